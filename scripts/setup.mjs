@@ -1,0 +1,53 @@
+// Sets up whatever a fresh checkout lacks. It runs before any package is installed, so it uses Node.js alone.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+export const root = join(import.meta.dirname, '..');
+const at = (...path) => join(root, ...path);
+
+/** Runs a program to its end and stops this one with a sentence when it fails. */
+export function run(program, args, why, options = {}) {
+  const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options });
+  if (status === 0) return;
+  console.error(`${why} failed${error ? `: ${error.message}` : '.'}`);
+  process.exit(status ?? 1);
+}
+
+const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0);
+
+function newestChange(path) {
+  if (!statSync(path).isDirectory()) return changedAt(path);
+  return Math.max(changedAt(path), ...readdirSync(path).map((name) => newestChange(join(path, name))));
+}
+
+export function installPackages() {
+  if (changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'))) return;
+  console.log('Installing the packages that Taleweft is built with …');
+  run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', { shell: process.platform === 'win32' });
+}
+
+const PARTS = ['main', 'preload', 'renderer'];
+
+/** Builds `out/` when a source is newer than the last build. */
+export function buildWhenStale() {
+  const sources = ['src', 'desktop', 'package.json', 'vite.config.ts'].map((name) => newestChange(at(name)));
+  if (changedAt(at('out/.built')) <= Math.max(...sources)) build();
+}
+
+/** Builds beside `out/` and then takes its place, so that a running program never meets half a build. */
+export function build() {
+  const began = new Date();
+  const next = `out.${process.pid}`;
+  for (const part of PARTS) {
+    const args = ['build', '--mode', part, '--outDir', at(next, part), '--logLevel', 'warn'];
+    run(process.execPath, [at('node_modules/vite/bin/vite.js'), ...args], `Building ${part}`);
+  }
+  writeFileSync(at(next, '.built'), `${began.toISOString()}\n`);
+  utimesSync(at(next, '.built'), began, began);
+  const last = `out.${process.pid}.last`;
+  if (existsSync(at('out'))) renameSync(at('out'), at(last));
+  renameSync(at(next), at('out'));
+  rmSync(at(last), { recursive: true, force: true });
+}

@@ -1,0 +1,3 @@
+import { createLogger } from './services/logger';
+
+createLogger('Main').info('Taleweft starting...');

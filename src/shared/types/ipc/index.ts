@@ -1,0 +1,52 @@
+import type { SeriesRecord } from '../series';
+import { APP_CHANNELS } from './app';
+import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
+
+/** Every request the page can make: one row a channel, one file a catalogue. */
+export const CHANNELS = {
+  ...APP_CHANNELS,
+};
+
+/** Everything the main process tells the page unasked. */
+export const PUSHES = {
+  'series:switched': push<[series: SeriesRecord]>(),
+  'neo4j:stateChanged': push<[state: string]>(),
+  'ready:navigate': push<[route: string]>(),
+  'writing:savedElsewhere': push<[seriesName: string]>(),
+};
+
+type Channels = typeof CHANNELS;
+export type ChannelName = keyof Channels;
+export type ChannelListener<N extends ChannelName> = ListenerOf<Channels[N]>;
+type OptionsOf<N extends ChannelName> = Channels[N] extends { options: infer O } ? O : never;
+export type SeriesWriteName = {
+  [N in ChannelName]: OptionsOf<N> extends { write: 'series' } ? N : never;
+}[ChannelName];
+
+export type PushName = keyof typeof PUSHES;
+export type PushArgs<N extends PushName> = ArgsOf<(typeof PUSHES)[N]>;
+
+/** 'series:switch' is `taleweft.series.switch(…)`, unless its row says otherwise. */
+type PathOf<N extends ChannelName> =
+  OptionsOf<N> extends { page: infer P } ? P : N extends `${infer Group}:${infer Verb}` ? `${Group}.${Verb}` : never;
+type Asking<L extends (...args: never[]) => unknown> = (...args: Parameters<L>) => Promise<Awaited<ReturnType<L>>>;
+type Methods = { [N in ChannelName as PathOf<N> & string]: Asking<ChannelListener<N>> };
+type Nested<M> = {
+  [Path in keyof M & string as Path extends `${infer Group}.${string}`
+    ? Group
+    : Path]: Path extends `${infer Group}.${string}`
+    ? Nested<{ [Inner in keyof M & string as Inner extends `${Group}.${infer Rest}` ? Rest : never]: M[Inner] }>
+    : M[Path];
+};
+
+/** What the page finds as `window.taleweft`. */
+export type Bridge = Nested<Methods> & {
+  /** Listens until the returned function is called; a name that is no push event is never heard. */
+  on<N extends PushName>(event: N, listener: (...args: PushArgs<N>) => void): () => void;
+};
+
+/** Where a channel's method stands on the bridge, as steps from `taleweft`; null when the page doesn't call it. */
+export function methodPathOf(name: string, { page }: RowOptions): string[] | null {
+  if (page === null) return null;
+  return (page ?? name.replace(':', '.')).split('.');
+}

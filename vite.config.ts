@@ -1,0 +1,51 @@
+import { join } from 'node:path';
+import tailwindcss from '@tailwindcss/vite';
+import { defineConfig, type Plugin, type UserConfig } from 'vite';
+import { cspMetaTag, PACKAGED_CSP } from './src/shared/csp.ts';
+
+const root = import.meta.dirname;
+const at = (...path: string[]) => join(root, ...path);
+
+/** The policy stands first in the document, so that it governs all that follows. */
+const policy: Plugin = {
+  name: 'page-policy',
+  transformIndexHtml: (html) => html.replace('<head>', `<head>${cspMetaTag(PACKAGED_CSP)}`),
+};
+
+/** `vite build --mode <part>` builds one of the three parts of the program. */
+const PARTS: Record<string, UserConfig> = {
+  // The main process keeps its names: a crash in a log has to be readable.
+  main: {
+    build: {
+      ssr: at('src/main/index.ts'),
+      outDir: at('out/main'),
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
+      rollupOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name]-[hash].js' } },
+    },
+  },
+  preload: {
+    build: {
+      lib: { entry: at('src/preload/index.ts'), formats: ['cjs'], fileName: () => 'index.js' },
+      outDir: at('out/preload'),
+      emptyOutDir: true,
+      minify: false,
+      rollupOptions: { external: ['desktop-bridge'] },
+    },
+  },
+  renderer: {
+    root: at('src/renderer'),
+    base: './',
+    plugins: [tailwindcss(), policy],
+    build: {
+      outDir: at('out/renderer'),
+      emptyOutDir: true,
+      modulePreload: { polyfill: false },
+      assetsInlineLimit: 0,
+      chunkSizeWarningLimit: 4000,
+    },
+  },
+};
+
+export default defineConfig(({ mode }) => PARTS[mode] ?? {});
