@@ -1,3 +1,8 @@
+import { dispatchHeadlessRun } from './dispatch';
 import { createLogger } from './services/logger';
 
-createLogger('Main').info('Taleweft starting...');
+const logger = createLogger('Main');
+
+logger.info('Taleweft starting...');
+await dispatchHeadlessRun('A');
+await dispatchHeadlessRun('B');

@@ -1,0 +1,24 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { closeDatabase, initDatabase } from '../../db/database';
+
+/** Runs `job` on a new series in memory and leaves nothing open. */
+export async function withEmptySeries<T>(job: () => T | Promise<T>): Promise<T> {
+  initDatabase(':memory:');
+  try {
+    return await job();
+  } finally {
+    closeDatabase();
+  }
+}
+
+/** Runs `job` with a temporary folder that is gone afterwards, whatever happens. */
+export async function withTemporaryFolder<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
+  const folder = mkdtempSync(join(tmpdir(), 'taleweft-'));
+  try {
+    return await job(folder);
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
