@@ -25,6 +25,13 @@ export interface PageRequest {
   mark: number;
 }
 
+export interface SchemeAnswer {
+  type: string;
+  body: Uint8Array;
+}
+
+export type Leaving = 'reload' | 'close';
+
 export interface WindowSettings {
   title: string;
   width: number;
@@ -32,25 +39,32 @@ export interface WindowSettings {
   minWidth: number;
   minHeight: number;
   /** Shown from the first moment, before the page has drawn anything. */
-  backgroundColor: string;
-  /** The page document; the window answers its files from that document's folder and refuses every other address. */
+  backgroundColor: `#${string}`;
+  /** The address of the page document. Files come from that document's folder, every other address is refused. */
   page: string;
-  /** The script that runs before the page in a world of its own. */
-  bridge: string;
+  /** The script that runs before the page in a world of its own: its file. */
+  bridge?: string;
   userDataFolder: string;
+  /** The program file of the browser; the first one found on this computer when absent. */
+  browser?: string;
+  /** A window that is never shown, for self-checks and tests. */
+  isHidden?: boolean;
+  /** Further options for the browser. */
+  browserOptions?: string[];
   /** Answers what the page asks. What it throws reaches the page as its sentence. */
   answer(request: PageRequest): unknown;
   /** Schemes of our own, such as pictures: the answer to one address, or null for "Not found". */
-  schemes?: Record<string, (address: string) => Promise<SchemeAnswer | null> | SchemeAnswer | null>;
-  /** Asked before the page goes to an address that isn't its own document; it never gets there. */
+  schemes?: Record<string, (address: string) => Promise<SchemeAnswer | null>>;
+  /** Whether the window may go to this address. */
+  isOwnPage(address: string): boolean;
+  /** Told of an address that the page wanted to go to, or to open in a new window. The window never does. */
   onForeignAddress(address: string, opensNewWindow: boolean): void;
-  /** The question when the author reloads or closes while the page reports unsaved typing; null: don't ask. */
-  questionBeforeLeaving(leaving: 'reload' | 'close'): MessageQuestion | null;
 }
 
-export interface SchemeAnswer {
-  type: string;
-  body: Uint8Array;
+export interface Notification {
+  title: string;
+  body: string;
+  onClick(): void;
 }
 
 export interface DesktopWindow {
@@ -61,13 +75,22 @@ export interface DesktopWindow {
   onLoaded(listener: () => void): () => void;
   /** When a new document begins, before its first request. */
   onDocument(listener: () => void): () => void;
-  onClosed(listener: () => void): () => void;
+  /** When the window is gone: closed by the author or by `close`, or lost to the failure that is handed over. */
+  onClosed(listener: (failure: Error | null) => void): () => void;
+  /** Asked whenever the author reloads or closes the window, by whatever way; null lets it happen. */
+  beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null): void;
   /** Restores, shows and focuses the window. */
   bringForward(): void;
+  /** Loads the page again without asking. */
   reload(): void;
+  /** Closes the window without asking; fulfilled when its last process is gone. */
   close(): Promise<void>;
-  /** −1 removes it, 2 is busy without a fraction, 0 to 1 a fraction. */
+  /** −1 removes it, 2 is busy without a fraction, 0 to 1 a fraction. A browser window can show it in its title only. */
   setProgress(progress: number): void;
+  notifications: {
+    isSupported(): boolean;
+    show(notification: Notification): void;
+  };
   /** The number of the button that was pressed. */
   ask(question: MessageQuestion): Promise<number>;
   chooseFile(options: { title?: string; filters?: FileFilter[] }): Promise<string | null>;
@@ -75,12 +98,6 @@ export interface DesktopWindow {
   chooseFolder(options: { title?: string; mayCreate?: boolean }): Promise<string | null>;
   /** Asks before it hands out a file that exists. */
   chooseSaveFile(options: { title?: string; proposedName: string; filter: FileFilter }): Promise<string | null>;
-}
-
-export interface Notification {
-  title: string;
-  body: string;
-  onClick(): void;
 }
 
 export interface SecretStore {

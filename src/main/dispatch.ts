@@ -1,31 +1,60 @@
-/**
- * The headless runs: one row a run, in the order in which their variables are tested. A normal start loads none of
- * their modules.
- */
+/** A run of the program without a window, started by a variable of the environment. */
 export interface HeadlessRun {
   variable: `KELMO_${string}`;
-  /** How the variable selects the run: it is exactly "1", or it holds any text. */
+  /** The variable selects the run when it is exactly "1", or when it holds any text. */
   when: 'is 1' | 'is set';
-  /** Where in start-up it is tested: A and B before the registry is opened, C to E with the open series. */
-  group: 'A' | 'B' | 'C' | 'D' | 'E';
   /** Self-checks assert on data of their own, and `npm test` runs them; the others read or repair an author's series. */
-  selfCheck: boolean;
-  /** Loads the run's module and runs it; the answer is the exit code. */
-  run(): Promise<number> | number;
+  isSelfCheck: boolean;
+  /** Loads the run's module and runs it, given the variable's value; the answer is the exit code. */
+  run(value: string): Promise<number> | number;
 }
 
-export const HEADLESS_RUNS: HeadlessRun[] = [];
+const selfCheck = (variable: HeadlessRun['variable'], run: HeadlessRun['run']): HeadlessRun => ({
+  variable,
+  when: 'is 1',
+  isSelfCheck: true,
+  run,
+});
 
-const selects = ({ variable, when }: HeadlessRun): boolean =>
+/**
+ * Start-up tests the groups at five places: A and B before the registry is opened, C to E with the open series. Rows
+ * stand in the order in which their variables are tested, and the first that is selected takes the process; a new run
+ * has its place in that order. A normal start loads none of their modules.
+ */
+export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> = {
+  A: [],
+  B: [
+    selfCheck('KELMO_SERIES_DELETE_SMOKE', async () =>
+      (await import('./services/seriesDeleteSmoke')).runSeriesDeleteSmoke(),
+    ),
+    selfCheck('KELMO_READY_SIGNAL_SMOKE', async () =>
+      (await import('./services/readySignalSmoke')).runReadySignalSmoke(),
+    ),
+    selfCheck('KELMO_TASK_REGISTRY_SMOKE', async () =>
+      (await import('./services/taskRegistrySmoke')).runTaskRegistrySmoke(),
+    ),
+    selfCheck('KELMO_QUOTE_NORM_SMOKE', async () =>
+      (await import('./services/ingestion/quoteNormSmoke')).runQuoteNormSmoke(),
+    ),
+    selfCheck('KELMO_QUOTE_RECOVERY_SMOKE', async () =>
+      (await import('./services/ingestion/quoteRecoverySmoke')).runQuoteRecoverySmoke(),
+    ),
+  ],
+  C: [],
+  D: [],
+  E: [],
+};
+
+const isSelected = ({ variable, when }: HeadlessRun): boolean =>
   when === 'is 1' ? process.env[variable] === '1' : Boolean(process.env[variable]);
 
 /** Hands the process to the first selected run of the group and ends it with that run's code. */
-export async function dispatchHeadlessRun(group: HeadlessRun['group']): Promise<void> {
-  const selected = HEADLESS_RUNS.find((run) => run.group === group && selects(run));
+export async function dispatchHeadlessRun(group: keyof typeof HEADLESS_RUNS): Promise<void> {
+  const selected = HEADLESS_RUNS[group].find(isSelected);
   if (!selected) return;
   let code = 1;
   try {
-    code = await selected.run();
+    code = await selected.run(process.env[selected.variable] as string);
   } catch (failure) {
     console.error(
       `${selected.variable} stopped: ${failure instanceof Error ? (failure.stack ?? failure.message) : failure}`,

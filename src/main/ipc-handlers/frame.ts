@@ -7,12 +7,42 @@ import {
   type PushName,
   type SeriesWriteName,
 } from '../../shared/types/ipc';
+import type { SeriesRecord } from '../../shared/types/series';
+import { openDatabasePath, runInSeriesContext } from '../db/database';
+import { seriesNameForPath } from '../db/queries/series';
+import type { GraphClient } from '../services/GraphClient';
+import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
+
+/** What the handlers of the running program work with. */
+export interface Desk {
+  window: DesktopWindow;
+  graphClient: GraphClient;
+  userDataFolder: string;
+}
 
 type Answering<L extends (...args: never[]) => unknown> = (
   ...args: Parameters<L>
 ) => ReturnType<L> | Promise<Awaited<ReturnType<L>>>;
 
 const handlers = new Map<string, (...args: unknown[]) => unknown>();
+
+let desk: Desk | null = null;
+
+/** The series that the page has shown since its document began; a request's mark says which one it was showing. */
+let shownSeries: string[] = [];
+
+export function getDesk(): Desk {
+  if (!desk) throw new Error('No window is open.');
+  return desk;
+}
+
+export function bindFrame(bound: Desk): void {
+  desk = bound;
+  shownSeries = [openDatabasePath()];
+  bound.window.onDocument(() => {
+    shownSeries = [openDatabasePath()];
+  });
+}
 
 function register(name: string, listener: (...args: never[]) => unknown): void {
   if (handlers.has(name)) throw new Error(`The channel ${name} has two handlers.`);
@@ -27,19 +57,59 @@ export function handle<N extends Exclude<ChannelName, SeriesWriteName>>(
   register(name, listener);
 }
 
+/** Answers a channel whose write may wait: it stays with the series it began in, whatever the author opens meanwhile. */
+export function handleSeriesWrite<N extends SeriesWriteName>(name: N, listener: Answering<ChannelListener<N>>): void {
+  register(name, listener);
+}
+
 /** Stops the program at its start when a row of the contract has no handler. */
 export function assertEveryChannelAnswers(): void {
   const silent = Object.keys(CHANNELS).filter((name) => !handlers.has(name));
   if (silent.length > 0) throw new Error(`These channels have no handler: ${silent.join(', ')}.`);
 }
 
-export async function answer({ channel, args }: PageRequest): Promise<unknown> {
-  const listener = handlers.get(channel);
-  if (!listener) throw new Error(`No handler registered for '${channel}'`);
-  return listener(...args);
+export function tell<N extends PushName>(event: N, ...args: PushArgs<N>): void {
+  desk?.window.send(event, ...args);
 }
 
-/** Tells the page something it didn't ask for. */
-export function tell<N extends PushName>(window: DesktopWindow, event: N, ...args: PushArgs<N>): void {
-  window.send(event, ...args);
+export function tellSeriesSwitched(series: SeriesRecord): void {
+  shownSeries.push(openDatabasePath());
+  tell('series:switched', series);
+}
+
+/**
+ * Runs a job on a connection of its own to a series. When the author has opened another one meanwhile, the graph, which
+ * holds one series at a time, is read again from the one now open.
+ */
+export async function runPinnedToSeries<T>(dbPath: string, job: () => T | Promise<T>): Promise<T> {
+  try {
+    return await runInSeriesContext(dbPath, job);
+  } finally {
+    if (openDatabasePath() !== dbPath) await rebuildGraphForSeriesSwitch(getDesk().graphClient);
+  }
+}
+
+/** As `runPinnedToSeries`, and tells the author when the work was saved to a book that is no longer open. */
+export async function pinWriteToEntry<T>(dbPath: string, write: () => T | Promise<T>): Promise<T> {
+  try {
+    return await runPinnedToSeries(dbPath, write);
+  } finally {
+    if (openDatabasePath() !== dbPath) tell('writing:savedElsewhere', seriesNameForPath(dbPath));
+  }
+}
+
+const isSeriesWrite = (name: string): boolean => {
+  const { options } = CHANNELS[name as ChannelName];
+  return 'write' in options && options.write === 'series';
+};
+
+/** Answers one request of the page, on the series that the page was showing when it asked. */
+export async function answer({ channel, args, mark }: PageRequest): Promise<unknown> {
+  const listener = handlers.get(channel);
+  if (!listener) throw new Error(`No handler registered for '${channel}'`);
+  const shown = shownSeries[mark] ?? openDatabasePath();
+  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => listener(...args));
+  // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
+  const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');
+  return asksOfAnother ? runInSeriesContext(shown, () => listener(...args)) : listener(...args);
 }

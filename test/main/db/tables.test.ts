@@ -1,10 +1,71 @@
-import { expect, test } from 'vitest';
-import { closeDatabase, getDatabase, initDatabase, schema } from '../../../src/main/db/database';
+import { getTableName } from 'drizzle-orm';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { closeDatabase, getDatabase, getRawDatabase, initDatabase, schema } from '../../../src/main/db/database';
+import { seriesTables } from '../../../src/main/db/schema';
+
+beforeAll(() => {
+  initDatabase(':memory:');
+});
+afterAll(closeDatabase);
+
+const insert = (table: string, row: object) =>
+  getRawDatabase()
+    .prepare(
+      `INSERT INTO ${table} (${Object.keys(row).map((column) => `"${column}"`)}) VALUES (${Object.keys(row).map(() => '?')})`,
+    )
+    .run(Object.values(row));
+
+test('a new series holds every table that series files travel with', () => {
+  const stored = getRawDatabase()
+    .prepare(`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'search\\_index\\_%' ESCAPE '\\'`)
+    .pluck()
+    .all();
+  expect(Object.keys(schema)).toHaveLength(97);
+  expect(stored.sort()).toEqual([...seriesTables.map(getTableName), 'search_index'].sort());
+  expect(stored).toHaveLength(103);
+});
 
 test('a record written through the typed handle gets an id and its defaults', () => {
-  initDatabase(':memory:');
   const book = getDatabase().insert(schema.books).values({ number: 1, title: 'The Salt Road' }).returning().get();
   expect(book).toMatchObject({ title: 'The Salt Road', status: 'draft', titleBeforeDetect: null });
   expect(book.id).toMatch(/^[0-9a-f-]{36}$/);
-  closeDatabase();
+});
+
+const fact = { id: 'age', subject_kind: 'character', subject_ref: 'Mara', field: 'age', origin: 'revealed' };
+const replaced = { id: 's', subject_kind: 'lexicon', subject_ref: 'glim', field: 'usage', superseded_by: 'human' };
+const claim = { id: 'q', claim_key: 'k', subject_kind: 'prop', subject_ref: 'Chart', field: 'origin', claim: 'Old.' };
+const place = { id: 'p', name: 'Harbour', place_kind: 'unknown', position_source: 'registered' };
+
+test.each([
+  { table: 'bible_facts', row: fact, column: 'subject_kind', word: 'dialog' },
+  { table: 'bible_facts', row: { ...fact, id: 'role', field: 'role' }, column: 'unwritten_source', word: 'hearsay' },
+  { table: 'bible_fact_evidence', row: { id: 'e', fact_id: 'age' }, column: 'locator', word: 'somewhere' },
+  { table: 'superseded_records', row: replaced, column: 'superseded_by', word: 'nobody' },
+  { table: 'citation_review_queue', row: claim, column: 'verdict', word: 'perhaps' },
+  { table: 'ingestion_candidates', row: { id: 'c', candidate_type: 'prop' }, column: 'status', word: 'lost' },
+  { table: 'story_events', row: { id: 'v', seq_index: 1.5, anchor_kind: null }, column: 'anchor_kind', word: 'guess' },
+  { table: 'map_places', row: place, column: 'place_kind', word: 'swamp' },
+  { table: 'collection_info', row: { id: 1, settings_json: '{}', saved_at: '' }, column: 'id', word: 2 },
+])('$table refuses the $column $word', ({ table, row, column, word }) => {
+  insert(table, row);
+  expect(() => getRawDatabase().prepare(`UPDATE ${table} SET ${column} = ?`).run(word)).toThrow(
+    'CHECK constraint failed',
+  );
+});
+
+test('a scene-less containment is one row, and several ranges of scenes are several', () => {
+  const edge = { child_kind: 'prop', child_ref: 'Chart', parent_kind: 'frame', parent_ref: 'Mermaid', source: 'human' };
+  insert('containment_edges', { id: 'always', ...edge });
+  insert('containment_edges', { id: 'once', ...edge, from_event_id: 'storm' });
+  expect(() => insert('containment_edges', { id: 'again', ...edge })).toThrow('UNIQUE constraint failed');
+});
+
+test('a deleted fact takes its passages along and leaves its history', () => {
+  insert('fact_history', {
+    ...{ id: 'h', fact_id: 'age', subject_kind: 'character', subject_ref: 'Mara', field: 'age' },
+    ...{ act: 'created', who: 'tool', method: 'derived', at: '2026-01-01T00:00:00.000Z', body: '{}' },
+  });
+  getRawDatabase().prepare(`DELETE FROM bible_facts WHERE id = 'age'`).run();
+  const left = (table: string) => getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get();
+  expect([left('bible_fact_evidence'), left('fact_history')]).toEqual([0, 1]);
 });

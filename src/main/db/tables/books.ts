@@ -1,13 +1,12 @@
 import { index, integer, text } from 'drizzle-orm/sqlite-core';
-import { id, stamp, table } from './table';
+import { id, table, times } from './table';
 
 export const books = table('books', {
   id: id(),
   number: integer().notNull(),
   title: text().notNull(),
   status: text().notNull().default('draft'),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  ...times(),
   titleBeforeDetect: text(),
 });
 
@@ -24,8 +23,7 @@ export const chapters = table(
     status: text().notNull().default('draft'),
     screenplayPath: text(),
     durationEstimateSec: integer(),
-    createdAt: stamp(),
-    updatedAt: stamp(),
+    ...times(),
     writingStatus: text().notNull().default('concept'),
     documentId: text(),
     charStart: integer(),
@@ -47,8 +45,7 @@ export const arrangements = table('arrangements', {
   name: text().notNull(),
   notes: text().notNull().default(''),
   isWorking: integer().notNull().default(0),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  ...times(),
 });
 
 export const arrangementSlots = table('arrangement_slots', {
@@ -58,6 +55,5 @@ export const arrangementSlots = table('arrangement_slots', {
     .references(() => arrangements.id),
   chapterId: text().notNull(),
   position: integer().notNull(),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  ...times(),
 });

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { getTableColumns, is, SQL, sql } from 'drizzle-orm';
 import {
+  check,
   getTableConfig,
+  integer,
   type SQLiteColumn,
   type SQLiteColumnBuilderBase,
   SQLiteSyncDialect,
@@ -10,6 +12,7 @@ import {
   sqliteTable,
   text,
 } from 'drizzle-orm/sqlite-core';
+import { EVIDENCE_LOCATORS } from '../../../shared/types/bible';
 
 /**
  * A table is declared once: stores query the declaration, and the statement that creates the table is written from it.
@@ -36,6 +39,35 @@ export const id = () =>
 /** The time now as SQLite writes it; the stores write ISO times into the same columns. */
 export const stamp = () => text().notNull().default(sql`(datetime('now'))`);
 
+export const times = () => ({ createdAt: stamp(), updatedAt: stamp() });
+
+/** A text that is never missing, only empty. */
+export const prose = () => text().notNull().default('');
+
+export const flag = () => integer({ mode: 'boolean' });
+
+/** A JSON list. Rows hand it out as the text that is stored, since histories and comparisons work on that text. */
+export const list = () => text().notNull().default('[]');
+
+/** What a quoted passage consists of, behind a fact and behind a value that an edit replaced. */
+export const quotation = () => ({
+  documentId: text(),
+  chunkId: text(),
+  candidateId: text(),
+  quote: text().notNull().default(''),
+  charStart: integer(),
+  charEnd: integer(),
+  locator: text({ enum: EVIDENCE_LOCATORS }).notNull().default('exact'),
+  createdAt: stamp(),
+});
+
+export const quoted = (words: readonly string[], separator = ', '): string =>
+  words.map((word) => `'${word}'`).join(separator);
+
+/** Limits a column to a closed vocabulary. An open one has no such rule, since widening it means rebuilding the table. */
+export const oneOf = (column: SQLiteColumn, words: string) =>
+  check(column.name, sql.raw(`${column.notNull ? '' : `${column.name} IS NULL OR `}${column.name} IN (${words})`));
+
 const dialect = new SQLiteSyncDialect();
 const written = (part: SQL): string => dialect.sqlToQuery(part.inlineParams(), 'indexes').sql;
 
@@ -46,35 +78,43 @@ function defaultOf(column: SQLiteColumn): string {
   return ` DEFAULT ${typeof stored === 'string' ? `'${stored.replaceAll("'", "''")}'` : String(stored)}`;
 }
 
-const names = (columns: { name: string }[]): string => columns.map((column) => column.name).join(', ');
+// Quoted, since a column may be called "set".
+const quotedName = (column: { name: string }): string => `"${column.name}"`;
+const quotedNames = (columns: { name: string }[]): string => columns.map(quotedName).join(', ');
+
+function referenceOf(column: SQLiteColumn): string {
+  for (const key of getTableConfig(column.table).foreignKeys) {
+    const { columns, foreignTable, foreignColumns } = key.reference();
+    if (columns[0] !== column) continue;
+    const onDelete = key.onDelete && key.onDelete !== 'no action' ? ` ON DELETE ${key.onDelete.toUpperCase()}` : '';
+    return ` REFERENCES ${getTableConfig(foreignTable).name}(${quotedNames(foreignColumns)})${onDelete}`;
+  }
+  return '';
+}
+
+/** A column with all its rules, as CREATE TABLE and ALTER TABLE … ADD COLUMN take it. */
+export function columnDefinition(column: SQLiteColumn): string {
+  const key = column.primary ? ' PRIMARY KEY' : '';
+  const required = column.notNull && !column.primary ? ' NOT NULL' : '';
+  const unique = column.isUnique ? ' UNIQUE' : '';
+  const rules = getTableConfig(column.table)
+    .checks.filter((rule) => rule.name === column.name)
+    .map((rule) => ` CHECK (${written(rule.value)})`);
+  return `${quotedName(column)} ${column.getSQLType().toUpperCase()}${key}${required}${unique}${defaultOf(column)}${rules.join('')}${referenceOf(column)}`;
+}
 
 export function createTableStatement(declared: SQLiteTable, name = getTableConfig(declared).name): string {
   const config = getTableConfig(declared);
-  const references = new Map(
-    config.foreignKeys.map((key) => {
-      const { columns, foreignTable, foreignColumns } = key.reference();
-      const target = `REFERENCES ${getTableConfig(foreignTable).name}(${names(foreignColumns)})`;
-      const onDelete = key.onDelete && key.onDelete !== 'no action' ? ` ON DELETE ${key.onDelete.toUpperCase()}` : '';
-      return [names(columns), `${target}${onDelete}`] as const;
-    }),
-  );
-  const lines = Object.values(getTableColumns(declared)).map((column) => {
-    const key = column.primary ? ' PRIMARY KEY' : '';
-    const required = column.notNull && !column.primary ? ' NOT NULL' : '';
-    const unique = column.isUnique ? ' UNIQUE' : '';
-    const target = references.get(column.name);
-    return `${column.name} ${column.getSQLType().toUpperCase()}${key}${required}${unique}${defaultOf(column)}${target ? ` ${target}` : ''}`;
-  });
-  for (const key of config.primaryKeys) lines.push(`PRIMARY KEY (${names(key.columns)})`);
-  for (const key of config.uniqueConstraints) lines.push(`UNIQUE (${names(key.columns)})`);
-  for (const rule of config.checks) lines.push(`CHECK (${written(rule.value)})`);
+  const lines = Object.values(getTableColumns(declared)).map(columnDefinition);
+  for (const key of config.primaryKeys) lines.push(`PRIMARY KEY (${quotedNames(key.columns)})`);
+  for (const key of config.uniqueConstraints) lines.push(`UNIQUE (${quotedNames(key.columns)})`);
   return `CREATE TABLE IF NOT EXISTS ${name} (\n  ${lines.join(',\n  ')}\n)`;
 }
 
 export function createIndexStatements(declared: SQLiteTable): string[] {
   const { name, indexes } = getTableConfig(declared);
   return indexes.map(({ config }) => {
-    const columns = config.columns.map((column) => (is(column, SQL) ? written(column) : column.name)).join(', ');
+    const columns = config.columns.map((column) => (is(column, SQL) ? written(column) : quotedName(column))).join(', ');
     const only = config.where ? ` WHERE ${written(config.where)}` : '';
     return `CREATE ${config.unique ? 'UNIQUE ' : ''}INDEX IF NOT EXISTS ${config.name} ON ${name}(${columns})${only}`;
   });

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { closeDatabase, initDatabase } from '../../db/database';
+import { closeRegistry, initRegistry } from '../../db/registry';
 
 /** Runs `job` on a new series in memory and leaves nothing open. */
 export async function withEmptySeries<T>(job: () => T | Promise<T>): Promise<T> {
@@ -21,4 +22,16 @@ export async function withTemporaryFolder<T>(job: (folder: string) => T | Promis
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
+}
+
+/** Runs `job` with an empty registry in a temporary folder, which can play the part of the user data. */
+export function withTemporaryRegistry<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
+  return withTemporaryFolder(async (folder) => {
+    initRegistry(join(folder, 'taleweft-registry.db'));
+    try {
+      return await job(folder);
+    } finally {
+      closeRegistry();
+    }
+  });
 }

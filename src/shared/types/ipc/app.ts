@@ -2,10 +2,12 @@ import { channel } from './channel';
 
 export interface AppIdentity {
   version: string;
-  userDataPath: string;
-  /** Whether the data lies where the installed application keeps it. */
-  isUsualDataRoot: boolean;
-  isPackaged: boolean;
+  /** The folder below which everything lies that the application keeps. */
+  dataRoot: string;
+  /** Whether it is the one of the installed application. */
+  dataRootIsDefault: boolean;
+  /** An installed build; false in a checkout. */
+  packaged: boolean;
 }
 
 export const APP_CHANNELS = {

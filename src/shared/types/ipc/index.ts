@@ -1,15 +1,27 @@
 import type { SeriesRecord } from '../series';
+import type { TaskRecord } from '../task';
 import { APP_CHANNELS } from './app';
+import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
+import { CITATION_CHANNELS } from './citations';
+import { SERIES_CHANNELS } from './series';
+import { SETTINGS_CHANNELS } from './settings';
+import { TASK_CHANNELS } from './tasks';
 
 /** Every request the page can make: one row a channel, one file a catalogue. */
 export const CHANNELS = {
   ...APP_CHANNELS,
+  ...SERIES_CHANNELS,
+  ...BOOK_CHANNELS,
+  ...SETTINGS_CHANNELS,
+  ...TASK_CHANNELS,
+  ...CITATION_CHANNELS,
 };
 
 /** Everything the main process tells the page unasked. */
 export const PUSHES = {
   'series:switched': push<[series: SeriesRecord]>(),
+  'task:update': push<[task: TaskRecord]>(),
   'neo4j:stateChanged': push<[state: string]>(),
   'ready:navigate': push<[route: string]>(),
   'writing:savedElsewhere': push<[seriesName: string]>(),

@@ -1,0 +1,157 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
+import { knownFolder } from './folders';
+import type { PageLink } from './pageLink';
+import type { DesktopWindow, FileFilter, MessageQuestion } from './types';
+
+interface Place {
+  name: string;
+  path: string;
+}
+
+export interface Entry extends Place {
+  isFolder: boolean;
+  size: number;
+  changedAt: number;
+}
+
+export interface FolderView {
+  path: string;
+  /** From the root down to the folder itself. */
+  way: Place[];
+  entries: Entry[];
+  places: Place[];
+}
+
+export interface FileQuestion {
+  title: string;
+  wanted: 'file' | 'files' | 'folder' | 'save';
+  filters: FileFilter[];
+  proposedName?: string;
+  mayCreate?: boolean;
+}
+
+/** What a choice leads to: the end, another folder, or a sentence about what is wrong with it. */
+export interface Step {
+  chosen?: string[];
+  folder?: FolderView;
+  why?: string;
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true });
+
+function listPlaces(): Place[] {
+  const drives =
+    process.platform === 'win32' ? [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`) : [parse('/').root];
+  const places = [
+    { name: 'Home', path: homedir() },
+    ...(['Desktop', 'Documents', 'Downloads'] as const).map((name) => ({ name, path: knownFolder(name) })),
+    ...drives.map((path) => ({ name: path === '/' ? 'Computer' : path, path })),
+  ];
+  return places.filter(({ path }) => existsSync(path));
+}
+
+function wayTo(folder: string): Place[] {
+  const parent = dirname(folder);
+  return parent === folder
+    ? [{ name: folder, path: folder }]
+    : [...wayTo(parent), { name: basename(folder), path: folder }];
+}
+
+async function readEntry(folder: string, name: string): Promise<Entry[]> {
+  const path = join(folder, name);
+  // What can't be looked at, such as a link that leads nowhere, can't be chosen either.
+  const found = await stat(path).catch(() => null);
+  return found ? [{ name, path, isFolder: found.isDirectory(), size: found.size, changedAt: found.mtimeMs }] : [];
+}
+
+async function readFolder(path: string): Promise<FolderView> {
+  const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
+  const entries = (await Promise.all(names.map((name) => readEntry(path, name)))).flat();
+  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName.compare(a.name, b.name));
+  return { path, way: wayTo(path), entries, places: listPlaces() };
+}
+
+async function look(path: string): Promise<Step> {
+  try {
+    return { folder: await readFolder(path) };
+  } catch {
+    return { why: `“${basename(path) || path}” can’t be opened.` };
+  }
+}
+
+/** The dialogs in which the author chooses files and folders. One is open at a time. */
+export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => Promise<number>) {
+  let question: FileQuestion = { title: '', wanted: 'file', filters: [] };
+  let lastFolder = knownFolder('Documents');
+  let last: Promise<unknown> = Promise.resolve();
+
+  const agrees = async (message: string, detail: string, yes: string): Promise<boolean> =>
+    (await ask({ title: message, message, detail, buttons: ['Cancel', yes], kind: 'warning' })) === 1;
+
+  async function chooseToSave(path: string): Promise<Step> {
+    const [ending] = question.filters[0]?.extensions ?? [];
+    const target = extname(path) || !ending || ending === '*' ? path : `${path}.${ending}`;
+    const name = basename(target);
+    if (!existsSync(dirname(target))) return { why: `There is no folder “${dirname(target)}”.` };
+    const isFree = !existsSync(target);
+    const mayReplace = isFree || (await agrees(`Replace “${name}”?`, 'What it holds now will be lost.', 'Replace'));
+    return mayReplace ? { chosen: [target] } : {};
+  }
+
+  async function chooseNew(path: string): Promise<Step> {
+    const name = basename(path);
+    if (!question.mayCreate) return { why: `There is no “${name}” here.` };
+    if (!(await agrees(`Make the folder “${name}”?`, `It will lie in “${dirname(path)}”.`, 'Make folder'))) return {};
+    try {
+      await mkdir(path, { recursive: true });
+      return { chosen: [path] };
+    } catch {
+      return { why: `“${name}” can’t be made here.` };
+    }
+  }
+
+  /** The names as the author typed or picked them in `folder`. */
+  async function choose(folder: string, names: string[]): Promise<Step> {
+    const paths = names.map((name) => {
+      const typed = name.trim().replace(/^~(?=$|[\\/])/, homedir());
+      return isAbsolute(typed) ? resolve(typed) : resolve(folder, typed);
+    });
+    const [path = folder] = paths;
+    const wantsFolder = question.wanted === 'folder';
+    const found = await stat(path).catch(() => null);
+    if (found?.isDirectory()) return wantsFolder ? { chosen: [path] } : look(path);
+    if (question.wanted === 'save') return chooseToSave(path);
+    if (!found) return chooseNew(path);
+    return wantsFolder ? { why: `“${basename(path)}” is no folder.` } : { chosen: paths };
+  }
+
+  async function open(asked: FileQuestion): Promise<string[] | null> {
+    question = asked;
+    const start = (await look(lastFolder)).folder ?? (await look(homedir())).folder ?? (await look(parse('/').root)).folder;
+    const chosen = (await link.ask('chooseFiles', question, start)) as string[] | undefined;
+    const [first] = chosen ?? [];
+    if (!chosen || !first) return null;
+    lastFolder = asked.wanted === 'folder' ? first : dirname(first);
+    return chosen;
+  }
+
+  function show(asked: FileQuestion): Promise<string[] | null> {
+    const answer = last.then(() => open(asked));
+    last = answer.catch(() => undefined);
+    return answer;
+  }
+
+  const dialogs: Pick<DesktopWindow, 'chooseFile' | 'chooseFiles' | 'chooseFolder' | 'chooseSaveFile'> = {
+    chooseFile: async ({ title = 'Open a file', filters = [] }) =>
+      (await show({ title, filters, wanted: 'file' }))?.[0] ?? null,
+    chooseFiles: ({ title = 'Open files', filters = [] }) => show({ title, filters, wanted: 'files' }),
+    chooseFolder: async ({ title = 'Choose a folder', mayCreate }) =>
+      (await show({ title, filters: [], wanted: 'folder', mayCreate }))?.[0] ?? null,
+    chooseSaveFile: async ({ title = 'Save', proposedName, filter }) =>
+      (await show({ title, filters: [filter], wanted: 'save', proposedName }))?.[0] ?? null,
+  };
+  return { dialogs, deeds: { look, choose } };
+}

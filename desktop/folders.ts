@@ -1,0 +1,53 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+
+/** Where this computer keeps what. */
+
+/** An installer puts this file beside the program; a checkout has none. */
+export const isPackaged = existsSync(join(import.meta.dirname, 'packaged'));
+
+/** Where applications keep their data for this user, one folder each. */
+export function applicationDataFolder(): string {
+  const home = homedir();
+  if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');
+  return process.env.XDG_CONFIG_HOME || join(home, '.config');
+}
+
+/** The folder that "--user-data-dir=…" names, else the application's own. */
+export function userDataFolder(applicationName: string): string {
+  const OPTION = '--user-data-dir=';
+  const chosen = process.argv.find((argument) => argument.startsWith(OPTION))?.slice(OPTION.length);
+  return chosen ? resolve(chosen) : join(applicationDataFolder(), applicationName);
+}
+
+export const temporaryFolder = (): string => tmpdir();
+
+const KNOWN = {
+  Desktop: { xdg: 'XDG_DESKTOP_DIR', windows: 'Desktop' },
+  Documents: { xdg: 'XDG_DOCUMENTS_DIR', windows: 'Personal' },
+  Downloads: { xdg: 'XDG_DOWNLOAD_DIR', windows: '{374DE290-123F-4565-9164-39C4925E467B}' },
+};
+
+function fromXdg(key: string): string | undefined {
+  const settings = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
+  if (!existsSync(settings)) return undefined;
+  const line = new RegExp(`^${key}="(.*)"$`, 'm').exec(readFileSync(settings, 'utf8'));
+  return line?.[1]?.replace(/^\$HOME/, homedir());
+}
+
+function fromRegistry(value: string): string | undefined {
+  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
+  const { stdout } = spawnSync('reg', ['query', key, '/v', value], { encoding: 'utf8', windowsHide: true });
+  const path = /REG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(stdout ?? '')?.[1];
+  return path?.replace(/%([^%]+)%/g, (whole, name) => process.env[name] ?? whole);
+}
+
+/** The author's own folder of that kind, wherever the system's settings have put it. */
+export function knownFolder(kind: keyof typeof KNOWN): string {
+  const { xdg, windows } = KNOWN[kind];
+  const set = { linux: () => fromXdg(xdg), win32: () => fromRegistry(windows) }[process.platform as 'linux']?.();
+  return set && existsSync(set) ? set : join(homedir(), kind);
+}

@@ -1,0 +1,99 @@
+import type { Exposed } from '../bridge';
+import type { Item, linkWorlds as LinkWorlds } from './linkWorlds';
+
+/** Asks the main process something of the window's own; the page has no part in it. */
+export type AskMain = (name: string, ...args: unknown[]) => Promise<unknown>;
+/** What the main process can have done in this world. */
+export type Deeds = Record<string, (...args: never[]) => unknown>;
+
+/** What a text from the main process is: the answer to an earlier question, or a deed, whose answer may be wanted. */
+export interface Head {
+  answers?: number;
+  deed?: string;
+  id?: number;
+}
+
+/** How the main process sends a text: whole, or as the addresses of its pieces. */
+export type Receive = (head: Head, text: string | string[]) => Promise<void> | undefined;
+
+type BridgeScript = (require: (name: string) => unknown, module: object, exports: object) => void;
+
+/** Runs in the bridge's world, which alone can reach the main process, and starts the bridge script there. */
+export function bridgeWorld(
+  name: string,
+  linkWorlds: typeof LinkWorlds,
+  parts: ((askMain: AskMain) => Deeds)[],
+  bridgeScript: BridgeScript,
+): void {
+  const { toMain } = globalThis as unknown as { toMain(text: string): void };
+  const page = linkWorlds(name, 'bridge');
+  const waiting = new Map<number, (text: string) => void>();
+  const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
+  let lastId = 0;
+
+  const send = (deed: string, args: unknown[]): Promise<string> =>
+    new Promise((resolve) => {
+      lastId += 1;
+      waiting.set(lastId, resolve);
+      toMain(`{"deed":"${deed}","id":${lastId},"args":[${args.map(page.write).join()}]}`);
+    });
+
+  const askMain: AskMain = async (deed, ...args) => page.read(JSON.parse(await send(deed, args)) as Item);
+
+  const bridge = {
+    async ask(channel: string, args: readonly unknown[], mark = 0) {
+      return new page.Unread(await send('answer', [channel, mark, ...args]));
+    },
+    hear(channel: string, listener: (...args: unknown[]) => void) {
+      const hearing = listeners.get(channel) ?? new Set();
+      listeners.set(channel, hearing.add(listener));
+      return () => void hearing.delete(listener);
+    },
+    expose(global: string, api: Exposed) {
+      const lend = (_: string, value: unknown) =>
+        typeof value === 'function' ? JSON.parse(page.write(value)) : value;
+      page.emit('expose', JSON.stringify([global, api], lend));
+    },
+  };
+
+  const deeds: Deeds = {
+    push(channel: string, ...args: unknown[]) {
+      for (const listener of [...(listeners.get(channel) ?? [])]) {
+        try {
+          listener(...args);
+        } catch {
+          // It has told the console, and the others still want to hear.
+        }
+      }
+    },
+  };
+  for (const part of parts) Object.assign(deeds, part(askMain));
+
+  async function act({ deed = '', id }: Head, args: unknown[]): Promise<void> {
+    const answer = await deeds[deed]?.(...(args as never[]));
+    if (id !== undefined) toMain(`{"answers":${id},"args":[${page.write(answer)}]}`);
+  }
+
+  function take(head: Head, text: string): void {
+    if (head.answers === undefined) return void act(head, (JSON.parse(text) as Item[]).map(page.read));
+    waiting.get(head.answers)?.(text);
+    waiting.delete(head.answers);
+  }
+
+  const receive: Receive = (head, text) => {
+    if (typeof text === 'string') return void take(head, text);
+    return Promise.all(text.map(async (piece) => (await fetch(piece)).text())).then((pieces) =>
+      take(head, pieces.join('')),
+    );
+  };
+  Object.assign(globalThis, { receive });
+
+  page.on('open', (address) => askMain('go', address, true));
+
+  const module = { exports: {} };
+  const require = (wanted: string): unknown => {
+    if (wanted === 'desktop-bridge') return bridge;
+    throw new Error(`The bridge script can load "desktop-bridge" and nothing else, not "${wanted}".`);
+  };
+  bridgeScript(require, module, module.exports);
+}

@@ -1,0 +1,64 @@
+import type { AskMain, Deeds } from './bridgeWorld';
+
+/** Keeps the window on its page: keys, links and navigations that would lead away are put to the main process. */
+export function windowKeeper(askMain: AskMain): Deeds {
+  const isMac = navigator.platform.startsWith('Mac');
+
+  /** What a key press does to typing that isn't saved. */
+  function discardingKey({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): 'reload' | 'close' | null {
+    if (!(ctrlKey || metaKey) || altKey) return null;
+    if (key.toLowerCase() === 'r') return 'reload';
+    return key.toLowerCase() === 'w' && !shiftKey ? 'close' : null;
+  }
+  addEventListener(
+    'keydown',
+    (event) => {
+      const leaving = discardingKey(event);
+      if (!leaving) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (!event.repeat) askMain('leave', leaving);
+    },
+    true,
+  );
+
+  // New tabs, bookmarks, history, printing, "Save page as" … : a browser's keys that mean nothing in this window. They
+  // are held back last, when the page has had its chance to take them.
+  const BROWSER_KEYS = /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|(command )?(shift )?f5|(shift )?f3|f7)$/;
+  addEventListener('keydown', (event) => {
+    const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
+    const chord = `${command ? 'command ' : ''}${event.shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`;
+    if (BROWSER_KEYS.test(chord)) event.preventDefault();
+  });
+
+  // Only the page's own steps can be cancelled; those of the main process pass.
+  navigation.addEventListener('navigate', (event) => {
+    if (!event.cancelable || event.destination.sameDocument || event.navigationType === 'reload') return;
+    event.preventDefault();
+    askMain('go', event.destination.url, false);
+  });
+
+  function holdNewWindow(event: MouseEvent): void {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href || event.defaultPrevented || event.button === 2) return;
+    const asksForOne = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!asksForOne && ['', '_self'].includes(link.target)) return;
+    event.preventDefault();
+    askMain('go', link.href, true);
+  }
+  addEventListener('click', holdNewWindow);
+  addEventListener('auxclick', holdNewWindow);
+
+  // The main process knows whether anything would be lost, and lets the page go when nothing is.
+  addEventListener('beforeunload', (event) => event.preventDefault());
+
+  return {
+    title(text: string) {
+      document.title = text;
+    },
+    notify(id: number, title: string, body: string) {
+      const notification = new Notification(title, { body });
+      notification.onclick = () => askMain('notificationClicked', id);
+    },
+  };
+}

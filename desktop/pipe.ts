@@ -1,0 +1,66 @@
+import type { Readable, Writable } from 'node:stream';
+
+export interface PipeEvent {
+  method: string;
+  params: Record<string, never>;
+  sessionId?: string;
+}
+
+interface Waiting {
+  resolve(result: unknown): void;
+  reject(failure: Error): void;
+}
+
+/** The private line to the browser: messages in JSON, each ended by a zero byte. No other program can listen in. */
+export class Pipe {
+  private readonly waiting = new Map<number, Waiting>();
+  private lastId = 0;
+  private received: Buffer[] = [];
+
+  constructor(
+    private readonly toBrowser: Writable,
+    fromBrowser: Readable,
+    private readonly onEvent: (event: PipeEvent) => void,
+  ) {
+    fromBrowser.on('data', (bytes: Buffer) => this.take(bytes));
+    fromBrowser.on('close', () => this.close());
+    for (const stream of [toBrowser, fromBrowser]) stream.on('error', () => this.close());
+  }
+
+  // biome-ignore lint/suspicious/noExplicitAny: the answers are the browser's, each command has its own
+  send(method: string, params: object = {}, sessionId?: string): Promise<any> {
+    return new Promise((resolve, reject) => {
+      if (!this.toBrowser.writable) return reject(new Error('The browser has ended.'));
+      this.lastId += 1;
+      this.waiting.set(this.lastId, { resolve, reject });
+      this.toBrowser.write(`${JSON.stringify({ id: this.lastId, method, params, sessionId })}\0`);
+    });
+  }
+
+  close(): void {
+    this.toBrowser.destroy();
+    for (const { reject } of this.waiting.values()) reject(new Error('The browser has ended.'));
+    this.waiting.clear();
+  }
+
+  private take(bytes: Buffer): void {
+    let start = 0;
+    for (let end = bytes.indexOf(0); end >= 0; end = bytes.indexOf(0, start)) {
+      this.received.push(bytes.subarray(start, end));
+      start = end + 1;
+      // A character may be cut in two between chunks, so the text is read only once it is whole.
+      const message = JSON.parse(Buffer.concat(this.received).toString('utf8'));
+      this.received = [];
+      if (message.id) this.settle(message);
+      else this.onEvent(message);
+    }
+    if (start < bytes.length) this.received.push(bytes.subarray(start));
+  }
+
+  private settle({ id, result, error }: { id: number; result?: unknown; error?: { message: string } }): void {
+    const waiting = this.waiting.get(id);
+    this.waiting.delete(id);
+    if (error) waiting?.reject(new Error(error.message));
+    else waiting?.resolve(result);
+  }
+}

@@ -1,0 +1,27 @@
+import { eq, inArray, sql } from 'drizzle-orm';
+import type { FactEvidence } from '../../../shared/types/facts';
+import { getDatabase, schema } from '../database';
+
+const { bibleFactEvidence, ingestionCandidates } = schema;
+
+export const getFactEvidence = (id: string): FactEvidence | null =>
+  getDatabase().select().from(bibleFactEvidence).where(eq(bibleFactEvidence.id, id)).get() ?? null;
+
+/** Where a fact's passage came from; no run when no candidate brought it, or one from before runs were kept. */
+export interface EvidenceSource {
+  factId: string;
+  documentId: string | null;
+  runId: string | null;
+}
+
+export const listEvidenceSources = (factIds: readonly string[]): EvidenceSource[] =>
+  getDatabase()
+    .select({
+      factId: bibleFactEvidence.factId,
+      documentId: bibleFactEvidence.documentId,
+      runId: ingestionCandidates.runId,
+    })
+    .from(bibleFactEvidence)
+    .leftJoin(ingestionCandidates, eq(ingestionCandidates.id, bibleFactEvidence.candidateId))
+    .where(inArray(bibleFactEvidence.factId, sql`(SELECT value FROM json_each(${JSON.stringify(factIds)}))`))
+    .all();

@@ -1,0 +1,47 @@
+import { LOCATION_FIELDS } from '../../../shared/bibleFields';
+import { decodeList } from '../../../shared/storedValues';
+import {
+  type KnowledgeLocation,
+  LOCATION_TYPES,
+  type LocationType,
+  type SubLocation,
+} from '../../../shared/types/records';
+import { schema } from '../database';
+import { cataloguedFields, type Field, GENEROUS, type Given, listWritten, recordStore } from './recordStore';
+
+const subLocationOf = (entry: unknown): SubLocation => {
+  const { name, description } = Object(entry) as Partial<SubLocation>;
+  return { name: GENEROUS.text(name), description: GENEROUS.text(description) };
+};
+
+const subLocations: Field = { write: listWritten, read: (stored) => decodeList(stored).map(subLocationOf) };
+
+const locationType: Field = {
+  write: (given) => GENEROUS.text(given) || 'primary',
+  // A word of somebody else's stays stored.
+  read: (stored) => (LOCATION_TYPES.includes(stored as LocationType) ? stored : 'primary'),
+};
+
+const store = recordStore<KnowledgeLocation>({
+  table: schema.locationProfiles,
+  fields: { ...cataloguedFields(LOCATION_FIELDS, GENEROUS), locationType, subLocations },
+});
+
+export const {
+  get: getLocationProfile,
+  list: listLocationProfiles,
+  upsert: upsertLocationProfile,
+  remove: deleteLocationProfile,
+} = store;
+
+/** A location has each of its rooms once; an edit leaves them in the order of their names. */
+function arranged(rooms: unknown[]): SubLocation[] {
+  const byName = new Map(rooms.map(subLocationOf).map((room) => [room.name, room]));
+  return [...byName.values()].sort((one, other) => (one.name < other.name ? -1 : 1));
+}
+
+export const updateLocationProfile = (name: string, given: Given<KnowledgeLocation>) =>
+  store.update(name, {
+    ...given,
+    subLocations: Array.isArray(given.subLocations) ? arranged(given.subLocations) : undefined,
+  });

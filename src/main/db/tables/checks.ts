@@ -1,0 +1,9 @@
+import { CITATION_VERDICTS } from '../../../shared/citationReview';
+import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { quoted } from './table';
+
+// The upgrade knows by these texts which files lack a word; their separators differ in the files that authors have.
+export const BIBLE_SUBJECT_KIND_CHECK = quoted(BIBLE_SUBJECT_KINDS);
+export const EVIDENCE_LOCATOR_CHECK = quoted(EVIDENCE_LOCATORS, ',');
+export const UNWRITTEN_SOURCE_CHECK = quoted(UNWRITTEN_SOURCES, ',');
+export const CITATION_VERDICT_CHECK = quoted(CITATION_VERDICTS, ',');

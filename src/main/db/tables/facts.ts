@@ -1,0 +1,137 @@
+import { index, integer, text, unique, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { BIBLE_SUBJECT_KIND_CHECK, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
+import { flag, id, oneOf, quotation, quoted, stamp, table, times } from './table';
+
+/** One value of one field of a subject, and how the series came to know it. The subject's own row holds what is true now. */
+export const bibleFacts = table(
+  'bible_facts',
+  {
+    id: id(),
+    subjectKind: text({ enum: BIBLE_SUBJECT_KINDS }).notNull(),
+    subjectRef: text().notNull(),
+    field: text().notNull(),
+    assertedValue: text().notNull().default(''),
+    origin: text({ enum: FACT_ORIGINS }).notNull(),
+    confidence: text({ enum: FACT_CONFIDENCES }).notNull().default('medium'),
+    reasoning: text().notNull().default(''),
+    ratified: flag().notNull().default(false),
+    inCanon: flag().notNull().default(true),
+    canonSetAt: text(),
+    canonSetBy: text(),
+    ratifiedBy: text(),
+    ratifiedAt: text(),
+    unwrittenSource: text({ enum: UNWRITTEN_SOURCES }),
+    ...times(),
+  },
+  (self) => [
+    oneOf(self.subjectKind, BIBLE_SUBJECT_KIND_CHECK),
+    oneOf(self.origin, quoted(FACT_ORIGINS)),
+    oneOf(self.confidence, quoted(FACT_CONFIDENCES)),
+    oneOf(self.unwrittenSource, UNWRITTEN_SOURCE_CHECK),
+    unique().on(self.subjectKind, self.subjectRef, self.field),
+    index('idx_bible_facts_subject').on(self.subjectKind, self.subjectRef),
+  ],
+);
+
+export const bibleFactEvidence = table(
+  'bible_fact_evidence',
+  {
+    id: id(),
+    factId: text()
+      .notNull()
+      .references(() => bibleFacts.id, { onDelete: 'cascade' }),
+    ...quotation(),
+  },
+  (self) => [oneOf(self.locator, EVIDENCE_LOCATOR_CHECK), index('idx_bible_fact_evidence_fact').on(self.factId)],
+);
+
+const KNOWING_EVENTS = ['exposed', 'recognized'] as const;
+const POSITION_RUNGS = ['chapter', 'document', 'authored'] as const;
+const DISCLOSURE_SOURCES = ['derived', 'authored'] as const;
+
+/** Who learned something, and at which place of the text. No offset means no position, never the first character. */
+const disclosure = () => ({
+  knowerKind: text().notNull(),
+  knowerRef: text().notNull().default(''),
+  eventKind: text({ enum: KNOWING_EVENTS }).notNull(),
+  positionRung: text({ enum: POSITION_RUNGS }).notNull(),
+  positionRef: text().notNull().default(''),
+  positionOffset: integer(),
+  source: text({ enum: DISCLOSURE_SOURCES }).notNull(),
+  note: text().notNull().default(''),
+  assertedBy: text().notNull(),
+});
+
+export const factDisclosures = table(
+  'fact_disclosures',
+  {
+    id: id(),
+    factId: text()
+      .notNull()
+      .references(() => bibleFacts.id, { onDelete: 'cascade' }),
+    ...disclosure(),
+    readerProfile: text({ enum: ['attentive', 'casual', ''] })
+      .notNull()
+      .default(''),
+    ...times(),
+  },
+  (self) => [
+    oneOf(self.eventKind, quoted(KNOWING_EVENTS)),
+    oneOf(self.positionRung, quoted(POSITION_RUNGS)),
+    oneOf(self.source, quoted(DISCLOSURE_SOURCES)),
+    oneOf(self.readerProfile, quoted(['attentive', 'casual', ''])),
+    uniqueIndex('idx_fact_disclosures_row').on(
+      self.factId,
+      self.knowerKind,
+      self.knowerRef,
+      self.eventKind,
+      self.readerProfile,
+    ),
+    index('idx_fact_disclosures_fact').on(self.factId),
+  ],
+);
+
+export const entityVariantDisclosures = table(
+  'entity_variant_disclosures',
+  {
+    id: id(),
+    kind: text().notNull(),
+    refA: text().notNull(),
+    refB: text().notNull(),
+    ...disclosure(),
+    ...times(),
+  },
+  (self) => [
+    oneOf(self.eventKind, quoted(KNOWING_EVENTS)),
+    oneOf(self.positionRung, quoted(POSITION_RUNGS)),
+    oneOf(self.source, quoted(DISCLOSURE_SOURCES)),
+    uniqueIndex('idx_entity_variant_disclosures_row').on(
+      self.kind,
+      self.refA,
+      self.refB,
+      self.knowerKind,
+      self.knowerRef,
+      self.eventKind,
+    ),
+    index('idx_entity_variant_disclosures_pair').on(self.kind, self.refA, self.refB),
+  ],
+);
+
+const DECLARERS = ['human', 'tool'] as const;
+const DECLARATION_DOORS = ['import-ask', 'edit-ask', 'settings'] as const;
+
+/** Whether the series' material is the author's own: one row, or none while nobody has said. */
+export const authorshipDeclaration = table(
+  'authorship_declaration',
+  {
+    id: id(),
+    isOriginalAuthor: flag().notNull(),
+    declaredBy: text({ enum: DECLARERS }).notNull(),
+    declaredAt: stamp(),
+    scannedAuthorName: text(),
+    source: text({ enum: DECLARATION_DOORS }).notNull(),
+    createdAt: stamp(),
+  },
+  (self) => [oneOf(self.declaredBy, quoted(DECLARERS)), oneOf(self.source, quoted(DECLARATION_DOORS))],
+);

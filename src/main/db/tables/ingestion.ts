@@ -1,0 +1,150 @@
+import { index, integer, real, text, unique } from 'drizzle-orm/sqlite-core';
+import {
+  BOOK_RELEVANCES,
+  CANDIDATE_STATUSES,
+  GRADES,
+  TRIAGE_TYPES,
+  TRIAGE_WORTHS,
+} from '../../../shared/types/ingestion';
+import { flag, id, list, oneOf, quoted, stamp, table, times } from './table';
+
+/** A source text as it was read. Its content never changes, since every span of a citation counts into it. */
+export const documents = table('documents', {
+  id: id(),
+  title: text().notNull(),
+  sourcePath: text(),
+  kind: text().notNull().default('file'),
+  content: text().notNull(),
+  contentHash: text().notNull().unique(),
+  byteSize: integer().notNull().default(0),
+  codepointLength: integer().notNull().default(0),
+  nonCanonical: flag().notNull().default(false),
+  createdAt: stamp(),
+  who: text(),
+  whoName: text(),
+});
+
+const triageLabel = <Label extends string>(labels: readonly [Label, ...Label[]]) =>
+  text({ enum: ['', ...labels] })
+    .notNull()
+    .default('');
+
+/** A passage of a document: what is triaged and read. An empty label means that nobody has judged it yet. */
+export const ingestionChunks = table(
+  'ingestion_chunks',
+  {
+    id: id(),
+    documentId: text()
+      .notNull()
+      .references(() => documents.id),
+    ordinal: integer().notNull(),
+    charStart: integer().notNull(),
+    charEnd: integer().notNull(),
+    text: text().notNull(),
+    chunkHash: text().notNull(),
+    tokenEstimate: integer().notNull().default(0),
+    segmentKind: text().notNull().default('prose'),
+    headerPath: text().notNull().default(''),
+    createdAt: stamp(),
+    triageType: triageLabel(TRIAGE_TYPES),
+    triageWorth: triageLabel(TRIAGE_WORTHS),
+    triageBookRelevance: triageLabel([...BOOK_RELEVANCES, 'unknown']),
+    triageStage: triageLabel(['heuristic', 'llm']),
+    triageConfidence: real().notNull().default(0),
+    triagedAt: text(),
+    triagedBookKey: text().notNull().default(''),
+    extractedPriorKey: text().notNull().default(''),
+    extractionAnswer: text(),
+    extractionAnswerKey: text().notNull().default(''),
+  },
+  (self) => [
+    ...[self.triageType, self.triageWorth, self.triageBookRelevance, self.triageStage].map((label) =>
+      oneOf(label, quoted(label.enumValues ?? [])),
+    ),
+    unique().on(self.documentId, self.ordinal),
+    index('idx_ingestion_chunks_document').on(self.documentId),
+    index('idx_ingestion_chunks_worth').on(self.triageWorth),
+  ],
+);
+
+/** A subject or fact that a reading proposes, waiting for the author. */
+export const ingestionCandidates = table(
+  'ingestion_candidates',
+  {
+    id: id(),
+    documentId: text().references(() => documents.id),
+    sourceChunkId: text().references(() => ingestionChunks.id),
+    candidateType: text().notNull(),
+    title: text().notNull().default(''),
+    payload: text().notNull().default('{}'),
+    fieldProvenance: text().notNull().default('[]'),
+    qualityGrade: text({ enum: GRADES }).notNull().default('medium'),
+    relevanceGrade: text({ enum: GRADES }).notNull().default('medium'),
+    status: text({ enum: CANDIDATE_STATUSES }).notNull().default('pending'),
+    rationale: text().notNull().default(''),
+    promotedAt: text(),
+    runId: text(),
+    ...times(),
+  },
+  (self) => [
+    oneOf(self.qualityGrade, quoted(GRADES)),
+    oneOf(self.relevanceGrade, quoted(GRADES)),
+    oneOf(self.status, quoted(CANDIDATE_STATUSES, ',')),
+    index('idx_ingestion_candidates_status').on(self.status),
+    index('idx_ingestion_candidates_document').on(self.documentId),
+    index('idx_ingestion_candidates_promotable').on(self.status, self.promotedAt),
+    index('idx_ingestion_candidates_run').on(self.runId),
+  ],
+);
+
+/** Every reading and every run of a model, under the id of its task. A count of null was never kept, which is not zero. */
+export const ingestionRuns = table(
+  'ingestion_runs',
+  {
+    id: text().primaryKey(),
+    documentId: text(),
+    kind: text().notNull(),
+    hand: text().notNull().default(''),
+    materialKind: text().notNull().default(''),
+    disposition: text().notNull().default(''),
+    provider: text().notNull().default(''),
+    modelsUsed: list(),
+    state: text().notNull().default('running'),
+    startedAt: text().notNull(),
+    finishedAt: text(),
+    error: text(),
+    logPath: text().notNull().default(''),
+    chunks: integer().notNull().default(0),
+    candidatesCreated: integer().notNull().default(0),
+    chunksSubmitted: integer(),
+    chunksFailed: integer(),
+    createdAt: stamp(),
+    inputTokens: integer().notNull().default(0),
+    outputTokens: integer().notNull().default(0),
+    cacheReadTokens: integer().notNull().default(0),
+    cacheWriteTokens: integer().notNull().default(0),
+  },
+  (self) => [
+    index('idx_ingestion_runs_document').on(self.documentId),
+    index('idx_ingestion_runs_started').on(self.startedAt),
+  ],
+);
+
+/** A table found in a source, with the author's version beside the captured one. */
+export const documentTables = table(
+  'document_tables',
+  {
+    id: id(),
+    documentId: text().notNull(),
+    ordinal: integer().notNull().default(0),
+    charStart: integer().notNull(),
+    charEnd: integer().notNull(),
+    sourceFormat: text().notNull().default('markdown'),
+    headerPath: text().notNull().default(''),
+    caption: text().notNull().default(''),
+    markdown: text().notNull(),
+    bodyMarkdown: text().notNull().default(''),
+    ...times(),
+  },
+  (self) => [index('idx_document_tables_document').on(self.documentId)],
+);

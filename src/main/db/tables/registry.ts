@@ -1,0 +1,111 @@
+import { sql } from 'drizzle-orm';
+import { check, index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
+import { stamp, table } from './table';
+
+/** What belongs to the installation, not to one series. No column is ever added to a table that exists. */
+
+export const series = table('series', {
+  id: text().primaryKey(),
+  name: text().notNull(),
+  slug: text().notNull().unique(),
+  description: text().notNull().default(''),
+  dbPath: text().notNull(),
+  screenwritersDir: text().notNull(),
+  createdAt: stamp(),
+  updatedAt: stamp(),
+});
+
+export const registryMeta = table('registry_meta', {
+  key: text().primaryKey(),
+  value: text().notNull(),
+});
+
+/** The data is always sealed by the system's secret store, in Base64. */
+export const appCredentials = table('app_credentials', {
+  service: text().primaryKey(),
+  encryptedData: text().notNull(),
+  createdAt: stamp(),
+  updatedAt: stamp(),
+});
+
+export const modelWritingSizes = table(
+  'model_writing_sizes',
+  {
+    id: text().primaryKey(),
+    modelKey: text().notNull(),
+    modelTag: text().notNull(),
+    runId: text().notNull(),
+    callIndex: integer().notNull(),
+    wordsWritten: integer().notNull(),
+    wordsAsked: integer().notNull(),
+    truncated: integer().notNull().default(0),
+    refused: integer().notNull().default(0),
+    recordedAt: stamp(),
+  },
+  (self) => [unique().on(self.runId, self.callIndex), index('idx_model_writing_sizes_key').on(self.modelKey)],
+);
+
+export const attributedSources = table('attributed_sources', {
+  id: text().primaryKey(),
+  title: text().notNull(),
+  role: text().notNull().default('gazetteer'),
+  url: text().notNull().default(''),
+  credit: text().notNull().default(''),
+  licence: text().notNull().default(''),
+  licenceSpdx: text().notNull().default(''),
+  licenceUrl: text().notNull().default(''),
+  attributionRequired: integer().notNull().default(0),
+  origin: text().notNull().default('bundled'),
+  entryCount: integer().notNull().default(0),
+  createdAt: stamp(),
+  updatedAt: stamp(),
+});
+
+export const gazetteerEntries = table(
+  'gazetteer_entries',
+  {
+    sourceId: text()
+      .notNull()
+      .references(() => attributedSources.id, { onDelete: 'cascade' }),
+    extId: text().notNull(),
+    name: text().notNull(),
+    nameNorm: text().notNull(),
+    classRaw: text().notNull().default(''),
+    classNorm: text().notNull().default(''),
+    country: text().notNull().default(''),
+    region: text().notNull().default(''),
+    lat: real().notNull(),
+    lon: real().notNull(),
+    popMax: integer(),
+  },
+  (self) => [
+    primaryKey({ columns: [self.sourceId, self.extId] }),
+    index('idx_gazetteer_entries_norm').on(self.nameNorm),
+    index('idx_gazetteer_entries_source').on(self.sourceId),
+  ],
+);
+
+export const followedShelves = table(
+  'followed_shelves',
+  {
+    id: text().primaryKey(),
+    address: text().notNull().unique(),
+    kind: text().notNull(),
+    addedAt: stamp(),
+  },
+  () => [check('shelf_kind', sql.raw("kind IN ('folder', 'https')"))],
+);
+
+export const modelsSeen = table(
+  'models_seen',
+  {
+    provider: text().notNull(),
+    modelId: text().notNull(),
+    firstSeen: text().notNull(),
+    lastListed: text(),
+    retiredSince: text(),
+    created: text(),
+    methods: text(),
+  },
+  (self) => [primaryKey({ columns: [self.provider, self.modelId] })],
+);

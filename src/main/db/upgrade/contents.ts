@@ -1,0 +1,55 @@
+import type { Database } from 'better-sqlite3';
+import { RESCAN_MODEL_UNRECORDED } from '../../../shared/citationReview';
+import { declaredTable } from './declared';
+import { columnsOf, tableExists } from './probes';
+import { addMissingColumns } from './tables';
+
+/** A place once lay on one local map at most, and its own row said where. */
+export function migrateFrameMembership(raw: Database): void {
+  const moved = ['frame_id', 'frame_x', 'frame_y', 'frame_position_source'];
+  const present = columnsOf(raw, 'map_places');
+  if (present.has('frame_id')) {
+    const values = moved.map((column) => (present.has(column) ? column : 'NULL'));
+    raw.exec(
+      `INSERT OR IGNORE INTO map_place_frames (${moved.join(', ')}, place_id)
+       SELECT ${values.join(', ')}, id FROM map_places WHERE frame_id IS NOT NULL`,
+    );
+  }
+  for (const column of moved) if (present.has(column)) raw.exec(`ALTER TABLE map_places DROP COLUMN ${column}`);
+}
+
+/** Says of every save that is silent about it who made it and how, as far as its source tells. */
+export function migrateRecordSaveProvenance(raw: Database): void {
+  if (!tableExists(raw, 'record_saves')) return;
+  addMissingColumns(raw, [declaredTable('record_saves')]);
+  raw.exec(`
+    UPDATE record_saves SET
+      who = CASE source WHEN 'tool' THEN 'tool' WHEN 'imported' THEN 'unknown' ELSE 'author' END,
+      method = CASE
+        WHEN source = 'tool' THEN 'derived'
+        WHEN source IN ('imported', 'restored') THEN source
+        WHEN act IS NOT NULL THEN 'act'
+        ELSE 'writers_room'
+      END
+    WHERE who IS NULL OR method IS NULL`);
+}
+
+/** Before there were verdicts, looking at a claim meant accepting it. */
+export function acceptReviewedClaims(raw: Database): void {
+  raw.exec("UPDATE citation_review_queue SET verdict = 'accepted' WHERE state = 'reviewed'");
+}
+
+/** A claim once held one answer of another model itself, without that model's name. */
+export function copyRescanAnswers(raw: Database): void {
+  raw
+    .prepare(
+      `INSERT OR IGNORE INTO citation_rescan_answers (id, row_id, model, provider, claim, at)
+       SELECT lower(hex(randomblob(16))), id, ?, coalesce(rescan_provider, ''), rescan_claim, rescan_at
+       FROM citation_review_queue WHERE rescan_at IS NOT NULL`,
+    )
+    .run(RESCAN_MODEL_UNRECORDED);
+}
+
+export function migrateVariantDispositionValue(raw: Database): void {
+  raw.exec("UPDATE ingestion_runs SET disposition = 'variant' WHERE disposition = 'version'");
+}

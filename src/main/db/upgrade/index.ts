@@ -1,0 +1,49 @@
+import type { Database } from 'better-sqlite3';
+import { markCitationBackfillPending } from '../citationBackfill';
+import {
+  acceptReviewedClaims,
+  copyRescanAnswers,
+  migrateFrameMembership,
+  migrateRecordSaveProvenance,
+  migrateVariantDispositionValue,
+} from './contents';
+import { migrateLegacyBookChapterNames, migrateVariantVocabularyNames } from './legacyNames';
+import { rebuildOutdatedTables } from './rebuilds';
+import { dropDiscardedTables, retireDepartmentTables } from './retirement';
+import { bringSearchIndexInStep, dropOutdatedSearchTriggers } from './search';
+import { createSearchTable } from './search/rows';
+import { addMissingColumns, createIndexes, createMissingTables } from './tables';
+import { retireRelationshipTypes, seedIdentityVocabularies, seedRelationshipTypes } from './vocabularies';
+import { upgradeWhole } from './whole';
+
+/**
+ * Brings a series file of any age to the current schema. Every step looks at what the file holds and changes only what
+ * is missing or behind, so a current file stays as it is; when one fails, the file is left as it was.
+ */
+export function applySchema(raw: Database): void {
+  upgradeWhole(raw, () => {
+    dropOutdatedSearchTriggers(raw);
+    migrateLegacyBookChapterNames(raw);
+    migrateVariantVocabularyNames(raw);
+
+    createMissingTables(raw);
+    createSearchTable(raw);
+    rebuildOutdatedTables(raw);
+    const added = addMissingColumns(raw);
+    migrateFrameMembership(raw);
+    dropDiscardedTables(raw);
+    retireDepartmentTables(raw);
+    createIndexes(raw);
+
+    if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
+    copyRescanAnswers(raw);
+    migrateRecordSaveProvenance(raw);
+    migrateVariantDispositionValue(raw);
+    retireRelationshipTypes(raw);
+    seedRelationshipTypes(raw);
+    seedIdentityVocabularies(raw);
+
+    bringSearchIndexInStep(raw);
+  });
+  markCitationBackfillPending();
+}

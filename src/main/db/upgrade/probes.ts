@@ -1,0 +1,16 @@
+import type { Database } from 'better-sqlite3';
+
+/** What a series file holds is always read from the file itself: none of them carries a version. */
+export const columnsOf = (raw: Database, table: string): Set<string> =>
+  new Set(raw.prepare('SELECT name FROM pragma_table_info(?)').pluck().all(table) as string[]);
+
+export const tableExists = (raw: Database, name: string): boolean => storedSql(raw, 'table', name) !== undefined;
+
+/** The statement that made a table, an index or a trigger, with its comments, as later changes left it. */
+export const storedSql = (raw: Database, kind: 'table' | 'index' | 'trigger', name: string): string | undefined =>
+  raw.prepare('SELECT sql FROM sqlite_master WHERE type = ? AND name = ?').pluck().get(kind, name) as
+    | string
+    | undefined;
+
+export const rowCount = (raw: Database, table: string): number =>
+  raw.prepare(`SELECT count(*) FROM "${table}"`).pluck().get() as number;

@@ -1,0 +1,103 @@
+import type { Database } from 'better-sqlite3';
+import { DECLARED_TABLES, type DeclaredTable, declaredTable } from './declared';
+import { columnsOf, rowCount, storedSql } from './probes';
+import { upgradeWhole } from './whole';
+
+interface Rebuild {
+  /** What new columns hold where the declared default would be wrong, as SQL over the old table. */
+  filled?: Record<string, string>;
+  /** Columns that the table gives up; any other that its declaration doesn't know is kept. */
+  without?: readonly string[];
+}
+
+/**
+ * SQLite can't change a rule or a key in place, so the table is made anew as declared and its rows are copied, in their
+ * order. Must run inside `upgradeWhole`.
+ */
+export function rebuildTable(raw: Database, name: string, { filled = {}, without = [] }: Rebuild = {}): void {
+  const { create, columns } = declaredTable(name);
+  const next = `${name}_rebuilt`;
+  const declared = columns.map((column) => column.name);
+  const present = columnsOf(raw, name);
+  raw.exec(create.replace(name, next));
+  for (const column of present) {
+    if (!declared.includes(column) && !without.includes(column)) addUndeclaredColumn(raw, name, next, column);
+  }
+  const copied = [...columnsOf(raw, next)].filter((column) => present.has(column) || column in filled);
+  const values = copied.map((column) => filled[column] ?? `"${column}"`);
+  raw.exec(
+    `INSERT INTO ${next} (${copied.map((column) => `"${column}"`).join(', ')})
+     SELECT ${values.join(', ')} FROM ${name} ORDER BY rowid`,
+  );
+  const [before, after] = [rowCount(raw, name), rowCount(raw, next)];
+  if (before !== after) {
+    throw new Error(
+      `${name} rebuild LOST ROWS: ${before} → ${after}.${LOCATOR_TABLES.includes(name) ? " The bible's citations are incomplete." : ''}`,
+    );
+  }
+  raw.exec(`DROP TABLE ${name}`);
+  // Otherwise the renaming fails over every trigger that names the table, which is missing at this moment.
+  raw.pragma('legacy_alter_table = ON');
+  try {
+    raw.exec(`ALTER TABLE ${next} RENAME TO ${name}`);
+  } finally {
+    raw.pragma('legacy_alter_table = OFF');
+  }
+}
+
+function addUndeclaredColumn(raw: Database, table: string, next: string, column: string): void {
+  const { type, notnull, dflt_value } = raw
+    .prepare('SELECT type, "notnull", dflt_value FROM pragma_table_info(?) WHERE name = ?')
+    .get(table, column) as { type: string; notnull: 0 | 1; dflt_value: string | null };
+  const rules = `${notnull ? ' NOT NULL' : ''}${dflt_value === null ? '' : ` DEFAULT (${dflt_value})`}`;
+  raw.exec(`ALTER TABLE ${next} ADD COLUMN "${column}" ${type}${rules}`);
+}
+
+/** Makes a table anew when the rules in the file don't admit every word that its columns may hold by now. */
+function admitNewWords(raw: Database, { name, columns }: DeclaredTable): void {
+  const stored = storedSql(raw, 'table', name);
+  if (!stored) return;
+  const closed = columns.filter((column) => column.words.some((word) => !stored.includes(word)));
+  if (closed.length === 0) return;
+  const present = columnsOf(raw, name);
+  const missing = closed
+    .filter((column) => present.has(column.name))
+    .flatMap((column) => column.words.filter((word) => !stored.includes(word)));
+  if (missing.length === 0) return;
+  if (name === 'ingestion_candidates') refuseUnknownStatusRule(stored);
+  console.log(`[db] ${name} CHECK is behind the code — rebuilding to add: ${missing.join(', ').replaceAll("'", '')}`);
+  rebuildTable(raw, name);
+}
+
+const FIVE_STATUSES = "status IN ('pending','approved','rejected','likely-unrelated','superseded')";
+
+/** Every version wrote this rule alike. In other words it is somebody else's, who may have meant more by it. */
+function refuseUnknownStatusRule(stored: string): void {
+  if (!stored.includes("'superseded'") || stored.includes("'blocked'") || stored.includes(FIVE_STATUSES)) return;
+  throw new Error(
+    'ingestion_candidates.status CHECK is in an unrecognised shape; refusing to rebuild the table blindly',
+  );
+}
+
+/** The tables whose passages say how precisely they are located. */
+const LOCATOR_TABLES: readonly string[] = ['bible_fact_evidence', 'superseded_record_evidence'];
+
+/** For a repair that works on a file which it didn't open as a series. */
+export function migrateEvidenceLocatorChecks(raw: Database): void {
+  upgradeWhole(raw, () => {
+    for (const table of LOCATOR_TABLES) admitNewWords(raw, declaredTable(table));
+  });
+}
+
+/** A position that was saved alone was dragged there by the author; a layout saves all of its positions at once. */
+const PLACED_BY = "CASE WHEN count(*) OVER (PARTITION BY updated_at) = 1 THEN 'hand' ELSE 'layout' END";
+
+export function rebuildOutdatedTables(raw: Database): void {
+  for (const table of DECLARED_TABLES) admitNewWords(raw, table);
+  if (!columnsOf(raw, 'graph_layout').has('layout')) {
+    rebuildTable(raw, 'graph_layout', { filled: { placed_by: PLACED_BY } });
+  }
+  if (!columnsOf(raw, 'containment_edges').has('from_event_id')) rebuildTable(raw, 'containment_edges');
+  // Its kinds are an open vocabulary now.
+  if (storedSql(raw, 'table', 'map_frames')?.includes('CHECK (frame_kind')) rebuildTable(raw, 'map_frames');
+}

@@ -1,0 +1,36 @@
+import type { Database } from 'better-sqlite3';
+import { DECLARED_TABLES } from './declared';
+import { columnsOf, storedSql, tableExists } from './probes';
+
+export function createMissingTables(raw: Database): void {
+  for (const { name, create } of DECLARED_TABLES) if (!tableExists(raw, name)) raw.exec(create);
+}
+
+/**
+ * Gives a file every column that its tables were declared with since it was made; the rows take the default. Answers
+ * the names of the new columns as `table.column`.
+ */
+export function addMissingColumns(raw: Database, tables = DECLARED_TABLES): Set<string> {
+  const added = new Set<string>();
+  for (const { name, columns } of tables) {
+    const present = columnsOf(raw, name);
+    for (const column of columns) {
+      if (present.has(column.name) || !column.mayBeMissing) continue;
+      raw.exec(`ALTER TABLE ${name} ADD COLUMN ${column.definition}`);
+      added.add(`${name}.${column.name}`);
+    }
+  }
+  return added;
+}
+
+const withoutBlanks = (statement: string): string => statement.replace(/IF NOT EXISTS|["\s]/g, '');
+
+/** An index that a later version defined otherwise is made again. */
+export function createIndexes(raw: Database): void {
+  for (const { name, create } of DECLARED_TABLES.flatMap((table) => table.indexes)) {
+    const stored = storedSql(raw, 'index', name);
+    if (stored === undefined || withoutBlanks(stored) !== withoutBlanks(create)) {
+      raw.exec(`DROP INDEX IF EXISTS ${name}; ${create}`);
+    }
+  }
+}

@@ -1,0 +1,14 @@
+import type { Database } from 'better-sqlite3';
+
+/**
+ * Runs an upgrade whole or not at all. Foreign keys are off meanwhile, or replacing a table would take along every row
+ * that refers to it; SQLite takes that switch only outside a transaction.
+ */
+export function upgradeWhole(raw: Database, job: () => void): void {
+  raw.pragma('foreign_keys = OFF');
+  try {
+    raw.transaction(job).immediate();
+  } finally {
+    raw.pragma('foreign_keys = ON');
+  }
+}

@@ -1,0 +1,82 @@
+import { safeName } from '../../shared/safeName';
+import { MANUSCRIPT_FORMAT_EXTENSION, MANUSCRIPT_FORMAT_LABEL } from '../../shared/types/manuscript';
+import * as arrangements from '../db/queries/arrangements';
+import { createBook, getBook, listBooks, updateBook } from '../db/queries/books';
+import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/chapters';
+import * as sections from '../db/queries/sections';
+import { getActiveSeries, getSeries } from '../db/queries/series';
+import { createNextChapter, ensureBook } from '../services/chapterFactory';
+import { createLogger } from '../services/logger';
+import { listChapterRoster } from '../services/sections/chapterRoster';
+import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
+import { writeWhole } from '../services/writeWhole';
+import { getDesk, handle } from './frame';
+
+const logger = createLogger('IPC');
+
+const openSeriesName = (): string => getSeries(getActiveSeries() ?? '')?.name ?? '';
+
+export function registerBookChannels(): void {
+  handle('book:list', () => listBooks());
+  handle('book:get', (id) => getBook(id));
+  handle('book:create', (book) => createBook(book));
+  handle('book:ensure', () => ensureBook(openSeriesName()));
+  handle('book:update', (id, changes) => updateBook(id, changes));
+
+  handle('chapter:list', (bookId) => listChapters(bookId));
+  handle('chapter:get', (id) => getChapter(id));
+  handle('chapter:create', (chapter) => createChapter(chapter));
+  handle('chapter:update', (id, changes) => updateChapter(id, changes));
+  handle('chapter:delete', (id) => deleteChapter(id));
+  handle('chapter:createNext', (chapter) => createNextChapter(chapter, openSeriesName()));
+
+  handle('section:list', (bookId) => sections.listSectionsForBook(bookId));
+  handle('section:get', (id) => sections.getSection(id));
+  handle('section:create', (bookId, title) => sections.createAuthoredSection(bookId, title));
+  handle('section:setBody', (id, text) => sections.updateSectionBody(id, text));
+  handle('section:rename', (id, title) => sections.renameSection(id, title));
+  handle('section:setIntent', (id, intent) => sections.setSectionIntent(id, intent));
+  handle('section:reorder', (bookId, orderedIds) => sections.reorderSections(bookId, orderedIds));
+  handle('section:delete', (id) => sections.deleteSection(id));
+  handle('section:lineage', (bookId) => sections.listSectionLineage(bookId));
+  handle('section:spawnVariant', (sourceId, reason, title) => sections.spawnVariant(sourceId, reason, title));
+  handle('section:place', (id) => sections.placeSectionInBook(id));
+
+  handle('arrangement:list', (bookId) => arrangements.listArrangements(bookId));
+  handle('arrangement:ensureDefault', (bookId) => arrangements.ensureDefaultArrangement(bookId));
+  handle('arrangement:create', (bookId, name) => arrangements.createArrangement(bookId, name));
+  handle('arrangement:rename', (id, name) => arrangements.renameArrangement(id, name));
+  handle('arrangement:setNotes', (id, notes) => arrangements.setArrangementNotes(id, notes));
+  handle('arrangement:setOrder', (id, orderedIds) => arrangements.setArrangementOrder(id, orderedIds));
+  handle('arrangement:makeWorking', (id) => arrangements.makeArrangementWorking(id));
+  handle('arrangement:delete', (id) => arrangements.deleteArrangement(id));
+  handle('roster:list', (bookId, arrangementId) => listChapterRoster(bookId, arrangementId ?? null));
+
+  handle('manuscript:preview', (bookId, arrangementId, options) => previewArrangement(bookId, arrangementId, options));
+
+  handle('manuscript:export', async (bookId, arrangementId, options, destination) => {
+    const { text, report } = renderArrangement(bookId, arrangementId, options);
+    const extension = MANUSCRIPT_FORMAT_EXTENSION[options.format];
+    const name = `${safeName(report.bookTitle, 'manuscript')}-${safeName(report.arrangementName, 'arrangement')}`;
+    const destFile =
+      destination ??
+      (await getDesk().window.chooseSaveFile({
+        title: `Export "${report.arrangementName}" as a manuscript`,
+        proposedName: `${name}.${extension}`,
+        filter: { name: MANUSCRIPT_FORMAT_LABEL[options.format], extensions: [extension] },
+      }));
+    if (!destFile) return { cancelled: true };
+    writeWhole(destFile, text);
+    const bytes = Buffer.byteLength(text);
+    logger.info(`manuscript:export wrote ${bytes} bytes (${report.chapterCount} chapters) → ${destFile}`);
+    for (const { position, title, printedHeading } of report.notices.headingEcho) {
+      logger.info(
+        `manuscript:export honored the chapter's own heading — position ${position} "${title}" prints: ${printedHeading}`,
+      );
+    }
+    for (const { position, title, printed } of report.notices.numeralMismatch) {
+      logger.warn(`manuscript:export numbering disagrees — position ${position} "${title}" prints ${printed}`);
+    }
+    return { destFile, bytes, report };
+  });
+}

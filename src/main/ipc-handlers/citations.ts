@@ -1,0 +1,49 @@
+import { CITATION_VERDICTS, type CitationVerdict } from '../../shared/citationReview';
+import { takeCitationBackfillPending } from '../db/citationBackfill';
+import * as queue from '../db/queries/citationReviewQueue';
+import { listRuns } from '../db/queries/ingestionRuns';
+import { resolveEvidenceContext } from '../services/graph/evidenceContext';
+import { resolveFactIngestProvenanceBatch } from '../services/graph/factIngestProvenance';
+import { handle } from './frame';
+
+/** Lets the first request after a series was opened fill the queue, so that none reads one with claims missing. */
+const filled =
+  <Args extends unknown[], Answer>(listener: (...args: Args) => Answer) =>
+  (...args: Args): Answer => {
+    if (takeCitationBackfillPending()) queue.backfillCitationReviewQueue();
+    return listener(...args);
+  };
+
+const isVerdict = (verdict: string): verdict is CitationVerdict =>
+  CITATION_VERDICTS.includes(verdict as CitationVerdict);
+
+export function registerCitationChannels(): void {
+  handle('citations:list', filled(queue.listCitationReviews));
+  handle('citations:count', filled(queue.countOpenCitationReviews));
+  handle(
+    'citations:acceptSpan',
+    filled(({ rowId, charStart, charEnd }) => queue.acceptCitationReviewSpan(rowId, charStart, charEnd)),
+  );
+  handle(
+    'citations:acceptSpans',
+    filled(({ rowId, spans }) => queue.acceptCitationReviewSpans(rowId, spans)),
+  );
+  handle(
+    'citations:markReviewed',
+    filled((claims) => queue.markCitationReviewsReviewed(claims?.ids ?? [])),
+  );
+  handle(
+    'citations:disposition',
+    filled(({ ids, verdict }) =>
+      isVerdict(verdict)
+        ? queue.dispositionCitationReviews(ids, verdict)
+        : { moved: 0, skippedSettled: 0, error: `unknown verdict: ${verdict}` },
+    ),
+  );
+
+  handle('bible:evidenceContext', (evidenceId) => resolveEvidenceContext(evidenceId));
+  handle('bible:factIngestProvenance', (factIds) => ({
+    runs: listRuns(),
+    byFactId: Object.fromEntries(resolveFactIngestProvenanceBatch(factIds)),
+  }));
+}

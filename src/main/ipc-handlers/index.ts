@@ -1,0 +1,19 @@
+import { registerBookChannels } from './books';
+import { registerCitationChannels } from './citations';
+import { assertEveryChannelAnswers, bindFrame, type Desk } from './frame';
+import { registerSeriesChannels } from './series';
+import { registerSettingsChannels } from './settings';
+
+let registered = false;
+
+/** Binds every channel to a window. A later window takes the place of the earlier one. */
+export function registerIpcHandlers(desk: Desk): void {
+  bindFrame(desk);
+  if (registered) return;
+  registerSettingsChannels();
+  registerSeriesChannels();
+  registerBookChannels();
+  registerCitationChannels();
+  assertEveryChannelAnswers();
+  registered = true;
+}

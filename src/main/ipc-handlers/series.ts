@@ -1,0 +1,48 @@
+import type { SeriesRecord } from '../../shared/types/series';
+import { getActiveSeries, getSeries, listSeries, updateSeries } from '../db/queries/series';
+import { exportSeries } from '../services/seriesExport';
+import { purgeSeries } from '../services/seriesPurge';
+import { createAndOpenSeries, switchSeries } from '../services/seriesSwitch';
+import { getDesk, handle, tellSeriesSwitched } from './frame';
+
+function seriesOf(id: string): SeriesRecord {
+  const series = getSeries(id);
+  if (!series) throw new Error(`Series not found: ${id}`);
+  return series;
+}
+
+export function registerSeriesChannels(): void {
+  handle('series:list', () => listSeries());
+  handle('series:get', (id) => getSeries(id));
+  handle('series:getActive', () => getSeries(getActiveSeries() ?? ''));
+
+  handle('series:create', async (wanted) => {
+    const { userDataFolder, graphClient } = getDesk();
+    const series = await createAndOpenSeries(wanted, userDataFolder, graphClient);
+    tellSeriesSwitched(series);
+    return series;
+  });
+
+  handle('series:switch', async (id) => {
+    const series = await switchSeries(id, getDesk().graphClient);
+    tellSeriesSwitched(series);
+    return series;
+  });
+
+  handle('series:update', (id, changes) => updateSeries(id, changes) ?? seriesOf(id));
+
+  handle('series:delete', (id) => {
+    const series = seriesOf(id);
+    if (getActiveSeries() === id) {
+      throw new Error('Cannot delete the active series. Switch to another series first.');
+    }
+    return purgeSeries(series, getDesk().userDataFolder);
+  });
+
+  handle('series:export', async (id, destination) => {
+    const series = seriesOf(id);
+    const title = `Export "${series.name}" before deleting`;
+    const folder = destination ?? (await getDesk().window.chooseFolder({ title, mayCreate: true }));
+    return folder ? exportSeries(series, folder) : { cancelled: true };
+  });
+}

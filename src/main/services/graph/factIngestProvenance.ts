@@ -1,0 +1,37 @@
+import type { FactIngestProvenance } from '../../../shared/types/ingestionRun';
+import { type EvidenceSource, listEvidenceSources } from '../../db/queries/factEvidence';
+import { listRuns } from '../../db/queries/ingestionRuns';
+
+/**
+ * Traces each fact to the readings that made it, through the candidates that brought its passages. Where that leads
+ * nowhere, the readings of its documents are offered instead, and marked as the weaker answer that they are.
+ */
+export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Map<string, FactIngestProvenance> {
+  const runs = factIds.length > 0 ? listRuns() : [];
+  const sources = new Map<string, EvidenceSource[]>(factIds.map((id) => [id, []]));
+  for (const source of listEvidenceSources(factIds)) sources.get(source.factId)?.push(source);
+
+  return new Map(
+    [...sources].map(([factId, evidence]) => {
+      const runIds = new Set(evidence.map((source) => source.runId));
+      const traced = runs.filter((run) => runIds.has(run.id));
+      const documentIds = new Set(evidence.map((source) => source.documentId));
+      const ofDocuments =
+        traced.length > 0 ? [] : runs.filter((run) => run.documentId && documentIds.has(run.documentId));
+      return [
+        factId,
+        {
+          factId,
+          resolution: traced.length === 0 ? 'unknown' : traced.length === 1 ? 'run' : 'multiple',
+          runs: traced.length > 0 ? traced : ofDocuments,
+          documentLevelFallback: ofDocuments.length > 0,
+          unresolvedEvidence: evidence.filter((source) => !source.runId).length,
+          totalEvidence: evidence.length,
+        },
+      ];
+    }),
+  );
+}
+
+export const resolveFactIngestProvenance = (factId: string): FactIngestProvenance =>
+  resolveFactIngestProvenanceBatch([factId]).get(factId) as FactIngestProvenance;

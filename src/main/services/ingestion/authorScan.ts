@@ -1,0 +1,69 @@
+import { sliceByCodepoint } from '../../../shared/codePoints';
+
+/** The author's name at the head of a text, where one of three conventions puts it. */
+export interface AuthorNameHit {
+  name: string;
+  pattern: 'frontmatter' | 'gutenberg' | 'byline';
+  /** The line that holds it, counted from 0. */
+  line: number;
+}
+
+const HEAD_CODEPOINTS = 4000;
+const MAX_NAME_LENGTH = 120;
+
+/** Reports a name only where the text states one; nothing is guessed. */
+export function scanAuthorName(text: string): AuthorNameHit | null {
+  const lines = sliceByCodepoint(text, 0, HEAD_CODEPOINTS).split(/\r\n|\r|\n/);
+  return scanFrontmatter(lines) ?? scanGutenberg(lines) ?? scanByline(lines);
+}
+
+/** The name without what surrounds it in a line; empty for what can't be one. */
+function cleanName(raw: string): string {
+  const name = raw
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/[.,;:]+$/, '')
+    .trim();
+  return name.length <= MAX_NAME_LENGTH && /\p{L}/u.test(name) ? name : '';
+}
+
+const authorIn = (line: string): string => /^\s*author\s*:\s*(.+)$/i.exec(line)?.[1] ?? '';
+
+function firstHit(
+  lines: string[],
+  pattern: AuthorNameHit['pattern'],
+  nameIn: (line: string) => string,
+): AuthorNameHit | null {
+  for (const [line, text] of lines.entries()) {
+    const name = nameIn(text);
+    if (name) return { name, pattern, line };
+  }
+  return null;
+}
+
+function scanFrontmatter(lines: string[]): AuthorNameHit | null {
+  const isFence = (line: string) => line.trim() === '---';
+  const opening = lines.findIndex((line) => line.trim() !== '');
+  if (!isFence(lines[opening] ?? '')) return null;
+  const rest = lines.slice(opening + 1);
+  const closing = rest.findIndex(isFence);
+  const hit = firstHit(closing === -1 ? rest : rest.slice(0, closing), 'frontmatter', (line) =>
+    cleanName(
+      authorIn(line)
+        .trim()
+        .replace(/^["']|["']$/g, ''),
+    ),
+  );
+  return hit && { ...hit, line: hit.line + opening + 1 };
+}
+
+/** The header of a plain-text e-book. */
+const scanGutenberg = (lines: string[]): AuthorNameHit | null =>
+  firstHit(lines, 'gutenberg', (line) => cleanName(authorIn(line)));
+
+/** A full stop inside marks a sentence that merely begins with "by", and is worth losing a "Dr." for. */
+const scanByline = (lines: string[]): AuthorNameHit | null =>
+  firstHit(lines, 'byline', (line) => {
+    const name = cleanName(/^\s*by\s+(.+)$/i.exec(line)?.[1] ?? '');
+    return /[.!?]/.test(name) ? '' : name;
+  });

@@ -1,0 +1,44 @@
+import { type RewrittenText, rewriteText } from './rewrittenText';
+
+/** Typography that a model straightens when it quotes. Letters, case and accents are never folded. */
+export const FOLD: Readonly<Record<string, string>> = {
+  '\u2018': "'",
+  '\u2019': "'",
+  '\u201a': "'",
+  '\u201b': "'",
+  '\u201c': '"',
+  '\u201d': '"',
+  '\u201e': '"',
+  '\u201f': '"',
+  '\u00ab': '"',
+  '\u00bb': '"',
+  '\u2039': "'",
+  '\u203a': "'",
+  '\u2010': '-',
+  '\u2011': '-',
+  '\u2012': '-',
+  '\u2013': '-',
+  '\u2014': '-',
+  '\u2015': '-',
+  '\u2212': '-',
+  '\u2026': '...',
+  '\u2032': "'",
+  '\u2033': '"',
+  '\u00ad': '',
+  '\ufeff': '',
+};
+
+const WHITESPACE = ' \\n\\r\\t\\f\\v\\u00a0\\u202f\\u2009\\u2007\\u2008';
+const DROPPED = Object.keys(FOLD).filter((character) => FOLD[character] === '');
+
+/** All that folding changes: a lone blank stays as it is, and a dropped character doesn't end a run of whitespace. */
+const FOLDED = new RegExp(
+  `[${WHITESPACE}][${WHITESPACE}${DROPPED.join('')}]+|(?! )[${WHITESPACE}]|[${Object.keys(FOLD).join('')}]`,
+  'g',
+);
+
+/** The text with plain typography and one blank for every run of whitespace. */
+export const foldTypography = (text: string): RewrittenText => rewriteText(text, FOLDED, (match) => FOLD[match] ?? ' ');
+
+/** A quote as it is searched for: folded, without blanks around it. */
+export const normalizeQuote = (quote: string): string => foldTypography(quote).text.replace(/^ | $/g, '');

@@ -1,0 +1,81 @@
+/** One step of laying a claim's words along a passage's. Positions count the passage's words from 0. */
+export type WordStep =
+  | { op: 'same' | 'sub'; book: string; quote: string; position: number }
+  | { op: 'del'; book: string; position: number }
+  | { op: 'ins'; quote: string };
+
+export interface WordAlignment {
+  /** How many words had to be changed, left out or added. */
+  edits: number;
+  ops: WordStep[];
+}
+
+export interface WordToken {
+  word: string;
+  lowerCased: string;
+  /** Where it begins, as a position in the string. */
+  at: number;
+}
+
+export const wordTokens = (text: string): WordToken[] =>
+  Array.from(text.matchAll(/[\p{L}\p{N}]+/gu), ({ 0: word, index: at }) => ({
+    word,
+    lowerCased: word.toLowerCase(),
+    at,
+  }));
+
+/** Lays a claim along the stretch of a passage that it takes the fewest edits to turn into it. */
+export function alignWords(claim: string, passage: string): WordAlignment {
+  const quote = wordTokens(claim);
+  const book = wordTokens(passage);
+  const costs = editCosts(quote, book);
+  const cost = (row: number, column: number): number => costs[row]?.[column] ?? Number.POSITIVE_INFINITY;
+  const edits = costs.at(-1)?.reduce((least, each) => Math.min(least, each)) ?? 0;
+
+  const ops: WordStep[] = [];
+  let row = quote.length;
+  let column = costs.at(-1)?.indexOf(edits) ?? 0;
+  while (row > 0) {
+    const quoted = quote[row - 1] as WordToken;
+    const written = book[column - 1];
+    const here = cost(row, column);
+    const diagonal = cost(row - 1, column - 1);
+    const equal = written?.lowerCased === quoted.lowerCased;
+    if (written && equal && here === diagonal) {
+      ops.push({ op: 'same', book: written.word, quote: quoted.word, position: column - 1 });
+      row -= 1;
+      column -= 1;
+    } else if (written && here === cost(row, column - 1) + 1) {
+      ops.push({ op: 'del', book: written.word, position: column - 1 });
+      column -= 1;
+    } else if (written && !equal && here === diagonal + 1) {
+      ops.push({ op: 'sub', book: written.word, quote: quoted.word, position: column - 1 });
+      row -= 1;
+      column -= 1;
+    } else {
+      ops.push({ op: 'ins', quote: quoted.word });
+      row -= 1;
+    }
+  }
+  return { edits, ops: ops.reverse() };
+}
+
+/**
+ * Row by row, for the first so many words of the claim: the fewest edits that turn them into a stretch of the book that
+ * ends at each of its words. A stretch may begin anywhere, so the first row costs nothing.
+ */
+function editCosts(quote: WordToken[], book: WordToken[]): Uint32Array[] {
+  let above = new Uint32Array(book.length + 1);
+  const costs = [above];
+  for (const [index, { lowerCased }] of quote.entries()) {
+    const line = new Uint32Array(book.length + 1);
+    line[0] = index + 1;
+    for (let column = 1; column <= book.length; column += 1) {
+      const changed = (above[column - 1] as number) + (book[column - 1]?.lowerCased === lowerCased ? 0 : 1);
+      line[column] = Math.min(changed, (above[column] as number) + 1, (line[column - 1] as number) + 1);
+    }
+    costs.push(line);
+    above = line;
+  }
+  return costs;
+}

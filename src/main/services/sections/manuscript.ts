@@ -1,0 +1,156 @@
+import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
+import type {
+  AssembledManuscript,
+  BodySource,
+  CutoffOutcome,
+  ManuscriptChapterRow,
+  ManuscriptOptions,
+  ManuscriptPreview,
+  ManuscriptReport,
+} from '../../../shared/types/manuscript';
+import { codePointCount, type SectionRow, wordCount } from '../../../shared/types/section';
+import { resolveReadingOrder } from '../../db/queries/arrangements';
+import { getBook } from '../../db/queries/books';
+import { sectionsOfBook } from '../../db/queries/sections';
+import { firstNonBlankLine, leadingNumeral, ownHeadingLine } from './chapterHeadings';
+
+export const MANUSCRIPT_EXCERPT_LIMIT = 4000;
+
+export interface ManuscriptChapter {
+  chapterId: string;
+  position: number;
+  title: string;
+  body: string;
+  isVariant: boolean;
+  branchReason: string;
+  bodySource: BodySource;
+}
+
+export interface ManuscriptInput {
+  bookTitle: string;
+  arrangementName: string;
+  renderedAt: string;
+  chapters: ManuscriptChapter[];
+  orderSource: ReadingOrder['source'];
+  cutoff: CutoffOutcome | null;
+}
+
+export function headingFor(
+  { position, title }: Pick<ManuscriptChapter, 'position' | 'title'>,
+  { headingStyle, format }: ManuscriptOptions,
+  hasOwnHeading: boolean,
+): string | null {
+  if (headingStyle === 'none' || hasOwnHeading) return null;
+  return `${format === 'markdown' ? '# ' : ''}${headingStyle === 'numbered' ? `${position}. ` : ''}${title}`;
+}
+
+export function titlePageBlock(
+  { bookTitle, arrangementName, renderedAt }: ManuscriptInput,
+  { format }: ManuscriptOptions,
+  chapterCount: number,
+  words: number,
+): string {
+  const chapters = `${chapterCount} chapter${chapterCount === 1 ? '' : 's'}`;
+  const summary = `${arrangementName} — ${chapters}, ${words.toLocaleString('en-US')} words.`;
+  const rendered = `Rendered ${renderedAt}.`;
+  return format === 'markdown'
+    ? `# ${bookTitle}\n\n_${summary}_\n\n_${rendered}_`
+    : `${bookTitle}\n\n${summary}\n\n${rendered}`;
+}
+
+/** Puts chapters into one text. It reads no clock and no database: the same input gives the same bytes. */
+export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOptions): AssembledManuscript {
+  const rows: ManuscriptChapterRow[] = [];
+  const notices: ManuscriptReport['notices'] = { headingEcho: [], numeralMismatch: [], empty: [] };
+  const blocks: string[] = [];
+  for (const chapter of input.chapters) {
+    const { chapterId, position, title, bodySource, isVariant, branchReason } = chapter;
+    const body = chapter.body.trim();
+    const printedHeading = ownHeadingLine(title, body);
+    const printed = leadingNumeral(firstNonBlankLine(body));
+    const block = [headingFor(chapter, options, printedHeading !== null) ?? '', body].filter((part) => part !== '');
+    if (block.length > 0) blocks.push(block.join('\n\n'));
+    if (body === '') notices.empty.push(title);
+    if (printedHeading !== null) notices.headingEcho.push({ chapterId, position, title, printedHeading });
+    if (printed !== null && printed !== position) notices.numeralMismatch.push({ chapterId, position, title, printed });
+    const words = wordCount(body);
+    const characters = codePointCount(body);
+    rows.push({ chapterId, position, title, words, characters, bodySource, isVariant, branchReason });
+  }
+  const words = rows.reduce((sum, row) => sum + row.words, 0);
+  const characters = rows.reduce((sum, row) => sum + row.characters, 0);
+  if (options.titlePage) blocks.unshift(titlePageBlock(input, options, rows.length, words));
+  const { bookTitle, arrangementName, renderedAt, orderSource, cutoff } = input;
+  return {
+    text: blocks.length === 0 ? '' : `${blocks.join('\n\n')}\n`,
+    report: {
+      bookTitle,
+      arrangementName,
+      renderedAt,
+      chapterCount: rows.length,
+      words,
+      characters,
+      chapters: rows,
+      notices,
+      orderSource,
+      cutoff,
+    },
+  };
+}
+
+/** Leaves out what stands after the chapter that the reader has reached. */
+export function applyCutoff(
+  slots: ArrangementSlot[],
+  { cutoff }: Pick<ManuscriptOptions, 'cutoff'>,
+): { slots: ArrangementSlot[]; outcome: CutoffOutcome | null } {
+  if (!cutoff) return { slots, outcome: null };
+  const { label, chapterId } = cutoff;
+  const reached = slots.find((slot) => slot.chapterId === chapterId);
+  if (!reached) {
+    const refusal =
+      'this arrangement does not contain the chapter the cutoff names, so there is no point in it to read up to';
+    return { slots: [], outcome: { label, withheld: slots.length, refusal } };
+  }
+  const kept = slots.filter((slot) => slot.position <= reached.position);
+  return { slots: kept, outcome: { label, withheld: slots.length - kept.length, refusal: null } };
+}
+
+export function bodySourceOf({ authoredBody, body }: Pick<SectionRow, 'authoredBody' | 'body'>): BodySource {
+  if (authoredBody) return 'authored';
+  return body === '' ? 'none' : 'span';
+}
+
+export function renderArrangement(
+  bookId: string,
+  arrangementId: string | null,
+  options: ManuscriptOptions,
+): AssembledManuscript {
+  const order = resolveReadingOrder(bookId, arrangementId);
+  const { slots, outcome } = applyCutoff(order.slots, options);
+  const sections = sectionsOfBook(bookId);
+  const chapters = slots.flatMap(({ chapterId, position, isVariant }): ManuscriptChapter[] => {
+    const section = sections.get(chapterId);
+    if (!section) return [];
+    const { title, body, branchReason } = section;
+    return [{ chapterId, position, title, body, isVariant, branchReason, bodySource: bodySourceOf(section) }];
+  });
+  const input: ManuscriptInput = {
+    bookTitle: getBook(bookId)?.title ?? 'Untitled book',
+    arrangementName: order.name,
+    renderedAt: new Date().toISOString(),
+    chapters,
+    orderSource: order.source,
+    cutoff: outcome,
+  };
+  return assembleManuscript(input, options);
+}
+
+export function previewArrangement(
+  bookId: string,
+  arrangementId: string | null,
+  options: ManuscriptOptions,
+): ManuscriptPreview {
+  const { text, report } = renderArrangement(bookId, arrangementId, options);
+  const truncated = text.length > MANUSCRIPT_EXCERPT_LIMIT;
+  return { report, excerpt: text.slice(0, MANUSCRIPT_EXCERPT_LIMIT), truncated };
+}

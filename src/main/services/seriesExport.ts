@@ -1,0 +1,117 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { safeName } from '../../shared/safeName';
+import type { SeriesExportSummary } from '../../shared/types/ipc/series';
+import type { SeriesRecord } from '../../shared/types/series';
+import { openReadOnlyDatabase, type RawDatabase } from '../db/database';
+import { liesInside } from './liesInside';
+import { writeWhole } from './writeWhole';
+
+/** A copy for people, as Markdown and pictures. It is never read back. */
+
+/** Each table with the heading of its file and the columns that can head a row, the first with a text first. */
+const BIBLE_DOMAINS = [
+  {
+    table: 'character_profiles',
+    label: 'Characters',
+    file: 'characters.md',
+    heading: ['name', 'character', 'subject'],
+  },
+  { table: 'location_profiles', label: 'Locations', file: 'locations.md', heading: ['name', 'location', 'subject'] },
+  { table: 'prop_profiles', label: 'Props', file: 'props.md', heading: ['name', 'prop', 'subject'] },
+  { table: 'secret_profiles', label: 'Secrets', file: 'secrets.md', heading: ['name', 'title', 'secret', 'subject'] },
+  { table: 'bible_facts', label: 'Bible Facts', file: 'bible-facts.md', heading: ['subject', 'character', 'field'] },
+  {
+    table: 'character_relationships',
+    label: 'Relationships',
+    file: 'relationships.md',
+    heading: ['subject', 'character'],
+  },
+  {
+    table: 'character_skills',
+    label: 'Skills',
+    file: 'skills.md',
+    heading: ['character', 'skill_name', 'skill', 'subject'],
+  },
+  { table: 'lexicon_terms', label: 'Lexicon', file: 'lexicon.md', heading: ['name', 'term', 'subject'] },
+];
+type BibleDomain = (typeof BIBLE_DOMAINS)[number];
+
+const isEmpty = (value: unknown): boolean =>
+  value === null || value === undefined || (typeof value === 'string' && value.trim() === '');
+
+/** Writes `<destDir>/<slug>`. It succeeds only when all is there: the author deletes the series next. */
+export async function exportSeries(series: SeriesRecord, destDir: string): Promise<SeriesExportSummary> {
+  const destPath = join(destDir, series.slug);
+  const seriesFolder = dirname(series.dbPath);
+  if (liesInside(seriesFolder, join(destPath, 'source'))) {
+    throw new Error(`"${series.name}" would be deleted together with a copy in its own folder. Choose another folder.`);
+  }
+  const database = openReadOnlyDatabase(series.dbPath);
+  try {
+    // One reading of the whole series, also when the author goes on writing in it.
+    database.exec('BEGIN');
+    const documentCount = await writeSources(database, join(destPath, 'source'));
+    const bibleFiles = await writeBible(database, join(destPath, 'bible'));
+    const imageCount = await copyPictures(join(seriesFolder, 'media'), join(destPath, 'media'));
+    return { destPath, documentCount, bibleFiles, imageCount };
+  } finally {
+    database.close();
+  }
+}
+
+async function writeSources(database: RawDatabase, folder: string): Promise<number> {
+  mkdirSync(folder, { recursive: true });
+  const documents = database.prepare<[], { id: string; title: string | null; content: string | null }>(
+    'SELECT id, title, content FROM documents',
+  );
+  let count = 0;
+  for (const { id, title, content } of documents.iterate()) {
+    count += 1;
+    const name = `${String(count).padStart(2, '0')}-${safeName(title, id)}.md`;
+    writeWhole(join(folder, name), `# ${title?.trim() || id}\n\n${content ?? ''}\n`);
+    await letOthersWork();
+  }
+  return count;
+}
+
+async function writeBible(database: RawDatabase, folder: string): Promise<string[]> {
+  mkdirSync(folder, { recursive: true });
+  const present = new Set(database.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all());
+  const written: string[] = [];
+  for (const domain of BIBLE_DOMAINS) {
+    if (!present.has(domain.table)) continue;
+    const sections = await sectionsOf(database, domain);
+    if (sections.length === 0) continue;
+    const entries = sections.length === 1 ? '1 entry' : `${sections.length} entries`;
+    writeWhole(join(folder, domain.file), `# ${domain.label}\n\n_${entries}._\n\n${sections.join('\n\n')}\n`);
+    written.push(domain.file);
+  }
+  return written;
+}
+
+async function sectionsOf(database: RawDatabase, { table, heading }: BibleDomain): Promise<string[]> {
+  const rows = database.prepare<[], Record<string, unknown>>(`SELECT * FROM ${table}`);
+  const sections: string[] = [];
+  for (const row of rows.iterate()) {
+    sections.push(renderRow(row, heading, sections.length));
+    if (sections.length % 1000 === 0) await letOthersWork();
+  }
+  return sections;
+}
+
+function renderRow(row: Record<string, unknown>, heading: string[], index: number): string {
+  const titled = heading.find((column) => !isEmpty(row[column]));
+  const lines = Object.entries(row)
+    .filter(([, value]) => !isEmpty(value))
+    .map(([column, value]) => `- **${column}**: ${String(value).replace(/\r?\n/g, ' ')}`);
+  return [`## ${titled ? row[titled] : `Row ${index + 1}`}`, ...lines].join('\n');
+}
+
+async function copyPictures(from: string, to: string): Promise<number> {
+  if (!existsSync(from)) return 0;
+  await cp(from, to, { recursive: true });
+  return readdirSync(to).length;
+}

@@ -1,0 +1,100 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { HashRouter, Route, Routes, useLocation, useNavigate } from 'react-router';
+import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/savedElsewhere';
+import { NAV_ENTRIES } from '../shared/types/navChrome';
+import { SECTION_NOUN } from '../shared/types/section';
+import { ActivityIndicator } from './components/layout/ActivityIndicator';
+import { Header } from './components/layout/Header';
+import { Sidebar } from './components/layout/Sidebar';
+import { StatusBar } from './components/layout/StatusBar';
+import { SeriesDialogs } from './components/SeriesDialogs';
+import { NoticeDialog } from './components/shared/NoticeDialog';
+import { Dashboard } from './pages/Dashboard';
+import { NoSeriesYet } from './pages/NoSeriesYet';
+import { NotBuiltYet } from './pages/NotBuiltYet';
+import { useProductionStore } from './stores/productionStore';
+import { resetAllSeriesScopedStores } from './stores/seriesScope';
+import { useSeriesStore } from './stores/seriesStore';
+
+const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
+const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
+
+/** They stand after the pages that exist, and the first route that fits is the one shown. */
+const PAGES_TO_COME = [
+  ...NAV_ENTRIES,
+  { route: '/settings', label: 'Settings' },
+  { route: '/chapter/:chapterId', label: SECTION_NOUN },
+];
+
+export const App = () => (
+  <HashRouter>
+    <AppContent />
+  </HashRouter>
+);
+
+function AppContent() {
+  const openSeriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
+  const savedElsewhere = useSavedElsewhere();
+  useSeriesSwitches();
+  useReadyNavigation();
+
+  return (
+    <div className="flex h-dvh">
+      <Sidebar />
+      <div className="flex min-w-0 grow flex-col">
+        <Header />
+        <main className="min-h-0 grow overflow-y-auto">
+          <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
+            <Routes>
+              <Route path="/" element={<Dashboard />} />
+              {PAGES_TO_COME.map(({ route, label }) => (
+                <Route key={route} path={route} element={<NotBuiltYet page={label} />} />
+              ))}
+            </Routes>
+          </SeriesGuardedRoutes>
+        </main>
+        <StatusBar />
+      </div>
+      <ActivityIndicator />
+      <SeriesDialogs />
+      <NoticeDialog
+        open={savedElsewhere.name !== ''}
+        onClose={savedElsewhere.dismiss}
+        {...savedElsewhereNotice(savedElsewhere.name)}
+      />
+    </div>
+  );
+}
+
+/** Its key is the open series: every page below begins anew when that changes, and none can write into the next one. */
+function SeriesGuardedRoutes({ children }: { children: ReactNode }) {
+  const { activeSeries, seriesLoaded } = useSeriesStore();
+  const { pathname } = useLocation();
+  if (!seriesLoaded) return null;
+  return activeSeries || isSeriesOptionalRoute(pathname) ? children : <NoSeriesYet />;
+}
+
+function useSeriesSwitches(): void {
+  useEffect(() => {
+    // A series that can't be read leaves the page as it is; every page tells of its own failures.
+    const loadActiveSeries = () => useSeriesStore.getState().loadActiveSeries().catch(console.error);
+    void loadActiveSeries();
+    return taleweft.on('series:switched', () => {
+      resetAllSeriesScopedStores();
+      void loadActiveSeries();
+      void useProductionStore.getState().loadBooks();
+    });
+  }, []);
+}
+
+function useSavedElsewhere(): { name: string; dismiss(): void } {
+  const [name, setName] = useState('');
+  useEffect(() => taleweft.on(SAVED_ELSEWHERE_CHANNEL, (series) => series && setName(series)), []);
+  return { name, dismiss: () => setName('') };
+}
+
+/** Follows a click on the notification of a task that has ended. */
+function useReadyNavigation(): void {
+  const navigate = useNavigate();
+  useEffect(() => taleweft.on('ready:navigate', (route) => route.startsWith('/') && navigate(route)), [navigate]);
+}

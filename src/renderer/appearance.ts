@@ -1,0 +1,48 @@
+import { type CSSProperties, useSyncExternalStore } from 'react';
+import { coerceTextScale, TEXT_SCALE_BASE_PX, type TextScale } from '../shared/appearance';
+import { coercePanelWidth, PANEL_IDS, type PanelId, type PanelWidths, specFor } from '../shared/panelWidths';
+
+/** What is in force stands in the root's custom properties and nowhere else. */
+const root = document.documentElement;
+const TEXT_SCALE = '--tl-text-scale';
+
+function readPositive(property: string, otherwise: number): number {
+  const value = Number.parseFloat(getComputedStyle(root).getPropertyValue(property));
+  return Number.isFinite(value) && value > 0 ? value : otherwise;
+}
+
+export function applyTextScale(scale: unknown): TextScale {
+  const applied = coerceTextScale(scale);
+  root.style.setProperty(TEXT_SCALE, String(applied / 100));
+  return applied;
+}
+
+/** The factor in force: 1 at 100 per cent. */
+export const readTextScale = (): number => readPositive(TEXT_SCALE, 1);
+export const pxPerRem = (): number => TEXT_SCALE_BASE_PX * readTextScale();
+
+function followRootStyle(onChange: () => void): () => void {
+  const observer = new MutationObserver(onChange);
+  observer.observe(root, { attributeFilter: ['style'] });
+  return () => observer.disconnect();
+}
+
+/** For drawings that set their own text: the factor in force, followed as it changes. */
+export const useCanvasTextScale = (): number => useSyncExternalStore(followRootStyle, readTextScale);
+
+export function applyPanelWidth(panel: PanelId, rem: unknown): number {
+  const applied = coercePanelWidth(rem, panel);
+  root.style.setProperty(specFor(panel).cssVar, `${applied}rem`);
+  return applied;
+}
+
+export const applyPanelWidths = (widths: Partial<PanelWidths>): PanelWidths =>
+  Object.fromEntries(PANEL_IDS.map((panel) => [panel, applyPanelWidth(panel, widths[panel])])) as PanelWidths;
+
+export const readPanelWidth = (panel: PanelId): number =>
+  readPositive(specFor(panel).cssVar, specFor(panel).defaultRem);
+
+/** Right even before anything was applied: the default stands behind the custom property. */
+export const panelWidthStyle = (panel: PanelId): CSSProperties => ({
+  width: `var(${specFor(panel).cssVar}, ${specFor(panel).defaultRem}rem)`,
+});

@@ -1,0 +1,67 @@
+import { useEffect } from 'react';
+import { matchPath, useLocation, useNavigate } from 'react-router';
+import { type LineageRow, SECTION_NOUN } from '../../../shared/types/section';
+import { useRequest } from '../../hooks/useRequest';
+import { useProductionStore } from '../../stores/productionStore';
+import { useSeriesStore } from '../../stores/seriesStore';
+
+const noun = SECTION_NOUN.toLowerCase();
+const INDENT = '\u00A0'.repeat(4);
+
+async function readLineage(bookId: string | null, chapterId: string | null): Promise<LineageRow[]> {
+  const book = bookId ?? (chapterId === null ? null : (await taleweft.section.get(chapterId))?.bookId);
+  return book ? taleweft.section.lineage(book) : [];
+}
+
+function rowLabel({ depth, inBook, number, title, branchReason }: LineageRow): string {
+  const place = inBook ? `${SECTION_NOUN} ${number}: ` : '↳ ';
+  const reason = branchReason === '' ? '' : ` — ${branchReason}`;
+  return `${INDENT.repeat(depth)}${place}${title}${reason}${inBook ? '' : ' (not in the book)'}`;
+}
+
+/** Says what the author is working on, and lets her choose it: the whole book, a chapter or one of its variants. */
+export function Header() {
+  const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
+  const { activeBookId, activeChapterId, sectionsRevision, setActiveChapterId } = useProductionStore();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+
+  const shownChapterId = matchPath('/chapter/:chapterId', pathname)?.params.chapterId;
+  useEffect(() => {
+    if (shownChapterId) setActiveChapterId(shownChapterId);
+  }, [shownChapterId, setActiveChapterId]);
+
+  const { data, failure } = useRequest(
+    () => readLineage(activeBookId, activeChapterId),
+    [seriesId],
+    [activeBookId, activeChapterId, pathname, sectionsRevision],
+  );
+  const lineage = failure === null ? (data ?? []) : [];
+
+  function choose(chapterId: string): void {
+    setActiveChapterId(chapterId || null);
+    if (shownChapterId) navigate(chapterId ? `/chapter/${chapterId}` : '/');
+  }
+
+  return (
+    <header className="flex min-h-12 items-center border-b border-border px-8">
+      {lineage.length === 0 ? (
+        <p className="text-sm text-muted">{`No ${noun} yet`}</p>
+      ) : (
+        <select
+          title={`Choose what you are working on — the whole book, a ${noun}, or one of its variants`}
+          value={lineage.some(({ id }) => id === activeChapterId) ? (activeChapterId ?? '') : ''}
+          onChange={(event) => choose(event.target.value)}
+          className="field-sizing-content max-w-full truncate rounded-sm bg-bg py-1 pr-2 font-serif text-text-strong"
+        >
+          <option value="">The whole book</option>
+          {lineage.map((row) => (
+            <option key={row.id} value={row.id}>
+              {rowLabel(row)}
+            </option>
+          ))}
+        </select>
+      )}
+    </header>
+  );
+}

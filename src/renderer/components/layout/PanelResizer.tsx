@@ -1,0 +1,89 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useState } from 'react';
+import { CANVAS_FLOOR_REM, type PanelId, resolvePanelWidth, specFor } from '../../../shared/panelWidths';
+import { applyPanelWidth, pxPerRem, readPanelWidth } from '../../appearance';
+
+const KEY_STEP_REM = 1;
+
+/** The handle on one edge of a panel: dragged, or moved with the keys. */
+export function PanelResizer({
+  panel,
+  edge,
+  availablePx,
+  onCommit,
+}: {
+  panel: PanelId;
+  edge: 'left' | 'right';
+  /** The width of the drawing beside the panel, which a drag never eats up. */
+  availablePx?(): number;
+  /** Once a drag or a key press has settled. */
+  onCommit(rem: number): void;
+}) {
+  const { label, defaultRem, minRem, maxRem } = specFor(panel);
+  const [announced, setAnnounced] = useState(defaultRem);
+  useEffect(() => setAnnounced(readPanelWidth(panel)), [panel]);
+
+  function settle(desiredRem: number): number {
+    const spare = availablePx?.();
+    const ceiling = Number.isFinite(spare)
+      ? readPanelWidth(panel) + Number(spare) / pxPerRem() - CANVAS_FLOOR_REM
+      : undefined;
+    return applyPanelWidth(panel, resolvePanelWidth(desiredRem, panel, ceiling));
+  }
+
+  function commit(rem: number): void {
+    setAnnounced(rem);
+    onCommit(rem);
+  }
+
+  function drag(press: PointerEvent<HTMLElement>): void {
+    if (press.button !== 0) return;
+    const handle = press.currentTarget;
+    const startRem = readPanelWidth(panel);
+    const outwards = edge === 'right' ? 1 : -1;
+    let settled = startRem;
+    const follow = (move: globalThis.PointerEvent): void => {
+      settled = settle(startRem + (outwards * (move.clientX - press.clientX)) / pxPerRem());
+    };
+    const ended = new AbortController();
+    const release = (): void => {
+      ended.abort();
+      if (handle.hasPointerCapture(press.pointerId)) handle.releasePointerCapture(press.pointerId);
+      commit(settled);
+    };
+    handle.setPointerCapture(press.pointerId);
+    handle.addEventListener('pointermove', follow, ended);
+    handle.addEventListener('pointerup', release, ended);
+    handle.addEventListener('pointercancel', release, ended);
+  }
+
+  function press(event: KeyboardEvent): void {
+    const current = readPanelWidth(panel);
+    const wanted = new Map([
+      ['ArrowLeft', current - KEY_STEP_REM],
+      ['ArrowRight', current + KEY_STEP_REM],
+      ['Home', minRem],
+      ['End', maxRem],
+    ]).get(event.key);
+    if (wanted === undefined) return;
+    event.preventDefault();
+    commit(settle(wanted));
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule between paragraphs can't be dragged
+    <div
+      role="separator"
+      aria-orientation="vertical"
+      aria-label={`Resize ${label}`}
+      aria-valuenow={Math.round(announced)}
+      aria-valuemin={minRem}
+      aria-valuemax={maxRem}
+      title={`Drag to resize ${label} — or focus and use ← → Home End. Double-click to reset.`}
+      tabIndex={0}
+      onPointerDown={drag}
+      onKeyDown={press}
+      onDoubleClick={() => commit(settle(defaultRem))}
+      className={`absolute inset-y-0 z-10 w-2 cursor-col-resize touch-none transition-colors hover:bg-accent/40 ${edge === 'right' ? '-right-1' : '-left-1'}`}
+    />
+  );
+}

@@ -1,0 +1,96 @@
+import { useEffect } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
+import { navIndentRem } from '../../../shared/types/navChrome';
+import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { useProductionStore } from '../../stores/productionStore';
+import { useHasOpenSeries } from '../../stores/seriesStore';
+import { RailRow } from './RailRow';
+
+const indent = (depth: number) => ({ paddingLeft: `${navIndentRem(depth)}rem` });
+const twoDigits = (place: number): string => String(place).padStart(2, '0');
+
+/** The books of the open series and the chapters of the active one, in their working arrangement. */
+export function ReadingOrder() {
+  const { books, roster, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } =
+    useProductionStore();
+  const hasSeries = useHasOpenSeries();
+
+  useEffect(() => {
+    if (hasSeries) void loadBooks();
+  }, [hasSeries, loadBooks]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says that chapters have changed
+  useEffect(() => {
+    // The rail shows what it has; a page that needs the chapters tells why they can't be read.
+    if (activeBookId !== null) loadChapters(activeBookId).catch(() => undefined);
+  }, [activeBookId, sectionsRevision, loadChapters]);
+
+  return (
+    <>
+      {books.length > 0 && (
+        <>
+          <Heading>Book</Heading>
+          {books.map(({ id, number, title }) => (
+            <RailRow
+              key={id}
+              current={id === activeBookId}
+              title={title}
+              onClick={() => setActiveBookId(id)}
+              style={indent(2)}
+            >
+              <Place>{`S${twoDigits(number)}`}</Place>
+              <span className="truncate font-serif">{title}</span>
+            </RailRow>
+          ))}
+        </>
+      )}
+      {activeBookId !== null && (
+        <>
+          <Heading>{SECTION_NOUN_PLURAL}</Heading>
+          {roster.length === 0 && (
+            <p style={indent(2)} className="py-1 text-sm text-muted">
+              <span className="pl-3">No chapters yet.</span>
+            </p>
+          )}
+          {roster.map((entry) => (
+            <ChapterRow key={entry.chapterId} entry={entry} />
+          ))}
+        </>
+      )}
+    </>
+  );
+}
+
+function ChapterRow({ entry }: { entry: RosterEntry }) {
+  const { chapterId, title, position, inArrangement, isVariant, branchReason } = entry;
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const route = `/chapter/${chapterId}`;
+  return (
+    <RailRow
+      current={pathname === route}
+      title={title}
+      onClick={() => navigate(route)}
+      style={indent(2)}
+      className={inArrangement ? '' : 'text-muted'}
+    >
+      <Place>{position === null ? '—' : `E${twoDigits(position)}`}</Place>
+      <span className="min-w-0">
+        <span className="block truncate font-serif">{title}</span>
+        {!inArrangement && <span className="block text-xs">{NOT_IN_ARRANGEMENT_LABEL}</span>}
+        {isVariant && branchReason !== '' && <span className="block text-xs">{`variant — ${branchReason}`}</span>}
+      </span>
+    </RailRow>
+  );
+}
+
+const Heading = ({ children }: { children: string }) => (
+  <h3 style={indent(1)} className="pt-2 pb-0.5 text-xs font-semibold text-muted">
+    <span className="pl-3">{children}</span>
+  </h3>
+);
+
+const Place = ({ children }: { children: string }) => (
+  <span className="shrink-0 text-xs text-muted tabular-nums">{children}</span>
+);

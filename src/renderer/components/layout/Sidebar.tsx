@@ -1,0 +1,160 @@
+import { useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import {
+  entriesInGroup,
+  NAV_ENTRIES,
+  NAV_GROUPS,
+  type NavCounts,
+  type NavEntry,
+  type NavGroup,
+  navIndentRem,
+  rollUpBadge,
+  unassignedEntries,
+} from '../../../shared/types/navChrome';
+import { applyPanelWidth, panelWidthStyle } from '../../appearance';
+import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
+import { useWritingStore } from '../../stores/writingStore';
+import { Button } from '../shared/Button';
+import { CountPill } from '../shared/CountPill';
+import { type DotTone, StateDot } from '../shared/StateDot';
+import { PanelResizer } from './PanelResizer';
+import { RailRow } from './RailRow';
+import { ReadingOrder } from './ReadingOrder';
+import { useNavCounts } from './useNavCounts';
+
+/** Entries that stay current on the pages below their own. */
+const PREFIX_MATCH_ROUTES = ['/writers-room', '/writing-runs'];
+
+const ENTRY_TITLES: Record<string, string> = {
+  '/writing-runs': 'Prose written by the AI you chose — proposals, not canon',
+  '/identity':
+    'Identity work waiting: groups awaiting a merge decision, plus names still to sort out (characters and places). Open the page for the breakdown.',
+};
+
+const GRAPH_TONES: Record<string, DotTone> = { connected: 'success', error: 'danger' };
+
+export function Sidebar() {
+  const [collapsed, setCollapsed] = useState(false);
+  const { activeSeries, seriesLoaded } = useSeriesStore();
+  const hasSeries = useHasOpenSeries();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const counts = useNavCounts();
+
+  function keepWidth(rem: number): void {
+    const width = applyPanelWidth('nav', rem);
+    // The width stays in force for this window even when it can't be stored.
+    taleweft.appearance.set({ panelWidths: { nav: width } }).catch(() => undefined);
+  }
+
+  if (collapsed) {
+    return (
+      <aside className="border-r border-border bg-surface p-1.5">
+        <Button tone="quiet" title="Show the menu" onClick={() => setCollapsed(false)}>
+          ☰
+        </Button>
+      </aside>
+    );
+  }
+
+  const storyName = activeSeries?.name ?? 'A living story bible';
+  return (
+    <aside style={panelWidthStyle('nav')} className="relative flex shrink-0 flex-col border-r border-border bg-surface">
+      <header className="px-4 pt-4 pb-3">
+        <div className="flex items-center justify-between">
+          <button
+            type="button"
+            onClick={() => navigate('/')}
+            className="rounded-sm font-serif text-2xl font-semibold tracking-tight text-text-strong"
+          >
+            Taleweft
+          </button>
+          <Button
+            tone="quiet"
+            title="Stow the menu — every page gets the width back"
+            onClick={() => setCollapsed(true)}
+          >
+            ‹‹
+          </Button>
+        </div>
+        <p title={storyName} className="truncate font-serif text-muted italic">
+          {storyName}
+        </p>
+      </header>
+
+      <nav aria-label="Pages" className="min-h-0 grow overflow-y-auto px-4 pb-4">
+        {NAV_ENTRIES.filter(({ alwaysVisible }) => alwaysVisible).map((entry) => (
+          <NavButton key={entry.route} entry={entry} depth={0} counts={counts} />
+        ))}
+        {(hasSeries || !seriesLoaded) && (
+          <>
+            {unassignedEntries()
+              .filter(({ alwaysVisible }) => !alwaysVisible)
+              .map((entry) => (
+                <NavButton key={entry.route} entry={entry} depth={0} counts={counts} />
+              ))}
+            {NAV_GROUPS.map((group) => (
+              <Group key={group.id} group={group} counts={counts} />
+            ))}
+          </>
+        )}
+      </nav>
+
+      <footer className="border-t border-border px-4 py-2">
+        <RailRow current={pathname === '/settings'} onClick={() => navigate('/settings')}>
+          Settings
+        </RailRow>
+      </footer>
+      <PanelResizer panel="nav" edge="right" onCommit={keepWidth} />
+    </aside>
+  );
+}
+
+function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup; counts: NavCounts }) {
+  const [open, setOpen] = useState(defaultOpen);
+  const waiting = open ? null : rollUpBadge(id, counts);
+  return (
+    <section className="pt-4">
+      <button
+        type="button"
+        aria-expanded={open}
+        aria-controls={`nav-group-${id}`}
+        onClick={() => setOpen(!open)}
+        className="flex w-full items-center gap-2 rounded-sm py-1 pr-2 text-left text-sm font-semibold text-muted hover:text-text-strong"
+      >
+        <span className="w-3 text-xs">{open ? '▾' : '▸'}</span>
+        {label}
+        {waiting !== null && <CountPill count={waiting} title={`${waiting} waiting inside ${label}`} />}
+      </button>
+      <div id={`nav-group-${id}`} hidden={!open} className="ml-1.5 border-l border-border">
+        {entriesInGroup(id).map((entry) => (
+          <NavButton key={entry.route} entry={entry} depth={1} counts={counts} />
+        ))}
+        {id === 'reading-order' && <ReadingOrder />}
+      </div>
+    </section>
+  );
+}
+
+function NavButton({ entry, depth, counts }: { entry: NavEntry; depth: number; counts: NavCounts }) {
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const graphState = useWritingStore(({ neo4jState }) => neo4jState);
+  const count = (entry.badge && counts[entry.badge]) ?? 0;
+  const current =
+    pathname === entry.route || (PREFIX_MATCH_ROUTES.includes(entry.route) && pathname.startsWith(entry.route));
+  return (
+    <RailRow
+      current={current}
+      title={ENTRY_TITLES[entry.route]}
+      style={{ paddingLeft: `${navIndentRem(depth)}rem` }}
+      onClick={() => navigate(count > 0 && entry.badgeRoute ? entry.badgeRoute : entry.route)}
+    >
+      {entry.label}
+      {entry.route === '/writers-room' && (
+        <StateDot tone={GRAPH_TONES[graphState] ?? 'muted'} title={`Knowledge base: ${graphState}`} />
+      )}
+      <CountPill count={count} />
+    </RailRow>
+  );
+}

@@ -1,0 +1,31 @@
+import { useEffect, useState } from 'react';
+import { useLocation } from 'react-router';
+import type { NavBadge, NavCounts } from '../../../shared/types/navChrome';
+import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
+
+/** How the work behind each badge is counted. A counter joins together with the page that its badge leads to. */
+const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {};
+
+/** Counted again on every page and in every series; a count that can't be had is 0, never an error on the page. */
+export function useNavCounts(): NavCounts {
+  const series = useSeriesStore(({ activeSeries }) => activeSeries);
+  const hasSeries = useHasOpenSeries();
+  const { pathname } = useLocation();
+  const [counts, setCounts] = useState<NavCounts>({});
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of series or page is what asks again
+  useEffect(() => {
+    if (!hasSeries) return setCounts({});
+    let newest = true;
+    for (const [badge, count] of Object.entries(COUNTERS)) {
+      count()
+        .catch(() => 0)
+        .then((waiting) => newest && setCounts((last) => ({ ...last, [badge]: waiting })));
+    }
+    return () => {
+      newest = false;
+    };
+  }, [series, hasSeries, pathname]);
+
+  return counts;
+}

@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import type { TaskRecord } from '../../../shared/types/task';
+
+type Tasks = ReadonlyMap<string, TaskRecord>;
+
+const withTasks = (held: Tasks, tasks: TaskRecord[]): Tasks =>
+  new Map([...held, ...tasks.map((task) => [task.id, task] as const)]);
+
+/** Every task that runs, and every one that has ended since this page was loaded until the author dismisses it. */
+export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
+  const [held, setHeld] = useState<Tasks>(new Map());
+  const [dismissed, setDismissed] = useState<ReadonlySet<string>>(new Set());
+
+  useEffect(() => {
+    let mounted = true;
+    // Without the list, the card goes on with what it hears.
+    taleweft.task.list().then(
+      (listed) => {
+        if (!mounted) return;
+        setDismissed(new Set(listed.filter(({ state }) => state !== 'running').map(({ id }) => id)));
+        setHeld((heard) => withTasks(heard, listed));
+      },
+      () => undefined,
+    );
+    const stopListening = taleweft.on('task:update', (task) => setHeld((last) => withTasks(last, [task])));
+    return () => {
+      mounted = false;
+      stopListening();
+    };
+  }, []);
+
+  return {
+    tasks: [...held.values()]
+      .filter(({ id, state }) => state === 'running' || !dismissed.has(id))
+      .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1)),
+    dismiss: (id) => setDismissed((ids) => new Set([...ids, id])),
+  };
+}

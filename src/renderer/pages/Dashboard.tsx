@@ -1,0 +1,63 @@
+import { useEffect } from 'react';
+import { SeriesPicker } from '../components/SeriesPicker';
+import { Button } from '../components/shared/Button';
+import { Weave } from '../components/Weave';
+import { useSeriesDialogs } from '../stores/seriesDialogs';
+import { useSeriesStore } from '../stores/seriesStore';
+
+/** The page the window opens on: a welcome, or the front page of the open series. */
+export function Dashboard() {
+  const { activeSeries, loadSeries } = useSeriesStore();
+  const showDialog = useSeriesDialogs(({ show }) => show);
+
+  useEffect(() => {
+    loadSeries().catch(() => undefined);
+  }, [loadSeries]);
+
+  if (!activeSeries) return <Welcome onStart={() => showDialog({ kind: 'create' })} />;
+
+  return (
+    <div className="mx-auto max-w-[60rem] px-8 py-10">
+      <header className="flex flex-wrap items-start justify-between gap-x-8 gap-y-4">
+        <div className="min-w-0 grow basis-[20rem]">
+          <h1 className="font-serif text-4xl font-semibold break-words text-text-strong">{activeSeries.name}</h1>
+          <p className="mt-2 max-w-[38rem] font-serif text-lg text-muted">
+            {activeSeries.description || 'A living story bible'}
+          </p>
+        </div>
+        <div className="flex items-center gap-2">
+          <Button
+            tone="quiet"
+            title="Edit the display name and book title"
+            onClick={() => showDialog({ kind: 'edit' })}
+          >
+            Rename
+          </Button>
+          <SeriesPicker onCreateNew={() => showDialog({ kind: 'create' })} />
+        </div>
+      </header>
+    </div>
+  );
+}
+
+function Welcome({ onStart }: { onStart(): void }) {
+  return (
+    <section className="mx-auto flex min-h-full max-w-[38rem] flex-col justify-center gap-8 px-8 py-16">
+      <Weave />
+      <header>
+        <h1 className="font-serif text-6xl font-semibold tracking-tight text-text-strong">Taleweft</h1>
+        <p className="mt-2 font-serif text-2xl text-muted italic">A living story bible</p>
+      </header>
+      <div className="space-y-4 text-lg">
+        <h2 className="font-semibold text-text-strong">Welcome to Taleweft</h2>
+        <p>
+          Taleweft is a desk for long fiction. It keeps the books and chapters of a series together with everything that
+          must hold true in them, on this computer and nowhere else.
+        </p>
+        <Button tone="primary" onClick={onStart}>
+          Create your first story
+        </Button>
+      </div>
+    </section>
+  );
+}

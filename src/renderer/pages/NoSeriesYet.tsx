@@ -1,0 +1,23 @@
+import { useNavigate } from 'react-router';
+import { Button } from '../components/shared/Button';
+import { EmptyPage } from '../components/shared/EmptyPage';
+import { useSeriesDialogs } from '../stores/seriesDialogs';
+
+/** Stands in for every page that has nothing to show while no series is open. */
+export function NoSeriesYet() {
+  const showDialog = useSeriesDialogs(({ show }) => show);
+  const navigate = useNavigate();
+  return (
+    <EmptyPage title="No story open yet" text="This page needs a story to show you.">
+      <div className="flex flex-wrap gap-3">
+        <Button tone="primary" onClick={() => showDialog({ kind: 'create' })}>
+          Create a story
+        </Button>
+        <Button onClick={() => navigate('/')}>Back to the start</Button>
+      </div>
+      <p className="text-sm text-muted">
+        Your work is kept in your own user folder, not inside the program, so uninstalling never deletes it.
+      </p>
+    </EmptyPage>
+  );
+}

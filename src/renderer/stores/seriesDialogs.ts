@@ -1,0 +1,20 @@
+import { create } from 'zustand';
+import type { SeriesRecord } from '../../shared/types/series';
+
+type SeriesDialog = { kind: 'create' } | { kind: 'edit' } | { kind: 'delete'; series: SeriesRecord };
+
+interface SeriesDialogsState {
+  shown: SeriesDialog | null;
+  show(dialog: SeriesDialog): void;
+  close(): void;
+}
+
+/**
+ * Which dialog over whole series is open. Any page can open one, but none holds it: creating a series mounts every page
+ * anew, and a dialog inside would be gone in the middle of its own work.
+ */
+export const useSeriesDialogs = create<SeriesDialogsState>((set) => ({
+  shown: null,
+  show: (shown) => set({ shown }),
+  close: () => set({ shown: null }),
+}));

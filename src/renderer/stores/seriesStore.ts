@@ -1,0 +1,77 @@
+import { create } from 'zustand';
+import type { Cancelled, SeriesExportSummary } from '../../shared/types/ipc/series';
+import type { SeriesRecord } from '../../shared/types/series';
+
+interface SeriesState {
+  /** Every series of the installation, oldest first. */
+  series: SeriesRecord[];
+  activeSeries: SeriesRecord | null;
+  /** A create or a switch is under way. */
+  loading: boolean;
+  /** The open series was asked for, whatever the answer. */
+  seriesLoaded: boolean;
+  loadSeries(): Promise<void>;
+  loadActiveSeries(): Promise<void>;
+  createSeries(name: string, description?: string): Promise<SeriesRecord>;
+  renameSeries(id: string, name: string): Promise<SeriesRecord>;
+  switchSeries(id: string): Promise<void>;
+  deleteSeries(id: string): Promise<void>;
+  exportSeries(id: string, destDir?: string): Promise<SeriesExportSummary | Cancelled>;
+}
+
+export const useSeriesStore = create<SeriesState>((set, get) => ({
+  series: [],
+  activeSeries: null,
+  loading: false,
+  seriesLoaded: false,
+
+  async loadSeries() {
+    set({ series: await taleweft.series.list() });
+  },
+
+  async loadActiveSeries() {
+    try {
+      set({ activeSeries: await taleweft.series.getActive() });
+    } finally {
+      set({ seriesLoaded: true });
+    }
+  },
+
+  async createSeries(name, description) {
+    set({ loading: true });
+    try {
+      const created = await taleweft.series.create(description === undefined ? { name } : { name, description });
+      set({ series: await taleweft.series.list(), activeSeries: created, seriesLoaded: true });
+      return created;
+    } finally {
+      set({ loading: false });
+    }
+  },
+
+  async renameSeries(id, name) {
+    const renamed = await taleweft.series.update(id, { name });
+    const series = await taleweft.series.list();
+    set({ series, activeSeries: get().activeSeries?.id === id ? renamed : get().activeSeries });
+    return renamed;
+  },
+
+  async switchSeries(id) {
+    set({ loading: true });
+    try {
+      set({ activeSeries: await taleweft.series.switch(id), seriesLoaded: true });
+    } finally {
+      set({ loading: false });
+    }
+  },
+
+  async deleteSeries(id) {
+    await taleweft.series.delete(id);
+    await get().loadSeries();
+  },
+
+  exportSeries: (id, destDir) =>
+    destDir === undefined ? taleweft.series.export(id) : taleweft.series.export(id, destDir),
+}));
+
+export const useHasOpenSeries = (): boolean =>
+  useSeriesStore(({ seriesLoaded, activeSeries }) => seriesLoaded && activeSeries !== null);

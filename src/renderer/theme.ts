@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from 'react';
+import { coerceTheme, type Theme } from '../shared/appearance';
+
+const root = document.documentElement;
+
+export function applyTheme(theme: unknown): Theme {
+  const applied = coerceTheme(theme);
+  root.dataset.theme = applied;
+  return applied;
+}
+
+export const currentTheme = (): Theme => coerceTheme(root.dataset.theme);
+
+function followTheme(onChange: () => void): () => void {
+  const observer = new MutationObserver(onChange);
+  observer.observe(root, { attributeFilter: ['data-theme'] });
+  return () => observer.disconnect();
+}
+
+/** For drawings that can't follow the style sheet: a change of theme draws their component again. */
+export const useThemeValue = (): Theme => useSyncExternalStore(followTheme, currentTheme);
+
+/**
+ * A colour of the theme in force for a canvas. Canvas kits read only the form with commas and draw any other black;
+ * a token that is missing shows as magenta, so that it is found.
+ */
+export function token(name: string): string {
+  const channels = getComputedStyle(root).getPropertyValue(`--kiln-${name}`).trim();
+  return channels === '' ? 'magenta' : `rgb(${channels.split(/[\s,]+/).join(', ')})`;
+}

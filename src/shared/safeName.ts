@@ -1,0 +1,16 @@
+/** A text as part of a file name: letters and digits of any script, everything else a hyphen. */
+export function safeName(text: unknown, fallback: string): string {
+  const name = String(text ?? '')
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-+|-+$/g, '')
+    .slice(0, 80);
+  return name || fallback;
+}
+
+/** The name of a series' folder. It never changes, whatever the series is called later. */
+export const slugify = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-+|-+$/g, '')
+    .slice(0, 60);

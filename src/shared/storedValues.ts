@@ -1,0 +1,27 @@
+// Series files come from many versions and hands: whatever a column holds is read as the nearest thing it can mean.
+
+export const toStringArray = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
+
+function parsed(stored: unknown): unknown {
+  if (typeof stored !== 'string') return undefined;
+  try {
+    return JSON.parse(stored);
+  } catch {
+    return undefined;
+  }
+}
+
+export const decodeList = (stored: unknown): unknown[] => {
+  const list = parsed(stored);
+  return Array.isArray(list) ? list : [];
+};
+
+export const decodeStrings = (stored: unknown): string[] => toStringArray(parsed(stored));
+
+export function parseCharacterStates(stored: unknown): Record<string, unknown> {
+  const states = parsed(stored);
+  return typeof states === 'object' && states !== null ? (states as Record<string, unknown>) : {};
+}
+
+/** The chapter that a text begins with, 0 for none. */
+export const toChapter = (value: unknown): number => Number.parseInt(String(value ?? ''), 10) || 0;

@@ -1,0 +1,56 @@
+import type { Arrangement } from '../arrangement';
+import type { BookChanges, BookRecord, ChapterChanges, ChapterRecord, NewBook, NewChapter } from '../book';
+import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../manuscript';
+import type { LineageRow, RosterEntry, SectionRow } from '../section';
+import { channel } from './channel';
+import type { Cancelled } from './series';
+
+export const BOOK_CHANNELS = {
+  'book:list': channel<() => BookRecord[]>()(),
+  'book:get': channel<(id: string) => BookRecord | null>()({ page: null }),
+  'book:create': channel<(book: NewBook) => BookRecord>()(),
+  'book:ensure': channel<() => BookRecord>()(),
+  'book:update': channel<(id: string, changes: BookChanges) => BookRecord | null>()({ page: null }),
+
+  'chapter:list': channel<(bookId: string) => ChapterRecord[]>()(),
+  'chapter:get': channel<(id: string) => ChapterRecord | null>()({ page: null }),
+  'chapter:create': channel<(chapter: NewChapter) => ChapterRecord>()(),
+  'chapter:update': channel<(id: string, changes: ChapterChanges) => ChapterRecord | null>()({ page: null }),
+  'chapter:delete': channel<(id: string) => void>()(),
+  'chapter:createNext':
+    channel<(chapter: { bookId?: string; number?: number; title: string; synopsis: string }) => ChapterRecord>()(),
+
+  'section:list': channel<(bookId: string) => SectionRow[]>()(),
+  'section:get': channel<(id: string) => SectionRow | null>()(),
+  'section:create': channel<(bookId: string, title: string) => SectionRow>()(),
+  'section:setBody': channel<(id: string, text: string) => SectionRow | null>()(),
+  'section:rename': channel<(id: string, title: string) => SectionRow | null>()(),
+  'section:setIntent': channel<(id: string, intent: string) => SectionRow | null>()(),
+  'section:reorder': channel<(bookId: string, orderedIds: string[]) => SectionRow[]>()(),
+  'section:delete': channel<(id: string) => SectionRow[]>()(),
+  'section:lineage': channel<(bookId: string) => LineageRow[]>()(),
+  'section:spawnVariant': channel<(sourceId: string, reason: string, title?: string) => SectionRow>()(),
+  'section:place': channel<(id: string) => SectionRow[]>()(),
+
+  'arrangement:list': channel<(bookId: string) => Arrangement[]>()(),
+  'arrangement:ensureDefault': channel<(bookId: string) => Arrangement[]>()(),
+  'arrangement:create': channel<(bookId: string, name: string) => Arrangement[]>()(),
+  'arrangement:rename': channel<(id: string, name: string) => Arrangement[]>()(),
+  'arrangement:setNotes': channel<(id: string, notes: string) => Arrangement[]>()(),
+  'arrangement:setOrder': channel<(id: string, orderedChapterIds: string[]) => Arrangement[]>()(),
+  'arrangement:makeWorking': channel<(id: string) => Arrangement[]>()(),
+  'arrangement:delete': channel<(id: string) => Arrangement[]>()(),
+  'roster:list': channel<(bookId: string, arrangementId?: string | null) => RosterEntry[]>()(),
+
+  'manuscript:preview':
+    channel<(bookId: string, arrangementId: string | null, options: ManuscriptOptions) => ManuscriptPreview>()(),
+  'manuscript:export':
+    channel<
+      (
+        bookId: string,
+        arrangementId: string | null,
+        options: ManuscriptOptions,
+        destination?: string,
+      ) => { destFile: string; bytes: number; report: ManuscriptReport } | Cancelled
+    >()(),
+};

@@ -1,0 +1,31 @@
+import type {
+  CitationReviewFilter,
+  CitationReviewListing,
+  CodePointSpan,
+  DispositionOutcome,
+  EvidenceContext,
+  SpanAcceptance,
+} from '../citation';
+import type { FactIngestProvenance, IngestionRun } from '../ingestionRun';
+import { channel } from './channel';
+
+export const CITATION_CHANNELS = {
+  'citations:list': channel<(filter?: CitationReviewFilter) => CitationReviewListing[]>()({
+    page: 'bible.citations.list',
+  }),
+  'citations:count': channel<() => number>()({ page: 'bible.citations.count' }),
+  'citations:acceptSpan': channel<(choice: CodePointSpan & { rowId: string }) => SpanAcceptance>()({
+    page: 'bible.citations.acceptSpan',
+  }),
+  'citations:acceptSpans': channel<(choice: { rowId: string; spans: CodePointSpan[] }) => SpanAcceptance>()({
+    page: 'bible.citations.acceptSpans',
+  }),
+  'citations:markReviewed': channel<(claims?: { ids?: string[] }) => number>()({ page: null }),
+  'citations:disposition': channel<(judged: { ids: string[]; verdict: string }) => DispositionOutcome>()({
+    page: 'bible.citations.disposition',
+  }),
+
+  'bible:evidenceContext': channel<(evidenceId: string) => EvidenceContext>()(),
+  'bible:factIngestProvenance':
+    channel<(factIds: string[]) => { runs: IngestionRun[]; byFactId: Record<string, FactIngestProvenance> }>()(),
+};

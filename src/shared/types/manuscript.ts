@@ -1,0 +1,88 @@
+import type { ReadingOrder } from './arrangement';
+
+export const MANUSCRIPT_FORMATS = ['markdown', 'text'] as const;
+export type ManuscriptFormat = (typeof MANUSCRIPT_FORMATS)[number];
+export const MANUSCRIPT_FORMAT_LABEL: Record<ManuscriptFormat, string> = {
+  markdown: 'Markdown (.md)',
+  text: 'Plain text (.txt)',
+};
+export const MANUSCRIPT_FORMAT_EXTENSION: Record<ManuscriptFormat, string> = { markdown: 'md', text: 'txt' };
+
+export type HeadingStyle = 'title' | 'numbered' | 'none';
+
+/** The chapter up to which a reader has read. */
+export interface ReadUpTo {
+  chapterId: string;
+  label: string;
+}
+
+export interface ManuscriptOptions {
+  headingStyle: HeadingStyle;
+  titlePage: boolean;
+  format: ManuscriptFormat;
+  cutoff?: ReadUpTo | null;
+}
+
+export const DEFAULT_MANUSCRIPT_OPTIONS: ManuscriptOptions = {
+  headingStyle: 'title',
+  titlePage: false,
+  format: 'markdown',
+  cutoff: null,
+};
+
+/** Where a chapter's prose comes from: written here, a span of a document, or nowhere yet. */
+export type BodySource = 'authored' | 'span' | 'none';
+
+export interface CutoffOutcome {
+  label: string;
+  withheld: number;
+  refusal: string | null;
+}
+
+export interface ManuscriptChapterRow {
+  chapterId: string;
+  position: number;
+  title: string;
+  words: number;
+  characters: number;
+  bodySource: BodySource;
+  isVariant: boolean;
+  branchReason: string;
+}
+
+interface ChapterPlace {
+  chapterId: string;
+  position: number;
+  title: string;
+}
+
+export interface ManuscriptReport {
+  bookTitle: string;
+  arrangementName: string;
+  renderedAt: string;
+  chapterCount: number;
+  words: number;
+  characters: number;
+  chapters: ManuscriptChapterRow[];
+  notices: {
+    /** Chapters whose prose opens with a heading of its own. */
+    headingEcho: (ChapterPlace & { printedHeading: string })[];
+    /** Chapters whose printed number isn't their place in this order. */
+    numeralMismatch: (ChapterPlace & { printed: number })[];
+    /** Titles of chapters without text. */
+    empty: string[];
+  };
+  orderSource: ReadingOrder['source'];
+  cutoff: CutoffOutcome | null;
+}
+
+export interface AssembledManuscript {
+  text: string;
+  report: ManuscriptReport;
+}
+
+export interface ManuscriptPreview {
+  report: ManuscriptReport;
+  excerpt: string;
+  truncated: boolean;
+}

@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import {
+  CHANNELS,
+  type ChannelListener,
+  type ChannelName,
+  methodPathOf,
+  type PushArgs,
+  type PushName,
+} from '../../src/shared/types/ipc';
+
+/** What the test answers in place of the main process. A channel it leaves out fails, as an absent handler would. */
+export type Answers = {
+  [N in ChannelName]?: (
+    ...args: Parameters<ChannelListener<N>>
+  ) => ReturnType<ChannelListener<N>> | Promise<Awaited<ReturnType<ChannelListener<N>>>>;
+};
+
+export type Tell = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
+
+const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
+const ORIGIN = 'http://taleweft.test';
+const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
+
+let browser: Browser | undefined;
+
+export async function closeBrowser(): Promise<void> {
+  await browser?.close();
+  browser = undefined;
+}
+
+/** Runs in the page before its own scripts: builds `taleweft` from the contract's rows. */
+function installBridge(methods: [channel: string, path: string[]][]): void {
+  type Group = { [name: string]: unknown };
+  const world = window as unknown as Group & { ask(channel: string, args: unknown[]): Promise<unknown> };
+  const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
+  const taleweft: Group = {
+    on(event: string, listener: (...args: unknown[]) => void) {
+      const heard = listeners.get(event) ?? new Set();
+      listeners.set(event, heard.add(listener));
+      return () => heard.delete(listener);
+    },
+  };
+  for (const [channel, path] of methods) {
+    let group = taleweft;
+    for (const name of path.slice(0, -1)) {
+      group[name] ??= {};
+      group = group[name] as Group;
+    }
+    group[path.at(-1) as string] = (...args: unknown[]) => world.ask(channel, args);
+  }
+  world.taleweft = taleweft;
+  world.tell = (event: string, args: unknown[]) => {
+    for (const listener of listeners.get(event) ?? []) listener(...args);
+  };
+}
+
+/** The built page in a real browser, with the test's answers behind the bridge. */
+export async function openPage(
+  answer: (tell: Tell) => Answers,
+  viewport = { width: 1280, height: 800 },
+): Promise<{ page: Page; tell: Tell }> {
+  browser ??= await chromium.launch({
+    executablePath: process.env.TALEWEFT_BROWSER ?? '/usr/bin/chromium',
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  const page = await browser.newPage({ viewport, baseURL: ORIGIN });
+  const tell: Tell = (event, ...args) =>
+    page.evaluate(([name, sent]) => (window as never as { tell(e: string, a: unknown[]): void }).tell(name, sent), [
+      event,
+      args,
+    ] as const);
+  const answers = answer(tell);
+  await page.route('**', async (route) => {
+    const { origin, pathname } = new URL(route.request().url());
+    if (origin !== ORIGIN) return route.abort();
+    const file = pathname === '/' ? 'index.html' : pathname;
+    return route.fulfill({ body: await readFile(join(BUILD, file)), contentType: TYPES[extname(file)] });
+  });
+  await page.exposeFunction('ask', async (channel: ChannelName, args: unknown[]) => {
+    const listener = answers[channel] as ((...args: unknown[]) => unknown) | undefined;
+    if (!listener) throw new Error(`Error invoking remote method '${channel}': Error: No handler registered`);
+    return listener(...args);
+  });
+  const methods = Object.entries(CHANNELS).flatMap(([channel, { options }]) => {
+    const path = methodPathOf(channel, options);
+    return path ? [[channel, path] as [string, string[]]] : [];
+  });
+  await page.addInitScript(installBridge, methods);
+  await page.goto('/');
+  return { page, tell };
+}

@@ -1,0 +1,21 @@
+import { copyFileSync, rmSync } from 'node:fs';
+import { test } from 'vitest';
+import { longSeries } from '../bench/longSeries';
+import { initDatabase, getRawDatabase, closeDatabase } from '../src/main/db/database';
+import { searchAll } from '../src/main/db/queries/search';
+import { listCharacterProfiles, upsertCharacterProfile } from '../src/main/db/queries/characterProfiles';
+test('x', {timeout: 600000}, () => {
+  const t0=performance.now(); const p=longSeries(); console.log('step make',(performance.now()-t0).toFixed(0));
+  const c='/tmp/scratch/long.db'; for (const x of ['','-wal','-shm']) rmSync(c+x,{force:true}); copyFileSync(p,c);
+  const time=(n:string,f:()=>unknown)=>{const t=performance.now(); const r=f(); console.log('step',n,(performance.now()-t).toFixed(1), Array.isArray(r)?r.length:''); return r};
+  time('open1',()=>{initDatabase(c);}); closeDatabase();
+  time('open2',()=>{initDatabase(c);}); closeDatabase();
+  time('open3',()=>{initDatabase(c);});
+  const raw=getRawDatabase();
+  console.log('step rows', raw.prepare("select entity_type, count(*) n from search_index group by 1").all());
+  for (const q of ['harbour','the','astrolabe','harbour the','"the harbour"']) for (let i=0;i<2;i++) time('search '+q,()=>searchAll(q));
+  time('search loc',()=>searchAll('the',{entityType:'location'}));
+  const cs=listCharacterProfiles(); 
+  time('save same 200',()=>{for(const x of cs.slice(0,200)) upsertCharacterProfile(x as any)});
+  time('save changed 200',()=>{for(const x of cs.slice(0,200)) upsertCharacterProfile({...x as any, role:'changed'})});
+});
