@@ -52,7 +52,9 @@ function dice(seed: number): (sides: number) => number {
 const roll = dice(1872);
 const pick = <T>(list: readonly T[]): T => list[roll(list.length)] as T;
 
-const SYLLABLES = 'ba ke li mo nu ra se ti vo wen dar fel gor hin jas kel lor mar nor pel quin ros sal tor vas'.split(' ');
+const SYLLABLES = 'ba ke li mo nu ra se ti vo wen dar fel gor hin jas kel lor mar nor pel quin ros sal tor vas'.split(
+  ' ',
+);
 const SHORT_WORDS = 'the of and a to in he she it was that his her with had for on at as not but they from'.split(' ');
 
 const madeUp = (syllables: number): string => Array.from({ length: syllables }, () => pick(SYLLABLES)).join('');
@@ -107,7 +109,14 @@ function writeBook(insert: (table: string, row: Row) => void, number: number): P
   return texts.map((text, ordinal) => {
     const passage = { document_id: document, chunk_id: randomUUID(), start, text };
     const span = { char_start: start, char_end: start + text.length };
-    insert('ingestion_chunks', { id: passage.chunk_id, document_id: document, ordinal, ...span, text, chunk_hash: text });
+    insert('ingestion_chunks', {
+      id: passage.chunk_id,
+      document_id: document,
+      ordinal,
+      ...span,
+      text,
+      chunk_hash: passage.chunk_id,
+    });
     start += text.length + 2;
     return passage;
   });

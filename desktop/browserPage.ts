@@ -11,6 +11,8 @@ export interface BrowserPage {
   /** For what is worth doing only while there is a page. */
   attempt(method: string, params?: object): void;
   on<Params>(event: string, listener: (params: Params) => void): void;
+  /** A folder in which the browser may read and write. */
+  profileFolder(): Promise<string>;
   /** Ends the browser. */
   close(): Promise<void>;
   /** Fulfilled when the browser is gone: with the reason when nobody had closed it. */
@@ -26,7 +28,8 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
     const isGone = method === 'Target.targetDestroyed' && params.targetId === page?.targetId;
     // Where a browser outlives its last window, it is ended here.
     if (isGone) void close();
-    if (!sessionId || sessionId === page?.sessionId) events.emit(method, params);
+    const isOwnTarget = method === 'Target.targetCreated' && params.targetInfo.targetId === page?.targetId;
+    if (!isOwnTarget && (!sessionId || sessionId === page?.sessionId)) events.emit(method, params);
   }
 
   async function findPage(browser: Browser): Promise<string> {
@@ -73,6 +76,7 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
   return {
     command,
     attempt: (method, params) => void command(method, params).catch(() => undefined),
+    profileFolder: async () => (await opening).profileFolder,
     on: (event, listener) => void events.on(event, listener),
     close,
     closed: closed(),

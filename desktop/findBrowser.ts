@@ -8,7 +8,9 @@ const WHAT_SERVES = 'Google Chrome, Microsoft Edge, Chromium or Brave';
 function foldersWithBrowsers(): string[] {
   const { env, platform } = process;
   if (platform === 'darwin') return ['/Applications', join(homedir(), 'Applications')];
-  if (platform === 'win32') return [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter((f) => !!f);
+  if (platform === 'win32') {
+    return [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter((folder) => folder !== undefined);
+  }
   return [...(env.PATH ?? '').split(delimiter), '/usr/bin', '/usr/local/bin', '/opt/google/chrome', '/snap/bin'];
 }
 

@@ -1,28 +1,30 @@
-import { readFileSync } from 'node:fs';
 import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { BrowserPage } from './browserPage';
 import { bridgeWorld, type Head } from './page/bridgeWorld';
+import { dialogFrame } from './page/dialogFrame';
+import { dialogStyle } from './page/dialogStyle';
+import { fileDialog } from './page/fileDialog';
 import { type Item, linkWorlds } from './page/linkWorlds';
 import { pageWorld } from './page/pageWorld';
+import { questionDialog } from './page/questionDialog';
 import { windowKeeper } from './page/windowKeeper';
-import type { PipeEvent } from './pipe';
 
-/** A longer text costs less as an answer to a request of the bridge's than as a call. */
-const LONGEST_CALL = 100_000;
-/** Below eight million bytes, whatever the letters. */
-const PIECE = 2_500_000;
+/** A longer text reaches the page sooner as a file; above a hundred million bytes a call would end the connection. */
+const LONGEST_CALL = 250_000;
 const WORLD = 'bridge';
-
-type Command = (method: string, params?: object) => Promise<{ result?: { value?: unknown } }>;
 
 export interface PageLink {
   /** Has something done in the page; without a page that hears it, it is lost. */
   tell(deed: string, ...args: unknown[]): void;
   /** As `tell`, and hands back the answer; absent when the page goes away first. */
   ask(deed: string, ...args: unknown[]): Promise<unknown>;
-  hear(event: PipeEvent): void;
-  /** A piece of a long text that the bridge fetches. */
-  takePiece(address: string): string | null;
-  /** The scripts to run before each document's own. */
+  /** When a new document begins, before its first request. */
+  onDocument(listener: () => void): void;
+  hasPage(): boolean;
+  /** Has the scripts run before those of each document to come. */
   install(): Promise<unknown>;
 }
 
@@ -30,64 +32,59 @@ const writeItem = (value: unknown): string => (value === undefined ? '{}' : `{"v
 const writeFailure = (failure: unknown): string =>
   JSON.stringify({ failure: failure instanceof Error ? failure.message : String(failure) });
 
-const scriptOf = (run: (...args: never[]) => void, ...args: string[]): string => `(${run})(${args.join()});`;
-
 /**
- * The talk between the main process and the page. Everything arrives in the order in which it was sent: while the
- * bridge fetches a long text, later ones wait.
+ * The talk between the main process and the page. Everything arrives in the order in which it was sent: while a long
+ * text is on its way, later ones wait.
  */
 export function linkPage(
-  command: Command,
+  page: BrowserPage,
   settings: {
     bridge?: string;
-    /** Where the page's files lie; the pieces of long texts have addresses there. */
-    folderAddress: string;
     /** What the page can have done in the main process, by name. */
     deeds: Record<string, (...args: never[]) => unknown>;
-    onDocument(): void;
   },
 ): PageLink {
   // No script of the page can guess the name and so speak for the bridge.
   const name = randomUUID();
   const waiting = new Map<number, (answer: unknown) => void>();
-  const pieces = new Map<string, string>();
   let heldBack: (() => void)[] | null = null;
   let lastId = 0;
-  let lastPiece = 0;
   let world: string | null = null;
+  let documentBegins = (): void => undefined;
 
-  function cut(text: string): string[] {
-    const addresses: string[] = [];
-    for (let start = 0; start < text.length; ) {
-      // Both halves of a character beyond the first 65,536 belong into the same piece.
-      const isHalf = (text.codePointAt(start + PIECE - 1) ?? 0) > 0xffff;
-      const end = start + PIECE + (isHalf ? 1 : 0);
-      lastPiece += 1;
-      const address = `${settings.folderAddress}${name}/${lastPiece}`;
-      pieces.set(address, text.slice(start, end));
-      addresses.push(address);
-      start = end;
+  const evaluate = (to: string, expression: string, awaitPromise = false) =>
+    page.command('Runtime.evaluate', { expression, uniqueContextId: to, awaitPromise });
+
+  /** The browser reads the text from its own folder, where only this user can; nothing else comes near that speed. */
+  async function deliverFile(to: string, head: string, text: string): Promise<void> {
+    const file = join(await page.profileFolder(), 'letter');
+    try {
+      await writeFile(file, text, { mode: 0o600 });
+      const { objectId } = (await evaluate(to, 'letterBox')).result;
+      await page.command('DOM.setFileInputFiles', { files: [file], objectId });
+      await evaluate(to, `receive(${head})`, true);
+    } catch {
+      // A full disk is no reason to show nothing.
+      await evaluate(to, `receive(${head},${JSON.stringify(text)})`);
+    } finally {
+      await rm(file, { force: true });
     }
-    return addresses;
   }
 
   function deliver(to: string, head: Head, text: string): void {
     if (heldBack) return void heldBack.push(() => deliver(to, head, text));
-    const evaluate = (what: string | string[], awaitPromise: boolean) =>
-      command('Runtime.evaluate', {
-        expression: `receive(${JSON.stringify(head)},${JSON.stringify(what)})`,
-        uniqueContextId: to,
-        awaitPromise,
-      }).catch(() => undefined); // its document is gone
-    if (text.length <= LONGEST_CALL) return void evaluate(text, false);
+    const headText = JSON.stringify(head);
+    if (text.length <= LONGEST_CALL) {
+      return void evaluate(to, `receive(${headText},${JSON.stringify(text)})`).catch(() => undefined);
+    }
     heldBack = [];
-    const addresses = cut(text);
-    void evaluate(addresses, true).then(() => {
-      for (const address of addresses) pieces.delete(address);
-      const held = heldBack ?? [];
-      heldBack = null;
-      for (const next of held) next();
-    });
+    void deliverFile(to, headText, text)
+      .catch(() => undefined) // its document is gone
+      .then(() => {
+        const held = heldBack ?? [];
+        heldBack = null;
+        for (const next of held) next();
+      });
   }
 
   async function act(from: string, deed: string, id: number, args: unknown[]): Promise<void> {
@@ -114,6 +111,15 @@ export function linkPage(
     waiting.delete(answers);
   }
 
+  page.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => takeMessage(payload));
+  page.on('Runtime.executionContextsCleared', forgetDocument);
+  page.on('Runtime.executionContextCreated', ({ context }: { context: { name: string; uniqueId: string } }) => {
+    if (context.name !== WORLD) return;
+    forgetDocument();
+    world = context.uniqueId;
+    documentBegins();
+  });
+
   return {
     tell(deed, ...args) {
       if (world) deliver(world, { deed }, `[${args.map(writeItem).join()}]`);
@@ -127,28 +133,25 @@ export function linkPage(
         deliver(to, { deed, id: lastId }, `[${args.map(writeItem).join()}]`);
       });
     },
-    hear({ method, params }) {
-      if (method === 'Runtime.executionContextsCleared') forgetDocument();
-      if (method === 'Runtime.bindingCalled') takeMessage(params.payload);
-      if (method !== 'Runtime.executionContextCreated') return;
-      const { name: worldName, uniqueId } = params.context as { name: string; uniqueId: string };
-      if (worldName !== WORLD) return;
-      forgetDocument();
-      world = uniqueId;
-      settings.onDocument();
+    onDocument(listener) {
+      documentBegins = listener;
     },
-    takePiece: (address) => pieces.get(address) ?? null,
+    hasPage: () => world !== null,
     install() {
-      const script = settings.bridge ? readFileSync(settings.bridge, 'utf8') : '';
       const link = String(linkWorlds);
+      const frame = `(${dialogFrame})(${JSON.stringify(dialogStyle)})`;
+      const parts = `(askMain) => {
+        const frame = ${frame};
+        return { ...(${windowKeeper})(askMain), ...(${questionDialog})(frame), ...(${fileDialog})(frame, askMain) };
+      }`;
+      const script = settings.bridge ? readFileSync(settings.bridge, 'utf8') : '';
       const bridgeScript = `function (require, module, exports) {${script}\n}`;
+      const run = (source: string, worldName?: string) =>
+        page.command('Page.addScriptToEvaluateOnNewDocument', { source, worldName });
       return Promise.all([
-        command('Runtime.addBinding', { name: 'toMain', executionContextName: WORLD }),
-        command('Page.addScriptToEvaluateOnNewDocument', { source: scriptOf(pageWorld, JSON.stringify(name), link) }),
-        command('Page.addScriptToEvaluateOnNewDocument', {
-          worldName: WORLD,
-          source: scriptOf(bridgeWorld, JSON.stringify(name), link, `[${windowKeeper}]`, bridgeScript),
-        }),
+        page.command('Runtime.addBinding', { name: 'toMain', executionContextName: WORLD }),
+        run(`(${pageWorld})("${name}", ${link});`),
+        run(`(${bridgeWorld})("${name}", ${link}, ${parts}, ${bridgeScript});`, WORLD),
       ]);
     },
   };

@@ -2,7 +2,8 @@ import type { Readable, Writable } from 'node:stream';
 
 export interface PipeEvent {
   method: string;
-  params: Record<string, never>;
+  // biome-ignore lint/suspicious/noExplicitAny: each event has its own
+  params: any;
   sessionId?: string;
 }
 

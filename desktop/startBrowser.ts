@@ -10,6 +10,8 @@ import type { WindowSettings } from './types';
 
 export interface Browser {
   pipe: Pipe;
+  /** A folder in which the browser may read and write. */
+  profileFolder: string;
   /** Fulfilled when the browser's process is gone, whatever ended it. */
   ended: Promise<void>;
   /** Ends the browser, politely at first. */
@@ -76,7 +78,7 @@ function optionsFor(settings: WindowSettings, profileFolder: string): string[] {
   ];
 }
 
-interface Launched extends Browser {
+interface Launched extends Omit<Browser, 'profileFolder'> {
   exit: Promise<{ code: number | null; lastWords: string }>;
 }
 
@@ -110,10 +112,14 @@ function launch(program: string, options: string[], onEvent: (event: PipeEvent) 
 }
 
 /** Starts the browser with an empty window in the page's colour. What keeps it from starting is told in a sentence. */
-export function startBrowser(settings: WindowSettings, onEvent: (event: PipeEvent) => void): Promise<Browser> {
+export async function startBrowser(
+  settings: WindowSettings,
+  onEvent: (event: PipeEvent) => void,
+): Promise<Browser> {
   if (!settings.isHidden) assertDisplay();
   const program = findBrowser(settings.browser);
-  const options = optionsFor(settings, makeProfileFolder(program, settings.userDataFolder));
+  const profileFolder = makeProfileFolder(program, settings.userDataFolder);
+  const options = optionsFor(settings, profileFolder);
 
   const start = async (handOversLeft: number): Promise<Browser> => {
     const browser = launch(program, options, onEvent);
@@ -121,7 +127,7 @@ export function startBrowser(settings: WindowSettings, onEvent: (event: PipeEven
       () => true,
       () => false,
     );
-    if (isUp) return browser;
+    if (isUp) return { ...browser, profileFolder };
     const { code, lastWords } = await browser.exit;
     // An application that was killed leaves its browser a moment of life, and a second one on the same profile hands
     // its window over and ends.

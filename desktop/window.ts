@@ -3,7 +3,7 @@ import { type BrowserPage, openBrowserPage } from './browserPage';
 import { fileDialogs } from './fileDialogs';
 import { guardLeaving } from './leaving';
 import { linkPage, type PageLink } from './pageLink';
-import { answerRequests, folderAddressOf } from './requests';
+import { answerRequests } from './requests';
 import type { DesktopWindow, MessageQuestion, Notification, WindowSettings } from './types';
 
 /** A page that crashes again this soon after it was opened again has no prospect. */
@@ -20,7 +20,6 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
 
   const link: PageLink = linkPage(page, {
     bridge: settings.bridge,
-    folderAddress: folderAddressOf(settings.page),
     deeds: {
       answer: (channel: string, mark: number, ...args: unknown[]) => answerPage(settings, channel, mark, args),
       go(address: string, opensNewWindow: boolean) {
@@ -29,8 +28,8 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
       },
       leave: (leaving: 'reload' | 'close') => leaver.leave(leaving),
       notificationClicked: (id: number) => notifications.get(id)?.onClick(),
-      browse: (...args: Parameters<typeof files.browse>) => files.browse(...args),
-      accept: (...args: Parameters<typeof files.accept>) => files.accept(...args),
+      look: (path: string) => files.deeds.look(path),
+      choose: (folder: string, names: string[]) => files.deeds.choose(folder, names),
     },
   });
 
@@ -42,7 +41,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
 
   const files = fileDialogs(link, ask);
   const leaver = guardLeaving(page, settings.isOwnPage, ask);
-  answerRequests(page, settings, link.takePiece);
+  answerRequests(page, settings);
   closeNewWindows(page, settings);
   keepMinimumSize(page, settings);
 

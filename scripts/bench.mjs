@@ -7,8 +7,8 @@ import { installPackages, root } from './setup.mjs';
 installPackages();
 const { runnerImport } = await import('vite');
 const words = process.argv.slice(2);
-const files = readdirSync(join(root, 'bench')).filter((file) => file.endsWith('.bench.ts'));
-for (const file of files.filter((file) => words.every((word) => file.includes(word)))) {
-  const { module } = await runnerImport(join(root, 'bench', file));
-  await module.measure();
+for (const file of readdirSync(join(root, 'bench'))) {
+  if (!words.every((word) => file.includes(word))) continue;
+  const { module } = await runnerImport(join(root, 'bench', file), { root, configFile: false });
+  await module.measure?.();
 }

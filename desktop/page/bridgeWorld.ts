@@ -13,16 +13,13 @@ export interface Head {
   id?: number;
 }
 
-/** How the main process sends a text: whole, or as the addresses of its pieces. */
-export type Receive = (head: Head, text: string | string[]) => Promise<void> | undefined;
-
 type BridgeScript = (require: (name: string) => unknown, module: object, exports: object) => void;
 
 /** Runs in the bridge's world, which alone can reach the main process, and starts the bridge script there. */
 export function bridgeWorld(
   name: string,
   linkWorlds: typeof LinkWorlds,
-  parts: ((askMain: AskMain) => Deeds)[],
+  makeDeeds: (askMain: AskMain) => Deeds,
   bridgeScript: BridgeScript,
 ): void {
   const { toMain } = globalThis as unknown as { toMain(text: string): void };
@@ -57,6 +54,7 @@ export function bridgeWorld(
   };
 
   const deeds: Deeds = {
+    ...makeDeeds(askMain),
     push(channel: string, ...args: unknown[]) {
       for (const listener of [...(listeners.get(channel) ?? [])]) {
         try {
@@ -67,7 +65,6 @@ export function bridgeWorld(
       }
     },
   };
-  for (const part of parts) Object.assign(deeds, part(askMain));
 
   async function act({ deed = '', id }: Head, args: unknown[]): Promise<void> {
     const answer = await deeds[deed]?.(...(args as never[]));
@@ -80,13 +77,13 @@ export function bridgeWorld(
     waiting.delete(head.answers);
   }
 
-  const receive: Receive = (head, text) => {
-    if (typeof text === 'string') return void take(head, text);
-    return Promise.all(text.map(async (piece) => (await fetch(piece)).text())).then((pieces) =>
-      take(head, pieces.join('')),
-    );
-  };
-  Object.assign(globalThis, { receive });
+  // The main process calls `receive`, and has put a long text into the letter box before.
+  const letterBox = document.createElement('input');
+  letterBox.type = 'file';
+  async function receive(head: Head, text?: string): Promise<void> {
+    take(head, text ?? ((await letterBox.files?.[0]?.text()) as string));
+  }
+  Object.assign(globalThis, { letterBox, receive });
 
   page.on('open', (address) => askMain('go', address, true));
 

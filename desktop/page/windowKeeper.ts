@@ -53,7 +53,7 @@ export function windowKeeper(askMain: AskMain): Deeds {
   addEventListener('beforeunload', (event) => event.preventDefault());
 
   return {
-    title(text: string) {
+    showTitle(text: string) {
       document.title = text;
     },
     notify(id: number, title: string, body: string) {

@@ -27,8 +27,21 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     selfCheck('KELMO_SERIES_DELETE_SMOKE', async () =>
       (await import('./services/seriesDeleteSmoke')).runSeriesDeleteSmoke(),
     ),
+    selfCheck('KELMO_SECTION_CRUD', async () =>
+      (await import('./services/sections/sectionCrudSmoke')).runSectionCrudSmoke(),
+    ),
     selfCheck('KELMO_READY_SIGNAL_SMOKE', async () =>
       (await import('./services/readySignalSmoke')).runReadySignalSmoke(),
+    ),
+    selfCheck('KELMO_ARRANGEMENT', async () =>
+      (await import('./services/sections/arrangementSmoke')).runArrangementSmoke(),
+    ),
+    selfCheck('KELMO_ROSTER', async () => (await import('./services/sections/rosterSmoke')).runRosterSmoke()),
+    selfCheck('KELMO_SECTION_LINEAGE', async () =>
+      (await import('./services/sections/sectionLineageSmoke')).runSectionLineageSmoke(),
+    ),
+    selfCheck('KELMO_SECTION_BODY', async () =>
+      (await import('./services/sections/sectionBodySmoke')).runSectionBodySmoke(),
     ),
     selfCheck('KELMO_TASK_REGISTRY_SMOKE', async () =>
       (await import('./services/taskRegistrySmoke')).runTaskRegistrySmoke(),

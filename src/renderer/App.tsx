@@ -43,7 +43,7 @@ function AppContent() {
       <Sidebar />
       <div className="flex min-w-0 grow flex-col">
         <Header />
-        <main className="min-h-0 grow overflow-y-auto">
+        <main tabIndex={-1} className="min-h-0 grow overflow-y-auto outline-none">
           <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
             <Routes>
               <Route path="/" element={<Dashboard />} />

@@ -1,6 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { contentTypeOf } from '../../desktop/contentType';
+import { findBrowser } from '../../desktop/findBrowser';
+import { isSandboxed } from '../../desktop/startBrowser';
 import {
   CHANNELS,
   type ChannelListener,
@@ -21,7 +24,6 @@ export type Tell = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promi
 
 const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
 const ORIGIN = 'http://taleweft.test';
-const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
 
 let browser: Browser | undefined;
 
@@ -62,8 +64,8 @@ export async function openPage(
   viewport = { width: 1280, height: 800 },
 ): Promise<{ page: Page; tell: Tell }> {
   browser ??= await chromium.launch({
-    executablePath: process.env.TALEWEFT_BROWSER ?? '/usr/bin/chromium',
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    executablePath: findBrowser(),
+    args: isSandboxed ? [] : ['--no-sandbox'],
   });
   const page = await browser.newPage({ viewport, baseURL: ORIGIN });
   const tell: Tell = (event, ...args) =>
@@ -76,7 +78,7 @@ export async function openPage(
     const { origin, pathname } = new URL(route.request().url());
     if (origin !== ORIGIN) return route.abort();
     const file = pathname === '/' ? 'index.html' : pathname;
-    return route.fulfill({ body: await readFile(join(BUILD, file)), contentType: TYPES[extname(file)] });
+    return route.fulfill({ body: await readFile(join(BUILD, file)), contentType: contentTypeOf(file) });
   });
   await page.exposeFunction('ask', async (channel: ChannelName, args: unknown[]) => {
     const listener = answers[channel] as ((...args: unknown[]) => unknown) | undefined;

@@ -1,18 +1,13 @@
-import { safeName } from '../../shared/safeName';
-import { MANUSCRIPT_FORMAT_EXTENSION, MANUSCRIPT_FORMAT_LABEL } from '../../shared/types/manuscript';
 import * as arrangements from '../db/queries/arrangements';
 import { createBook, getBook, listBooks, updateBook } from '../db/queries/books';
 import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/chapters';
 import * as sections from '../db/queries/sections';
 import { getActiveSeries, getSeries } from '../db/queries/series';
 import { createNextChapter, ensureBook } from '../services/chapterFactory';
-import { createLogger } from '../services/logger';
 import { listChapterRoster } from '../services/sections/chapterRoster';
 import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
-import { writeWhole } from '../services/writeWhole';
+import { saveQuestionFor, writeManuscript } from '../services/sections/manuscriptFile';
 import { getDesk, handle } from './frame';
-
-const logger = createLogger('IPC');
 
 const openSeriesName = (): string => getSeries(getActiveSeries() ?? '')?.name ?? '';
 
@@ -54,29 +49,11 @@ export function registerBookChannels(): void {
 
   handle('manuscript:preview', (bookId, arrangementId, options) => previewArrangement(bookId, arrangementId, options));
 
+  // The text is made before anything waits, so it is that of the series open at the request.
   handle('manuscript:export', async (bookId, arrangementId, options, destination) => {
-    const { text, report } = renderArrangement(bookId, arrangementId, options);
-    const extension = MANUSCRIPT_FORMAT_EXTENSION[options.format];
-    const name = `${safeName(report.bookTitle, 'manuscript')}-${safeName(report.arrangementName, 'arrangement')}`;
-    const destFile =
-      destination ??
-      (await getDesk().window.chooseSaveFile({
-        title: `Export "${report.arrangementName}" as a manuscript`,
-        proposedName: `${name}.${extension}`,
-        filter: { name: MANUSCRIPT_FORMAT_LABEL[options.format], extensions: [extension] },
-      }));
-    if (!destFile) return { cancelled: true };
-    writeWhole(destFile, text);
-    const bytes = Buffer.byteLength(text);
-    logger.info(`manuscript:export wrote ${bytes} bytes (${report.chapterCount} chapters) → ${destFile}`);
-    for (const { position, title, printedHeading } of report.notices.headingEcho) {
-      logger.info(
-        `manuscript:export honored the chapter's own heading — position ${position} "${title}" prints: ${printedHeading}`,
-      );
-    }
-    for (const { position, title, printed } of report.notices.numeralMismatch) {
-      logger.warn(`manuscript:export numbering disagrees — position ${position} "${title}" prints ${printed}`);
-    }
-    return { destFile, bytes, report };
+    const manuscript = renderArrangement(bookId, arrangementId, options);
+    const question = saveQuestionFor(manuscript.report, options.format);
+    const destFile = destination ?? (await getDesk().window.chooseSaveFile(question));
+    return destFile ? writeManuscript(destFile, manuscript) : { cancelled: true };
   });
 }

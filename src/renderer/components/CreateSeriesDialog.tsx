@@ -30,14 +30,16 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
   const [description, setDescription] = useState('');
   const words = WORDS[mode];
 
-  const saving = useAction(async () => {
+  async function save(): Promise<void> {
+    const displayName = name.trim();
     if (mode === 'create') {
-      await createSeries(name.trim(), description.trim() || undefined);
+      await createSeries(displayName, description.trim() || undefined);
     } else {
       if (!activeSeries) throw new Error('No active series to edit');
-      if (name.trim() !== activeSeries.name) await renameSeries(activeSeries.id, name.trim());
+      if (displayName !== activeSeries.name) await renameSeries(activeSeries.id, displayName);
     }
-  });
+  }
+  const saving = useAction(save, { describe: (sentence) => sentence || words.failed });
 
   const nameless = name.trim() === '';
   async function submit(): Promise<void> {

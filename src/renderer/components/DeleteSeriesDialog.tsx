@@ -26,7 +26,9 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
     },
     { describe: (sentence) => `Export failed: ${sentence}` },
   );
-  const deleting = useAction(() => deleteSeries(id));
+  const deleting = useAction(() => deleteSeries(id), {
+    describe: (sentence) => sentence || 'Failed to delete series',
+  });
 
   const armed = typed.trim() === name.trim();
   async function remove(): Promise<void> {

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useSeriesDialogs } from '../stores/seriesDialogs';
 import { useSeriesStore } from '../stores/seriesStore';
 import { Button } from './shared/Button';
+import { GlyphButton } from './shared/GlyphButton';
 import { Row, RowList } from './shared/RowList';
 
 /** Switches the open series, and leads to making and deleting one. */
@@ -24,7 +25,9 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
       <Popover.Trigger asChild>
         <Button title={name} className="max-w-[16rem]">
           <span className="truncate font-serif text-base">{name}</span>
-          <span className="text-xs text-muted">{open ? '▲' : '▼'}</span>
+          <span aria-hidden="true" className="text-xs text-muted">
+            {open ? '▲' : '▼'}
+          </span>
         </Button>
       </Popover.Trigger>
       <Popover.Portal>
@@ -52,14 +55,12 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
                     // A switch that fails leaves the open series as it was.
                     onOpen={() => choose(() => isOpen || switchSeries(one.id).catch(() => undefined))}
                     aside={
-                      <Button
-                        tone="quiet"
+                      <GlyphButton
+                        glyph="×"
                         disabled={isOpen}
                         title={isOpen ? 'Switch to another series first' : `Delete ${one.name}`}
                         onClick={() => choose(() => showDialog({ kind: 'delete', series: one }))}
-                      >
-                        ×
-                      </Button>
+                      />
                     }
                   />
                 );

@@ -42,17 +42,17 @@ export function Dashboard() {
 
 function Welcome({ onStart }: { onStart(): void }) {
   return (
-    <section className="mx-auto flex min-h-full max-w-[38rem] flex-col justify-center gap-8 px-8 py-16">
+    <section className="mx-auto flex min-h-full max-w-[38rem] flex-col justify-center gap-7 px-8 py-10">
       <Weave />
       <header>
-        <h1 className="font-serif text-6xl font-semibold tracking-tight text-text-strong">Taleweft</h1>
-        <p className="mt-2 font-serif text-2xl text-muted italic">A living story bible</p>
+        <h1 className="font-serif text-5xl font-semibold tracking-tight text-text-strong">Taleweft</h1>
+        <p className="mt-2 font-serif text-xl text-muted italic">A living story bible</p>
       </header>
       <div className="space-y-4 text-lg">
         <h2 className="font-semibold text-text-strong">Welcome to Taleweft</h2>
         <p>
           Taleweft is a desk for long fiction. It keeps the books and chapters of a series together with everything that
-          must hold true in them, on this computer and nowhere else.
+          must hold true in them, and all of it stays yours, in a folder on this computer.
         </p>
         <Button tone="primary" onClick={onStart}>
           Create your first story

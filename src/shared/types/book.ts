@@ -36,3 +36,11 @@ export type BookChanges = Partial<Omit<BookRecord, 'id' | 'createdAt' | 'updated
 export type NewChapter = Pick<ChapterRecord, 'bookId' | 'number' | 'title'> &
   Partial<Omit<ChapterRecord, 'id' | 'bookId' | 'number' | 'title' | 'createdAt' | 'updatedAt'>>;
 export type ChapterChanges = Partial<Omit<ChapterRecord, 'id' | 'bookId' | 'createdAt' | 'updatedAt'>>;
+
+/** What the author gives of a chapter that is to stand last; without a book it goes into the series' first one. */
+export interface NextChapter {
+  bookId?: string;
+  number?: number;
+  title: string;
+  synopsis?: string;
+}

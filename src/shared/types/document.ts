@@ -20,7 +20,7 @@ export interface StoredDocument {
   createdAt: string;
 }
 
-export type NewDocument = Pick<StoredDocument, 'title' | 'content' | 'contentHash' | 'byteSize' | 'codepointLength'> &
+export type DocumentInput = Pick<StoredDocument, 'title' | 'content' | 'contentHash' | 'byteSize' | 'codepointLength'> &
   Partial<Pick<StoredDocument, 'sourcePath' | 'kind'>>;
 
 export interface DocumentWho {

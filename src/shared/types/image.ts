@@ -1,8 +1,11 @@
-/** What History keeps of a picture. */
-export interface SavedImage {
-  fileName: string;
+interface PictureWords {
   caption: string;
   sourceNote: string;
+}
+
+/** What History keeps of a picture. */
+export interface SavedImage extends PictureWords {
+  fileName: string;
 }
 
 /** A picture of a character, a location or a prop; the first in order is its face. */
@@ -15,4 +18,9 @@ export interface EntityImage extends SavedImage {
   sortIndex: number;
   addedBy: string;
   createdAt: string;
+}
+
+/** The pictures an editor sends with its Save, in their order: kept ones by their id, staged ones by their file. */
+export interface ImageEdits {
+  items: (PictureWords & ({ id: string } | { fileName: string }))[];
 }

@@ -50,10 +50,20 @@ export interface ManuscriptChapterRow {
   branchReason: string;
 }
 
-interface ChapterPlace {
+interface ChapterNotice {
   chapterId: string;
   position: number;
   title: string;
+}
+
+/** A chapter whose prose opens with a heading of its own. */
+export interface HeadingEchoNotice extends ChapterNotice {
+  printedHeading: string;
+}
+
+/** A chapter whose printed number isn't its place in this order. */
+export interface NumeralMismatchNotice extends ChapterNotice {
+  printed: number;
 }
 
 export interface ManuscriptReport {
@@ -65,10 +75,8 @@ export interface ManuscriptReport {
   characters: number;
   chapters: ManuscriptChapterRow[];
   notices: {
-    /** Chapters whose prose opens with a heading of its own. */
-    headingEcho: (ChapterPlace & { printedHeading: string })[];
-    /** Chapters whose printed number isn't their place in this order. */
-    numeralMismatch: (ChapterPlace & { printed: number })[];
+    headingEcho: HeadingEchoNotice[];
+    numeralMismatch: NumeralMismatchNotice[];
     /** Titles of chapters without text. */
     empty: string[];
   };

@@ -18,3 +18,7 @@ export type PositionSource = (typeof POSITION_SOURCES)[number];
 /** The axes along which one can pass from one thing to another. */
 export const TRAVERSAL_SUBJECT_KINDS = ['location', 'reality', 'time'] as const;
 export type TraversalSubjectKind = (typeof TRAVERSAL_SUBJECT_KINDS)[number];
+
+/** What a local map shows. A vessel moves with everything that is placed on it. */
+export const FRAME_KINDS = ['region', 'town', 'battlemap', 'vessel', 'group', 'wardrobe'] as const;
+export type FrameKind = (typeof FRAME_KINDS)[number];

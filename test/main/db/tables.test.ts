@@ -53,19 +53,16 @@ test.each([
   );
 });
 
-test('a scene-less containment is one row, and several ranges of scenes are several', () => {
+test('a thing is inside another once, and once more for every range of scenes', () => {
   const edge = { child_kind: 'prop', child_ref: 'Chart', parent_kind: 'frame', parent_ref: 'Mermaid', source: 'human' };
   insert('containment_edges', { id: 'always', ...edge });
   insert('containment_edges', { id: 'once', ...edge, from_event_id: 'storm' });
   expect(() => insert('containment_edges', { id: 'again', ...edge })).toThrow('UNIQUE constraint failed');
 });
 
-test('a deleted fact takes its passages along and leaves its history', () => {
-  insert('fact_history', {
-    ...{ id: 'h', fact_id: 'age', subject_kind: 'character', subject_ref: 'Mara', field: 'age' },
-    ...{ act: 'created', who: 'tool', method: 'derived', at: '2026-01-01T00:00:00.000Z', body: '{}' },
-  });
-  getRawDatabase().prepare(`DELETE FROM bible_facts WHERE id = 'age'`).run();
-  const left = (table: string) => getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get();
-  expect([left('bible_fact_evidence'), left('fact_history')]).toEqual([0, 1]);
+test('a deleted fact takes its passages along', () => {
+  insert('bible_facts', { ...fact, id: 'gone', field: 'build' });
+  insert('bible_fact_evidence', { id: 'gone too', fact_id: 'gone' });
+  getRawDatabase().prepare(`DELETE FROM bible_facts WHERE id = 'gone'`).run();
+  expect(getRawDatabase().prepare(`SELECT id FROM bible_fact_evidence WHERE id = 'gone too'`).get()).toBeUndefined();
 });

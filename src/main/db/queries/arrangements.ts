@@ -9,33 +9,29 @@ import {
 } from '../../../shared/types/arrangement';
 import { isBranchedSection } from '../../../shared/types/section';
 import { getDatabase, schema } from '../database';
-import { renumberSpine, spineOf } from './sections';
+import { type OutlineRow, outlineOf, placedIn, renumberSpine, spineOf } from './spine';
 
-const { arrangements, arrangementSlots, chapters } = schema;
+const { arrangements, arrangementSlots } = schema;
 
 type StoredArrangement = typeof arrangements.$inferSelect;
 
-const now = (): string => new Date().toISOString();
+/** The places 1 to n of an order; what is no section of the book is skipped. */
+function slotsFor(outline: OutlineRow[], orderedIds: string[]): ArrangementSlot[] {
+  const byId = new Map(outline.map((row) => [row.id, row]));
+  return orderedIds
+    .flatMap((id) => byId.get(id) ?? [])
+    .map((row, index) => ({
+      chapterId: row.id,
+      position: index + 1,
+      title: row.title,
+      branchReason: row.branchReason,
+      isVariant: isBranchedSection(row),
+    }));
+}
 
-/** Turns section ids into places 1 to n; what is no section of the book is skipped. */
-function slotsIn(bookId: string): (orderedIds: string[]) => ArrangementSlot[] {
-  const { id, title, parentId, branchReason } = chapters;
-  const rows = getDatabase()
-    .select({ id, title, parentId, branchReason })
-    .from(chapters)
-    .where(eq(chapters.bookId, bookId))
-    .all();
-  const byId = new Map(rows.map((row) => [row.id, row]));
-  return (orderedIds) =>
-    orderedIds
-      .flatMap((chapterId) => byId.get(chapterId) ?? [])
-      .map((row, index) => ({
-        chapterId: row.id,
-        position: index + 1,
-        title: row.title,
-        branchReason: row.branchReason,
-        isVariant: isBranchedSection(row),
-      }));
+function sectionsAmong(ids: string[], bookId: string): string[] {
+  const known = new Set(outlineOf(bookId).map(({ id }) => id));
+  return ids.filter((id) => known.has(id));
 }
 
 const storedOrder = (arrangementId: string): string[] =>
@@ -65,14 +61,14 @@ const rowsOf = (bookId: string): StoredArrangement[] =>
 
 /** The book's arrangements, the working one first. Its order is the book's own, read live. */
 export function listArrangements(bookId: string): Arrangement[] {
-  const slotsFor = slotsIn(bookId);
+  const outline = outlineOf(bookId);
   const listed = rowsOf(bookId).map(({ id, name, notes, isWorking }) => ({
     id,
     bookId,
     name,
     notes,
     isWorking: isWorking === 1,
-    slots: slotsFor(isWorking === 1 ? spineOf(bookId) : storedOrder(id)),
+    slots: slotsFor(outline, isWorking === 1 ? placedIn(outline) : storedOrder(id)),
   }));
   return [...listed.filter((one) => one.isWorking), ...listed.filter((one) => !one.isWorking)];
 }
@@ -83,7 +79,8 @@ export function resolveReadingOrder(bookId: string, arrangementId: string | null
   const chosen = listed.find((one) => (arrangementId === null ? one.isWorking : one.id === arrangementId));
   if (chosen) return { slots: chosen.slots, source: 'arrangement', name: chosen.name };
   if (bookId !== '' && arrangementId === null && listed.length === 0) {
-    return { slots: slotsIn(bookId)(spineOf(bookId)), source: 'spine', name: SPINE_ORDER_NAME };
+    const outline = outlineOf(bookId);
+    return { slots: slotsFor(outline, placedIn(outline)), source: 'spine', name: SPINE_ORDER_NAME };
   }
   return { slots: [], source: 'none', name: NO_ARRANGEMENT_NAME };
 }
@@ -111,13 +108,10 @@ function changing(id: string, change: (arrangement: StoredArrangement) => void):
   return listArrangements(arrangement.bookId);
 }
 
-const write = (id: string, changes: Partial<StoredArrangement>): void => {
-  getDatabase()
-    .update(arrangements)
-    .set({ ...changes, updatedAt: now() })
-    .where(eq(arrangements.id, id))
-    .run();
-};
+function write(id: string, changes: Partial<StoredArrangement>): void {
+  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  getDatabase().update(arrangements).set(updated).where(eq(arrangements.id, id)).run();
+}
 
 export const renameArrangement = (id: string, name: string): Arrangement[] => changing(id, () => write(id, { name }));
 export const setArrangementNotes = (id: string, notes: string): Arrangement[] =>
@@ -126,18 +120,14 @@ export const setArrangementNotes = (id: string, notes: string): Arrangement[] =>
 export const setArrangementOrder = (id: string, orderedIds: string[]): Arrangement[] =>
   changing(id, ({ bookId, isWorking }) => {
     if (isWorking === 1) renumberSpine(bookId, orderedIds);
-    else
-      writeOrder(
-        id,
-        slotsIn(bookId)(orderedIds).map((slot) => slot.chapterId),
-      );
+    else writeOrder(id, sectionsAmong(orderedIds, bookId));
   });
 
 /** Makes an arrangement the book's own order; the one that was keeps the order it had. */
 export const makeArrangementWorking = (id: string): Arrangement[] =>
   changing(id, ({ bookId, isWorking }) => {
     if (isWorking === 1) return;
-    const incoming = slotsIn(bookId)(storedOrder(id)).map((slot) => slot.chapterId);
+    const incoming = sectionsAmong(storedOrder(id), bookId);
     const outgoing = spineOf(bookId);
     for (const other of rowsOf(bookId)) {
       if (other.isWorking === 1) writeOrder(other.id, outgoing);

@@ -8,9 +8,9 @@ const { characterSkills } = schema;
 const { charRef, skillName, level } = characterSkills;
 
 /** Without a level, a skill that the character has keeps its own. */
-export function upsertCharacterSkill(character: string, skill: string, given?: unknown): void {
+export function upsertCharacterSkill(character: string, skill: string, givenLevel?: unknown): void {
   const said = {
-    ...(given === undefined ? {} : { level: serializeFieldValue(given) }),
+    ...(givenLevel === undefined ? {} : { level: serializeFieldValue(givenLevel) }),
     updatedAt: new Date().toISOString(),
   };
   getDatabase()

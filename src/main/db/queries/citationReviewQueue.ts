@@ -28,8 +28,8 @@ import { getFactEvidence } from './factEvidence';
 import { byActor, recordFactChangesOn } from './factHistory';
 
 /**
- * Claims whose quote the manuscript doesn't hold, waiting for a person. Nothing here ever loses one: a claim is judged,
- * or given passages that the book really has, and no operation may be named after anything else.
+ * Claims whose quote the manuscript doesn't hold. A person judges them or chooses passages that the book really has;
+ * nothing here ever deletes one, and no operation bears a name that sounds like it.
  */
 
 const { bibleFactEvidence, bibleFacts, citationRescanAnswers, citationReviewQueue } = schema;
@@ -55,8 +55,9 @@ function attemptsByRow(rowIds: readonly string[]): Map<string, RescanAttempt[]> 
     .where(inArray(citationRescanAnswers.rowId, idsIn(rowIds)))
     .all();
   answers.sort((a, b) => (a.at === b.at ? inNameOrder(a.model, b.model) : a.at < b.at ? -1 : 1));
-  for (const { rowId, model, provider, claim, at } of answers)
+  for (const { rowId, model, provider, claim, at } of answers) {
     attempts.get(rowId)?.push({ model, provider, claim, at });
+  }
   return attempts;
 }
 
@@ -97,6 +98,7 @@ export async function listCitationReviews({
   verdict,
   limit,
 }: CitationReviewFilter = {}): Promise<CitationReviewListing[]> {
+  let busySince = performance.now();
   const rows = readRows(
     and(
       state === 'all' ? undefined : eq(citationReviewQueue.state, state),
@@ -108,7 +110,10 @@ export async function listCitationReviews({
   const documents = new Map([...documentIds].map((id) => [id, getDocument(id)]));
   const listings: CitationReviewListing[] = [];
   for (const row of rows) {
-    if (listings.length % 25 === 24) await letOthersWork();
+    if (performance.now() - busySince > 30) {
+      await letOthersWork();
+      busySince = performance.now();
+    }
     listings.push(listingOf(row, documents.get(row.documentId ?? '') ?? null));
   }
   return listings;
@@ -272,11 +277,12 @@ export function acceptCitationReviewSpans(rowId: string, spans: readonly CodePoi
       .set({ ...source, ...first })
       .where(eq(bibleFactEvidence.id, evidence.id))
       .run();
-    for (const span of further)
+    for (const span of further) {
       series
         .insert(bibleFactEvidence)
         .values({ ...source, ...span })
         .run();
+    }
     series
       .update(citationReviewQueue)
       .set({ state: 'resolved', resolvedCharStart: first.charStart, resolvedCharEnd: first.charEnd })

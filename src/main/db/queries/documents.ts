@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import type { DocumentWho, NewDocument, StoredDocument } from '../../../shared/types/document';
+import type { DocumentInput, DocumentWho, StoredDocument } from '../../../shared/types/document';
 import { getDatabase, schema } from '../database';
 
 /** The texts that were read in. Their content never changes, since every citation counts its place in it. */
@@ -29,7 +29,7 @@ function relabel(id: string, labels: Partial<Pick<StoredDocument, 'kind' | 'nonC
 }
 
 /** Stores a text unless the series has it, under whatever title it first came. */
-export function insertDocumentIfNew(document: NewDocument): { id: string; isNew: boolean } {
+export function insertDocumentIfNew(document: DocumentInput): { id: string; isNew: boolean } {
   const { id } = documents;
   const stored = getDatabase()
     .insert(documents)

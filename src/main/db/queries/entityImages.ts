@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, max } from 'drizzle-orm';
+import { and, eq, getTableColumns, max, type SQL } from 'drizzle-orm';
 import type { EntityImage, SavedImage } from '../../../shared/types/image';
 import { getDatabase, schema } from '../database';
 import { countRows } from './countRows';
@@ -13,21 +13,30 @@ const isOf = (kind: string, ref: string) => and(eq(entityImages.kind, kind), eq(
 
 const imageOf = (stored: EntityImage): EntityImage => ({ ...stored, addedBy: stored.addedBy || 'human' });
 
-/** The record's pictures as they are shown; the first is its face. */
-export const listEntityImages = (kind: string, ref: string): EntityImage[] =>
+/** Pictures in the order in which each record shows its own. */
+const imagesWhere = (where?: SQL): EntityImage[] =>
   getDatabase()
     .select(columns)
     .from(entityImages)
-    .where(isOf(kind, ref))
+    .where(where)
     .orderBy(entityImages.sortIndex, entityImages.createdAt, entityImages.id)
     .all()
     .map(imageOf);
 
+/** The record's pictures; the first is its face. */
+export const listEntityImages = (kind: string, ref: string): EntityImage[] => imagesWhere(isOf(kind, ref));
+export const listImagesOfKind = (kind: string): EntityImage[] => imagesWhere(eq(entityImages.kind, kind));
+
 export const primaryImageFor = (kind: string, ref: string): EntityImage | null =>
   listEntityImages(kind, ref)[0] ?? null;
 
-export const savedImagesOf = (kind: string, ref: string): SavedImage[] =>
-  listEntityImages(kind, ref).map(({ fileName, caption, sourceNote }) => ({ fileName, caption, sourceNote }));
+export const savedImageOf = ({ fileName, caption, sourceNote }: EntityImage): SavedImage => ({
+  fileName,
+  caption,
+  sourceNote,
+});
+
+export const savedImagesOf = (kind: string, ref: string): SavedImage[] => listEntityImages(kind, ref).map(savedImageOf);
 
 export function getEntityImage(id: string): EntityImage | null {
   const stored = getDatabase().select(columns).from(entityImages).where(eq(entityImages.id, id)).get();

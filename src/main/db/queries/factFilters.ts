@@ -1,7 +1,6 @@
 import { and, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../shared/collator';
 import { NON_CITATION_LOCATORS } from '../../../shared/evidence';
-import type { BibleSubjectKind } from '../../../shared/types/bible';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, schema } from '../database';
 import { quoted } from '../tables/table';
@@ -53,47 +52,79 @@ export const listFactsFiltered = (filter: RatificationFilter): BibleFact[] =>
     getDatabase().select().from(bibleFacts).where(matching(filter)).orderBy(bibleFacts.field).all().sort(bySubject),
   );
 
+// Neither a field nor an id holds these.
+const WITHIN = '\u001f';
+const BETWEEN = '\u001e';
+/** The facts of a group in one text: the database joins them faster than it hands out rows. */
+const JOINED = `group_concat(field || '${WITHIN}' || id, '${BETWEEN}')`;
+
+const idsByField = (joined: string | null): string[] =>
+  (joined?.split(BETWEEN) ?? []).sort().map((fact) => fact.slice(fact.indexOf(WITHIN) + 1));
+
 /** The facts of one subject that match a filter, as far as a queue counts them. */
-export interface SubjectMatches {
-  subjectKind: BibleSubjectKind;
-  subjectRef: string;
-  /** In the order of their fields. */
+export interface SubjectMatches extends OfSubject {
   factIds: string[];
   byOrigin: OriginCounts;
   unratified: number;
   nonCanonical: number;
 }
 
-// Neither a field nor an id holds these.
-const WITHIN = '\u001f';
-const BETWEEN = '\u001e';
+type MatchedGroup = [string, string, string, number, number, number, number, number, number];
 
 /** The matches of a filter in the order of `listFactsFiltered`, counted by the database without reading them in full. */
 export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[] {
-  const { subjectKind, subjectRef, field, id, origin, ratified, inCanon } = bibleFacts;
-  const having = (condition: SQL) => sql<number>`sum(${condition})`;
-  return getDatabase()
+  const { subjectKind, subjectRef } = bibleFacts;
+  const groups = getDatabase()
     .select({
       subjectKind,
       subjectRef,
-      facts: sql<string>`group_concat(${field} || ${WITHIN} || ${id}, ${BETWEEN})`,
-      authored: having(eq(origin, 'authored')),
-      imported: having(eq(origin, 'imported')),
-      revealed: having(eq(origin, 'revealed')),
-      inferred: having(eq(origin, 'inferred')),
-      unratified: having(eq(ratified, false)),
-      nonCanonical: having(eq(inCanon, false)),
+      facts: sql.raw(JOINED),
+      authored: sql.raw(`sum(origin = 'authored')`),
+      imported: sql.raw(`sum(origin = 'imported')`),
+      revealed: sql.raw(`sum(origin = 'revealed')`),
+      inferred: sql.raw(`sum(origin = 'inferred')`),
+      unratified: sql.raw('sum(NOT ratified)'),
+      nonCanonical: sql.raw('sum(NOT in_canon)'),
     })
     .from(bibleFacts)
     .where(matching(filter))
     .groupBy(subjectKind, subjectRef)
-    .all()
-    .sort(bySubject)
-    .map(({ facts, authored, imported, revealed, inferred, ...subject }) => ({
-      ...subject,
-      factIds: facts.split(BETWEEN).sort().map((fact) => fact.slice(fact.indexOf(WITHIN) + 1)),
-      byOrigin: { authored, imported, revealed, inferred },
-    }));
+    .values() as MatchedGroup[];
+  return groups
+    .map(([subjectKind, subjectRef, facts, authored, imported, revealed, inferred, unratified, nonCanonical]) => {
+      const byOrigin = { authored, imported, revealed, inferred };
+      return { subjectKind, subjectRef, factIds: idsByField(facts), byOrigin, unratified, nonCanonical };
+    })
+    .sort(bySubject);
 }
 
+/** The facts that rest on no citation. Asking this of each match in the database takes twice as long. */
 export const listUncitedFactIds = (): string[] => getRawDatabase().prepare(UNCITED).pluck().all() as string[];
+
+/** The facts of a subject that are in canon, as far as they are there only because nobody has said otherwise. */
+export interface CanonByDefault extends OfSubject {
+  /** Inferred, without a citation, and never ruled on. */
+  factIds: string[];
+  /** As these, but a person has ruled that they are canon. */
+  ruledOn: number;
+  /** How many of `factIds` hold a value, and how many other facts of the subject do. */
+  filled: number;
+  filledOthers: number;
+}
+
+const HOLDS_VALUE = `trim(asserted_value, char(9, 10, 13, 32, 160)) <> ''`;
+
+export function listCanonByDefault(): CanonByDefault[] {
+  const subjects = getRawDatabase()
+    .prepare(
+      `SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
+         group_concat(CASE WHEN unsupported AND canon_set_by IS NULL THEN field || '${WITHIN}' || id END, '${BETWEEN}') AS facts,
+         sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
+         sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
+         sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
+       FROM (SELECT *, origin = 'inferred' AND id IN (${UNCITED}) AS unsupported FROM bible_facts WHERE in_canon)
+       GROUP BY subject_kind, subject_ref`,
+    )
+    .all() as (Omit<CanonByDefault, 'factIds'> & { facts: string | null })[];
+  return subjects.map(({ facts, ...subject }) => ({ ...subject, factIds: idsByField(facts) })).sort(bySubject);
+}

@@ -6,11 +6,11 @@ const { locationContainments } = schema;
 const { childRef, parentRef, status } = locationContainments;
 const select = () => getDatabase().select({ childRef, parentRef, status }).from(locationContainments);
 
-export function upsertLocationContainment({ status, ...pair }: LocationContainment): void {
-  const said = { status: status || 'within', updatedAt: new Date().toISOString() };
+export function upsertLocationContainment(containment: LocationContainment): void {
+  const said = { status: containment.status || 'within', updatedAt: new Date().toISOString() };
   getDatabase()
     .insert(locationContainments)
-    .values({ ...pair, ...said })
+    .values({ ...containment, ...said })
     .onConflictDoUpdate({ target: [childRef, parentRef], set: said })
     .run();
 }

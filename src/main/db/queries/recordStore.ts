@@ -89,7 +89,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
     );
   const stamped = (columns: Row): Row => ({ ...columns, updatedAt: new Date().toISOString() });
 
-  function get(name: string | number): Stored | null {
+  function get(name: string): Stored | null {
     const row = getDatabase().select().from(table).where(eq(keyColumn, name)).get();
     return row ? recordOf(row) : null;
   }
@@ -113,7 +113,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
     },
 
     /** Writes the given fields and no other. Null when no such record exists, or no field of it was given. */
-    update(name: string | number, given: Given<Stored>): RecordChange<Stored> | null {
+    update(name: string, given: Given<Stored>): RecordChange<Stored> | null {
       const columns = columnsOf(given, (field) => (given as Row)[field] !== undefined);
       const before = Object.keys(columns).length > 0 ? get(name) : null;
       if (!before) return null;
@@ -121,7 +121,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
       return { before, after: get(name) as Stored };
     },
 
-    remove(name: string | number): void {
+    remove(name: string): void {
       getDatabase().delete(table).where(eq(keyColumn, name)).run();
     },
   };

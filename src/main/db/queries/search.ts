@@ -1,23 +1,6 @@
-import {
-  type LocationOpenTarget,
-  locationOpenTargets,
-  type SceneOpenTarget,
-  type SearchEntityType,
-  sceneOpenTargets,
-} from '../../../shared/searchLabels';
+import { locationOpenTargets, type SearchEntityType, sceneOpenTargets } from '../../../shared/searchLabels';
+import type { SearchHit } from '../../../shared/types/search';
 import { getRawDatabase } from '../database';
-
-export interface SearchHit {
-  entityType: SearchEntityType;
-  entityKey: string;
-  title: string;
-  /** A fragment of the text with what was found between « and ». */
-  snippet: string;
-  /** The lower, the better the match. */
-  rank: number;
-  /** Where a location or a scene can be opened; other hits have one place only. */
-  openTargets?: (LocationOpenTarget | SceneOpenTarget)[];
-}
 
 const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 

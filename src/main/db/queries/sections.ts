@@ -1,99 +1,103 @@
-import { and, asc, eq, gt, max, sql } from 'drizzle-orm';
+import { and, asc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import { type IndexedText, indexCodePoints } from '../../../shared/codePoints';
+import { hasAuthoredBody, sectionBody } from '../../../shared/sectionBody';
+import { divergenceFromBranch } from '../../../shared/sectionDivergence';
+import { buildLineageOrder, familyRoot } from '../../../shared/sectionLineage';
 import {
-  buildLineageOrder,
-  divergenceFromBranch,
   isBranchedSection,
   isInBook,
   type LineageRow,
   SECTION_UNPOSITIONED,
+  type SectionDivergence,
   type SectionRow,
 } from '../../../shared/types/section';
 import { getDatabase, schema } from '../database';
 import { deleteChapter } from './chapters';
+import { nextNumberIn, outlineOf, renumberSpine, setSectionNumber } from './spine';
 
 const { chapters, documents } = schema;
 
-/** The author's own text, else the document's span; cut by the database, which counts code points as the spans do. */
-const body = sql<string>`CASE
-  WHEN ${chapters.bodyText} <> '' THEN ${chapters.bodyText}
-  ELSE coalesce(substr(${documents.content}, ${chapters.charStart} + 1, max(0, ${chapters.charEnd} - ${chapters.charStart})), '')
-END`;
+type StoredSection = typeof chapters.$inferSelect;
+type NewSection = typeof chapters.$inferInsert;
 
-const selectSections = () =>
-  getDatabase()
-    .select({
-      id: chapters.id,
-      bookId: chapters.bookId,
-      number: chapters.number,
-      title: chapters.title,
-      intent: chapters.synopsis,
-      origin: chapters.detectionSource,
-      body,
-      authoredBody: sql<number>`${chapters.bodyText} <> ''`,
-      documentId: chapters.documentId,
-      charStart: chapters.charStart,
-      charEnd: chapters.charEnd,
-      parentId: chapters.parentId,
-      branchReason: chapters.branchReason,
-      branchText: chapters.branchText,
-      createdAt: chapters.createdAt,
-    })
-    .from(chapters)
-    .leftJoin(documents, eq(documents.id, chapters.documentId));
-
-type StoredSection = ReturnType<ReturnType<typeof selectSections>['all']>[number];
-
-function toSectionRow({ branchText, createdAt, authoredBody, ...section }: StoredSection): SectionRow {
-  return {
-    ...section,
-    authoredBody: authoredBody === 1,
-    inBook: isInBook(section.number),
-    divergence: divergenceFromBranch(section.body, branchText, isBranchedSection(section)),
-  };
+/** The texts that sections without one of their own are spans of. Each is read once, however many stand in it. */
+function readSources(sections: StoredSection[]): Map<string | null, IndexedText> {
+  const sources = sections.flatMap((row) => (hasAuthoredBody(row.bodyText) ? [] : (row.documentId ?? [])));
+  if (sources.length === 0) return new Map();
+  const { id, content } = documents;
+  const wanted = inArray(id, [...new Set(sources)]);
+  const texts = getDatabase().select({ id, content }).from(documents).where(wanted).all();
+  return new Map(texts.map((text) => [text.id, indexCodePoints(text.content)]));
 }
+
+function readSections(which: SQL | undefined): (StoredSection & { body: string })[] {
+  const rows = getDatabase().select().from(chapters).where(which).orderBy(asc(chapters.number)).all();
+  const sources = readSources(rows);
+  return rows.map((row) => {
+    const documentContent = sources.get(row.documentId) ?? null;
+    return { ...row, body: sectionBody({ ...row, documentContent }) };
+  });
+}
+
+type ReadSection = ReturnType<typeof readSections>[number];
+
+const divergenceOf = (row: ReadSection): SectionDivergence =>
+  divergenceFromBranch(row.body, row.branchText, isBranchedSection(row));
+
+const toSectionRow = (row: ReadSection): SectionRow => ({
+  id: row.id,
+  bookId: row.bookId,
+  number: row.number,
+  title: row.title,
+  intent: row.synopsis,
+  origin: row.detectionSource,
+  body: row.body,
+  authoredBody: hasAuthoredBody(row.bodyText),
+  documentId: row.documentId,
+  charStart: row.charStart,
+  charEnd: row.charEnd,
+  parentId: row.parentId,
+  branchReason: row.branchReason,
+  inBook: isInBook(row.number),
+  divergence: divergenceOf(row),
+});
 
 /** The sections that have a place in the book, in its order. */
 export const listSectionsForBook = (bookId: string): SectionRow[] =>
-  selectSections()
-    .where(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED)))
-    .orderBy(asc(chapters.number))
-    .all()
-    .map(toSectionRow);
+  readSections(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED))).map(toSectionRow);
 
-export function getSection(id: string): SectionRow | null {
-  const found = selectSections().where(eq(chapters.id, id)).get();
-  return found ? toSectionRow(found) : null;
-}
+export const getSections = (ids: string[]): SectionRow[] => readSections(inArray(chapters.id, ids)).map(toSectionRow);
 
-/** Several sections at once, by id. */
-export function sectionsOfBook(bookId: string): Map<string, SectionRow> {
-  const rows = selectSections().where(eq(chapters.bookId, bookId)).all();
-  return new Map(rows.map((row) => [row.id, toSectionRow(row)]));
-}
+export const getSection = (id: string): SectionRow | null => getSections([id])[0] ?? null;
 
-const now = (): string => new Date().toISOString();
+/** Every section of a book, each original with its variants beneath it. */
+export const listSectionLineage = (bookId: string): LineageRow[] =>
+  buildLineageOrder(
+    readSections(eq(chapters.bookId, bookId)).map((row) => ({
+      id: row.id,
+      title: row.title,
+      parentId: row.parentId,
+      number: row.number,
+      origin: row.detectionSource,
+      branchReason: row.branchReason,
+      createdAt: row.createdAt,
+      divergence: divergenceOf(row),
+    })),
+  );
 
-function nextNumber(bookId: string): number {
-  const last = getDatabase()
-    .select({ number: max(chapters.number) })
-    .from(chapters)
-    .where(eq(chapters.bookId, bookId))
-    .get();
-  return (last?.number ?? 0) + 1;
-}
-
-function insertSection(section: typeof chapters.$inferInsert): SectionRow {
+function insertSection(section: NewSection): SectionRow {
   const { id } = getDatabase().insert(chapters).values(section).returning({ id: chapters.id }).get();
   return getSection(id) as SectionRow;
 }
 
 export const createAuthoredSection = (bookId: string, title: string): SectionRow =>
-  insertSection({ bookId, title, number: nextNumber(bookId), detectionSource: 'authored' });
+  insertSection({ bookId, title, number: nextNumberIn(bookId), detectionSource: 'authored' });
 
-function writeSection(id: string, changes: Partial<typeof chapters.$inferInsert>): SectionRow | null {
+function writeSection(id: string, changes: Partial<NewSection>): SectionRow | null {
+  const updatedAt = new Date().toISOString();
   getDatabase()
     .update(chapters)
-    .set({ ...changes, updatedAt: now() })
+    .set({ ...changes, updatedAt })
     .where(eq(chapters.id, id))
     .run();
   return getSection(id);
@@ -107,29 +111,6 @@ export const renameSection = (id: string, title: string): SectionRow | null =>
 export const setSectionIntent = (id: string, intent: string): SectionRow | null =>
   writeSection(id, { synopsis: intent });
 
-/** The ids of the book's placed sections, in its order. */
-export const spineOf = (bookId: string): string[] =>
-  getDatabase()
-    .select({ id: chapters.id })
-    .from(chapters)
-    .where(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED)))
-    .orderBy(asc(chapters.number))
-    .all()
-    .map((row) => row.id);
-
-/** Numbers the placed sections 1 to n: those given first, the others after them in their old order. */
-export function renumberSpine(bookId: string, orderedIds: string[]): void {
-  const placed = spineOf(bookId);
-  const order = new Set([...orderedIds.filter((id) => placed.includes(id)), ...placed]);
-  getDatabase().transaction((series) => {
-    let number = 0;
-    for (const id of order) {
-      number += 1;
-      series.update(chapters).set({ number, updatedAt: now() }).where(eq(chapters.id, id)).run();
-    }
-  });
-}
-
 export function reorderSections(bookId: string, orderedIds: string[]): SectionRow[] {
   renumberSpine(bookId, orderedIds);
   return listSectionsForBook(bookId);
@@ -140,9 +121,10 @@ export function deleteSection(id: string): SectionRow[] {
   const section = getSection(id);
   if (!section) return [];
   getDatabase().transaction((series) => {
-    series.update(chapters).set({ parentId: null, updatedAt: now() }).where(eq(chapters.parentId, id)).run();
+    const updatedAt = new Date().toISOString();
+    series.update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
     deleteChapter(id);
-    renumberSpine(section.bookId, []);
+    renumberSpine(section.bookId);
   });
   return listSectionsForBook(section.bookId);
 }
@@ -167,56 +149,19 @@ export function spawnVariant(sourceId: string, reason: string, title?: string): 
   });
 }
 
-interface Relative {
-  id: string;
-  parentId: string | null;
-}
-
-/** The first of a section's family, and how many steps up it stands. A loop in the links ends the walk. */
-export function familyRoot(rows: ReadonlyMap<string, Relative>, id: string): { rootId: string; depth: number } {
-  const seen = new Set([id]);
-  let rootId = id;
-  for (;;) {
-    const parentId = rows.get(rootId)?.parentId;
-    if (!parentId || !rows.has(parentId) || seen.has(parentId)) return { rootId, depth: seen.size - 1 };
-    seen.add(parentId);
-    rootId = parentId;
-  }
-}
-
 /** Gives a section the place in the book that its family holds, or the last one when none of them has a place. */
 export function placeSectionInBook(id: string): SectionRow[] {
   const section = getSection(id);
   if (!section) return [];
   const { bookId } = section;
-  const rows = getDatabase()
-    .select({ id: chapters.id, parentId: chapters.parentId, number: chapters.number })
-    .from(chapters)
-    .where(eq(chapters.bookId, bookId))
-    .all();
-  const byId = new Map(rows.map((row) => [row.id, row]));
-  const { rootId } = familyRoot(byId, id);
-  const holder = rows.find((row) => isInBook(row.number) && familyRoot(byId, row.id).rootId === rootId);
+  const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));
+  const familyOf = (sectionId: string) => familyRoot(rows, sectionId).rootId;
+  const holder = [...rows.values()].find((row) => isInBook(row.number) && familyOf(row.id) === familyOf(id));
   if (holder?.id !== id) {
-    const number = holder?.number ?? nextNumber(bookId);
-    getDatabase().transaction((series) => {
-      const place = (sectionId: string, at: number) =>
-        series.update(chapters).set({ number: at, updatedAt: now() }).where(eq(chapters.id, sectionId)).run();
-      if (holder) place(holder.id, SECTION_UNPOSITIONED);
-      place(id, number);
+    getDatabase().transaction(() => {
+      if (holder) setSectionNumber(holder.id, SECTION_UNPOSITIONED);
+      setSectionNumber(id, holder?.number ?? nextNumberIn(bookId));
     });
   }
   return listSectionsForBook(bookId);
 }
-
-export const listSectionLineage = (bookId: string): LineageRow[] =>
-  buildLineageOrder(
-    selectSections()
-      .where(eq(chapters.bookId, bookId))
-      .all()
-      .map((row) => {
-        const { id, title, parentId, number, origin, branchReason, createdAt } = row;
-        const { divergence } = toSectionRow(row);
-        return { id, title, parentId, number, origin, branchReason, createdAt, divergence };
-      }),
-  );

@@ -1,21 +1,12 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BibleSubjectKind } from '../../../shared/types/bible';
-import { getDatabase, schema } from '../database';
+import { getDatabase, getRawDatabase, type SeriesDatabase, schema } from '../database';
+import { perConnection } from '../perConnection';
 
+/** A record under the names of its table's declaration. */
 export type SubjectRow = Record<string, unknown>;
-
-const rowWhere = (table: SQLiteTable, keys: SQLiteColumn[], values: string[]): SubjectRow | undefined =>
-  getDatabase()
-    .select()
-    .from(table)
-    .where(and(...keys.map((key, place) => eq(key, values[place]))))
-    .get();
-
-const byKey =
-  (table: SQLiteTable, key: SQLiteColumn) =>
-  (ref: string): SubjectRow | undefined =>
-    rowWhere(table, [key], [ref]);
+type FindRow = (ref: string) => SubjectRow | undefined;
 
 /** Every way to read a joined reference as so many names: a name may hold the bar itself. */
 function readingsOf(ref: string, names: number): string[][] {
@@ -25,40 +16,84 @@ function readingsOf(ref: string, names: number): string[][] {
   );
 }
 
-const byJoinedKeys =
-  (table: SQLiteTable, ...keys: SQLiteColumn[]) =>
-  (ref: string): SubjectRow | undefined => {
-    // Asking for each reading by its key is a look-up; comparing joined columns would go through the whole table.
+function rowWith(table: SQLiteTable, ...keys: SQLiteColumn[]): FindRow {
+  const find = perConnection((series: SeriesDatabase) =>
+    series
+      .select()
+      .from(table)
+      .where(and(...keys.map((key, place) => eq(key, sql.placeholder(String(place))))))
+      .prepare(),
+  );
+  return (ref) => {
+    // A look-up for each reading, usually one: comparing the joined columns would go through the whole table.
     for (const values of readingsOf(ref, keys.length)) {
-      const row = rowWhere(table, keys, values);
+      const row = find(getDatabase()).get({ ...values });
       if (row) return row;
     }
     return undefined;
   };
+}
 
 const { characterProfiles, characterRelationships, characterSkills, lexiconTerms, locationContainments } = schema;
 const { locationProfiles, propProfiles, referenceNotes, roles, sceneProfiles, secretProfiles } = schema;
 const { seriesBible, setupPayoffs, storyArcs } = schema;
 
-/** The live record of a subject, by its reference. Chapter states and drafts have none that facts are compared with. */
-export const SUBJECT_ROWS: Partial<Record<BibleSubjectKind, (ref: string) => SubjectRow | undefined>> = {
-  character: byKey(characterProfiles, characterProfiles.name),
-  location: byKey(locationProfiles, locationProfiles.name),
-  story_arc: byKey(storyArcs, storyArcs.name),
-  setup_payoff: byKey(setupPayoffs, setupPayoffs.setup),
-  series_bible: () => byKey(seriesBible, seriesBible.id)('singleton'),
-  role: byKey(roles, roles.name),
-  reference: byKey(referenceNotes, referenceNotes.name),
-  prop: byKey(propProfiles, propProfiles.name),
-  secret: byKey(secretProfiles, secretProfiles.name),
-  scene: byKey(sceneProfiles, sceneProfiles.name),
-  containment: byJoinedKeys(locationContainments, locationContainments.childRef, locationContainments.parentRef),
-  relationship: byJoinedKeys(
+const theSeriesBible = rowWith(seriesBible, seriesBible.id);
+
+/** Finds the live record of a subject by its reference. Chapter states and drafts have none to compare a fact with. */
+export const SUBJECT_ROWS: { [Kind in BibleSubjectKind]?: FindRow } = {
+  character: rowWith(characterProfiles, characterProfiles.name),
+  location: rowWith(locationProfiles, locationProfiles.name),
+  story_arc: rowWith(storyArcs, storyArcs.name),
+  setup_payoff: rowWith(setupPayoffs, setupPayoffs.setup),
+  series_bible: () => theSeriesBible('singleton'),
+  role: rowWith(roles, roles.name),
+  reference: rowWith(referenceNotes, referenceNotes.name),
+  prop: rowWith(propProfiles, propProfiles.name),
+  secret: rowWith(secretProfiles, secretProfiles.name),
+  scene: rowWith(sceneProfiles, sceneProfiles.name),
+  containment: rowWith(locationContainments, locationContainments.childRef, locationContainments.parentRef),
+  relationship: rowWith(
     characterRelationships,
     characterRelationships.fromRef,
     characterRelationships.toRef,
     characterRelationships.relType,
   ),
-  skill: byJoinedKeys(characterSkills, characterSkills.charRef, characterSkills.skillName),
-  lexicon: byKey(lexiconTerms, lexiconTerms.name),
+  skill: rowWith(characterSkills, characterSkills.charRef, characterSkills.skillName),
+  lexicon: rowWith(lexiconTerms, lexiconTerms.name),
 };
+
+/** The references of all records of a kind, for the kinds whose record can be told to be gone. */
+const REFS_OF: Record<string, string> = {
+  character: 'SELECT name FROM character_profiles',
+  location: 'SELECT name FROM location_profiles',
+  prop: 'SELECT name FROM prop_profiles',
+  secret: 'SELECT name FROM secret_profiles',
+  story_arc: 'SELECT name FROM story_arcs',
+  lexicon: 'SELECT name FROM lexicon_terms',
+  relationship: "SELECT from_ref || '|' || to_ref || '|' || rel_type FROM character_relationships",
+  skill: "SELECT char_ref || '|' || skill_name FROM character_skills",
+};
+
+/** Joined references that can't be told apart into their names: nothing proves that their record is gone. */
+const isUnclear = (kind: string, ref: string): boolean =>
+  (kind === 'relationship' && ref.split('|').length !== 3) || (kind === 'skill' && ref.indexOf('|') < 1);
+
+/** A test of whether a subject still has a record. It reads the names of a kind once, and only a proven loss fails it. */
+export function subjectExistsCheck(): (kind: string, ref: string) => boolean {
+  const raw = getRawDatabase();
+  const known = new Map<string, Set<unknown>>();
+  return (kind, ref) => {
+    if (!Object.hasOwn(REFS_OF, kind) || isUnclear(kind, ref)) return true;
+    const refs =
+      known.get(kind) ??
+      new Set(
+        raw
+          .prepare(REFS_OF[kind] as string)
+          .pluck()
+          .all(),
+      );
+    known.set(kind, refs);
+    return refs.has(ref);
+  };
+}

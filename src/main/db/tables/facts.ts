@@ -1,7 +1,8 @@
 import { index, integer, text, unique, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
 import { BIBLE_SUBJECT_KIND_CHECK, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
-import { flag, id, oneOf, quotation, quoted, stamp, table, times } from './table';
+import { quotation } from './quotation';
+import { flag, id, oneOf, quoted, stamp, table, times } from './table';
 
 /** One value of one field of a subject, and how the series came to know it. The subject's own row holds what is true now. */
 export const bibleFacts = table(

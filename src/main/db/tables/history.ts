@@ -2,6 +2,7 @@ import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/citationReview';
 import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
 import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK } from './checks';
+import { quotation } from './quotation';
 import {
   createIndexStatements,
   createTableStatement,
@@ -9,7 +10,6 @@ import {
   id,
   list,
   oneOf,
-  quotation,
   quoted,
   stamp,
   table,

@@ -1,5 +1,5 @@
 import { index, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { PLACE_KINDS, POSITION_SOURCES, TRAVERSAL_SUBJECT_KINDS } from '../../../shared/types/map';
+import { FRAME_KINDS, PLACE_KINDS, POSITION_SOURCES, TRAVERSAL_SUBJECT_KINDS } from '../../../shared/types/map';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 export const mapPlaces = table(
@@ -101,7 +101,7 @@ export const mapFrames = table(
   {
     id: id(),
     name: text().notNull(),
-    frameKind: text().notNull(),
+    frameKind: text({ enum: FRAME_KINDS }).notNull(),
     parentFrameId: text(),
     anchorTx: real().notNull().default(0),
     anchorTy: real().notNull().default(0),

@@ -12,7 +12,6 @@ import {
   sqliteTable,
   text,
 } from 'drizzle-orm/sqlite-core';
-import { EVIDENCE_LOCATORS } from '../../../shared/types/bible';
 
 /**
  * A table is declared once: stores query the declaration, and the statement that creates the table is written from it.
@@ -49,18 +48,7 @@ export const flag = () => integer({ mode: 'boolean' });
 /** A JSON list. Rows hand it out as the text that is stored, since histories and comparisons work on that text. */
 export const list = () => text().notNull().default('[]');
 
-/** What a quoted passage consists of, behind a fact and behind a value that an edit replaced. */
-export const quotation = () => ({
-  documentId: text(),
-  chunkId: text(),
-  candidateId: text(),
-  quote: text().notNull().default(''),
-  charStart: integer(),
-  charEnd: integer(),
-  locator: text({ enum: EVIDENCE_LOCATORS }).notNull().default('exact'),
-  createdAt: stamp(),
-});
-
+/** The words of a closed vocabulary as its CHECK lists them. */
 export const quoted = (words: readonly string[], separator = ', '): string =>
   words.map((word) => `'${word}'`).join(separator);
 

@@ -16,8 +16,8 @@ interface DeclaredColumn {
   definition: string;
   /** The words of its closed vocabulary, in quotes. */
   words: string[];
-  /** Keys, times and whatever else has no fixed default belong to a table's first version, so no file lacks them. */
-  mayBeMissing: boolean;
+  /** Its default is worked out for each row, such as the time of writing. */
+  computed: boolean;
 }
 
 function describeColumn(column: SQLiteColumn): DeclaredColumn {
@@ -25,8 +25,8 @@ function describeColumn(column: SQLiteColumn): DeclaredColumn {
   return {
     name: column.name,
     definition,
-    words: / CHECK (.*)/.exec(definition)?.[1]?.match(/'[^']+'/g) ?? [],
-    mayBeMissing: !column.primary && (column.hasDefault ? !is(column.default, SQL) : !column.notNull),
+    words: / CHECK (.*)/.exec(definition)?.[1]?.match(/'[^']*'/g) ?? [],
+    computed: is(column.default, SQL),
   };
 }
 

@@ -10,8 +10,7 @@ import {
 import { migrateLegacyBookChapterNames, migrateVariantVocabularyNames } from './legacyNames';
 import { rebuildOutdatedTables } from './rebuilds';
 import { dropDiscardedTables, retireDepartmentTables } from './retirement';
-import { bringSearchIndexInStep, dropOutdatedSearchTriggers } from './search';
-import { createSearchTable } from './search/rows';
+import { bringSearchIndexInStep, createSearchTable, dropOutdatedSearchTriggers } from './search';
 import { addMissingColumns, createIndexes, createMissingTables } from './tables';
 import { retireRelationshipTypes, seedIdentityVocabularies, seedRelationshipTypes } from './vocabularies';
 import { upgradeWhole } from './whole';

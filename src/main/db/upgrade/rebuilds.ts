@@ -31,9 +31,8 @@ export function rebuildTable(raw: Database, name: string, { filled = {}, without
   );
   const [before, after] = [rowCount(raw, name), rowCount(raw, next)];
   if (before !== after) {
-    throw new Error(
-      `${name} rebuild LOST ROWS: ${before} → ${after}.${LOCATOR_TABLES.includes(name) ? " The bible's citations are incomplete." : ''}`,
-    );
+    const consequence = LOCATOR_TABLES.includes(name) ? " The bible's citations are incomplete." : '';
+    throw new Error(`${name} rebuild LOST ROWS: ${before} → ${after}.${consequence}`);
   }
   raw.exec(`DROP TABLE ${name}`);
   // Otherwise the renaming fails over every trigger that names the table, which is missing at this moment.
@@ -57,12 +56,11 @@ function addUndeclaredColumn(raw: Database, table: string, next: string, column:
 function admitNewWords(raw: Database, { name, columns }: DeclaredTable): void {
   const stored = storedSql(raw, 'table', name);
   if (!stored) return;
-  const closed = columns.filter((column) => column.words.some((word) => !stored.includes(word)));
-  if (closed.length === 0) return;
   const present = columnsOf(raw, name);
-  const missing = closed
+  const missing = columns
     .filter((column) => present.has(column.name))
-    .flatMap((column) => column.words.filter((word) => !stored.includes(word)));
+    .flatMap((column) => column.words)
+    .filter((word) => !stored.includes(word));
   if (missing.length === 0) return;
   if (name === 'ingestion_candidates') refuseUnknownStatusRule(stored);
   console.log(`[db] ${name} CHECK is behind the code — rebuilding to add: ${missing.join(', ').replaceAll("'", '')}`);

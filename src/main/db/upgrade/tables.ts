@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { DECLARED_TABLES } from './declared';
 import { columnsOf, storedSql, tableExists } from './probes';
+import { rebuildTable } from './rebuilds';
 
 export function createMissingTables(raw: Database): void {
   for (const { name, create } of DECLARED_TABLES) if (!tableExists(raw, name)) raw.exec(create);
@@ -14,11 +15,11 @@ export function addMissingColumns(raw: Database, tables = DECLARED_TABLES): Set<
   const added = new Set<string>();
   for (const { name, columns } of tables) {
     const present = columnsOf(raw, name);
-    for (const column of columns) {
-      if (present.has(column.name) || !column.mayBeMissing) continue;
-      raw.exec(`ALTER TABLE ${name} ADD COLUMN ${column.definition}`);
-      added.add(`${name}.${column.name}`);
-    }
+    const missing = columns.filter((column) => !present.has(column.name));
+    // SQLite adds a column to a table with rows only where its default is fixed.
+    if (missing.some((column) => column.computed)) rebuildTable(raw, name);
+    else for (const column of missing) raw.exec(`ALTER TABLE ${name} ADD COLUMN ${column.definition}`);
+    for (const column of missing) added.add(`${name}.${column.name}`);
   }
   return added;
 }

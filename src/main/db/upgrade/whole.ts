@@ -5,6 +5,7 @@ import type { Database } from 'better-sqlite3';
  * that refers to it; SQLite takes that switch only outside a transaction.
  */
 export function upgradeWhole(raw: Database, job: () => void): void {
+  if (raw.inTransaction) throw new Error('A series file can only be upgraded outside a transaction.');
   raw.pragma('foreign_keys = OFF');
   try {
     raw.transaction(job).immediate();

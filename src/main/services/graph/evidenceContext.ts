@@ -1,8 +1,9 @@
-import { indexCodePoints, sliceByCodepoint } from '../../../shared/codePoints';
+import { sliceByCodepoint } from '../../../shared/codePoints';
 import { isCitation } from '../../../shared/evidence';
 import type { EvidenceContext } from '../../../shared/types/citation';
 import { getDocument } from '../../db/queries/documents';
 import { getFactEvidence } from '../../db/queries/factEvidence';
+import { indexFor } from '../ingestion/documentIndex';
 import { expandToReadingWindow } from '../ingestion/readingWindow';
 
 const DEFAULT_CONTEXT_WINDOW = 240;
@@ -42,7 +43,7 @@ export function resolveEvidenceContext(evidenceId: string, window = DEFAULT_CONT
   if (charStart === null || charEnd === null) {
     return unresolved('This citation records no span into the document.');
   }
-  const text = indexCodePoints(document.content);
+  const text = indexFor(document.id, document.content).content;
   if (charStart < 0 || charEnd > text.length || charStart > charEnd) {
     return unresolved('The recorded span falls outside the document — its content has changed.');
   }

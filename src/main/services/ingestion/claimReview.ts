@@ -4,7 +4,7 @@ import type { StoredDocument } from '../../../shared/types/document';
 import { focusWithinSpan } from './claimFocus';
 import { classifyClaim, describeMiss } from './claims';
 import { indexFor } from './documentIndex';
-import { isSpan } from './quoteRecovery';
+import { isSpan, recoverQuoteOutcome } from './quoteRecovery';
 import { expandToReadingWindow } from './readingWindow';
 
 /**
@@ -21,8 +21,9 @@ export function offeredSpans(
     const found = claim === null ? null : classifyClaim(documentId, content, claim, row);
     return found ? [...found.candidates, ...found.hits] : [];
   });
+  const repeated = recoverQuoteOutcome(documentId, content, row.claim, row).candidates;
   const offered = new Map<string, QuoteSpan>();
-  for (const span of [...classifyClaim(documentId, content, row.claim, row).candidates, ...answered]) {
+  for (const span of [...repeated, ...answered]) {
     const place = `${span.charStart}-${span.charEnd}`;
     if (!offered.has(place)) offered.set(place, span);
   }

@@ -104,19 +104,24 @@ export function describeMiss(
   }
 
   const passage = sliceByCodepoint(document, window.charStart, window.charEnd);
-  if (wordShare(claim, passage) < NEAR_SHARE) return plain('summary');
+  return wordShare(claim, passage) < NEAR_SHARE ? plain('summary') : describeEdits(claim, passage);
+}
+
+/** Names the words in which a claim differs from its passage, as long as they are few or merely left out. */
+function describeEdits(claim: string, passage: string): MissDescription {
   const edits = alignWords(claim, passage).ops.filter((step) => step.op !== 'same');
   const differences = edits.map((edit) => ({
     book: 'book' in edit ? edit.book : null,
     quote: 'quote' in edit ? edit.quote : null,
   }));
-  const leftOut = edits.flatMap((edit) => (edit.op === 'del' ? [edit] : []));
-  if (edits.length > 0 && leftOut.length === edits.length) {
-    const together = leftOut.every(({ position }, index) => position === (leftOut[0]?.position ?? 0) + index);
-    const tag = together && isSpeechTag(leftOut.map(({ book }) => book.toLowerCase()));
-    return { kind: tag ? 'speech-tag' : 'words-dropped', differences };
+  const leftOut = edits.filter((edit) => edit.op === 'del');
+  if (leftOut.length > 0 && leftOut.length === edits.length) {
+    const first = leftOut[0]?.position ?? 0;
+    const together = leftOut.every(({ position }, index) => position === first + index);
+    const isTag = together && isSpeechTag(leftOut.map(({ book }) => book.toLowerCase()));
+    return { kind: isTag ? 'speech-tag' : 'words-dropped', differences };
   }
   if (edits.length === 1) return { kind: 'one-word', differences };
   if (edits.length === 2) return { kind: 'two-words', differences };
-  return plain('reworded');
+  return { kind: 'reworded', differences: [] };
 }

@@ -35,14 +35,15 @@ function indexDocument(text: string): IndexedDocument {
 
 /** A series of ten books stays indexed while its claims are settled; a novel takes some five megabytes. */
 const KEPT_DOCUMENTS = 12;
-const INDEX_CACHE = new Map<string, IndexedDocument>();
+const INDEX_CACHE = new Map<string, { text: string; document: IndexedDocument }>();
 
 /** The index of a document. Whoever reads several series at once passes ids that tell their documents apart. */
 export function indexFor(documentId: string, content: string): IndexedDocument {
   const kept = INDEX_CACHE.get(documentId);
-  const document = kept?.content.text === content ? kept : indexDocument(content);
+  const document = kept?.text === content ? kept.document : indexDocument(content);
+  // The string asked with is kept, not the equal one from before: comparing a novel with itself takes no time.
   INDEX_CACHE.delete(documentId);
-  INDEX_CACHE.set(documentId, document);
+  INDEX_CACHE.set(documentId, { text: content, document });
   for (const oldest of INDEX_CACHE.keys()) {
     if (INDEX_CACHE.size <= KEPT_DOCUMENTS) break;
     INDEX_CACHE.delete(oldest);

@@ -3,18 +3,23 @@ import { indexFor, placesOf, quoteAt } from './documentIndex';
 import { normalizeQuote } from './quoteFolding';
 import { findPlaces } from './rewrittenText';
 
+interface LocatorRules {
+  /** Accepts only what lies wholly inside the window. */
+  confine?: boolean;
+  /** Accepts nothing that the quote could mean twice. */
+  refuseAmbiguous?: boolean;
+}
+
 /**
  * Finds a model's quote in the book, forgiving typography and line breaks and nothing else. An occurrence that begins
- * inside the window is preferred to one elsewhere; `confine` accepts only one that lies wholly inside, and
- * `refuseAmbiguous` none where the quote could mean two.
+ * inside the window is preferred to one elsewhere.
  */
 export function locateQuote(
   documentId: string,
   content: string,
   quote: string,
   window?: CodePointSpan | null,
-  confine = false,
-  refuseAmbiguous = false,
+  { confine = false, refuseAmbiguous = false }: LocatorRules = {},
 ): QuoteSpan | null {
   const sought = normalizeQuote(quote);
   if (sought === '' || (confine && !window)) return null;

@@ -1,7 +1,7 @@
 import { type RewrittenText, rewriteText } from './rewrittenText';
 
 /** Typography that a model straightens when it quotes. Letters, case and accents are never folded. */
-export const FOLD: Readonly<Record<string, string>> = {
+const FOLD: Readonly<Record<string, string>> = {
   '\u2018': "'",
   '\u2019': "'",
   '\u201a': "'",

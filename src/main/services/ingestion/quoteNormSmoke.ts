@@ -57,8 +57,8 @@ function checkRepeats(check: Recorder['ok']): void {
   const speechTag = 'said the pilot';
   const entrance = 'the pilot came out';
   const opening = 'The harbour bell had not rung since';
-  const locate = (quote: string, window?: CodePointSpan, { confine = false, refuseAmbiguous = false } = {}) =>
-    locateQuote('doc-ambiguity', REPEATING, quote, window, confine, refuseAmbiguous);
+  const locate = (quote: string, window?: CodePointSpan, rules?: { confine?: boolean; refuseAmbiguous?: boolean }) =>
+    locateQuote('doc-ambiguity', REPEATING, quote, window, rules);
   const refusing = { refuseAmbiguous: true };
 
   const counts = [speechTag, entrance, opening].map((literal) => countOccurrences(REPEATING, literal)).join(' / ');
@@ -125,8 +125,8 @@ export function runQuoteNormSmoke(): number {
   clearEvidenceCache();
 
   const chapters = chaptersOf(TYPOGRAPHY);
-  const locate = (quote: string, window?: CodePointSpan, confine?: boolean): QuoteSpan | null =>
-    locateQuote('doc-fixture', TYPOGRAPHY, quote, window, confine);
+  const locate = (quote: string, window?: CodePointSpan, confine = false): QuoteSpan | null =>
+    locateQuote('doc-fixture', TYPOGRAPHY, quote, window, { confine });
 
   const typed = locate(
     'the wreck her "second harbour". Nobody on the quay could say whether she meant it - the tide was',

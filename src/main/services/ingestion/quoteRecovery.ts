@@ -65,9 +65,8 @@ export const recoverQuote = (
   window: PossibleSpan,
 ): QuoteSpan | null => recoverQuoteOutcome(documentId, content, claimed, window).hit;
 
-/** The one place in the window that holds the words; null also when there are two. */
-function uniqueSegment(document: IndexedDocument, words: string, window: CodePointSpan): QuoteSpan | null {
-  const sought = skeletonText(words);
+/** The one place in the window that holds a skeleton; null also when there are two. */
+function uniqueSegment(document: IndexedDocument, sought: string, window: CodePointSpan): QuoteSpan | null {
   const [hit, another] = findSkeleton(document, sought, window, 2);
   return hit && !another && skeletonText(hit.quote) === sought ? hit : null;
 }
@@ -89,7 +88,7 @@ export function splitElidedQuote(
   const spans: QuoteSpan[] = [];
   let charStart = window.charStart;
   for (const piece of pieces) {
-    const span = uniqueSegment(document, piece, { charStart, charEnd: window.charEnd });
+    const span = uniqueSegment(document, skeletonText(piece), { charStart, charEnd: window.charEnd });
     if (!span) return null;
     spans.push(span);
     charStart = span.charEnd;
@@ -111,7 +110,7 @@ export function splitUnorderedElision(
   const document = indexFor(documentId, content);
   const spans: QuoteSpan[] = [];
   for (const piece of pieces) {
-    const span = uniqueSegment(document, piece, window);
+    const span = uniqueSegment(document, skeletonText(piece), window);
     if (!span) return null;
     spans.push(span);
   }
@@ -132,8 +131,8 @@ export function splitSpeechTagQuote(
   const document = indexFor(documentId, content);
   let halves: [QuoteSpan, QuoteSpan] | null = null;
   for (let cut = 2; cut <= words.length - 2; cut += 1) {
-    const before = uniqueSegment(document, words.slice(0, cut).join(' '), window);
-    const after = before && uniqueSegment(document, words.slice(cut).join(' '), window);
+    const before = uniqueSegment(document, ` ${words.slice(0, cut).join(' ')} `, window);
+    const after = before && uniqueSegment(document, ` ${words.slice(cut).join(' ')} `, window);
     if (!before || !after || after.charStart < before.charEnd) continue;
     if (!isSpeechTag(skeletonWords(sliceByCodepoint(document.content, before.charEnd, after.charStart)))) continue;
     if (halves) return null;

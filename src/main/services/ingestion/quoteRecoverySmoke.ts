@@ -130,7 +130,7 @@ function checkVerse(check: Check): void {
   }
   check(
     '2d. CONTROL: locateQuote CANNOT place that same quote — the recovery did real work',
-    locateQuote('doc-verse-fixture', VERSE_DOC, CLAIMED_PROSE_DASH, proseWindow, true) === null,
+    locateQuote('doc-verse-fixture', VERSE_DOC, CLAIMED_PROSE_DASH, proseWindow, { confine: true }) === null,
     'locateQuote found it, so 2a proves nothing new',
   );
 

@@ -7,10 +7,13 @@ export const skeletonWords = (text: string): string[] => text.toLowerCase().matc
 /** The words with one blank around each: searched in another skeleton, it finds whole words only. */
 export const skeletonText = (text: string): string => ` ${skeletonWords(text).join(' ')} `;
 
+/** All between two words but a lone blank, which is most of it and stays as it is. */
+const GAP = / [^\p{L}\p{N}]+|[^\p{L}\p{N} ][^\p{L}\p{N}]*/gu;
+
 /** The skeleton of a document, which knows where its words stand. */
 export function indexSkeleton(content: string): RewrittenText {
   // The dotted capital I alone would grow in lower case, and shift all that follows.
   const lowerCased = ` ${content.replaceAll('İ', 'i').toLowerCase()} `;
-  const skeleton = rewriteText(lowerCased, /[^\p{L}\p{N}]+/gu, () => ' ');
+  const skeleton = rewriteText(lowerCased, GAP, () => ' ');
   return { ...skeleton, origins: skeleton.origins.map((origin) => origin - 1) };
 }

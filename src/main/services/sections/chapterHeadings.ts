@@ -12,11 +12,7 @@ export function leadingNumeral(line: string): number | null {
   return /^\d/.test(numeral) ? Number(numeral) || null : parseRoman(numeral);
 }
 
-export const firstNonBlankLine = (body: string): string =>
-  body
-    .split('\n')
-    .find((line) => line.trim() !== '')
-    ?.trim() ?? '';
+export const firstNonBlankLine = (body: string): string => /\S[^\n]*/.exec(body)?.[0].trimEnd() ?? '';
 
 export function echoesTitle(title: string, body: string): boolean {
   const opening = title.trim().toLowerCase().slice(0, 24);

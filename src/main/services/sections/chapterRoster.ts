@@ -1,26 +1,12 @@
-import { eq } from 'drizzle-orm';
+import { familyRoot } from '../../../shared/sectionLineage';
 import { isBranchedSection, type RosterEntry } from '../../../shared/types/section';
-import { getDatabase, schema } from '../../db/database';
 import { listArrangements } from '../../db/queries/arrangements';
-import { familyRoot } from '../../db/queries/sections';
-
-const { chapters } = schema;
-
-type RosterRow = ReturnType<typeof rosterRows>[number];
-
-function rosterRows(bookId: string) {
-  const { id, title, parentId, branchReason, charStart, createdAt, detectionSource } = chapters;
-  return getDatabase()
-    .select({ id, title, parentId, branchReason, charStart, createdAt, origin: detectionSource })
-    .from(chapters)
-    .where(eq(chapters.bookId, bookId))
-    .all();
-}
+import { type OutlineRow, outlineOf } from '../../db/queries/spine';
 
 type SortKey = readonly (string | number)[];
 
 /** Families stand where their first chapter begins in the manuscript, those written here after them. */
-function rosterSortKey(row: RosterRow, root: RosterRow, depth: number): SortKey {
+function rosterSortKey(row: OutlineRow, root: OutlineRow, depth: number): SortKey {
   const written = root.charStart === null ? 1 : 0;
   return [written, root.charStart ?? 0, root.createdAt, root.id, depth, row.createdAt, row.id];
 }
@@ -33,7 +19,7 @@ export function compareRosterKeys(a: SortKey, b: SortKey): number {
 
 /** Every section of a book in an order that no arrangement moves, each with its place in the chosen arrangement. */
 export function listChapterRoster(bookId: string, arrangementId: string | null): RosterEntry[] {
-  const rows = rosterRows(bookId);
+  const rows = outlineOf(bookId);
   if (rows.length === 0) return [];
   const byId = new Map(rows.map((row) => [row.id, row]));
   const chosen = listArrangements(bookId).find((one) =>

@@ -1,3 +1,5 @@
+import { codePointCount } from '../../../shared/codePoints';
+import { wordCount } from '../../../shared/sectionDivergence';
 import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
 import type {
   AssembledManuscript,
@@ -8,10 +10,10 @@ import type {
   ManuscriptPreview,
   ManuscriptReport,
 } from '../../../shared/types/manuscript';
-import { codePointCount, type SectionRow, wordCount } from '../../../shared/types/section';
+import type { SectionRow } from '../../../shared/types/section';
 import { resolveReadingOrder } from '../../db/queries/arrangements';
 import { getBook } from '../../db/queries/books';
-import { sectionsOfBook } from '../../db/queries/sections';
+import { getSections } from '../../db/queries/sections';
 import { firstNonBlankLine, leadingNumeral, ownHeadingLine } from './chapterHeadings';
 
 export const MANUSCRIPT_EXCERPT_LIMIT = 4000;
@@ -127,7 +129,9 @@ export function renderArrangement(
 ): AssembledManuscript {
   const order = resolveReadingOrder(bookId, arrangementId);
   const { slots, outcome } = applyCutoff(order.slots, options);
-  const sections = sectionsOfBook(bookId);
+  const sections = new Map(
+    getSections(slots.map(({ chapterId }) => chapterId)).map((section) => [section.id, section]),
+  );
   const chapters = slots.flatMap(({ chapterId, position, isVariant }): ManuscriptChapter[] => {
     const section = sections.get(chapterId);
     if (!section) return [];

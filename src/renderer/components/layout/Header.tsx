@@ -52,7 +52,7 @@ export function Header() {
           title={`Choose what you are working on — the whole book, a ${noun}, or one of its variants`}
           value={lineage.some(({ id }) => id === activeChapterId) ? (activeChapterId ?? '') : ''}
           onChange={(event) => choose(event.target.value)}
-          className="field-sizing-content max-w-full truncate rounded-sm bg-bg py-1 pr-2 font-serif text-text-strong"
+          className="field-sizing-content -ml-1 max-w-full truncate rounded-sm bg-bg py-1 pr-2 font-serif text-text-strong"
         >
           <option value="">The whole book</option>
           {lineage.map((row) => (

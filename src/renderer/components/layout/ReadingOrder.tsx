@@ -92,5 +92,5 @@ const Heading = ({ children }: { children: string }) => (
 );
 
 const Place = ({ children }: { children: string }) => (
-  <span className="shrink-0 text-xs text-muted tabular-nums">{children}</span>
+  <span className="min-w-6 shrink-0 text-xs text-muted tabular-nums">{children}</span>
 );

@@ -14,8 +14,8 @@ import {
 import { applyPanelWidth, panelWidthStyle } from '../../appearance';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 import { useWritingStore } from '../../stores/writingStore';
-import { Button } from '../shared/Button';
 import { CountPill } from '../shared/CountPill';
+import { GlyphButton } from '../shared/GlyphButton';
 import { type DotTone, StateDot } from '../shared/StateDot';
 import { PanelResizer } from './PanelResizer';
 import { RailRow } from './RailRow';
@@ -50,9 +50,7 @@ export function Sidebar() {
   if (collapsed) {
     return (
       <aside className="border-r border-border bg-surface p-1.5">
-        <Button tone="quiet" title="Show the menu" onClick={() => setCollapsed(false)}>
-          ☰
-        </Button>
+        <GlyphButton glyph="☰" title="Show the menu" onClick={() => setCollapsed(false)} />
       </aside>
     );
   }
@@ -60,7 +58,7 @@ export function Sidebar() {
   const storyName = activeSeries?.name ?? 'A living story bible';
   return (
     <aside style={panelWidthStyle('nav')} className="relative flex shrink-0 flex-col border-r border-border bg-surface">
-      <header className="px-4 pt-4 pb-3">
+      <header className="border-b border-border px-4 pt-4 pb-3">
         <div className="flex items-center justify-between">
           <button
             type="button"
@@ -69,20 +67,18 @@ export function Sidebar() {
           >
             Taleweft
           </button>
-          <Button
-            tone="quiet"
+          <GlyphButton
+            glyph="‹‹"
             title="Stow the menu — every page gets the width back"
             onClick={() => setCollapsed(true)}
-          >
-            ‹‹
-          </Button>
+          />
         </div>
         <p title={storyName} className="truncate font-serif text-muted italic">
           {storyName}
         </p>
       </header>
 
-      <nav aria-label="Pages" className="min-h-0 grow overflow-y-auto px-4 pb-4">
+      <nav aria-label="Pages" className="min-h-0 grow overflow-y-auto px-4 pt-3 pb-4">
         {NAV_ENTRIES.filter(({ alwaysVisible }) => alwaysVisible).map((entry) => (
           <NavButton key={entry.route} entry={entry} depth={0} counts={counts} />
         ))}
@@ -122,7 +118,9 @@ function Group({ group: { id, label, defaultOpen }, counts }: { group: NavGroup;
         onClick={() => setOpen(!open)}
         className="flex w-full items-center gap-2 rounded-sm py-1 pr-2 text-left text-sm font-semibold text-muted hover:text-text-strong"
       >
-        <span className="w-3 text-xs">{open ? '▾' : '▸'}</span>
+        <span aria-hidden="true" className="w-3 text-xs">
+          {open ? '▾' : '▸'}
+        </span>
         {label}
         {waiting !== null && <CountPill count={waiting} title={`${waiting} waiting inside ${label}`} />}
       </button>

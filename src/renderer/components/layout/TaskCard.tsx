@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { elapsedMs, narrateTask } from '../../../shared/taskNarration';
 import type { TaskRecord } from '../../../shared/types/task';
 import { Button } from '../shared/Button';
+import { GlyphButton } from '../shared/GlyphButton';
 import { StateDot } from '../shared/StateDot';
 
 const STATE_CHIP = { done: 'text-success-text', failed: 'text-danger-text', cancelled: 'text-muted' };
@@ -49,11 +50,7 @@ export function TaskCard({
           {title}
         </h2>
         <span className="text-muted tabular-nums">{clockText(elapsedMs(task, now))}</span>
-        {state !== 'running' && (
-          <Button tone="quiet" title="Dismiss" onClick={onDismiss} className="-my-2 -mr-2">
-            ✕
-          </Button>
-        )}
+        {state !== 'running' && <GlyphButton glyph="✕" title="Dismiss" onClick={onDismiss} className="-my-2 -mr-2" />}
       </header>
       <p title={detail ? `${stage} — ${detail}` : stage}>{flourish ? `${flourish} ${headline}` : headline}</p>
       {counts && <p className="text-muted tabular-nums">{counts}</p>}

@@ -4,7 +4,7 @@ export function CountPill({ count = 0, title }: { count?: number; title?: string
   return (
     <span
       title={title}
-      className="rounded-full bg-accent/15 px-2 text-xs leading-5 font-semibold text-accent tabular-nums"
+      className="rounded-full bg-accent/15 px-2 text-xs leading-4 font-semibold text-accent tabular-nums"
     >
       {count.toLocaleString()}
     </span>

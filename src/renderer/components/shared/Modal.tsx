@@ -44,13 +44,16 @@ export function Modal({
 
   function returnFocus(event: Event): void {
     event.preventDefault();
-    if (opener.current instanceof HTMLElement) opener.current.focus();
+    // Whatever opened it may be gone, as every page is after a change of series.
+    const { current } = opener;
+    const next = current instanceof HTMLElement && current.isConnected ? current : document.querySelector('main');
+    next?.focus();
   }
 
   return (
     <Dialog.Root open={open} onOpenChange={(stays) => stays || onClose()}>
       <Dialog.Portal>
-        <Dialog.Overlay className="fixed inset-0 z-40 bg-shade/60" />
+        <Dialog.Overlay className="fixed inset-0 z-40 bg-shade/50" />
         <Dialog.Content
           ref={panel}
           {...(description ? {} : { 'aria-describedby': undefined })}
@@ -61,7 +64,7 @@ export function Modal({
           className={`fixed top-1/2 left-1/2 z-40 flex max-h-[90dvh] w-[90vw] -translate-x-1/2 -translate-y-1/2 flex-col rounded-md border border-border bg-surface-raised shadow-raised outline-none ${WIDTHS[width]}`}
         >
           <Dialog.Title
-            className={`px-6 pt-5 pb-2 text-xl font-semibold ${tone === 'danger' ? 'text-danger-text' : 'text-text-strong'}`}
+            className={`px-6 pt-5 pb-3 text-xl font-semibold ${tone === 'danger' ? 'text-danger-text' : 'text-text-strong'}`}
           >
             {title}
           </Dialog.Title>

@@ -1,5 +1,5 @@
 import type { Arrangement } from '../arrangement';
-import type { BookChanges, BookRecord, ChapterChanges, ChapterRecord, NewBook, NewChapter } from '../book';
+import type { BookChanges, BookRecord, ChapterChanges, ChapterRecord, NewBook, NewChapter, NextChapter } from '../book';
 import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../manuscript';
 import type { LineageRow, RosterEntry, SectionRow } from '../section';
 import { channel } from './channel';
@@ -17,8 +17,7 @@ export const BOOK_CHANNELS = {
   'chapter:create': channel<(chapter: NewChapter) => ChapterRecord>()(),
   'chapter:update': channel<(id: string, changes: ChapterChanges) => ChapterRecord | null>()({ page: null }),
   'chapter:delete': channel<(id: string) => void>()(),
-  'chapter:createNext':
-    channel<(chapter: { bookId?: string; number?: number; title: string; synopsis: string }) => ChapterRecord>()(),
+  'chapter:createNext': channel<(chapter: NextChapter) => ChapterRecord>()(),
 
   'section:list': channel<(bookId: string) => SectionRow[]>()(),
   'section:get': channel<(id: string) => SectionRow | null>()(),

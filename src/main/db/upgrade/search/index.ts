@@ -1,27 +1,25 @@
 import type { Database } from 'better-sqlite3';
 import { storedSql } from '../probes';
-import { backfillLocationSearchIndex, locationTriggerStatements } from './locations';
+import { backfillLocationSearchIndex, createLocationSearchIndexes, locationSearchTriggers } from './locations';
 import { backfillProseSearchIndex } from './prose';
-import { recordTriggerStatements, reindexRecords } from './records';
+import { recordSearchTriggers, reindexRecords } from './records';
 
-const TRIGGERS = new Map(
-  [...recordTriggerStatements(), ...locationTriggerStatements()].map((statement) => [
-    statement.split(' ')[2] ?? '',
-    statement,
-  ]),
-);
+export { createSearchTable } from './rows';
+
+const TRIGGERS = [...recordSearchTriggers(), ...locationSearchTriggers()];
 
 /** Triggers of earlier versions may name tables and columns that are about to change, which would stop the upgrade. */
 export function dropOutdatedSearchTriggers(raw: Database): void {
-  for (const [name, statement] of TRIGGERS) {
+  for (const { name, statement } of TRIGGERS) {
     if (storedSql(raw, 'trigger', name) !== statement) raw.exec(`DROP TRIGGER IF EXISTS ${name}`);
   }
 }
 
 export function bringSearchIndexInStep(raw: Database): void {
-  for (const [name, statement] of TRIGGERS) {
+  for (const { name, statement } of TRIGGERS) {
     if (!storedSql(raw, 'trigger', name)) raw.exec(statement);
   }
+  createLocationSearchIndexes(raw);
   reindexRecords(raw);
   backfillLocationSearchIndex(raw);
   backfillProseSearchIndex(raw);

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { coalesceBody, reindex, removeFromIndexSql, whenChanged } from './rows';
+import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
 
 export const LOCATION_SEARCH_COLS = [
   'aliases',
@@ -98,12 +98,19 @@ export const LOCATION_SEARCH_TRIGGERS = LOCATION_BODY_SOURCES.flatMap(({ table, 
   })),
 );
 
-export const locationTriggerStatements = (): string[] =>
-  LOCATION_SEARCH_TRIGGERS.map(
-    ({ name, timing, table, rows, reads }) =>
-      `CREATE TRIGGER ${name} AFTER ${timing} ON ${table} ${timing === 'UPDATE' ? whenChanged(reads) : ''}
-       BEGIN ${rows.map(locationUnionSql).join('')} END`,
-  );
+export const locationSearchTriggers = (): SearchTrigger[] =>
+  LOCATION_SEARCH_TRIGGERS.map(({ name, timing, table, rows, reads }) => ({
+    name,
+    statement: `CREATE TRIGGER ${name} AFTER ${timing} ON ${table} ${timing === 'UPDATE' ? whenChanged(reads) : ''}
+      BEGIN ${rows.map(locationUnionSql).join('')} END`,
+  }));
+
+/** Places are asked for what they are named by from both ends. */
+export function createLocationSearchIndexes(raw: Database): void {
+  raw.exec(`
+    CREATE INDEX IF NOT EXISTS idx_place_relations_to ON place_relations(to_ref);
+    CREATE INDEX IF NOT EXISTS idx_location_containments_parent ON location_containments(parent_ref)`);
+}
 
 export function backfillLocationSearchIndex(raw: Database): void {
   reindex(

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { SearchEntityType } from '../../../../shared/searchLabels';
-import { coalesceBody, reindex, removeFromIndexSql, whenChanged } from './rows';
+import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
 
 interface SearchedTable {
   type: SearchEntityType;
@@ -103,27 +103,34 @@ const contentsOf = (searched: SearchedTable): string => {
    FROM ${table}`;
 };
 
-function triggersOf(searched: SearchedTable): string[] {
+function triggersOf(searched: SearchedTable): SearchTrigger[] {
   const { type, table, key, title = [], body } = searched;
   const remove = (row: 'old' | 'new') => removeFromIndexSql(type, keyText(searched, `${row}.`));
   const insert = `INSERT INTO search_index (entity_type, entity_key, title, body)
     SELECT '${type}', key, title, body FROM (${contentsOf(searched)} WHERE ${key} = new.${key});`;
   const read = new Set([key, ...title.filter((part) => !part.startsWith("'")), ...columnsIn(body)]);
   return [
-    `CREATE TRIGGER ${table}_ai AFTER INSERT ON ${table} BEGIN ${remove('new')} ${insert} END`,
-    `CREATE TRIGGER ${table}_ad AFTER DELETE ON ${table} BEGIN ${remove('old')} END`,
-    `CREATE TRIGGER ${table}_au AFTER UPDATE ON ${table} ${whenChanged([...read])}
-     BEGIN ${remove('old')} ${remove('new')} ${insert} END`,
-  ];
+    { suffix: 'ai', when: 'AFTER INSERT', only: '', does: `${remove('new')} ${insert}` },
+    { suffix: 'ad', when: 'AFTER DELETE', only: '', does: remove('old') },
+    {
+      suffix: 'au',
+      when: 'AFTER UPDATE',
+      only: whenChanged([...read]),
+      does: `${remove('old')} ${remove('new')} ${insert}`,
+    },
+  ].map(({ suffix, when, only, does }) => {
+    const name = `${table}_${suffix}`;
+    return { name, statement: `CREATE TRIGGER ${name} ${when} ON ${table} ${only} BEGIN ${does} END` };
+  });
 }
 
-export const recordTriggerStatements = (): string[] => SEARCHED_TABLES.flatMap(triggersOf);
+export const recordSearchTriggers = (): SearchTrigger[] => SEARCHED_TABLES.flatMap(triggersOf);
 
-export function reindexRecords(raw: Database, types?: readonly SearchEntityType[]): void {
+export function reindexRecords(raw: Database, only?: SearchEntityType): void {
   for (const searched of SEARCHED_TABLES) {
-    if (!types || types.includes(searched.type)) reindex(raw, searched.type, contentsOf(searched));
+    if (!only || searched.type === only) reindex(raw, searched.type, contentsOf(searched));
   }
 }
 
-export const backfillSearchIndex = (raw: Database): void => reindexRecords(raw, ['dialog']);
-export const backfillSupersededSearchIndex = (raw: Database): void => reindexRecords(raw, ['superseded']);
+export const backfillSearchIndex = (raw: Database): void => reindexRecords(raw, 'dialog');
+export const backfillSupersededSearchIndex = (raw: Database): void => reindexRecords(raw, 'superseded');

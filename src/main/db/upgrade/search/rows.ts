@@ -21,7 +21,12 @@ export const removeFromIndexSql = (type: SearchEntityType, key: string): string 
 export const coalesceBody = (columns: readonly string[], prefix = ''): string =>
   columns.map((column) => `coalesce(${prefix}${column}, '')`).join(" || ' ' || ");
 
-/** Opening a series rewrites its records as they are; a write that changes no word leaves the index alone. */
+export interface SearchTrigger {
+  name: string;
+  statement: string;
+}
+
+/** Many writes store a record as it was. They leave the index alone. */
 export function whenChanged(columns: readonly string[]): string {
   const values = (row: string) => columns.map((column) => `${row}.${column}`).join(', ');
   return `WHEN (${values('old')}) IS NOT (${values('new')})`;

@@ -1,0 +1,8 @@
+/** The desktop layer: what the application wants of the author's computer beside files and the network. */
+export { contentTypeOf } from './contentType';
+export { applicationDataFolder, isPackaged, knownFolder, userDataFolder } from './folders';
+export { becomeOnlyApplication } from './oneApplication';
+export { openAddress, openFolder, showInFolder } from './opening';
+export { openSecretStore } from './secretStore';
+export type * from './types';
+export { openWindow } from './window';

@@ -1,0 +1,213 @@
+import { EventEmitter } from 'node:events';
+import type { Connection, Database, LbugValue, PreparedStatement } from '@ladybugdb/core';
+import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graph/graphSchema';
+import { type GraphParams, inlineParams } from './graph/literals';
+import { onlyAsksTheGraph } from './graph/readingStatement';
+import { type GraphRow, rowsOf } from './graph/rows';
+import { createLogger } from './logger';
+
+export { formatGraphLiteral } from './graph/literals';
+
+const log = createLogger('Graph');
+
+type Engine = typeof import('@ladybugdb/core');
+export type GraphState = 'disconnected' | 'connecting' | 'connected' | 'error';
+
+const MEBIBYTE = 1024 * 1024;
+// Left alone, the engine takes most of the machine's memory for itself, and so much address space for each graph that a
+// process has room for fifteen.
+const MEMORY_LIMIT = 256 * MEBIBYTE;
+const ADDRESS_SPACE = 16 * 1024 * MEBIBYTE;
+const FEW_ROWS = 10;
+
+let liveEngineClients = 0;
+
+const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));
+
+/**
+ * A graph of its own in memory, and the one way to it. Statements run in the order in which they are given, one after
+ * another: those given without a wait between them are never parted by somebody else's.
+ */
+export class GraphClient extends EventEmitter {
+  private engine: Engine | null = null;
+  private database: Database | null = null;
+  private connection: Connection | null = null;
+  private state: GraphState = 'disconnected';
+  private holdsEngine = false;
+  private readonly prepared = new Map<string, PreparedStatement>();
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  getState(): GraphState {
+    return this.state;
+  }
+
+  setState(state: GraphState): void {
+    this.state = state;
+    this.emit('stateChanged', state);
+  }
+
+  isOpen(): boolean {
+    return this.state === 'connected' && this.connection !== null;
+  }
+
+  async open(): Promise<void> {
+    if (this.isOpen()) return;
+    this.setState('connecting');
+    try {
+      this.engine = await import('@ladybugdb/core');
+      await this.connect(this.engine);
+    } catch (failure) {
+      this.setState('error');
+      log.error('Failed to open graph database', messageOf(failure));
+      throw failure;
+    }
+    this.holdsEngine = true;
+    liveEngineClients += 1;
+    this.setState('connected');
+    log.info(`LadybugDB ${this.engine.Database.getVersion()} open in process (:memory:)`);
+  }
+
+  private async connect(engine: Engine): Promise<void> {
+    const database = new engine.Database(':memory:', MEMORY_LIMIT, true, false, ADDRESS_SPACE);
+    const connection = new engine.Connection(database, 1);
+    await connection.init();
+    this.prepared.clear();
+    this.database = database;
+    this.connection = connection;
+  }
+
+  requireConn(): Connection {
+    if (!this.connection) throw new Error('Graph not open. Call open() first.');
+    return this.connection;
+  }
+
+  async initSchema(): Promise<void> {
+    await this.inTurn(initGraphSchema);
+    log.info(`Graph schema initialized (${SCHEMA_STATEMENT_COUNT} tables)`);
+  }
+
+  private inTurn<T>(job: (connection: Connection) => Promise<T>): Promise<T> {
+    return this.next(() => job(this.requireConn()));
+  }
+
+  private next<T>(job: () => Promise<T>): Promise<T> {
+    const turn = this.lastTurn.then(job);
+    this.lastTurn = turn.catch(() => {});
+    return turn;
+  }
+
+  private async execute(connection: Connection, cypher: string, params: Record<string, LbugValue>) {
+    let statement = this.prepared.get(cypher);
+    if (!statement) {
+      statement = await connection.prepare(cypher);
+      if (!statement.isSuccess()) throw new Error(statement.getErrorMessage());
+      this.prepared.set(cypher, statement);
+    }
+    return connection.execute(statement, params);
+  }
+
+  query(cypher: string, params: GraphParams = {}): Promise<GraphRow[]> {
+    return this.inTurn(async (connection) => {
+      if (Object.keys(params).length === 0) return rowsOf(await connection.query(cypher));
+      try {
+        return await rowsOf(await this.execute(connection, cypher, params));
+      } catch (failure) {
+        log.warn('prepare/execute failed; falling back to inline params', messageOf(failure));
+        return rowsOf(await connection.query(inlineParams(cypher, params)));
+      }
+    });
+  }
+
+  async writeTransaction(cypher: string, params?: GraphParams): Promise<void> {
+    await this.query(cypher, params);
+  }
+
+  /**
+   * Runs a statement for each row, which it calls `row`. A few rows are found by their keys, one after another; for many
+   * the engine goes through its tables once. A long series of rows is given some hundred at a time.
+   */
+  async writeRows(cypher: string, rows: GraphParams[]): Promise<void> {
+    const run = (statement: string, params: Record<string, LbugValue>) =>
+      this.inTurn(async (connection) => rowsOf(await this.execute(connection, statement, params)));
+    if (rows.length > FEW_ROWS) await run(`UNWIND $rows AS row ${cypher}`, { rows });
+    else await Promise.all(rows.map((row) => run(cypher.replaceAll('row.', '$'), row)));
+  }
+
+  /** Runs a statement that somebody else wrote, such as a model: it can ask the graph, and do nothing else. */
+  queryReadOnly(cypher: string, params: GraphParams = {}): Promise<GraphRow[]> {
+    return this.inTurn(async (connection) => {
+      // Asked first: to prepare a statement, the engine opens the files that it names.
+      const statement = onlyAsksTheGraph(cypher) ? await connection.prepare(cypher) : null;
+      if (statement && !statement.isSuccess()) throw new Error(statement.getErrorMessage());
+      if (!statement?.isReadOnly()) {
+        throw new Error('Only one statement that reads the graph is allowed here: no writing, no files, no calls.');
+      }
+      return rowsOf(await connection.execute(statement, params));
+    });
+  }
+
+  /** Puts an empty graph in place of this one. The engine gives back the memory of deleted nodes only this way. */
+  async clear(): Promise<void> {
+    await this.inTurn(async (connection) => {
+      const { database } = this;
+      await this.connect(this.engine as Engine);
+      await initGraphSchema(this.requireConn());
+      await connection.close();
+      await database?.close();
+    });
+  }
+
+  /** Closes the graph after the statements that were given before. */
+  close(): Promise<void> {
+    if (this.holdsEngine) liveEngineClients -= 1;
+    this.holdsEngine = false;
+    return this.next(async () => {
+      try {
+        await this.connection?.close();
+        await this.database?.close();
+      } finally {
+        this.prepared.clear();
+        this.engine = this.database = this.connection = null;
+        this.setState('disconnected');
+        log.info(
+          liveEngineClients > 0 ? `Graph closed (engine still held by ${liveEngineClients} client(s))` : 'Graph closed',
+        );
+      }
+    });
+  }
+}
+
+export interface GraphProbeResult {
+  ok: boolean;
+  count: number;
+  error?: string;
+}
+
+/** Whether the engine works on this machine, tried on a graph of its own. */
+export async function probeGraphEngine(): Promise<GraphProbeResult> {
+  const graph = new GraphClient();
+  try {
+    await graph.open();
+    await graph.initSchema();
+    for (const book of [
+      { number: 1, title: 'Health' },
+      { number: 2, title: 'Health II' },
+    ]) {
+      await graph.writeTransaction("CREATE (:Book {number: $number, title: $title, status: 'draft'})", book);
+    }
+    const [counted] = await graph.query('MATCH (b:Book) RETURN count(b) AS count');
+    await graph.close();
+    const count = Number(counted?.count);
+    return { ok: count === 2, count };
+  } catch (failure) {
+    await graph.close().catch(() => {});
+    return { ok: false, count: 0, error: messageOf(failure) };
+  }
+}
+
+export async function runGraphHealthCheck(): Promise<0 | 1> {
+  const { ok, count, error } = await probeGraphEngine();
+  if (ok) console.log(`GRAPH_HEALTH_OK ${count} (${SCHEMA_STATEMENT_COUNT} tables, in-process WASM)`);
+  else console.error(`GRAPH_HEALTH_FAIL ${error ?? `count ${count}`}`);
+  return ok ? 0 : 1;
+}

@@ -1,0 +1,126 @@
+import { resolveFromRow } from '../../../shared/fieldValues';
+import { FACT_ORIGINS } from '../../../shared/types/bible';
+import type {
+  BibleFact,
+  BibleFactsView,
+  MigrationCanonOffer,
+  OriginCounts,
+  RatificationFilter,
+  RatificationQueue,
+  RatificationRow,
+} from '../../../shared/types/facts';
+import { listFactsByIds, listFactsForSubject } from '../../db/queries/bibleFacts';
+import { factSupportWithdrawals } from '../../db/queries/citationReviewQueue';
+import { listCanonByDefault, listUncitedFactIds, matchFactsBySubject } from '../../db/queries/factFilters';
+import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/subjectRows';
+
+/** Whether the subject's record says something else by now. What can't be read is neither stale nor fresh: null. */
+export function computeStale({ subjectKind, subjectRef, field, assertedValue }: BibleFact): boolean | null {
+  const value = resolveFromRow(SUBJECT_ROWS[subjectKind]?.(subjectRef), field);
+  return value === undefined ? null : value !== assertedValue;
+}
+
+const noOrigins = (): OriginCounts => ({ authored: 0, imported: 0, revealed: 0, inferred: 0 });
+
+export function assembleBibleFacts(subjectKind: string, subjectRef: string): BibleFactsView {
+  const withdrawals = factSupportWithdrawals();
+  const facts = listFactsForSubject(subjectKind, subjectRef).map((fact) => ({
+    ...fact,
+    stale: computeStale(fact),
+    supportWithdrawn: withdrawals.get(fact.id) ?? null,
+  }));
+  const counting = (holds: (fact: (typeof facts)[number]) => boolean): number => facts.filter(holds).length;
+  const byOrigin = noOrigins();
+  for (const fact of facts) byOrigin[fact.origin] += 1;
+  return {
+    subjectKind,
+    subjectRef,
+    facts,
+    byOrigin,
+    unratifiedCount: counting((fact) => !fact.ratified),
+    staleCount: counting((fact) => fact.stale === true),
+    uncheckableCount: counting((fact) => fact.stale === null),
+    contextCount: facts.reduce((passages, fact) => passages + fact.context.length, 0),
+    canonicalCount: counting((fact) => fact.inCanon),
+    nonCanonicalCount: counting((fact) => !fact.inCanon),
+    supportWithdrawnCount: counting((fact) => fact.supportWithdrawn === 'set_aside'),
+    supportRejectedCount: counting((fact) => fact.supportWithdrawn === 'set_aside_wrong'),
+  };
+}
+
+const DEFAULT_DISPLAY_CAP = 300;
+
+function ratificationRow(fact: BibleFact): RatificationRow {
+  const { id, subjectKind, subjectRef, field, assertedValue, origin, confidence, reasoning } = fact;
+  const { ratified, ratifiedBy, ratifiedAt, inCanon, evidence, context } = fact;
+  return {
+    ...{ id, subjectKind, subjectRef, field, assertedValue, origin, confidence },
+    ...{ ratified, ratifiedBy, ratifiedAt, inCanon, stale: computeStale(fact), reasoning },
+    evidenceCount: evidence.length,
+    contextCount: context.length,
+  };
+}
+
+/** The facts that wait for a person's word. Only those shown are read in full; the database counts the rest. */
+export function assembleRatificationQueue(
+  asked: RatificationFilter,
+  { displayCap = DEFAULT_DISPLAY_CAP } = {},
+): RatificationQueue {
+  const filter: RatificationFilter = {
+    ...asked,
+    ratifiedState: asked.ratifiedState ?? 'unratified',
+    canonState: asked.canonState ?? 'all',
+    support: asked.support ?? 'any',
+  };
+  const exists = subjectExistsCheck();
+  const matchedIds: string[] = [];
+  const byOrigin = noOrigins();
+  const counts = { unratifiedCount: 0, nonCanonicalCount: 0 };
+  const setAside: RatificationQueue['setAside'] = { total: 0, byKind: {} };
+  for (const subject of matchFactsBySubject(filter)) {
+    const { subjectKind, subjectRef, factIds } = subject;
+    if (!exists(subjectKind, subjectRef)) {
+      setAside.total += factIds.length;
+      setAside.byKind[subjectKind] = (setAside.byKind[subjectKind] ?? 0) + factIds.length;
+      continue;
+    }
+    matchedIds.push(...factIds);
+    for (const origin of FACT_ORIGINS) byOrigin[origin] += subject.byOrigin[origin];
+    counts.unratifiedCount += subject.unratified;
+    counts.nonCanonicalCount += subject.nonCanonical;
+  }
+  const uncited = new Set(listUncitedFactIds());
+  const rows = listFactsByIds(matchedIds.slice(0, displayCap)).map(ratificationRow);
+  return {
+    filter,
+    totalMatching: matchedIds.length,
+    matchedIds,
+    rows,
+    displayCap,
+    byOrigin,
+    ...counts,
+    noCitationCount: matchedIds.filter((id) => uncited.has(id)).length,
+    staleCountDisplayed: rows.filter((row) => row.stale).length,
+    setAside,
+  };
+}
+
+/** The kinds of subject that a chapter brief says something about. */
+const BRIEF_KINDS = ['character', 'location', 'prop'];
+
+/**
+ * What could be taken out of canon because it is there by default only: inferred, without a citation, and never ruled on
+ * by a person. Whoever puts such a fact back has ruled, so it isn't offered again.
+ */
+export function offerMigrationCanonPull(): MigrationCanonOffer {
+  const subjects = listCanonByDefault();
+  const ids = subjects.flatMap((subject) => subject.factIds);
+  const briefVisible = subjects.filter(({ subjectKind, filled }) => BRIEF_KINDS.includes(subjectKind) && filled > 0);
+  return {
+    count: ids.length,
+    ids,
+    briefVisibleCount: briefVisible.reduce((facts, subject) => facts + subject.filled, 0),
+    subjectsEmptied: briefVisible.filter((subject) => subject.filledOthers === 0).length,
+    guardExcluded: subjects.reduce((facts, subject) => facts + subject.ruledOn, 0),
+  };
+}

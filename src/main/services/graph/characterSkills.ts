@@ -1,0 +1,77 @@
+import type { BibleActor } from '../../../shared/types/bible';
+import type { CharacterSkill } from '../../../shared/types/character';
+import { getDatabase, isDatabaseInForce } from '../../db/database';
+import { characterRefExists } from '../../db/queries/characterRefs';
+import { deleteCharacterSkill, listSkillsFor, upsertCharacterSkill } from '../../db/queries/characterSkills';
+import type { GraphClient } from '../GraphClient';
+import { recordAuthoredSkill } from './bibleFacts';
+import { mirror } from './mirroredRecords';
+
+/** Writes the edges of whole skills, in the place of those that the characters had. */
+export async function putSkills(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
+  const rows = skills.map(({ charRef, skillName, level }) => ({ charRef, skillName, level }));
+  const held = '(c:Character {name: row.charRef})-[has:HAS_SKILL]->(:Skill {name: row.skillName})';
+  await Promise.all([
+    graph.writeRows('MATCH (c:Character {name: row.charRef}) MERGE (:Skill {name: row.skillName})', rows),
+    graph.writeRows(`MATCH ${held} DELETE has`, rows),
+    graph.writeRows(
+      'MATCH (c:Character {name: row.charRef}), (s:Skill {name: row.skillName}) CREATE (c)-[:HAS_SKILL {level: row.level}]->(s)',
+      rows,
+    ),
+  ]);
+}
+
+export const writeSkillEdge = (graph: GraphClient, charRef: string, skillName: string, level = ''): Promise<void> =>
+  putSkills(graph, [{ charRef, skillName, level }]);
+
+/** Skills are shared between characters, and one that nobody has any more is gone. */
+export const cleanupOrphanSkills = (graph: GraphClient): Promise<void> =>
+  graph.writeTransaction('MATCH (s:Skill) WHERE NOT EXISTS { MATCH (:Character)-[:HAS_SKILL]->(s) } DELETE s');
+
+export async function getCharacterSkills(
+  graph: GraphClient,
+  name: string,
+): Promise<{ name: string; level: string }[]> {
+  const skills = await graph.query(
+    'MATCH (:Character {name: $name})-[has:HAS_SKILL]->(s:Skill) RETURN s.name AS name, has.level AS level ORDER BY s.name',
+    { name },
+  );
+  return skills as { name: string; level: string }[];
+}
+
+export function whyNoSkill(charName: string): string | null {
+  if (characterRefExists(charName)) return null;
+  return `Cannot add skill: no character named "${charName}". Create the character first.`;
+}
+
+/** Without a level, a skill that the character has keeps its own. */
+export async function addCharacterSkill(
+  graph: GraphClient,
+  charName: string,
+  skillName: string,
+  level: string | undefined,
+  actor: BibleActor,
+): Promise<void> {
+  if (!isDatabaseInForce()) return writeSkillEdge(graph, charName, skillName, level);
+  const refusal = whyNoSkill(charName);
+  if (refusal) throw new Error(refusal);
+  getDatabase().transaction(() => {
+    upsertCharacterSkill(charName, skillName, level);
+    if (actor === 'human') recordAuthoredSkill(charName, skillName, level);
+  });
+  const stored = listSkillsFor(charName).filter((skill) => skill.skillName === skillName);
+  await mirror(() => putSkills(graph, stored));
+}
+
+export async function removeCharacterSkill(graph: GraphClient, charName: string, skillName: string): Promise<void> {
+  if (isDatabaseInForce()) deleteCharacterSkill(charName, skillName);
+  await mirror(() =>
+    Promise.all([
+      graph.writeTransaction(
+        'MATCH (:Character {name: $charName})-[has:HAS_SKILL]->(:Skill {name: $skillName}) DELETE has',
+        { charName, skillName },
+      ),
+      cleanupOrphanSkills(graph),
+    ]),
+  );
+}

@@ -1,0 +1,31 @@
+import { subjectQueueId } from '../../../shared/subjectQueueId';
+import { type DeletedRecord, type HistoryKind, isHistoryKind, type RecordHistory } from '../../../shared/types/history';
+import { isDatabaseInForce } from '../../db/database';
+import { disownedRuns } from '../../db/queries/disownedNames';
+import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/recordSaves';
+import { recordExists, savedRowOf } from '../../db/queries/savedForms';
+import { fieldsOf, savedNameOf } from './recordSave';
+
+export function readRecordHistory(kind: HistoryKind, ref: string): RecordHistory {
+  const now = savedRowOf(kind, ref);
+  return { entries: listRecordSaves(kind, ref), now: now && fieldsOf(now) };
+}
+
+/** What was deleted and can be brought back, newest first. A deleted event is not among it. */
+export function listDeletedRecords(): DeletedRecord[] {
+  if (!isDatabaseInForce()) return [];
+  const disowned = disownedRuns();
+  return listLatestDeletedNotes().flatMap((note) => {
+    const { subjectKind: kind, subjectRef: ref, savedAt: deletedAt } = note;
+    if (!isHistoryKind(kind)) return [];
+    const name = savedNameOf(note);
+    return {
+      kind,
+      ref,
+      name,
+      deletedAt,
+      disowned: disowned.has(subjectQueueId(kind, name)),
+      nameTakenNow: recordExists(kind, ref),
+    };
+  });
+}

@@ -1,0 +1,87 @@
+import { isNothingThere, serializeFieldValue } from '../../../shared/fieldValues';
+import type { Provenance } from '../../../shared/types/bible';
+import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
+import { insertRecordSave, latestRecordSave } from '../../db/queries/recordSaves';
+import { provenanceOfFirstText } from '../../db/queries/textProvenance';
+
+/** Stamps of the row, which say nothing of the record. */
+const NOT_FIELDS = ['createdAt', 'updatedAt'];
+
+/** What an entry keeps of a record. */
+export const fieldsOf = (form: SavedForm): SavedForm =>
+  Object.fromEntries(Object.entries(form).filter(([field]) => !NOT_FIELDS.includes(field)));
+
+/** The name under which an entry was saved; its record may have another by now. */
+export function savedNameOf({ snapshot, subjectRef }: RecordSave): string {
+  const { name, filename } = snapshot;
+  if (typeof name === 'string') return name;
+  return typeof filename === 'string' ? filename : subjectRef;
+}
+
+/**
+ * The fields in which two states of a record differ; from nothing, those that hold something. A field that joined the
+ * saved form later is no difference to an older entry, which is what `heldOnly` leaves out.
+ */
+export function differingFields(from: SavedForm | null, to: SavedForm, { heldOnly = false } = {}): string[] {
+  const filled = Object.keys(fieldsOf(to)).filter((field) => !isNothingThere(serializeFieldValue(to[field])));
+  if (!from) return filled;
+  return Object.keys(fieldsOf(heldOnly ? from : { ...from, ...to })).filter(
+    (field) => serializeFieldValue(from[field]) !== serializeFieldValue(to[field]),
+  );
+}
+
+interface SaveOptions {
+  source?: SaveSource;
+  /** What was done at once; null for a save to go back to. */
+  act?: string | null;
+  /** The newest entry from before the write, null for none, where the caller has it. */
+  lastBefore?: RecordSave | null;
+  /** Who made the save, where it isn't whom the source implies. */
+  by?: Partial<Provenance>;
+  /** The candidates that this very change comes from; the record didn't first come from their text. */
+  ownCandidates?: Iterable<string>;
+}
+
+/** Keeps how a record stood before its change, when no entry says so. */
+function keepStateBefore(
+  kind: HistoryKind,
+  ref: string,
+  before: SavedForm,
+  last: RecordSave | null,
+): RecordSave | null {
+  const entry = { subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(before) };
+  if (!last) {
+    const by = provenanceOfFirstText(kind, ref, ownCandidates) ?? {};
+    return insertRecordSave({ ...entry, changedFields: differingFields(null, before), source: 'imported', ...by });
+  }
+  const drift = differingFields(last.snapshot, before, { heldOnly: true });
+  return drift.length > 0 ? insertRecordSave({ ...entry, changedFields: drift, source: 'tool' }) : null;
+}
+
+/**
+ * Writes the entry of one record's change, and before it the state that the change began from when History doesn't hold
+ * it. A change of nothing writes nothing.
+ */
+export function recordSave(
+  kind: HistoryKind,
+  ref: string,
+  before: SavedForm | null,
+  after: SavedForm,
+  { source = 'yours', act = null, lastBefore, by = {}, ownCandidates }: SaveOptions = {},
+): { before: RecordSave | null; save: RecordSave | null } {
+  const changedFields = differingFields(before, after);
+  if (changedFields.length === 0) return { before: null, save: null };
+  const last = lastBefore === undefined ? latestRecordSave(kind, ref) : lastBefore;
+  return {
+    before: before && keepStateBefore(kind, ref, before, last, ownCandidates),
+    save: insertRecordSave({
+      subjectKind: kind,
+      subjectRef: ref,
+      snapshot: fieldsOf(after),
+      changedFields,
+      source,
+      act,
+      ...by,
+    }),
+  };
+}

@@ -1,0 +1,33 @@
+import type { HistoryKind, RecordSave } from '../../../shared/types/history';
+import { isDatabaseInForce } from '../../db/database';
+import { disownedRunOf } from '../../db/queries/disownedNames';
+import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/recordSaves';
+import { recordExists } from '../../db/queries/savedForms';
+import { savedNameOf } from './recordSave';
+
+/** The note that ends the History of a deleted record. */
+export function deletedNoteOf(kind: HistoryKind, ref: string): RecordSave | null {
+  const latest = isDatabaseInForce() ? latestRecordSave(kind, ref) : null;
+  return latest?.act === 'deleted' ? latest : null;
+}
+
+/** A name of its own for a deleted record whose name is used again: "Wren (deleted 2026-12-21)". */
+export function markedNameFor(kind: HistoryKind, ref: string, note: RecordSave, isDisowned: boolean): string {
+  const marked = `${ref} (${isDisowned ? 'disowned' : 'deleted'} ${note.savedAt.slice(0, 10)})`;
+  const isTaken = (name: string) => recordExists(kind, name) || anySaveUnder(kind, name);
+  let name = marked;
+  for (let number = 2; isTaken(name); number += 1) name = `${marked} ${number}`;
+  return name;
+}
+
+/**
+ * Makes way for a record under the name of a deleted one, so that it begins a History of its own: the old History moves
+ * to a marked name, which is the answer. Null when nothing had to move.
+ */
+export function setAsideDeleted(kind: HistoryKind, ref: string): string | null {
+  const note = deletedNoteOf(kind, ref);
+  if (!note) return null;
+  const marked = markedNameFor(kind, ref, note, disownedRunOf(kind, savedNameOf(note)) !== null);
+  moveRecordSaves(kind, ref, marked);
+  return marked;
+}

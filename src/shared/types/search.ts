@@ -1,0 +1,13 @@
+import type { LocationOpenTarget, SceneOpenTarget, SearchEntityType } from '../searchLabels';
+
+export interface SearchHit {
+  entityType: SearchEntityType;
+  entityKey: string;
+  title: string;
+  /** A fragment of the text, with what was found between « and ». */
+  snippet: string;
+  /** The lower, the better the match. */
+  rank: number;
+  /** Where a location or a scene can be opened; any other hit has one place. */
+  openTargets?: (LocationOpenTarget | SceneOpenTarget)[];
+}

@@ -1,0 +1,105 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import {
+  closeDatabase,
+  currentDatabasePath,
+  getDatabase,
+  initDatabase,
+  isDatabaseInForce,
+  isDatabaseInitialized,
+  openDatabasePath,
+  openReadOnlyDatabase,
+  runInSeriesContext,
+  schema,
+  stampSubjectCanon,
+  switchDatabase,
+  takeCitationBackfillPending,
+} from '../../../src/main/db/database';
+
+let folder: string;
+let salt: string;
+let amber: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'series-'));
+  [salt, amber] = ['salt', 'amber'].map((name) => join(folder, name, 'taleweft.db')) as [string, string];
+  initDatabase(salt);
+  switchDatabase(amber);
+  switchDatabase(salt);
+});
+afterEach(() => {
+  closeDatabase();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const write = (name: string) => getDatabase().insert(schema.roles).values({ name }).run();
+const written = () =>
+  getDatabase()
+    .select()
+    .from(schema.roles)
+    .all()
+    .map((role) => role.name);
+const wait = () => new Promise((done) => setTimeout(done));
+
+test('a run stays with its series, whatever the author opens or closes meanwhile', async () => {
+  const [first, second] = [salt, amber].map((path) =>
+    runInSeriesContext(path, async () => {
+      write(`${path} before`);
+      await wait();
+      write(`${path} after`);
+      await wait();
+      expect([currentDatabasePath(), isDatabaseInForce()]).toEqual([path, true]);
+      return written();
+    }),
+  );
+  switchDatabase(amber);
+  write('by hand');
+  await wait();
+  closeDatabase();
+  expect([isDatabaseInitialized(), openDatabasePath()]).toEqual([false, '']);
+  expect(await first).toEqual([`${salt} before`, `${salt} after`]);
+  expect(await second).toEqual(expect.arrayContaining([`${amber} before`, `${amber} after`, 'by hand']));
+
+  initDatabase(salt);
+  expect(written()).toEqual([`${salt} before`, `${salt} after`]);
+});
+
+test('work that a run leaves behind fails instead of reaching the open series', async () => {
+  let late: Promise<void> | undefined;
+  await runInSeriesContext(amber, () => {
+    late = wait().then(() => void write('late'));
+  });
+  await expect(late).rejects.toThrow('not open');
+  expect(written()).toEqual([]);
+});
+
+test('without a series a run has no storage, and in memory it shares the one there is', async () => {
+  closeDatabase();
+  await expect(runInSeriesContext('', written)).rejects.toThrow('Database not initialized. Call initDatabase() first.');
+  initDatabase(':memory:');
+  write('here');
+  expect(await runInSeriesContext(':memory:', written)).toEqual(['here']);
+});
+
+test('a file that is only looked at has to exist', () => {
+  const missing = join(folder, 'none.db');
+  expect(() => openReadOnlyDatabase(missing)).toThrow();
+  expect(existsSync(missing)).toBe(false);
+});
+
+test('each open asks once for the claims that wait for a person', () => {
+  takeCitationBackfillPending();
+  switchDatabase(amber);
+  expect([takeCitationBackfillPending(), takeCitationBackfillPending()]).toEqual([true, false]);
+});
+
+test('only records of some kinds can leave canon', () => {
+  getDatabase().insert(schema.characterProfiles).values({ name: 'Mara' }).run();
+  expect(stampSubjectCanon('relationship', 'Mara', false, 'tool')).toBe(false);
+  expect(stampSubjectCanon('character', 'Mara', false, 'promotion:create')).toBe(true);
+  expect(getDatabase().select().from(schema.characterProfiles).get()).toMatchObject({
+    inCanon: false,
+    canonSetBy: 'promotion:create',
+  });
+});

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
+import { upsertFact } from '../../../../src/main/db/queries/bibleFacts';
+import { insertDocumentIfNew } from '../../../../src/main/db/queries/documents';
+import { resolveFactIngestProvenanceBatch } from '../../../../src/main/services/graph/factIngestProvenance';
+
+test('facts are traced to their readings, and a mere guess is marked as one', () => {
+  initDatabase(':memory:');
+  const text = { content: 'Tide', contentHash: 'tide', byteSize: 4, codepointLength: 4 };
+  const documentId = insertDocumentIfNew({ title: 'Tide', ...text }).id;
+  const { ingestionCandidates, ingestionRuns } = schema;
+  const startedAt = { may: '2026-05-01T00:00:00.000Z', june: '2026-06-01T00:00:00.000Z' };
+  for (const id of ['may', 'june'] as const) {
+    const run = { id, documentId, kind: 'ingest', startedAt: startedAt[id], modelsUsed: '["small","large",7]' };
+    getDatabase().insert(ingestionRuns).values(run).run();
+  }
+  for (const [id, runId] of [
+    ['byMay', 'may'],
+    ['byJune', 'june'],
+    ['byNobody', null],
+    ['byLost', 'gone'],
+  ] as const) {
+    getDatabase().insert(ingestionCandidates).values({ id, runId, candidateType: 'character' }).run();
+  }
+  const factFrom = (subjectRef: string, ...candidates: string[]) =>
+    upsertFact({
+      subjectKind: 'character',
+      subjectRef,
+      field: 'occupation',
+      assertedValue: 'pilot',
+      origin: 'imported',
+      confidence: 'high',
+      evidence: candidates.map((candidateId) => ({ candidateId, documentId })),
+    }).id;
+
+  const cases = [
+    { id: factFrom('one', 'byMay', 'missing'), answer: ['run', ['may'], false, 1, 2] },
+    { id: factFrom('both', 'byMay', 'byJune'), answer: ['multiple', ['june', 'may'], false, 0, 2] },
+    { id: factFrom('old', 'byNobody'), answer: ['unknown', ['june', 'may'], true, 1, 1] },
+    { id: factFrom('lost', 'byLost'), answer: ['unknown', ['june', 'may'], true, 0, 1] },
+    { id: factFrom('bare'), answer: ['unknown', [], false, 0, 0] },
+    { id: 'no such fact', answer: ['unknown', [], false, 0, 0] },
+  ];
+  const found = resolveFactIngestProvenanceBatch([...cases, ...cases].map(({ id }) => id));
+  expect(
+    [...found.values()].map((each) => [
+      each.resolution,
+      each.runs.map((run) => run.id),
+      each.documentLevelFallback,
+      each.unresolvedEvidence,
+      each.totalEvidence,
+    ]),
+  ).toEqual(cases.map(({ answer }) => answer));
+  expect(found.get(cases[0]?.id ?? '')?.runs[0]?.modelsUsed).toEqual(['small', 'large']);
+});

@@ -1,0 +1,106 @@
+import { describe, expect, test } from 'vitest';
+import { leadingNumeral, ownHeadingLine } from '../../../../src/main/services/sections/chapterHeadings';
+import {
+  applyCutoff,
+  assembleManuscript,
+  type ManuscriptChapter,
+} from '../../../../src/main/services/sections/manuscript';
+import { parseRoman, toRoman } from '../../../../src/shared/romanNumerals';
+import { DEFAULT_MANUSCRIPT_OPTIONS, type ManuscriptOptions } from '../../../../src/shared/types/manuscript';
+
+test('a numeral counts only as a Roman would have written it', () => {
+  for (const value of [1, 4, 1999, 3999]) expect(parseRoman(toRoman(value))).toBe(value);
+  for (const none of ['', 'IIII', 'VX', 'IC', 'iv', 'MMMM', 'I V']) expect(parseRoman(none), none).toBeNull();
+});
+
+test.each([
+  ['CHAPTER 3', 3],
+  ['ch. IX', 9],
+  ['Chapter iv', null],
+  ['Chapter 0', null],
+  ['chapter', null],
+  ['12. The Ford', 12],
+  ['IV — The Ford', 4],
+  ['IV', null],
+  ['I walked on.', null],
+  ['1872 was a cold year', null],
+  ['12345. Too many', null],
+])('the number that a chapter prints: %s', (line, number) => {
+  expect(leadingNumeral(line)).toBe(number);
+});
+
+test.each([
+  ['The Ford', '\n  II. SECOND SIGHT \r\nShe woke.', 'II. SECOND SIGHT'],
+  ['The Ford', 'the ford, at dawn\n\nShe woke.', 'the ford, at dawn'],
+  ['The Ford', 'She woke.\nThe Ford', null],
+  ['The Ford', `The Ford ${'was wide '.repeat(14)}`, null],
+  ['', 'She woke.', null],
+])('the heading that prose brings along: %s / %j', (title, body, heading) => {
+  expect(ownHeadingLine(title, body)).toBe(heading);
+});
+
+const chapter = (position: number, title: string, body: string): ManuscriptChapter => ({
+  chapterId: `c${position}`,
+  position,
+  title,
+  body,
+  isVariant: false,
+  branchReason: '',
+  bodySource: body === '' ? 'none' : 'authored',
+});
+
+describe('an assembled manuscript', () => {
+  const assemble = (options: Partial<ManuscriptOptions>) =>
+    assembleManuscript(
+      {
+        bookTitle: 'The Salt Road',
+        arrangementName: 'Default',
+        renderedAt: '2026-01-01T00:00:00.000Z',
+        chapters: [
+          chapter(1, 'Harbour', ' Fog lay on the quay.\n\nShe waited. \n'),
+          chapter(2, 'Sight', 'III. SECOND SIGHT\n\nShe saw 🜁.'),
+          chapter(3, 'The End', ''),
+        ],
+        orderSource: 'arrangement',
+        cutoff: null,
+      },
+      { ...DEFAULT_MANUSCRIPT_OPTIONS, ...options },
+    );
+
+  test('prints a heading only where the prose has none', () => {
+    expect(assemble({}).text).toBe(
+      '# Harbour\n\nFog lay on the quay.\n\nShe waited.\n\nIII. SECOND SIGHT\n\nShe saw 🜁.\n\n# The End\n',
+    );
+    expect(assemble({ format: 'text', headingStyle: 'numbered', titlePage: true }).text).toBe(
+      'The Salt Road\n\nDefault — 3 chapters, 13 words.\n\nRendered 2026-01-01T00:00:00.000Z.\n\n' +
+        '1. Harbour\n\nFog lay on the quay.\n\nShe waited.\n\nIII. SECOND SIGHT\n\nShe saw 🜁.\n\n3. The End\n',
+    );
+    expect(assemble({ headingStyle: 'none' }).text).toMatch(/^Fog lay.*🜁\.\n$/s);
+  });
+
+  test('tells what the author may want to mend', () => {
+    const { notices, words, characters } = assemble({}).report;
+    expect({ words, characters }).toEqual({ words: 13, characters: 62 });
+    expect(notices).toMatchObject({
+      headingEcho: [{ position: 2, printedHeading: 'III. SECOND SIGHT' }],
+      numeralMismatch: [{ position: 2, printed: 3 }],
+      empty: ['The End'],
+    });
+  });
+});
+
+test('a reader sees no chapter after the one she has reached in this order', () => {
+  const slots = ['c3', 'c1', 'c2'].map((chapterId, index) => ({
+    chapterId,
+    position: index + 1,
+    title: chapterId,
+    branchReason: '',
+    isVariant: false,
+  }));
+  const upTo = (chapterId: string) => applyCutoff(slots, { cutoff: { chapterId, label: 'so far' } });
+  expect(upTo('c1')).toEqual({ slots: slots.slice(0, 2), outcome: { label: 'so far', withheld: 1, refusal: null } });
+  expect(upTo('gone')).toMatchObject({
+    slots: [],
+    outcome: { withheld: 3, refusal: expect.stringContaining('cutoff') },
+  });
+});

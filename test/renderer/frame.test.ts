@@ -1,0 +1,123 @@
+import { afterAll, expect, test } from 'vitest';
+import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
+import type { TaskRecord } from '../../src/shared/types/task';
+import { closeBrowser, openPage } from './kit';
+import { emptyShelf, seriesNamed, standIn } from './standIn';
+
+afterAll(closeBrowser);
+
+function shelfWith(...names: string[]) {
+  const series = names.map((name) => seriesNamed(name));
+  return { ...emptyShelf(), series, open: series[0] ?? null };
+}
+
+const task = (changes: Partial<TaskRecord>): TaskRecord => ({
+  id: 'a',
+  kind: 'ingest',
+  series: 'The Salt Road',
+  title: 'Ingest salt.md',
+  startedAt: '2026-01-01T10:00:00.000Z',
+  updatedAt: '2026-01-01T11:15:05.000Z',
+  stage: 'extract',
+  detail: '',
+  state: 'running',
+  logPath: '/logs/a.log',
+  cancellable: true,
+  ...changes,
+});
+
+test('without a series a page offers to make one, and then shows itself where the author was', async () => {
+  const { page } = await openPage(standIn(emptyShelf()));
+  const rail = page.getByRole('navigation');
+  await page.getByRole('button', { name: 'Create your first story' }).waitFor();
+  expect(await rail.getByRole('button').allTextContents()).toEqual(['Dashboard']);
+
+  await page.evaluate(() => {
+    location.hash = '/timeline';
+  });
+  await page.getByRole('button', { name: 'Create a story' }).click();
+  await page.keyboard.type('The Salt Road');
+  await page.keyboard.press('Enter');
+  await page.getByText('“Timeline” is still to come.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  for (const { label } of NAV_ENTRIES) {
+    expect(await rail.getByText(label, { exact: true }).count(), label).toBe(1);
+  }
+  await page.close();
+});
+
+test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
+  const { page } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'series:create': () => {
+        throw new Error(
+          `Error invoking remote method 'series:create': Error: A series with slug "salt" already exists`,
+        );
+      },
+    }),
+  );
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: '+ New Series' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Create New Series' });
+  const name = dialog.getByLabel('Display name');
+
+  await name.press('Enter');
+  await dialog.getByText('Series name is required').waitFor();
+  await name.fill('Salt');
+  await name.press('Enter');
+  await dialog.getByText('A series with slug "salt" already exists', { exact: true }).waitFor();
+  await name.press('Escape');
+  expect(await name.inputValue()).toBe('Salt');
+  await page.close();
+});
+
+test('a switch begins every page anew and leaves the rail as it was', async () => {
+  const shelf = shelfWith('The Salt Road', 'Nine Winters');
+  const { page } = await openPage(standIn(shelf));
+  await page.getByRole('button', { name: 'Reference' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  await page.getByRole('heading', { name: 'Nine Winters' }).waitFor();
+  expect(shelf.open?.name).toBe('Nine Winters');
+  expect(await page.getByRole('button', { name: 'Lexicon' }).count()).toBe(0);
+  await page.close();
+});
+
+test('the task card shows what runs and what has ended since the page was loaded', async () => {
+  const cancelled: string[] = [];
+  const { page, tell } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'task:list': () => [task({ id: 'old', title: 'Ended before', state: 'done' }), task({})],
+      'task:cancel': (id) => {
+        cancelled.push(id);
+        return null;
+      },
+    }),
+  );
+  const cards = page.getByRole('region', { name: 'Background tasks' }).getByRole('article');
+  await cards.getByRole('button', { name: 'Cancel' }).click();
+  await cards.getByRole('button', { name: 'Cancelling…' }).waitFor();
+  expect(cancelled).toEqual(['a']);
+  expect(await cards.count()).toBe(1);
+
+  await tell('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
+  await cards.getByText("I've done it. Your story bible is ready — 31 things to review").waitFor();
+  await cards.getByText('75:05').waitFor();
+  await cards.getByRole('button', { name: 'Dismiss' }).click();
+  expect(await cards.count()).toBe(0);
+  await page.close();
+});
+
+test('the main process can lead to a page and tell of a save that went to another series', async () => {
+  const { page, tell } = await openPage(standIn(shelfWith('The Salt Road')));
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await tell('ready:navigate', 'ingestion');
+  await tell('ready:navigate', '/ingestion');
+  await page.getByText('“Ingestion Review” is still to come.').waitFor();
+  await tell('writing:savedElsewhere', '');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await tell('writing:savedElsewhere', 'Nine Winters');
+  await page.getByRole('dialog', { name: 'Saved to “Nine Winters”' }).getByRole('button', { name: 'OK' }).click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.close();
+});
