@@ -18,7 +18,7 @@ const LOCATIONS = 2_000;
 const TIES = 5_000;
 const FACTS = 100_000;
 
-/** Stands in nearly every passage, and in a handful of them. */
+/** Stands in every passage but the first of each book, which holds the rare word instead. */
 export const COMMON_WORD = 'harbour';
 export const RARE_WORD = 'astrolabe';
 
@@ -52,9 +52,7 @@ function dice(seed: number): (sides: number) => number {
 const roll = dice(1872);
 const pick = <T>(list: readonly T[]): T => list[roll(list.length)] as T;
 
-const SYLLABLES = 'ba ke li mo nu ra se ti vo wen dar fel gor hin jas kel lor mar nor pel quin ros sal tor vas'.split(
-  ' ',
-);
+const SYLLABLES = 'ba ke li mo nu ra se ti vo wen dar fel gor hin jas kel lor mar nor quin ros tor vas'.split(' ');
 const SHORT_WORDS = 'the of and a to in he she it was that his her with had for on at as not but they from'.split(' ');
 
 const madeUp = (syllables: number): string => Array.from({ length: syllables }, () => pick(SYLLABLES)).join('');
@@ -64,8 +62,9 @@ const word = (): string => (roll(2) === 0 ? pick(SHORT_WORDS) : (vocabulary[roll
 const words = (count: number): string => Array.from({ length: count }, word).join(' ');
 
 type Row = Record<string, string | number>;
+type Insert = (table: string, row: Row) => void;
 
-function inserter(raw: RawDatabase): (table: string, row: Row) => void {
+function inserter(raw: RawDatabase): Insert {
   const statements = new Map<string, ReturnType<RawDatabase['prepare']>>();
   return (table, row) => {
     const columns = Object.keys(row);
@@ -76,6 +75,12 @@ function inserter(raw: RawDatabase): (table: string, row: Row) => void {
   };
 }
 
+function fill(raw: RawDatabase): void {
+  const insert = inserter(raw);
+  const passages = Array.from({ length: BOOKS }, (_, at) => writeBook(insert, at + 1)).flat();
+  writeBible(insert, passages);
+}
+
 interface Passage {
   document_id: string;
   chunk_id: string;
@@ -83,82 +88,68 @@ interface Passage {
   text: string;
 }
 
-function writeBook(insert: (table: string, row: Row) => void, number: number): Passage[] {
-  const [book, document] = [randomUUID(), randomUUID()];
+function writeBook(insert: Insert, number: number): Passage[] {
+  const [book_id, document_id] = [randomUUID(), randomUUID()];
   const title = `Book ${number}`;
-  const texts = Array.from({ length: PASSAGES_A_BOOK }, (_, at) => {
-    const first = at === 0 ? RARE_WORD : COMMON_WORD;
-    return `${first} ${words(WORDS_A_PASSAGE - 1)}.`;
-  });
+  const texts = Array.from(
+    { length: PASSAGES_A_BOOK },
+    (_, at) => `${at === 0 ? RARE_WORD : COMMON_WORD} ${words(WORDS_A_PASSAGE - 1)}.`,
+  );
   const content = texts.join('\n\n');
   const content_hash = createHash('sha256').update(content).digest('hex');
-  insert('books', { id: book, number, title });
-  insert('documents', { id: document, title, content, content_hash, codepoint_length: content.length });
-  for (let chapter = 0; chapter < CHAPTERS_A_BOOK; chapter += 1) {
-    insert('chapters', {
-      id: randomUUID(),
-      book_id: book,
-      number: chapter + 1,
-      title: `Chapter ${chapter + 1}`,
-      document_id: document,
-      char_start: Math.floor((content.length * chapter) / CHAPTERS_A_BOOK),
-      char_end: Math.floor((content.length * (chapter + 1)) / CHAPTERS_A_BOOK),
-    });
+  insert('books', { id: book_id, number, title });
+  insert('documents', { id: document_id, title, content, content_hash, codepoint_length: content.length });
+
+  const startOf = (chapter: number) => Math.floor((content.length * chapter) / CHAPTERS_A_BOOK);
+  for (let at = 0; at < CHAPTERS_A_BOOK; at += 1) {
+    const span = { document_id, char_start: startOf(at), char_end: startOf(at + 1) };
+    insert('chapters', { id: randomUUID(), book_id, number: at + 1, title: `Chapter ${at + 1}`, ...span });
   }
+
   let start = 0;
-  return texts.map((text, ordinal) => {
-    const passage = { document_id: document, chunk_id: randomUUID(), start, text };
-    const span = { char_start: start, char_end: start + text.length };
-    insert('ingestion_chunks', {
-      id: passage.chunk_id,
-      document_id: document,
-      ordinal,
-      ...span,
-      text,
-      chunk_hash: passage.chunk_id,
-    });
+  const passages = texts.map((text, ordinal) => {
+    const passage = { document_id, chunk_id: randomUUID(), start, text };
+    const span = { document_id, ordinal, char_start: start, char_end: start + text.length };
+    insert('ingestion_chunks', { id: passage.chunk_id, ...span, text, chunk_hash: passage.chunk_id });
     start += text.length + 2;
     return passage;
   });
+  // The manuscript can be searched once something that was read from it has entered the bible.
+  const source = { document_id, source_chunk_id: passages[0]?.chunk_id ?? '', promoted_at: new Date().toISOString() };
+  insert('ingestion_candidates', { id: randomUUID(), candidate_type: 'character', status: 'approved', ...source });
+  return passages;
 }
 
-function fill(raw: RawDatabase): void {
-  const insert = inserter(raw);
-  const passages = Array.from({ length: BOOKS }, (_, at) => writeBook(insert, at + 1)).flat();
-  for (const { document_id, chunk_id } of passages.filter((_, at) => at % PASSAGES_A_BOOK === 0)) {
-    // The manuscript can be searched once something that was read from it has entered the bible.
-    const promoted = { status: 'approved', promoted_at: new Date().toISOString() };
-    const source = { document_id, source_chunk_id: chunk_id };
-    insert('ingestion_candidates', { id: randomUUID(), candidate_type: 'character', ...source, ...promoted });
-  }
-
+function writeBible(insert: Insert, passages: readonly Passage[]): void {
   let facts = 0;
-  /** Writes a record with all its texts and, as long as there are some left, a quoted fact behind each. */
-  const writeSubject = (table: string, kind: keyof typeof BIBLE_FIELDS, keys: Row) => {
-    const fields = factFields(BIBLE_FIELDS[kind]).map((field) => ({ field, value: words(8) }));
-    insert(table, { ...keys, ...Object.fromEntries(fields.map(({ field, value }) => [columnNameOf(field), value])) });
-    for (const { field, value } of fields) {
-      if (facts === FACTS) return;
-      facts += 1;
-      const [id, { text, start, ...source }] = [randomUUID(), pick(passages)];
-      const from = roll(text.length - 80);
-      const span = { quote: text.slice(from, from + 80), char_start: start + from, char_end: start + from + 80 };
-      const subject_ref = Object.values(keys).join('|');
-      insert('bible_facts', { id, subject_kind: kind, subject_ref, field, asserted_value: value, origin: 'revealed' });
-      insert('bible_fact_evidence', { id: randomUUID(), fact_id: id, ...source, ...span });
-    }
+  const writeFact = (subject: Row, value: string) => {
+    if (facts === FACTS) return;
+    facts += 1;
+    const [fact_id, { text, start, ...source }] = [randomUUID(), pick(passages)];
+    const from = roll(text.length - 80);
+    const span = { quote: text.slice(from, from + 80), char_start: start + from, char_end: start + from + 80 };
+    insert('bible_facts', { id: fact_id, ...subject, asserted_value: value, origin: 'revealed' });
+    insert('bible_fact_evidence', { id: randomUUID(), fact_id, ...source, ...span });
+  };
+  const writeRecord = (table: string, kind: keyof typeof BIBLE_FIELDS, keys: Row) => {
+    const values = Object.fromEntries(factFields(BIBLE_FIELDS[kind]).map((field) => [field, words(8)]));
+    const columns = Object.entries(values).map(([field, value]) => [columnNameOf(field), value]);
+    insert(table, { ...keys, ...Object.fromEntries(columns) });
+    const subject = { subject_kind: kind, subject_ref: Object.values(keys).join('|') };
+    for (const [field, value] of Object.entries(values)) writeFact({ ...subject, field }, value);
   };
 
   const people = Array.from({ length: CHARACTERS }, (_, at) => `${madeUp(2)} ${madeUp(3)} ${at}`);
-  for (const name of people) writeSubject('character_profiles', 'character', { name });
+  for (const name of people) writeRecord('character_profiles', 'character', { name });
   for (let at = 0; at < TIES; at += 1) {
-    const from_ref = people[at % CHARACTERS] as string;
-    const to_ref = people[(at * 7 + 1 + Math.floor(at / CHARACTERS)) % CHARACTERS] as string;
-    writeSubject('character_relationships', 'relationship', { from_ref, to_ref, rel_type: 'KNOWS' });
+    const from_ref = people[at % CHARACTERS] ?? '';
+    // Further on in each round, so that no two are tied twice.
+    const to_ref = people[(at + 1 + Math.floor(at / CHARACTERS)) % CHARACTERS] ?? '';
+    writeRecord('character_relationships', 'relationship', { from_ref, to_ref, rel_type: 'KNOWS' });
   }
   for (let at = 0; at < LOCATIONS; at += 1) {
     const name = `${madeUp(3)} ${at}`;
-    writeSubject('location_profiles', 'location', { name });
+    writeRecord('location_profiles', 'location', { name });
     insert('map_places', { id: randomUUID(), name, place_kind: 'settlement', position_source: 'derived' });
   }
 }

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
+import type { LineageRow } from '../../src/shared/types/section';
 import type { TaskRecord } from '../../src/shared/types/task';
 import { closeBrowser, openPage } from './kit';
 import { emptyShelf, seriesNamed, standIn } from './standIn';
@@ -80,6 +81,52 @@ test('a switch begins every page anew and leaves the rail as it was', async () =
   await page.getByRole('heading', { name: 'Nine Winters' }).waitFor();
   expect(shelf.open?.name).toBe('Nine Winters');
   expect(await page.getByRole('button', { name: 'Lexicon' }).count()).toBe(0);
+  await page.close();
+});
+
+test('the header chooses between a book, its chapters and their variants, and drops an answer that comes too late', async () => {
+  const row = (id: string, number: number, title: string, more: Partial<LineageRow> = {}): LineageRow => ({
+    id,
+    title,
+    number,
+    parentId: null,
+    origin: 'authored',
+    branchReason: '',
+    createdAt: '',
+    divergence: divergenceFromBranch('', '', false),
+    depth: 0,
+    inBook: true,
+    ...more,
+  });
+  const lineage = [row('a', 1, 'Brine'), row('b', 0, 'Brine', { depth: 1, inBook: false, branchReason: 'she stays' })];
+  let answerLate = (_rows: LineageRow[]): void => undefined;
+  const late = new Promise<LineageRow[]>((resolve) => {
+    answerLate = resolve;
+  });
+  const answers = [late, lineage];
+  const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Salt', status: '', titleBeforeDetect: null }];
+  const { page } = await openPage(
+    standIn({ ...shelfWith('The Salt Road'), books }, { 'section:lineage': () => answers.shift() ?? lineage }),
+  );
+  await page.getByRole('button', { name: 'S01 Salt' }).click();
+  await page.getByRole('button', { name: 'Lexicon' }).click();
+  const chooser = page.getByRole('banner').getByRole('combobox');
+  await chooser.waitFor();
+  answerLate([row('z', 1, 'Too late')]);
+  expect(await chooser.getByRole('option').allTextContents()).toEqual([
+    'The whole book',
+    'Chapter 1: Brine',
+    '\u00A0\u00A0\u00A0\u00A0↳ Brine — she stays (not in the book)',
+  ]);
+
+  await page.evaluate(() => {
+    location.hash = '/chapter/a';
+  });
+  await expect.poll(() => chooser.inputValue()).toBe('a');
+  await chooser.selectOption('b');
+  await expect.poll(() => page.url()).toContain('#/chapter/b');
+  await chooser.selectOption('The whole book');
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
   await page.close();
 });
 

@@ -1,5 +1,6 @@
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
+import { registerEditorChannels } from './editors';
 import { assertEveryChannelAnswers, bindFrame, type Desk } from './frame';
 import { registerSeriesChannels } from './series';
 import { registerSettingsChannels } from './settings';
@@ -13,6 +14,7 @@ export function registerIpcHandlers(desk: Desk): void {
   registerSettingsChannels();
   registerSeriesChannels();
   registerBookChannels();
+  registerEditorChannels();
   registerCitationChannels();
   assertEveryChannelAnswers();
   registered = true;

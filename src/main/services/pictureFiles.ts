@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { extname, parse } from 'node:path';
 import sharp from 'sharp';
 import { resolveMediaPath } from './mediaStore';
-import { writeWhole } from './writeWhole';
+import { writeWhole } from '../files/writeWhole';
 
 /**
  * Pictures as files of a series: each under the fingerprint of its bytes, so that one shown by many records is kept

@@ -6,8 +6,8 @@ import { safeName } from '../../shared/safeName';
 import type { SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
 import { openReadOnlyDatabase, type RawDatabase } from '../db/database';
-import { liesInside } from './liesInside';
-import { writeWhole } from './writeWhole';
+import { liesInside } from '../files/liesInside';
+import { writeWhole } from '../files/writeWhole';
 
 /** A copy for people, as Markdown and pictures. It is never read back. */
 

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { SeriesRecord } from '../../shared/types/series';
 import { deleteSeries } from '../db/queries/series';
-import { liesInside } from './liesInside';
+import { liesInside } from '../files/liesInside';
 
 /** Deletes a series for good: its folder first, so that a failure leaves it listed and it can be tried again. */
 export function purgeSeries(series: SeriesRecord, userDataDir: string): { ok: true; slug: string; removedDir: string } {

@@ -39,7 +39,7 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
       if (displayName !== activeSeries.name) await renameSeries(activeSeries.id, displayName);
     }
   }
-  const saving = useAction(save, { describe: (sentence) => sentence || words.failed });
+  const saving = useAction(save, (sentence) => sentence || words.failed);
 
   const nameless = name.trim() === '';
   async function submit(): Promise<void> {

@@ -21,19 +21,23 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
 
   const exporting = useAction(
     async () => {
+      deleting.setFailure(null);
       const summary = await exportSeries(id);
       setExported('cancelled' in summary ? null : summary);
     },
-    { describe: (sentence) => `Export failed: ${sentence}` },
+    (sentence) => `Export failed: ${sentence}`,
   );
-  const deleting = useAction(() => deleteSeries(id), {
-    describe: (sentence) => sentence || 'Failed to delete series',
-  });
+  const deleting = useAction(
+    () => deleteSeries(id),
+    (sentence) => sentence || 'Failed to delete series',
+  );
 
-  const armed = typed.trim() === name.trim();
+  // A copy that is still being written would lose the rest of what it copies.
+  const armed = typed.trim() === name.trim() && !exporting.busy;
   async function remove(): Promise<void> {
+    if (!armed) return;
     exporting.setFailure(null);
-    if (armed && (await deleting.run())) onClose();
+    if (await deleting.run()) onClose();
   }
 
   return (

@@ -5,6 +5,8 @@ import { DeleteSeriesDialog } from './DeleteSeriesDialog';
 export function SeriesDialogs() {
   const { shown, close } = useSeriesDialogs();
   if (!shown) return null;
-  if (shown.kind === 'delete') return <DeleteSeriesDialog series={shown.series} onClose={close} />;
-  return <CreateSeriesDialog mode={shown.kind} onClose={close} />;
+  // A dialog that was cancelled while it worked ends later, and another may stand there by then.
+  const closeThis = (): void => close(shown);
+  if (shown.kind === 'delete') return <DeleteSeriesDialog series={shown.series} onClose={closeThis} />;
+  return <CreateSeriesDialog mode={shown.kind} onClose={closeThis} />;
 }

@@ -8,7 +8,7 @@ import { Row, RowList } from './shared/RowList';
 
 /** Switches the open series, and leads to making and deleting one. */
 export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
-  const { series, activeSeries, switchSeries } = useSeriesStore();
+  const { series, activeSeries, loading, switchSeries } = useSeriesStore();
   const showDialog = useSeriesDialogs(({ show }) => show);
   const [open, setOpen] = useState(false);
   // What the author chose happens once the menu is gone and the focus is back on its button, to which a dialog returns.
@@ -19,11 +19,16 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
     setOpen(false);
   }
 
+  function openSeries(id: string): void {
+    // A switch that fails leaves the open series as it was.
+    if (id !== activeSeries?.id) switchSeries(id).catch(() => undefined);
+  }
+
   const name = activeSeries?.name ?? 'No Series';
   return (
     <Popover.Root open={open} onOpenChange={setOpen}>
       <Popover.Trigger asChild>
-        <Button title={name} className="max-w-[16rem]">
+        <Button title={name} busy={loading && 'Opening…'} className="max-w-[16rem]">
           <span className="truncate font-serif text-base">{name}</span>
           <span aria-hidden="true" className="text-xs text-muted">
             {open ? '▲' : '▼'}
@@ -52,8 +57,7 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
                     title={one.name}
                     detail={one.description}
                     current={isOpen}
-                    // A switch that fails leaves the open series as it was.
-                    onOpen={() => choose(() => isOpen || switchSeries(one.id).catch(() => undefined))}
+                    onOpen={() => choose(() => openSeries(one.id))}
                     aside={
                       <GlyphButton
                         glyph="×"

@@ -9,10 +9,13 @@ export interface Action<Args extends unknown[]> {
   setFailure(sentence: string | null): void;
 }
 
-/** Something the author sets off: busy while it runs, and the sentence of its failure when it didn't work. */
+/**
+ * Something the author sets off: busy while it runs, and a sentence when it didn't work, put together by `describe`
+ * from what the main process said.
+ */
 export function useAction<Args extends unknown[]>(
   act: (...args: Args) => Promise<unknown>,
-  { describe = (sentence: string) => sentence }: { describe?(sentence: string): string } = {},
+  describe = (sentence: string): string => sentence,
 ): Action<Args> {
   const running = useRef(false);
   const [busy, setBusy] = useState(false);

@@ -6,7 +6,7 @@ type SeriesDialog = { kind: 'create' } | { kind: 'edit' } | { kind: 'delete'; se
 interface SeriesDialogsState {
   shown: SeriesDialog | null;
   show(dialog: SeriesDialog): void;
-  close(): void;
+  close(dialog: SeriesDialog): void;
 }
 
 /**
@@ -16,5 +16,5 @@ interface SeriesDialogsState {
 export const useSeriesDialogs = create<SeriesDialogsState>((set) => ({
   shown: null,
   show: (shown) => set({ shown }),
-  close: () => set({ shown: null }),
+  close: (dialog) => set(({ shown }) => ({ shown: shown === dialog ? null : shown })),
 }));

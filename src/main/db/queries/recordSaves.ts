@@ -130,11 +130,17 @@ export function listHistoryEnds(): Map<string, number> {
 export const getRecordSaveAt = (place: number): RecordSave | null =>
   found(getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid = ?').get(place));
 
-/** The entries that came after a place, oldest first. */
-export const listRecordSavesAfter = (place: number): RecordSave[] =>
-  (getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid > ? ORDER BY rowid').all(place) as StoredSave[]).map(
-    saveOf,
+/** The place of the newest entry of all; 0 before there is any. */
+export const lastRecordSavePlace = (): number =>
+  getRawDatabase().prepare('SELECT coalesce(max(rowid), 0) FROM record_saves').pluck().get() as number;
+
+/** The newest entry of each subject that got one after a place, by `subjectQueueId`. */
+export function listNewestSavesAfter(place: number): Map<string, RecordSave> {
+  const later = getRawDatabase().prepare('SELECT * FROM record_saves WHERE rowid > ? ORDER BY rowid').all(place);
+  return new Map(
+    (later as StoredSave[]).map((stored) => [subjectQueueId(stored.subject_kind, stored.subject_ref), saveOf(stored)]),
   );
+}
 
 /** The notes that end a History, newest first: what was deleted and not made again since. */
 export const listLatestDeletedNotes = (): RecordSave[] =>

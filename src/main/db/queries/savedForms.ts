@@ -77,14 +77,14 @@ const sortedBy = <Entry>(entries: Entry[], textOf: (entry: Entry) => string): En
 export const tieKey = ({ from, to, type }: Pick<CharacterTie, 'from' | 'to' | 'type'>): string =>
   `${from}|${to}|${type}`;
 
+/** Completes a row with what hangs on it. Copying thousands of rows would take longer than reading them. */
 function savedForm(kind: string, row: SavedForm, belongings: Belongings): SavedForm {
   if (!isPictured(kind)) return row;
   const name = row.name as string;
   const images = belongings.images(kind, name);
   const realities = belongings.links(kind, name).toSorted(inNameOrder);
-  if (kind !== 'character') return { ...row, images, realities };
-  return {
-    ...row,
+  if (kind !== 'character') return Object.assign(row, { images, realities });
+  return Object.assign(row, {
     skills: sortedBy(
       belongings.skills(name).map(({ skillName, level }) => ({ name: skillName, level })),
       (skill) => skill.name,
@@ -99,7 +99,7 @@ function savedForm(kind: string, row: SavedForm, belongings: Belongings): SavedF
         .map(({ refA, refB, ruling, reason }) => ({ with: refA === name ? refB : refA, ruling, reason })),
       (answer) => answer.with,
     ),
-  };
+  });
 }
 
 function rowOf(kind: HistoryKind, ref: string): SavedForm | undefined {

@@ -72,7 +72,10 @@ export const kinshipTerms = table(
 export const locationContainments = table(
   'location_containments',
   { childRef: required(), parentRef: required(), status: text().notNull().default('within'), ...times() },
-  (self) => [primaryKey({ columns: [self.childRef, self.parentRef] })],
+  (self) => [
+    primaryKey({ columns: [self.childRef, self.parentRef] }),
+    index('idx_location_containments_parent').on(self.parentRef),
+  ],
 );
 
 /** What is inside what, from one scene to another. An empty event leaves that end open; NULL would escape the key. */

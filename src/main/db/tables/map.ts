@@ -54,6 +54,7 @@ export const placeRelations = table(
     oneOf(self.relationKind, quoted(RELATION_WORDS)),
     unique().on(self.fromRef, self.toRef, self.relationKind),
     index('idx_place_relations_from').on(self.fromRef),
+    index('idx_place_relations_to').on(self.toRef),
   ],
 );
 

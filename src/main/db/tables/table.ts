@@ -66,8 +66,9 @@ function defaultOf(column: SQLiteColumn): string {
   return ` DEFAULT ${typeof stored === 'string' ? `'${stored.replaceAll("'", "''")}'` : String(stored)}`;
 }
 
-// Quoted, since a column may be called "set".
-const quotedName = (column: { name: string }): string => `"${column.name}"`;
+/** Column names that are words of SQL. */
+const RESERVED = ['set'];
+const quotedName = ({ name }: { name: string }): string => (RESERVED.includes(name) ? `"${name}"` : name);
 const quotedNames = (columns: { name: string }[]): string => columns.map(quotedName).join(', ');
 
 function referenceOf(column: SQLiteColumn): string {

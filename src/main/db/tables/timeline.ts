@@ -24,6 +24,7 @@ export const storyEvents = table(
     oneOf(self.anchorKind, quoted(ANCHOR_KINDS)),
     oneOf(self.anchorSetBy, quoted(['clock', 'author'])),
     index('idx_story_events_seq').on(self.seqIndex),
+    index('idx_story_events_occurred').on(self.occurredRef),
   ],
 );
 

@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import { writeWhole } from '../../services/writeWhole';
+import { writeWhole } from '../../files/writeWhole';
 import { columnsOf, rowCount, tableExists } from './probes';
 import { rebuildTable } from './rebuilds';
 

@@ -51,14 +51,8 @@ export function assembleBibleFacts(subjectKind: string, subjectRef: string): Bib
 const DEFAULT_DISPLAY_CAP = 300;
 
 function ratificationRow(fact: BibleFact): RatificationRow {
-  const { id, subjectKind, subjectRef, field, assertedValue, origin, confidence, reasoning } = fact;
-  const { ratified, ratifiedBy, ratifiedAt, inCanon, evidence, context } = fact;
-  return {
-    ...{ id, subjectKind, subjectRef, field, assertedValue, origin, confidence },
-    ...{ ratified, ratifiedBy, ratifiedAt, inCanon, stale: computeStale(fact), reasoning },
-    evidenceCount: evidence.length,
-    contextCount: context.length,
-  };
+  const { evidence, context, canonSetAt, canonSetBy, createdAt, updatedAt, ...row } = fact;
+  return { ...row, stale: computeStale(fact), evidenceCount: evidence.length, contextCount: context.length };
 }
 
 /** The facts that wait for a person's word. Only those shown are read in full; the database counts the rest. */

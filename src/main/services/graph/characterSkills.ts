@@ -4,7 +4,7 @@ import { getDatabase, isDatabaseInForce } from '../../db/database';
 import { characterRefExists } from '../../db/queries/characterRefs';
 import { deleteCharacterSkill, listSkillsFor, upsertCharacterSkill } from '../../db/queries/characterSkills';
 import type { GraphClient } from '../GraphClient';
-import { recordAuthoredSkill } from './bibleFacts';
+import { recordAuthoredSkill } from './authoredWrites';
 import { mirror } from './mirroredRecords';
 
 /** Writes the edges of whole skills, in the place of those that the characters had. */
@@ -28,10 +28,7 @@ export const writeSkillEdge = (graph: GraphClient, charRef: string, skillName: s
 export const cleanupOrphanSkills = (graph: GraphClient): Promise<void> =>
   graph.writeTransaction('MATCH (s:Skill) WHERE NOT EXISTS { MATCH (:Character)-[:HAS_SKILL]->(s) } DELETE s');
 
-export async function getCharacterSkills(
-  graph: GraphClient,
-  name: string,
-): Promise<{ name: string; level: string }[]> {
+export async function getCharacterSkills(graph: GraphClient, name: string): Promise<{ name: string; level: string }[]> {
   const skills = await graph.query(
     'MATCH (:Character {name: $name})-[has:HAS_SKILL]->(s:Skill) RETURN s.name AS name, has.level AS level ORDER BY s.name',
     { name },
@@ -57,7 +54,7 @@ export async function addCharacterSkill(
   if (refusal) throw new Error(refusal);
   getDatabase().transaction(() => {
     upsertCharacterSkill(charName, skillName, level);
-    if (actor === 'human') recordAuthoredSkill(charName, skillName, level);
+    if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
   });
   const stored = listSkillsFor(charName).filter((skill) => skill.skillName === skillName);
   await mirror(() => putSkills(graph, stored));

@@ -3,7 +3,7 @@ import { getDatabase, isDatabaseInForce } from '../../db/database';
 import type { Given, RecordChange } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
 import { createLogger } from '../logger';
-import { recordAuthoredWrite } from './bibleFacts';
+import { recordAuthoredWrite } from './authoredWrites';
 import { graphMirrorsThisSeries } from './mirror';
 import type { RecordNodes } from './recordNodes';
 
@@ -28,11 +28,9 @@ type Removable<Stored> = MirroredKind<Stored> & { rows: { remove(ref: string): v
  * from the rows at every start; so its failure is no failure of the save.
  */
 export async function mirror(write: () => Promise<unknown>): Promise<void> {
-  if (!graphMirrorsThisSeries()) return;
-  try {
-    await write();
-  } catch (failure) {
-    log.error('The graph missed a change and is behind until it is rebuilt', failure);
+  if (!isDatabaseInForce()) await write();
+  else if (graphMirrorsThisSeries()) {
+    await write().catch((failure) => log.error('The graph missed a change and is behind until it is rebuilt', failure));
   }
 }
 
@@ -76,7 +74,6 @@ export async function deleteRecord<Stored>(
   graph: GraphClient,
   ref: string,
 ): Promise<void> {
-  if (!isDatabaseInForce()) return nodes.remove(graph, ref);
-  rows.remove(ref);
+  if (isDatabaseInForce()) rows.remove(ref);
   await mirror(() => nodes.remove(graph, ref));
 }

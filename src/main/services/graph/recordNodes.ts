@@ -20,7 +20,8 @@ export const propertiesOf = (alias: string, table: NodeTable): string =>
     .map((property) => `${alias}.${property} AS ${property}`)
     .join(', ');
 
-const nodeOf = (table: NodeTable, given: GraphRow): GraphParams =>
+/** What the graph keeps of a record: every property that it declares, in its form. */
+export const nodeOf = (table: NodeTable, given: GraphRow): GraphParams =>
   Object.fromEntries(
     Object.entries(NODE_PROPERTIES[table]).map(([property, type]) => [property, asDeclared[type](given[property])]),
   );

@@ -4,12 +4,12 @@ import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../sh
 import { insertRecordSave, latestRecordSave } from '../../db/queries/recordSaves';
 import { provenanceOfFirstText } from '../../db/queries/textProvenance';
 
-/** Stamps of the row, which say nothing of the record. */
-const NOT_FIELDS = ['createdAt', 'updatedAt'];
+/** Stamps of the row say nothing of the record. */
+const isField = (name: string): boolean => name !== 'createdAt' && name !== 'updatedAt';
 
 /** What an entry keeps of a record. */
 export const fieldsOf = (form: SavedForm): SavedForm =>
-  Object.fromEntries(Object.entries(form).filter(([field]) => !NOT_FIELDS.includes(field)));
+  Object.fromEntries(Object.entries(form).filter(([name]) => isField(name)));
 
 /** The name under which an entry was saved; its record may have another by now. */
 export function savedNameOf({ snapshot, subjectRef }: RecordSave): string {
@@ -18,16 +18,19 @@ export function savedNameOf({ snapshot, subjectRef }: RecordSave): string {
   return typeof filename === 'string' ? filename : subjectRef;
 }
 
+// Acts compare thousands of records, and most values are the very same text.
+const differs = (one: unknown, other: unknown): boolean =>
+  one !== other && serializeFieldValue(one) !== serializeFieldValue(other);
+
 /**
  * The fields in which two states of a record differ; from nothing, those that hold something. A field that joined the
  * saved form later is no difference to an older entry, which is what `heldOnly` leaves out.
  */
 export function differingFields(from: SavedForm | null, to: SavedForm, { heldOnly = false } = {}): string[] {
-  const filled = Object.keys(fieldsOf(to)).filter((field) => !isNothingThere(serializeFieldValue(to[field])));
-  if (!from) return filled;
-  return Object.keys(fieldsOf(heldOnly ? from : { ...from, ...to })).filter(
-    (field) => serializeFieldValue(from[field]) !== serializeFieldValue(to[field]),
-  );
+  if (!from)
+    return Object.keys(to).filter((field) => isField(field) && !isNothingThere(serializeFieldValue(to[field])));
+  const joined = heldOnly ? [] : Object.keys(to).filter((field) => !(field in from));
+  return [...Object.keys(from), ...joined].filter((field) => isField(field) && differs(from[field], to[field]));
 }
 
 interface SaveOptions {
@@ -48,6 +51,7 @@ function keepStateBefore(
   ref: string,
   before: SavedForm,
   last: RecordSave | null,
+  ownCandidates?: Iterable<string>,
 ): RecordSave | null {
   const entry = { subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(before) };
   if (!last) {

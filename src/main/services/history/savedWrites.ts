@@ -3,7 +3,7 @@ import { getRawDatabase, isDatabaseInForce } from '../../db/database';
 import { deleteCharacterRelationship, listDurableRelationshipsFor } from '../../db/queries/characterRelationships';
 import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/characterSkills';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/entityImages';
-import { insertRecordSave, latestRecordSave, moveRecordSaves } from '../../db/queries/recordSaves';
+import { insertRecordSave, moveRecordSaves } from '../../db/queries/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/savedForms';
 import { fieldsOf, recordSave } from './recordSave';
 import { setAsideDeleted } from './setAside';
@@ -91,24 +91,6 @@ async function runSavedWrite<T>(
       if (marked && !recordExists(kind, name)) moveRecordSaves(kind, marked, name);
     }
   }
-}
-
-/** Something done at once to one record, such as putting it in canon. */
-export async function notedOneWrite<T>(
-  kind: HistoryKind,
-  ref: string,
-  act: string,
-  write: Write<T>,
-  { method }: { method?: string } = {},
-): Promise<T> {
-  const before = savedRowOf(kind, ref);
-  const lastBefore = before && latestRecordSave(kind, ref);
-  const outcome = await write();
-  inHistory(() => {
-    const after = before && savedRowOf(kind, ref);
-    if (after) recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
-  });
-  return outcome;
 }
 
 /** Ends the History of a record that is gone with a note of how it was. */

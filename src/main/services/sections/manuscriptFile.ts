@@ -7,7 +7,7 @@ import {
   type ManuscriptReport,
 } from '../../../shared/types/manuscript';
 import { createLogger } from '../logger';
-import { writeWhole } from '../writeWhole';
+import { writeWhole } from '../../files/writeWhole';
 
 const logger = createLogger('IPC');
 

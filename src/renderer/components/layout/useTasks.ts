@@ -17,7 +17,8 @@ export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
     taleweft.task.list().then(
       (listed) => {
         if (!mounted) return;
-        setDismissed(new Set(listed.filter(({ state }) => state !== 'running').map(({ id }) => id)));
+        const ended = listed.filter(({ state }) => state !== 'running').map(({ id }) => id);
+        setDismissed((ids) => new Set([...ids, ...ended]));
         setHeld((heard) => withTasks(heard, listed));
       },
       () => undefined,
@@ -32,7 +33,7 @@ export function useTasks(): { tasks: TaskRecord[]; dismiss(id: string): void } {
   return {
     tasks: [...held.values()]
       .filter(({ id, state }) => state === 'running' || !dismissed.has(id))
-      .sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1)),
+      .sort((a, b) => Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt)),
     dismiss: (id) => setDismissed((ids) => new Set([...ids, id])),
   };
 }

@@ -28,8 +28,9 @@ export function Row({
         type="button"
         onClick={onOpen}
         aria-current={current || undefined}
-        className={`min-w-0 grow rounded-sm border-l-[0.125rem] px-3 py-2 text-left ${current ? 'border-accent text-accent' : 'border-transparent text-text-strong'}`}
+        className={`relative min-w-0 grow rounded-sm px-3 py-2 text-left ${current ? 'text-accent' : 'text-text-strong'}`}
       >
+        {current && <span className="absolute inset-y-0 left-0 w-[0.1875rem] bg-accent" />}
         <span title={title} className="block truncate font-serif text-base">
           {title}
         </span>

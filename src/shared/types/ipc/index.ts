@@ -4,6 +4,7 @@ import { APP_CHANNELS } from './app';
 import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
+import { EDITOR_CHANNELS } from './editors';
 import { SERIES_CHANNELS } from './series';
 import { SETTINGS_CHANNELS } from './settings';
 import { TASK_CHANNELS } from './tasks';
@@ -13,6 +14,7 @@ export const CHANNELS = {
   ...APP_CHANNELS,
   ...SERIES_CHANNELS,
   ...BOOK_CHANNELS,
+  ...EDITOR_CHANNELS,
   ...SETTINGS_CHANNELS,
   ...TASK_CHANNELS,
   ...CITATION_CHANNELS,

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { storedSql } from '../probes';
-import { backfillLocationSearchIndex, createLocationSearchIndexes, locationSearchTriggers } from './locations';
+import { backfillLocationSearchIndex, locationSearchTriggers } from './locations';
 import { backfillProseSearchIndex } from './prose';
 import { recordSearchTriggers, reindexRecords } from './records';
 
@@ -19,7 +19,6 @@ export function bringSearchIndexInStep(raw: Database): void {
   for (const { name, statement } of TRIGGERS) {
     if (!storedSql(raw, 'trigger', name)) raw.exec(statement);
   }
-  createLocationSearchIndexes(raw);
   reindexRecords(raw);
   backfillLocationSearchIndex(raw);
   backfillProseSearchIndex(raw);

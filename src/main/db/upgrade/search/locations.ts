@@ -105,13 +105,6 @@ export const locationSearchTriggers = (): SearchTrigger[] =>
       BEGIN ${rows.map(locationUnionSql).join('')} END`,
   }));
 
-/** Places are asked for what they are named by from both ends. */
-export function createLocationSearchIndexes(raw: Database): void {
-  raw.exec(`
-    CREATE INDEX IF NOT EXISTS idx_place_relations_to ON place_relations(to_ref);
-    CREATE INDEX IF NOT EXISTS idx_location_containments_parent ON location_containments(parent_ref)`);
-}
-
 export function backfillLocationSearchIndex(raw: Database): void {
   reindex(
     raw,

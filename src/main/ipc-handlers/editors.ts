@@ -1,0 +1,6 @@
+import { setUnsavedTyping } from '../services/unsavedTyping';
+import { handle } from './frame';
+
+export function registerEditorChannels(): void {
+  handle('editor:setUnsavedTyping', (value) => setUnsavedTyping(value === true));
+}

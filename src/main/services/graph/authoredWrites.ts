@@ -1,0 +1,168 @@
+import { BIBLE_FIELDS, factFields, isCatalogued } from '../../../shared/bibleFields';
+import { isNothingThere, serializeFieldValue } from '../../../shared/fieldValues';
+import type { BibleActor, BibleSubjectKind, Provenance } from '../../../shared/types/bible';
+import { getDatabase } from '../../db/database';
+import { resolveAuthorship } from '../../db/queries/authorship';
+import {
+  deleteFactsForSubject,
+  listFactsForSubject,
+  ratifyFactsByIds,
+  setFactsCanonicalByIds,
+  upsertFact,
+} from '../../db/queries/bibleFacts';
+import { archiveRecord } from '../../db/queries/supersededQueries';
+
+/**
+ * What a person saves is the author's word, and the facts must say so. Records are compared as they were stored before
+ * and after the save: a form sends every field, also those that nobody touched.
+ */
+type StoredRecord = object;
+
+const fieldOf = (record: StoredRecord, field: string): unknown =>
+  Object.hasOwn(record, field) ? (record as Record<string, unknown>)[field] : undefined;
+
+const textOf = (record: StoredRecord, field: string): string => serializeFieldValue(fieldOf(record, field));
+
+export const factEligibleFields = (kind: BibleSubjectKind): string[] =>
+  isCatalogued(kind) ? factFields(BIBLE_FIELDS[kind]) : [];
+
+const assertByAuthor = (subjectKind: BibleSubjectKind, subjectRef: string, field: string, assertedValue: string) =>
+  upsertFact({ subjectKind, subjectRef, field, assertedValue, origin: 'authored', confidence: 'high' });
+
+const fieldsWithFact = (kind: BibleSubjectKind, ref: string): Set<string> =>
+  new Set(listFactsForSubject(kind, ref).map((fact) => fact.field));
+
+export interface AuthoredWriteResult {
+  overridden: number;
+  archived: number;
+  minted: number;
+}
+
+/** Tells the facts of a save, all in one transaction. A tool can't speak for the author: its saves change no fact. */
+export function recordAuthoredWrite(
+  kind: BibleSubjectKind,
+  ref: string,
+  before: StoredRecord | null,
+  after: StoredRecord,
+  actor: BibleActor,
+): AuthoredWriteResult {
+  if (actor !== 'human') return { overridden: 0, archived: 0, minted: 0 };
+  // In this order: what an override has dealt with is then known to have a fact.
+  return getDatabase().transaction(() => ({
+    overridden: recordAuthoredOverrides(kind, ref, after, actor),
+    archived: before ? archiveNonFactDrift(kind, ref, before, after, actor) : 0,
+    minted: mintAuthoredFirstWrite(kind, ref, before ?? {}, after),
+  }));
+}
+
+/**
+ * Puts the author's values in the place of those that facts held, which go to the archive with all that spoke for them.
+ * In somebody else's work the new value is a proposal.
+ */
+export function recordAuthoredOverrides(
+  kind: BibleSubjectKind,
+  ref: string,
+  persisted: StoredRecord,
+  actor: BibleActor,
+): number {
+  return getDatabase().transaction(() => {
+    const { isOriginalAuthor } = resolveAuthorship();
+    let overridden = 0;
+    for (const { id, assertedValue, evidence, context, ...fact } of listFactsForSubject(kind, ref)) {
+      const value = fieldOf(persisted, fact.field);
+      if (typeof value !== 'string' || value === assertedValue) continue;
+      archiveRecord({
+        ...fact,
+        supersededValue: assertedValue,
+        supersededBy: actor,
+        sourceFactId: id,
+        evidence: [...evidence, ...context],
+      });
+      assertByAuthor(kind, ref, fact.field, value);
+      if (!isOriginalAuthor) {
+        setFactsCanonicalByIds([id], false, actor);
+        ratifyFactsByIds([id], false, actor);
+      }
+      overridden += 1;
+    }
+    return overridden;
+  });
+}
+
+/** The record's key and stamps are never values that somebody replaced. */
+const NEVER_DRIFTS = ['name', 'createdAt', 'updatedAt'];
+
+/** Archives replaced values that no fact held. Where they came from isn't known, and isn't made up. */
+export function archiveNonFactDrift(
+  kind: BibleSubjectKind,
+  ref: string,
+  before: StoredRecord,
+  after: StoredRecord,
+  actor: BibleActor,
+): number {
+  return getDatabase().transaction(() => {
+    const withFact = fieldsWithFact(kind, ref);
+    const replaced = Object.keys(after).filter((field) => {
+      if (NEVER_DRIFTS.includes(field) || withFact.has(field)) return false;
+      const old = textOf(before, field);
+      return !isNothingThere(old) && old !== textOf(after, field);
+    });
+    for (const field of replaced) {
+      const supersededValue = textOf(before, field);
+      archiveRecord({ subjectKind: kind, subjectRef: ref, field, supersededValue, supersededBy: actor });
+    }
+    return replaced.length;
+  });
+}
+
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** Gives a fact to each field that the save filled and that had none. */
+export function mintAuthoredFirstWrite(
+  kind: BibleSubjectKind,
+  ref: string,
+  before: StoredRecord,
+  after: StoredRecord,
+): number {
+  return getDatabase().transaction(() => {
+    const withFact = fieldsWithFact(kind, ref);
+    let minted = 0;
+    for (const field of factEligibleFields(kind)) {
+      const value = fieldOf(after, field);
+      if (withFact.has(field) || !isFilled(value) || value === textOf(before, field)) continue;
+      assertByAuthor(kind, ref, field, value);
+      minted += 1;
+    }
+    return minted;
+  });
+}
+
+// Names are joined as they are: a reference is compared whole and never taken apart.
+export const relationshipSubjectRef = (from: string, to: string, type: string): string => `${from}|${to}|${type}`;
+export const skillSubjectRef = (character: string, skill: string): string => `${character}|${skill}`;
+
+/** Asserts every detail that is given, without comparing: whoever hands it over means it. */
+function assertDetails(kind: 'relationship' | 'skill', ref: string, details: StoredRecord): number {
+  return getDatabase().transaction(() => {
+    let written = 0;
+    for (const field of factEligibleFields(kind)) {
+      const value = fieldOf(details, field);
+      if (!isFilled(value)) continue;
+      assertByAuthor(kind, ref, field, value);
+      written += 1;
+    }
+    return written;
+  });
+}
+
+export const recordAuthoredRelationship = (from: string, to: string, type: string, details?: StoredRecord): number =>
+  assertDetails('relationship', relationshipSubjectRef(from, to, type), details ?? {});
+
+export const recordAuthoredSkill = (character: string, skill: string, level: string): number =>
+  assertDetails('skill', skillSubjectRef(character, skill), { level });
+
+export const clearRelationshipFacts = (from: string, to: string, type: string, by: Provenance): number =>
+  deleteFactsForSubject('relationship', relationshipSubjectRef(from, to, type), by);
+
+export const clearSkillFacts = (character: string, skill: string, by: Provenance): number =>
+  deleteFactsForSubject('skill', skillSubjectRef(character, skill), by);

@@ -1,0 +1,83 @@
+import { parseCharacterStates, toChapter, toStringArray } from '../../../shared/storedValues';
+import type { CharacterKnowledge } from '../../../shared/types/characterKnowledge';
+import type { ChapterState, SetupPayoffRecord } from '../../../shared/types/records';
+import { getStoredChapterState, storeChapterState } from '../../db/queries/chapterStates';
+import type { Given } from '../../db/queries/recordStore';
+import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/setupPayoffs';
+import type { GraphClient } from '../GraphClient';
+import { getCharacter } from './characters';
+import { getCharacterRelationships } from './characterTies';
+import { createRecord } from './mirroredRecords';
+import { recordNodes } from './recordNodes';
+import type { GraphRow } from './rows';
+
+// Records say episode where the stores say chapter.
+
+const setups = {
+  kind: 'setup_payoff' as const,
+  rows: { get: getSetupPayoff, upsert: storeSetupPayoff },
+  nodes: recordNodes<SetupPayoffRecord>(
+    'SetupPayoff',
+    (setup) => ({ ...setup, payoffChapter: toChapter(setup.payoffEpisode) }),
+    ({ payoffChapter, ...setup }) => ({ ...setup, payoffEpisode: String(payoffChapter) }) as SetupPayoffRecord,
+  ),
+};
+
+const stateOf = ({ chapterNumber, characterStates, openQuestions, immediateConsequences }: GraphRow): ChapterState => ({
+  episodeNumber: Number(chapterNumber),
+  characterStates: parseCharacterStates(characterStates),
+  openQuestions: toStringArray(openQuestions),
+  immediateConsequences: toStringArray(immediateConsequences),
+});
+
+const states = {
+  kind: 'chapter_state' as const,
+  rows: { get: (chapter: string) => getStoredChapterState(Number(chapter)), upsert: storeChapterState },
+  nodes: recordNodes<ChapterState>(
+    'ChapterState',
+    ({ episodeNumber, characterStates = {}, ...lists }) => ({
+      chapterNumber: episodeNumber,
+      characterStates,
+      ...lists,
+    }),
+    stateOf,
+  ),
+};
+
+export const upsertSetupPayoff = (
+  graph: GraphClient,
+  setupPayoff: Given<SetupPayoffRecord> & { setup: string },
+): Promise<void> => createRecord(setups, graph, setupPayoff.setup, setupPayoff);
+
+export const getSetupPayoffs = (graph: GraphClient): Promise<SetupPayoffRecord[]> => setups.nodes.list(graph);
+
+export const upsertChapterState = (graph: GraphClient, chapterState: ChapterState): Promise<void> =>
+  createRecord(states, graph, String(Number(chapterState.episodeNumber) || 0), chapterState);
+
+export const getChapterState = (graph: GraphClient, episodeNumber: number): Promise<ChapterState | null> =>
+  states.nodes.get(graph, episodeNumber);
+
+export async function queryCharacterKnowledge(
+  graph: GraphClient,
+  characterName: string,
+  asOfEpisode: number,
+): Promise<CharacterKnowledge | null> {
+  const character = await getCharacter(graph, characterName);
+  if (!character) return null;
+  const { name, currentStatus, secrets, runningThreads } = character;
+  const ties = await getCharacterRelationships(graph, name);
+  const past = (await states.nodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
+  return {
+    ...{ name, currentStatus, secrets, runningThreads },
+    relationships: ties.map(({ from, to, type, ...props }) => ({
+      target: from === name ? to : from,
+      rel: type,
+      props,
+    })),
+    episodeStates: past.map(({ episodeNumber, characterStates, openQuestions }) => ({
+      episodeNumber,
+      characterStates,
+      openQuestions,
+    })),
+  };
+}

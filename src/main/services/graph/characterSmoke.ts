@@ -1,0 +1,42 @@
+import { must, runOnGraph } from '../runKit/graph';
+import * as characters from './characterGraph';
+
+const fixture = {
+  ...{ fullName: 'Ada Byron', age: '36', role: 'protagonist', occupation: 'analyst', build: 'slight', psychology: 'restless' },
+  ...{ distinctiveFeatures: 'ink on her cuffs', movementStyle: 'brisk', wardrobeTendency: 'plain', coreMotivation: 'proof' },
+  ...{ greatestFear: 'idleness', fatalFlaw: "o'hubris", moralCode: 'never guess', defenseMechanisms: 'irony' },
+  ...{ vocabularyLevel: 'learned', humorStyle: 'dry', stressResponse: 'counts', primaryLanguage: 'en', secrets: 'a debt' },
+  ...{ arcStartState: 'alone', arcGrowthDirection: 'trusting', arcEndState: 'part of a crew', currentStatus: 'active' },
+  ...{ runningThreads: 'the cipher', gender: '', pronouns: '' },
+};
+
+export const runCharacterSmoke = (): Promise<0 | 1> =>
+  runOnGraph('CHAR_SMOKE', async (graph) => {
+    await characters.createCharacter(graph, {
+      ...{ ...fixture, name: 'Ada', aliases: [], speechPatterns: ['precise', 'wry'], verbalTics: ['quite'] },
+      ...{ sampleLines: ["It's done."], additionalLanguages: ['fr'] },
+    });
+    const noLists = { speechPatterns: [], verbalTics: [], sampleLines: [], additionalLanguages: [] };
+    await characters.createCharacter(graph, { ...fixture, name: 'Grace', ...noLists });
+
+    const ada = await characters.getCharacter(graph, 'Ada');
+    must(ada?.name === 'Ada' && ada.fatalFlaw === "o'hubris", 'getCharacter mismatch (param-binding/escaping)');
+    must(ada?.speechPatterns[0] === 'precise', 'STRING[] round-trip failed for speechPatterns');
+
+    await characters.addCharacterSkill(graph, 'Ada', 'Mathematics', 'expert', 'human');
+    const skills = await characters.getCharacterSkills(graph, 'Ada');
+    must(skills.length === 1 && skills[0]?.level === 'expert', 'skill round-trip failed');
+
+    const details = { relation: 'colleague', since: 'the winter school' };
+    await characters.addCharacterRelationship(graph, 'Ada', 'Grace', 'KNOWS', 'tool', details);
+    const [tie, ...others] = await characters.getCharacterRelationships(graph, 'Ada');
+    const isThere = tie?.type === 'KNOWS' && tie.relation === 'colleague' && others.length === 0;
+    must(isThere, 'relationship round-trip failed');
+
+    await characters.mergeCharacters(graph, 'Ada', 'Grace');
+    const merged = (await characters.getCharacters(graph)).length;
+    await characters.removeCharacterSkill(graph, 'Ada', 'Mathematics');
+    await characters.deleteCharacter(graph, 'Ada');
+    const remaining = (await characters.getCharacters(graph)).length;
+    return { counts: `merged→${merged}, remaining→${remaining}`, isRight: merged === 1 && remaining === 0 };
+  });

@@ -1,0 +1,79 @@
+import { CHARACTER_FIELDS, fieldNames } from '../../../shared/bibleFields';
+import { vocabToken } from '../../../shared/kinship';
+import type { BibleActor } from '../../../shared/types/bible';
+import type { CharacterRecord } from '../../../shared/types/character';
+import { isDatabaseInForce } from '../../db/database';
+import {
+  deleteCharacterProfile,
+  getCharacterProfile,
+  updateCharacterProfile,
+  upsertCharacterProfile,
+} from '../../db/queries/characterProfiles';
+import { listRelationshipsFor } from '../../db/queries/characterRelationships';
+import { listSkillsFor } from '../../db/queries/characterSkills';
+import { GENEROUS, type Given } from '../../db/queries/recordStore';
+import type { GraphClient } from '../GraphClient';
+import { cleanupOrphanSkills, putSkills } from './characterSkills';
+import { putTies } from './characterTies';
+import { createRecord, deleteRecord, updateRecord } from './mirroredRecords';
+import { nodeOf, recordNodes } from './recordNodes';
+
+/** The fields of a character that can be set, texts before lists. */
+export const CHARACTER_SET_COLS = [...fieldNames(CHARACTER_FIELDS, 'scalar'), ...fieldNames(CHARACTER_FIELDS, 'array')];
+
+/** The nodes alone, for whoever writes all ties and skills after them. */
+export const characterNodes = recordNodes<CharacterRecord>('Character');
+
+const SET_ALL = CHARACTER_SET_COLS.map((field) => `c.${field} = $${field}`).join(', ');
+
+/** A character's ties and skills hang on its node, so a new node gets them back from their rows. */
+async function putCharacter(graph: GraphClient, record: CharacterRecord): Promise<void> {
+  if (isDatabaseInForce()) {
+    await Promise.all([
+      characterNodes.put(graph, [record]),
+      putTies(graph, listRelationshipsFor(record.name)),
+      putSkills(graph, listSkillsFor(record.name)),
+    ]);
+    return;
+  }
+  const token = (given: unknown): string => vocabToken(GENEROUS.text(given));
+  const node = nodeOf('Character', { ...record, gender: token(record.gender), pronouns: token(record.pronouns) });
+  await graph.writeTransaction(`MERGE (c:Character {name: $name}) SET ${SET_ALL}`, node);
+}
+
+const characters = {
+  kind: 'character' as const,
+  rows: {
+    get: getCharacterProfile,
+    upsert: upsertCharacterProfile,
+    update: updateCharacterProfile,
+    remove: deleteCharacterProfile,
+  },
+  nodes: {
+    ...characterNodes,
+    async put(graph: GraphClient, records: CharacterRecord[]): Promise<void> {
+      await Promise.all(records.map((record) => putCharacter(graph, record)));
+    },
+    async remove(graph: GraphClient, name: string): Promise<void> {
+      await Promise.all([characterNodes.remove(graph, name), cleanupOrphanSkills(graph)]);
+    },
+  },
+};
+
+export const createCharacter = (graph: GraphClient, record: Given<CharacterRecord> & { name: string }): Promise<void> =>
+  createRecord(characters, graph, record.name, record);
+
+export const updateCharacter = (
+  graph: GraphClient,
+  name: string,
+  data: Given<CharacterRecord>,
+  actor: BibleActor,
+): Promise<void> => updateRecord(characters, graph, name, data, actor);
+
+/** Leaves the character's ties and skills where they are stored: they return if it does. */
+export const deleteCharacter = (graph: GraphClient, name: string): Promise<void> =>
+  deleteRecord(characters, graph, name);
+
+export const getCharacters = (graph: GraphClient): Promise<CharacterRecord[]> => characterNodes.list(graph);
+export const getCharacter = (graph: GraphClient, name: string): Promise<CharacterRecord | null> =>
+  characterNodes.get(graph, name);

@@ -1,0 +1,36 @@
+import { isImportedCanonFact } from '../../../shared/evidence';
+import { serializeFieldValue } from '../../../shared/fieldValues';
+import type {
+  RetconLedger,
+  RetconLedgerFilter,
+  RetconLedgerRow,
+  SupersededRecord,
+} from '../../../shared/types/superseded';
+import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
+import { listSupersededSeries } from '../../db/queries/supersededQueries';
+
+const RETCON_LEDGER_DEFAULT_LIMIT = 200;
+
+function currentValueOf({ subjectKind, subjectRef, field }: SupersededRecord): string | null {
+  const row = SUBJECT_ROWS[subjectKind]?.(subjectRef);
+  return row && Object.hasOwn(row, field) ? serializeFieldValue(row[field]) : null;
+}
+
+function ledgerRow(record: SupersededRecord): RetconLedgerRow {
+  const { id, evidence, context, confidence, reasoning, ratified, sourceFactId, createdAt, ...row } = record;
+  const { origin, inCanon } = row;
+  return {
+    recordId: id,
+    ...row,
+    currentValue: currentValueOf(record),
+    wasImportedCanon: origin === null || inCanon === null ? null : isImportedCanonFact({ origin, inCanon }),
+    evidenceCount: evidence.length,
+    contextCount: context.length,
+  };
+}
+
+/** Every value that an edit replaced, newest first, each beside the one that stands now. */
+export function assembleRetconLedger(filter: RetconLedgerFilter = {}): RetconLedger {
+  const { records, ...page } = listSupersededSeries(filter, filter.limit ?? RETCON_LEDGER_DEFAULT_LIMIT);
+  return { rows: records.map(ledgerRow), displayed: records.length, ...page, filter };
+}

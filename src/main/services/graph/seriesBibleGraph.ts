@@ -1,0 +1,45 @@
+import { fieldNames, SERIES_BIBLE_FIELDS } from '../../../shared/bibleFields';
+import type { BibleActor } from '../../../shared/types/bible';
+import type { KnowledgeSeriesBible } from '../../../shared/types/records';
+import type { Given } from '../../db/queries/recordStore';
+import * as stored from '../../db/queries/seriesBible';
+import type { GraphClient } from '../GraphClient';
+import { updateRecord } from './mirroredRecords';
+import { recordNodes } from './recordNodes';
+
+const { SINGLETON } = stored;
+
+/** The fields of the series bible that can be set, texts before the list. */
+export const SERIES_BIBLE_SET_COLS = [
+  ...fieldNames(SERIES_BIBLE_FIELDS, 'scalar'),
+  ...fieldNames(SERIES_BIBLE_FIELDS, 'array'),
+];
+
+const nodes = recordNodes<KnowledgeSeriesBible>(
+  'SeriesBible',
+  (bible) => ({ ...bible, id: SINGLETON }),
+  ({ id, ...bible }) => bible as unknown as KnowledgeSeriesBible,
+);
+
+const seriesBible = {
+  kind: 'series_bible' as const,
+  rows: {
+    get: stored.getSeriesBible,
+    upsert: stored.upsertSeriesBible,
+    update: (_: string, given: Given<KnowledgeSeriesBible>) => stored.updateSeriesBible(given),
+  },
+  nodes: {
+    ...nodes,
+    get: async (graph: GraphClient): Promise<KnowledgeSeriesBible> =>
+      (await getSeriesBible(graph)) ?? ({} as KnowledgeSeriesBible),
+  },
+};
+
+/** Changes the given fields. There is one series bible, and the first change makes it. */
+export const updateSeriesBible = (
+  graph: GraphClient,
+  changes: Given<KnowledgeSeriesBible>,
+  actor: BibleActor,
+): Promise<void> => updateRecord(seriesBible, graph, SINGLETON, changes, actor);
+
+export const getSeriesBible = (graph: GraphClient): Promise<KnowledgeSeriesBible | null> => nodes.get(graph, SINGLETON);

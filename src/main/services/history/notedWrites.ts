@@ -1,0 +1,155 @@
+import { subjectQueueId } from '../../../shared/subjectQueueId';
+import type { Provenance } from '../../../shared/types/bible';
+import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
+import { isDatabaseInForce } from '../../db/database';
+import {
+  anySaveUnder,
+  getRecordSaveAt,
+  lastRecordSavePlace,
+  latestRecordSave,
+  listHistoryEnds,
+  listNewestSavesAfter,
+} from '../../db/queries/recordSaves';
+import { type ListedKind, listSavedRecords, namesIn, type SavedRecord, savedRowOf } from '../../db/queries/savedForms';
+import { provenanceOfCandidate } from '../../db/queries/textProvenance';
+import { differingFields, recordSave } from './recordSave';
+import { inHistory, noteGone, type Write } from './savedWrites';
+import { setAsideDeleted } from './setAside';
+
+/** Writes that take effect at once and may touch records that nobody named: each that changed gets its entry. */
+
+/** What such a write may make, change or remove. */
+export const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;
+export const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference', 'lexicon'] as const;
+
+interface Stock {
+  kinds: readonly ListedKind[];
+  records: Map<string, SavedRecord>;
+  /** Where the History of each subject ended, and where all of them did. */
+  ends: Map<string, number>;
+  end: number;
+}
+
+const takeStock = (kinds: readonly ListedKind[]): Stock => ({
+  kinds,
+  records: listSavedRecords(kinds),
+  ends: isDatabaseInForce() ? listHistoryEnds() : new Map(),
+  end: isDatabaseInForce() ? lastRecordSavePlace() : 0,
+});
+
+interface RecordChange extends Omit<SavedRecord, 'form'> {
+  /** Null for a record that the write made. */
+  before: SavedForm | null;
+  after: SavedForm;
+  /** The newest entry from before the change; null for none. */
+  lastBefore: RecordSave | null;
+}
+
+interface RecordLoss extends SavedRecord {
+  /** Whether its History went along to another name, as a merge takes it. */
+  isCarried: boolean;
+}
+
+/**
+ * What became of the records since stock was taken. A write may take minutes, and what the author saves in the meantime
+ * is hers: such a record is compared with how her Save left it.
+ */
+function compareWithStock({ kinds, records, ends, end }: Stock): { changed: RecordChange[]; gone: RecordLoss[] } {
+  const savedSince = listNewestSavesAfter(end);
+  const now = listSavedRecords(kinds);
+  const changed = [...now].flatMap(([id, { kind, ref, form }]) => {
+    const save = savedSince.get(id);
+    const before = save?.act === 'deleted' ? null : (save?.snapshot ?? records.get(id)?.form ?? null);
+    if (before && differingFields(before, form).length === 0) return [];
+    return { kind, ref, before, after: form, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+  });
+  const gone = [...records].flatMap(([id, { kind, ref, form }]) => {
+    const save = savedSince.get(id);
+    if (now.has(id) || save?.act === 'deleted') return [];
+    return { kind, ref, form: save?.snapshot ?? form, isCarried: ends.has(id) && !anySaveUnder(kind, ref) };
+  });
+  return { changed, gone };
+}
+
+/** Something done at once, such as a merge: every record it touched gets a note of it. */
+export async function notedWrite<T>(act: string, write: Write<T>, { method }: { method?: string } = {}): Promise<T> {
+  const stock = takeStock(NOTED_KINDS);
+  const outcome = await write();
+  inHistory(() => {
+    const { changed, gone } = compareWithStock(stock);
+    for (const { kind, ref, before, after, lastBefore } of changed) {
+      // What an undo brings back goes on with the History of its name.
+      if (!before && act !== 'undo') setAsideDeleted(kind, ref);
+      recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
+    }
+    for (const { kind, ref, form, isCarried } of gone) {
+      if (!isCarried) noteGone(kind, ref, form, act === 'disown' ? 'deleted' : act, method);
+    }
+  });
+  return outcome;
+}
+
+/** Something done at once to one record, such as putting it in canon. */
+export async function notedOneWrite<T>(
+  kind: HistoryKind,
+  ref: string,
+  act: string,
+  write: Write<T>,
+  { method }: { method?: string } = {},
+): Promise<T> {
+  const before = savedRowOf(kind, ref);
+  const lastBefore = before && latestRecordSave(kind, ref);
+  const outcome = await write();
+  inHistory(() => {
+    const after = before && savedRowOf(kind, ref);
+    if (after) recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
+  });
+  return outcome;
+}
+
+/** Makes records elsewhere than in their editor, such as on the map: each begins its History with how it was made. */
+export async function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: Write<T>): Promise<T> {
+  const known = new Map(kinds.map((kind) => [kind, namesIn(kind)]));
+  const outcome = await write();
+  inHistory(() => {
+    for (const [kind, names] of known) {
+      for (const ref of namesIn(kind)) {
+        const made = names.has(ref) ? null : savedRowOf(kind, ref);
+        if (!made) continue;
+        setAsideDeleted(kind, ref);
+        recordSave(kind, ref, null, made, { by: { method } });
+      }
+    }
+  });
+  return outcome;
+}
+
+/** Told of each record that a promotion wrote, and of the candidate it came from. */
+export type ReportPromoted = (candidateId: string, kind: string, ref: string) => void;
+
+/** A promotion of what was read: every record it made or changed names the text it came from. */
+export async function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<T>): Promise<T> {
+  const stock = takeStock(PROMOTED_KINDS);
+  const candidateOf = new Map<string, string>();
+  const ownCandidates = new Set<string>();
+  const outcome = await write((candidateId, kind, ref) => {
+    candidateOf.set(subjectQueueId(kind, ref), candidateId);
+    ownCandidates.add(candidateId);
+  });
+  inHistory(() => {
+    const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
+    const common = commonProvenance([...texts.values()]);
+    for (const { kind, ref, before, after, lastBefore } of compareWithStock(stock).changed) {
+      if (!before) setAsideDeleted(kind, ref);
+      const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
+      recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
+    }
+  });
+  return outcome;
+}
+
+/** Whoever wrote all of the texts. */
+function commonProvenance([first, ...others]: (Provenance | null)[]): Provenance | null {
+  const isSame = (other: Provenance | null) => JSON.stringify(other) === JSON.stringify(first);
+  return first && others.every(isSame) ? first : null;
+}

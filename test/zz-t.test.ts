@@ -1,0 +1,23 @@
+import { test } from 'vitest';
+import { time } from './zz-seed';
+import { initDatabase, getDatabase } from '../src/main/db/database';
+import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../src/main/db/queries/subjectQueue';
+import { ratifyFactsByIds } from '../src/main/db/queries/bibleFacts';
+import { archiveRecord } from '../src/main/db/queries/supersededQueries';
+import { assembleRatificationQueue } from '../src/main/services/graph/bibleFacts';
+import { assembleRetconLedger } from '../src/main/services/graph/retconLedger';
+test('speed', () => {
+  initDatabase('/tmp/facts/real2.db');
+  const q = time('subject queue', () => assembleSubjectQueue({}));
+  console.log(q.totalMatching, q.rows[0]);
+  const ids = assembleRatificationQueue({}).matchedIds;
+  let t = performance.now();
+  console.log('bulk ratify', ratifyFactsByIds(ids, true, 'human').changed.length, performance.now() - t); t = performance.now();
+  console.log('undo', ratifyFactsByIds(ids, false, 'human').changed.length, performance.now() - t); t = performance.now();
+  getDatabase().transaction(() => { for (let i = 0; i < 100000; i++) archiveRecord({ subjectKind: 'character', subjectRef: `Person Number ${i % 2000}`, field: 'occupation', supersededValue: 'was ' + i, supersededBy: 'human', origin: 'revealed', inCanon: true, evidence: i % 2 ? [{ quote: 'a quote', charStart: 1, charEnd: 8, documentId: 'd' }] : [] }); });
+  console.log('archive 100k', performance.now() - t);
+  const l = time('ledger', () => assembleRetconLedger({}));
+  time('ledger picked', () => assembleRetconLedger({ subjectKind: 'character', field: 'occupation' }));
+  time('ledger searched', () => assembleRetconLedger({ query: 'number 12' }));
+  console.log(l.total, l.rows[0]);
+}, 120000);
