@@ -13,28 +13,29 @@ export interface BrowserPage {
   on<Params>(event: string, listener: (params: Params) => void): void;
   /** A folder in which the browser may read and write. */
   profileFolder(): Promise<string>;
-  /** Ends the browser. */
-  close(): Promise<void>;
-  /** Fulfilled when the browser is gone: with the reason when nobody had closed it. */
+  /** Ends the browser; the reason is for an end that the author didn't ask for. */
+  close(reason?: Error): Promise<void>;
+  /** Fulfilled when the browser is gone: with the reason, unless it was closed as it should be. */
   closed: Promise<Error | null>;
 }
 
 export function openBrowserPage(settings: WindowSettings): BrowserPage {
   const events = new EventEmitter();
-  let page: { targetId: string; sessionId: string } | null = null;
-  let isClosing = false;
+  let session: string | undefined;
+  let endReason: Error | null = new Error(
+    'The browser that showed the window has ended unexpectedly. Everything you had saved is safe: start again.',
+  );
+  let closing: Promise<void> | undefined;
 
   function hear({ method, params, sessionId }: PipeEvent): void {
-    const isGone = method === 'Target.targetDestroyed' && params.targetId === page?.targetId;
-    // Where a browser outlives its last window, it is ended here.
-    if (isGone) void close();
-    const isOwnTarget = method === 'Target.targetCreated' && params.targetInfo.targetId === page?.targetId;
-    if (!isOwnTarget && (!sessionId || sessionId === page?.sessionId)) events.emit(method, params);
+    // Some browsers outlive their last window.
+    if (method === 'Target.detachedFromTarget' && params.sessionId === session) void close();
+    if (sessionId === session) events.emit(method, params);
   }
 
-  async function findPage(browser: Browser): Promise<string> {
+  async function findPage({ pipe }: Browser): Promise<string> {
     for (;;) {
-      const { targetInfos } = await browser.pipe.send('Target.getTargets');
+      const { targetInfos } = await pipe.send('Target.getTargets');
       const found = targetInfos.find((target: { type: string }) => target.type === 'page');
       if (found) return found.targetId;
     }
@@ -43,34 +44,35 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
   async function open(): Promise<Browser> {
     const browser = await startBrowser(settings, hear);
     const targetId = await findPage(browser);
-    const { sessionId } = await browser.pipe.send('Target.attachToTarget', { targetId, flatten: true });
-    page = { targetId, sessionId };
+    session = (await browser.pipe.send('Target.attachToTarget', { targetId, flatten: true })).sessionId;
     return browser;
   }
 
   const opening = open();
 
-  async function command(method: string, params: object = {}): Promise<unknown> {
+  async function command(method: string, params?: object): Promise<unknown> {
     const browser = await opening;
-    const isForBrowser = method.startsWith('Browser.') || method.startsWith('Target.');
-    return browser.pipe.send(method, params, isForBrowser ? undefined : page?.sessionId);
+    return browser.pipe.send(method, params, session);
   }
 
-  async function close(): Promise<void> {
-    isClosing = true;
-    await (await opening.catch(() => null))?.stop();
+  async function end(reason: Error | null): Promise<void> {
+    endReason = reason;
+    const browser = await opening.catch(() => null);
+    await browser?.stop();
+  }
+
+  function close(reason: Error | null = null): Promise<void> {
+    closing ??= end(reason);
+    return closing;
   }
 
   async function closed(): Promise<Error | null> {
     try {
       await (await opening).ended;
+      return endReason;
     } catch (failure) {
       return failure as Error;
     }
-    if (isClosing) return null;
-    return new Error(
-      'The browser that showed the window has ended unexpectedly. Everything you had saved is safe: start again.',
-    );
   }
 
   return {

@@ -130,7 +130,8 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
 
   async function open(asked: FileQuestion): Promise<string[] | null> {
     question = asked;
-    const start = (await look(lastFolder)).folder ?? (await look(homedir())).folder ?? (await look(parse('/').root)).folder;
+    const start =
+      (await look(lastFolder)).folder ?? (await look(homedir())).folder ?? (await look(parse('/').root)).folder;
     const chosen = (await link.ask('chooseFiles', question, start)) as string[] | undefined;
     const [first] = chosen ?? [];
     if (!chosen || !first) return null;
@@ -153,5 +154,5 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
     chooseSaveFile: async ({ title = 'Save', proposedName, filter }) =>
       (await show({ title, filters: [filter], wanted: 'save', proposedName }))?.[0] ?? null,
   };
-  return { dialogs, deeds: { look, choose } };
+  return { dialogs, look, choose };
 }

@@ -16,10 +16,7 @@ const NOT_FOUND: SchemeAnswer = { type: 'text/plain', body: Buffer.from('Not fou
  * Answers every request of the page. Nothing reaches the network or the disk by itself: the page's own files and
  * the schemes of ours are answered here, and the rest is refused.
  */
-export function answerRequests(
-  page: BrowserPage,
-  settings: WindowSettings,
-): void {
+export function answerRequests(page: BrowserPage, settings: WindowSettings): void {
   const folder = new URL('.', settings.page).href;
   const isServed = !settings.page.startsWith('file:');
 

@@ -18,6 +18,7 @@ export interface Browser {
   stop(): Promise<void>;
 }
 
+/** A browser that the system's administrator starts refuses to shut its pages in. */
 export const isSandboxed = process.getuid?.() !== 0;
 
 /** How often a browser that hands over to an earlier one is started again, and how long that one gets each time. */
@@ -72,7 +73,7 @@ function optionsFor(settings: WindowSettings, profileFolder: string): string[] {
     '--password-store=basic',
     '--use-mock-keychain',
     ...(process.env.DISPLAY || !process.env.WAYLAND_DISPLAY ? [] : ['--ozone-platform=wayland']),
-    ...(isSandboxed ? [] : ['--no-sandbox', '--test-type']),
+    ...(isSandboxed && settings.sandbox !== false ? [] : ['--no-sandbox', '--test-type']),
     ...(settings.isHidden ? ['--headless=new'] : []),
     ...(settings.browserOptions ?? []),
   ];
@@ -112,10 +113,7 @@ function launch(program: string, options: string[], onEvent: (event: PipeEvent) 
 }
 
 /** Starts the browser with an empty window in the page's colour. What keeps it from starting is told in a sentence. */
-export async function startBrowser(
-  settings: WindowSettings,
-  onEvent: (event: PipeEvent) => void,
-): Promise<Browser> {
+export async function startBrowser(settings: WindowSettings, onEvent: (event: PipeEvent) => void): Promise<Browser> {
   if (!settings.isHidden) assertDisplay();
   const program = findBrowser(settings.browser);
   const profileFolder = makeProfileFolder(program, settings.userDataFolder);

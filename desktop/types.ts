@@ -44,6 +44,8 @@ export interface WindowSettings {
   page: string;
   /** The script that runs before the page in a world of its own: its file. */
   bridge?: string;
+  /** Whether the browser shuts the page in; true when absent. The system's administrator can't have it. */
+  sandbox?: boolean;
   userDataFolder: string;
   /** The program file of the browser; the first one found on this computer when absent. */
   browser?: string;

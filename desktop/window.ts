@@ -4,49 +4,49 @@ import { fileDialogs } from './fileDialogs';
 import { guardLeaving } from './leaving';
 import { linkPage, type PageLink } from './pageLink';
 import { answerRequests } from './requests';
-import type { DesktopWindow, MessageQuestion, Notification, WindowSettings } from './types';
+import type { DesktopWindow, Leaving, MessageQuestion, Notification, WindowSettings } from './types';
+import { bringForward, keepMinimumSize } from './windowFrame';
 
-/** A page that crashes again this soon after it was opened again has no prospect. */
-const HOPELESS_MS = 60_000;
-/** How long a window keeps still before its size counts as the author's. */
-const SETTLED_MS = 300;
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+  attached: boolean;
+}
 
 /** Opens the window and returns at once; browser and page follow. What keeps them away is told to `onClosed`. */
 export function openWindow(settings: WindowSettings): DesktopWindow {
   const events = new EventEmitter<{ loaded: []; document: []; closed: [Error | null] }>();
   const page = openBrowserPage(settings);
+  const notifications: Notification[] = [];
+  let title = settings.title;
   let isOpen = true;
-  let hopeless: Error | null = null;
 
-  const link: PageLink = linkPage(page, {
+  const link = linkPage(page, {
     bridge: settings.bridge,
     deeds: {
-      answer: (channel: string, mark: number, ...args: unknown[]) => answerPage(settings, channel, mark, args),
-      go(address: string, opensNewWindow: boolean) {
+      answer: (channel: string, mark: number, ...args: unknown[]) => answerPage(settings, { channel, args, mark }),
+      go: (address: string, opensNewWindow: boolean) => {
         if (!opensNewWindow && settings.isOwnPage(address)) page.attempt('Page.navigate', { url: address });
         else settings.onForeignAddress(address, opensNewWindow);
       },
-      leave: (leaving: 'reload' | 'close') => leaver.leave(leaving),
-      notificationClicked: (id: number) => notifications.get(id)?.onClick(),
-      look: (path: string) => files.deeds.look(path),
-      choose: (folder: string, names: string[]) => files.deeds.choose(folder, names),
+      leave: (leaving: Leaving) => leave(leaving),
+      notificationClicked: (number: number) => notifications[number]?.onClick(),
+      look: (path: string) => files.look(path),
+      choose: (folder: string, names: string[]) => files.choose(folder, names),
     },
   });
 
   async function ask(question: MessageQuestion): Promise<number> {
     const cancelButton = question.cancelButton ?? 0;
-    const button = await link.ask('askQuestion', { ...question, cancelButton });
+    const button = await link.ask('askQuestion', question);
     return typeof button === 'number' ? button : cancelButton;
   }
 
   const files = fileDialogs(link, ask);
-  const leaver = guardLeaving(page, settings.isOwnPage, ask);
+  const { leave, reload, beforeLeaving } = guardLeaving(page, settings.isOwnPage, ask);
   answerRequests(page, settings);
-  closeNewWindows(page, settings);
   keepMinimumSize(page, settings);
-
-  let title = settings.title;
-  const notifications = new Map<number, Notification>();
 
   link.onDocument(() => events.emit('document'));
   page.on('Page.loadEventFired', () => {
@@ -54,48 +54,36 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     if (title !== settings.title) link.tell('showTitle', title);
     events.emit('loaded');
   });
-
-  let crashedAt = Number.NEGATIVE_INFINITY;
-  page.on('Inspector.targetCrashed', () => {
-    if (Date.now() - crashedAt < HOPELESS_MS) {
-      hopeless = new Error(
-        'The page stopped working twice within a minute, so its window was closed. Everything you had saved is safe: start again.',
-      );
-      return void page.close();
-    }
-    crashedAt = Date.now();
-    page.attempt('Page.navigate', { url: settings.page });
-    events.once('loaded', () => {
-      void ask({
-        title: 'The page was opened again',
-        message: 'The page stopped working and was opened again.',
-        detail: 'Everything you had saved is safe. Typing that was not saved is lost.',
-        buttons: ['OK'],
-        kind: 'warning',
-      });
-    });
+  reopenAfterCrash(page, settings.page, () => {
+    events.once('loaded', () => void ask(CRASH_NOTICE));
+  });
+  // One that opens although new windows are held back, as through the browser's own menu.
+  page.on('Target.targetCreated', ({ targetInfo }: { targetInfo: TargetInfo }) => {
+    if (targetInfo.type !== 'page' || targetInfo.attached) return;
+    page.attempt('Target.closeTarget', { targetId: targetInfo.targetId });
+    if (!settings.isOwnPage(targetInfo.url)) settings.onForeignAddress(targetInfo.url, true);
   });
 
   void page.closed.then((failure) => {
     isOpen = false;
-    events.emit('closed', hopeless ?? failure);
+    events.emit('closed', failure);
   });
   void showPage(page, link, settings);
 
-  const on = (name: 'loaded' | 'document' | 'closed') => (listener: (failure: Error | null) => void) => {
-    events.on(name, listener);
-    return () => void events.off(name, listener);
+  const hearOf = (event: 'loaded' | 'document' | 'closed') => (listener: (failure: Error | null) => void) => {
+    events.on(event, listener);
+    return () => void events.off(event, listener);
   };
 
   return {
     isOpen: () => isOpen,
     send: (channel, ...args) => link.tell('push', channel, ...args),
-    onLoaded: on('loaded'),
-    onDocument: on('document'),
-    onClosed: on('closed'),
-    beforeLeaving: leaver.beforeLeaving,
+    onLoaded: hearOf('loaded'),
+    onDocument: hearOf('document'),
+    onClosed: hearOf('closed'),
+    beforeLeaving,
     bringForward: () => void bringForward(page).catch(() => undefined),
-    reload: leaver.reload,
+    reload,
     close: () => page.close(),
     setProgress(progress) {
       const words = progress > 1 ? 'working' : `${Math.floor(progress * 100)}%`;
@@ -105,23 +93,23 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     },
     notifications: {
       isSupported: () => isOpen,
-      show(notification) {
-        const id = notifications.size;
-        notifications.set(id, notification);
-        link.tell('notify', id, notification.title, notification.body);
-      },
+      show: (notification) =>
+        link.tell('notify', notifications.push(notification) - 1, notification.title, notification.body),
     },
     ask,
     ...files.dialogs,
   };
 }
 
-async function answerPage(settings: WindowSettings, channel: string, mark: number, args: unknown[]): Promise<unknown> {
+async function answerPage(
+  settings: WindowSettings,
+  request: Parameters<WindowSettings['answer']>[0],
+): Promise<unknown> {
   try {
-    return await settings.answer({ channel, args, mark });
+    return await settings.answer(request);
   } catch (failure) {
     const sentence = failure instanceof Error ? failure.message : String(failure);
-    throw new Error(`Error invoking remote method '${channel}': Error: ${sentence}`);
+    throw new Error(`Error invoking remote method '${request.channel}': Error: ${sentence}`);
   }
 }
 
@@ -131,12 +119,13 @@ const colourOf = (hex: string) => {
 };
 
 async function showPage(page: BrowserPage, link: PageLink, settings: WindowSettings): Promise<void> {
-  // One after another without a wait: the browser takes them in this order.
+  // None waits for the one before: the browser takes them in this order.
   const steps = [
     page.command('Page.enable'),
     page.command('Runtime.enable'),
     page.command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     page.command('Target.setDiscoverTargets', { discover: true }),
+    // No white flash between two documents.
     page.command('Emulation.setDefaultBackgroundColorOverride', { color: colourOf(settings.backgroundColor) }),
     page.command('Browser.setDownloadBehavior', { behavior: 'deny' }),
     page.command('Browser.grantPermissions', {
@@ -146,40 +135,28 @@ async function showPage(page: BrowserPage, link: PageLink, settings: WindowSetti
     page.command('Page.navigate', { url: settings.page }),
     page.command('Page.resetNavigationHistory'),
   ];
-  // The window may be closed while it opens; `closed` tells of every failure to start.
+  // The author may close the window while it opens. What keeps the browser away is told when the window is gone.
   await Promise.all(steps).catch(() => undefined);
 }
 
-/** A window that opens although new ones are held back, as through the browser's own menu. */
-function closeNewWindows(page: BrowserPage, settings: WindowSettings): void {
-  page.on('Target.targetCreated', ({ targetInfo }: { targetInfo: { targetId: string; type: string; url: string } }) => {
-    if (targetInfo.type !== 'page') return;
-    console.log(targetInfo);
-    page.attempt('Target.closeTarget', { targetId: targetInfo.targetId });
-    if (!settings.isOwnPage(targetInfo.url)) settings.onForeignAddress(targetInfo.url, true);
-  });
-}
+/** A page that stops again this soon after it was opened again has no prospect. */
+const HOPELESS_MS = 60_000;
+const CRASH_NOTICE: MessageQuestion = {
+  title: 'The page stopped working and was opened again.',
+  message: 'Everything you had saved is safe. Typing that was not saved is lost.',
+  buttons: ['OK'],
+  kind: 'warning',
+};
 
-/** A browser lets a window shrink below any size, so it is put right once the author lets go. */
-function keepMinimumSize(page: BrowserPage, { minWidth, minHeight }: WindowSettings): void {
-  async function putRight(): Promise<void> {
-    const { windowId, bounds } = await page.command('Browser.getWindowForTarget');
-    const width = Math.max(bounds.width, minWidth);
-    const height = Math.max(bounds.height, minHeight);
-    if (bounds.windowState !== 'normal' || (width === bounds.width && height === bounds.height)) return;
-    await page.command('Browser.setWindowBounds', { windowId, bounds: { width, height } });
-  }
-  let settling: NodeJS.Timeout | undefined;
-  page.on('Page.frameResized', () => {
-    clearTimeout(settling);
-    settling = setTimeout(() => void putRight().catch(() => undefined), SETTLED_MS);
+function reopenAfterCrash(page: BrowserPage, address: string, onReopen: () => void): void {
+  let lastCrash = Number.NEGATIVE_INFINITY;
+  page.on('Inspector.targetCrashed', () => {
+    if (Date.now() - lastCrash < HOPELESS_MS) {
+      const why = 'The page stopped working twice within a minute, so its window was closed.';
+      return void page.close(new Error(`${why} Everything you had saved is safe: start again.`));
+    }
+    lastCrash = Date.now();
+    onReopen();
+    page.attempt('Page.navigate', { url: address });
   });
-}
-
-async function bringForward(page: BrowserPage): Promise<void> {
-  const { windowId, bounds } = await page.command('Browser.getWindowForTarget');
-  if (bounds.windowState === 'minimized') {
-    await page.command('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-  }
-  await page.command('Page.bringToFront');
 }

@@ -47,8 +47,7 @@ export function bridgeWorld(
       return () => void hearing.delete(listener);
     },
     expose(global: string, api: Exposed) {
-      const lend = (_: string, value: unknown) =>
-        typeof value === 'function' ? JSON.parse(page.write(value)) : value;
+      const lend = (_: string, value: unknown) => (typeof value === 'function' ? JSON.parse(page.write(value)) : value);
       page.emit('expose', JSON.stringify([global, api], lend));
     },
   };

@@ -29,9 +29,12 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds
 
         const shows = (fileName: string): boolean => {
           const endings = filters[filter.selectedIndex]?.extensions ?? ['*'];
-          return endings.some((ending) => ending === '*' || fileName.toLowerCase().endsWith(`.${ending.toLowerCase()}`));
+          return endings.some(
+            (ending) => ending === '*' || fileName.toLowerCase().endsWith(`.${ending.toLowerCase()}`),
+          );
         };
-        const selected = () => view.entries.filter(({ path }) => [...list.selectedOptions].some((o) => o.value === path));
+        const selected = () =>
+          view.entries.filter(({ path }) => [...list.selectedOptions].some((o) => o.value === path));
 
         function pathButton(label: string, path: string): HTMLButtonElement {
           const button = make('button', { type: 'button', textContent: label });
@@ -78,7 +81,10 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds
           const [first] = entries;
           if (!first) return;
           if (isFolder || !first.isFolder) name.value = entries.map((entry) => entry.name).join(' / ');
-          const details = [time.format(first.changedAt), first.isFolder ? '' : size.format(Math.ceil(first.size / 1000))];
+          const details = [
+            time.format(first.changedAt),
+            first.isFolder ? '' : size.format(Math.ceil(first.size / 1000)),
+          ];
           say(entries.length > 1 ? `${entries.length} selected` : details.filter(Boolean).join(', '));
         });
         list.addEventListener('dblclick', () => {

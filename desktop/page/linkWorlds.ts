@@ -18,7 +18,9 @@ export interface WorldLink {
   write(value: unknown): string;
   read(item: Item): unknown;
   /** A value that passes through this world without being read: the text of its item. */
-  Unread: new (text: string) => { text: string };
+  Unread: new (
+    text: string,
+  ) => { text: string };
 }
 
 /**
@@ -57,7 +59,10 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
     if (value instanceof Promise) {
       lastId += 1;
       const id = lastId;
-      value.then(write).catch(failureItem).then((item) => emit('settled', `[${id},${item}]`));
+      value
+        .then(write)
+        .catch(failureItem)
+        .then((item) => emit('settled', `[${id},${item}]`));
       return `{"promise":${id}}`;
     }
     return `{"value":${JSON.stringify(value)}}`;

@@ -1,4 +1,4 @@
-import type { linkWorlds as LinkWorlds, Item } from './linkWorlds';
+import type { Item, linkWorlds as LinkWorlds } from './linkWorlds';
 
 /** Runs in the page's own world before its scripts: gives it the globals that the bridge script exposes. */
 export function pageWorld(name: string, linkWorlds: typeof LinkWorlds): void {

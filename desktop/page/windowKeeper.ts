@@ -24,7 +24,8 @@ export function windowKeeper(askMain: AskMain): Deeds {
 
   // New tabs, bookmarks, history, printing, "Save page as" … : a browser's keys that mean nothing in this window. They
   // are held back last, when the page has had its chance to take them.
-  const BROWSER_KEYS = /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|(command )?(shift )?f5|(shift )?f3|f7)$/;
+  const BROWSER_KEYS =
+    /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|(command )?(shift )?f5|(shift )?f3|f7)$/;
   addEventListener('keydown', (event) => {
     const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
     const chord = `${command ? 'command ' : ''}${event.shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`;

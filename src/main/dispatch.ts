@@ -22,10 +22,48 @@ const selfCheck = (variable: HeadlessRun['variable'], run: HeadlessRun['run']): 
  * has its place in that order. A normal start loads none of their modules.
  */
 export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> = {
-  A: [],
+  A: [
+    selfCheck('KELMO_GRAPH_HEALTH', async () => (await import('./services/GraphClient')).runGraphHealthCheck()),
+    selfCheck('KELMO_CHAR_SMOKE', async () => (await import('./services/graph/characterSmoke')).runCharacterSmoke()),
+    selfCheck('KELMO_LOC_SMOKE', async () => (await import('./services/graph/locationSmoke')).runLocationSmoke()),
+    selfCheck('KELMO_ARC_SMOKE', async () => (await import('./services/graph/arcSmoke')).runArcSmoke()),
+    selfCheck('KELMO_DRAFT_SMOKE', async () => (await import('./services/graph/draftSmoke')).runDraftSmoke()),
+    selfCheck('KELMO_CKNOW_SMOKE', async () =>
+      (await import('./services/graph/chapterKnowledgeSmoke')).runChapterKnowledgeSmoke(),
+    ),
+    selfCheck('KELMO_ROLEREF_SMOKE', async () => (await import('./services/graph/roleRefSmoke')).runRoleRefSmoke()),
+    selfCheck('KELMO_BIBLE_FACTS_SMOKE', async () =>
+      (await import('./services/graph/bibleFactsSmoke')).runBibleFactsSmoke(),
+    ),
+    selfCheck('KELMO_BIBLE_RATIFY_SMOKE', async () =>
+      (await import('./services/graph/bibleRatifySmoke')).runBibleRatifySmoke(),
+    ),
+    selfCheck('KELMO_RATIFY_QUEUE_SMOKE', async () =>
+      (await import('./services/graph/ratificationQueueSmoke')).runRatificationQueueSmoke(),
+    ),
+    selfCheck('KELMO_UNWRITTEN', async () => (await import('./services/graph/unwrittenSmoke')).runUnwrittenSmoke()),
+  ],
   B: [
+    selfCheck('KELMO_REL_VOCAB_SMOKE', async () =>
+      (await import('./services/graph/relVocabularySmoke')).runRelVocabularySmoke(),
+    ),
+    selfCheck('KELMO_KINSHIP_VOCAB_SMOKE', async () =>
+      (await import('./services/graph/kinshipVocabularySmoke')).runKinshipVocabularySmoke(),
+    ),
+    selfCheck('KELMO_KINSHIP_QUERY_SMOKE', async () =>
+      (await import('./services/graph/kinshipQuerySmoke')).runKinshipQuerySmoke(),
+    ),
     selfCheck('KELMO_SERIES_DELETE_SMOKE', async () =>
       (await import('./services/seriesDeleteSmoke')).runSeriesDeleteSmoke(),
+    ),
+    selfCheck('KELMO_SUPERSESSION_SMOKE', async () =>
+      (await import('./services/graph/supersessionSmoke')).runSupersessionSmoke(),
+    ),
+    selfCheck('KELMO_RETCON_LEDGER', async () =>
+      (await import('./services/graph/retconLedgerSmoke')).runRetconLedgerSmoke(),
+    ),
+    selfCheck('KELMO_LEDGER_SCALE_SMOKE', async () =>
+      (await import('./services/graph/ledgerScaleSmoke')).runLedgerScaleSmoke(),
     ),
     selfCheck('KELMO_SECTION_CRUD', async () =>
       (await import('./services/sections/sectionCrudSmoke')).runSectionCrudSmoke(),
@@ -43,8 +81,28 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     selfCheck('KELMO_SECTION_BODY', async () =>
       (await import('./services/sections/sectionBodySmoke')).runSectionBodySmoke(),
     ),
+    selfCheck('KELMO_LIST_SEARCH', async () => (await import('./services/listSearchSmoke')).runListSearchSmoke()),
+    selfCheck('KELMO_AUTHORSHIP_SMOKE', async () =>
+      (await import('./services/graph/authorshipSmoke')).runAuthorshipSmoke(),
+    ),
+    selfCheck('KELMO_PROP_DOOR', async () => (await import('./services/graph/propDoorSmoke')).runPropDoorSmoke()),
+    selfCheck('KELMO_NAME_PICKER_SMOKE', async () =>
+      (await import('./services/graph/namePickerSmoke')).runNamePickerSmoke(),
+    ),
+    selfCheck('KELMO_SAVE_SMOKE', async () =>
+      (await import('./services/history/recordSaveSmoke')).runRecordSaveSmoke(),
+    ),
+    {
+      variable: 'KELMO_RESTORE_PROBE_DB',
+      when: 'is set',
+      isSelfCheck: false,
+      run: async () => (await import('./services/history/restoreProbe')).runRestoreProbe(),
+    },
     selfCheck('KELMO_TASK_REGISTRY_SMOKE', async () =>
       (await import('./services/taskRegistrySmoke')).runTaskRegistrySmoke(),
+    ),
+    selfCheck('KELMO_PERSIST_SMOKE', async () =>
+      (await import('./services/graph/persistenceSmoke')).runPersistenceSmoke(),
     ),
     selfCheck('KELMO_QUOTE_NORM_SMOKE', async () =>
       (await import('./services/ingestion/quoteNormSmoke')).runQuoteNormSmoke(),

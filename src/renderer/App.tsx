@@ -1,14 +1,15 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { HashRouter, Route, Routes, useLocation, useNavigate } from 'react-router';
+import { createHashRouter, Route, RouterProvider, Routes, useLocation, useNavigate } from 'react-router';
 import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/savedElsewhere';
 import { NAV_ENTRIES } from '../shared/types/navChrome';
-import { SECTION_NOUN } from '../shared/types/section';
 import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';
 import { Sidebar } from './components/layout/Sidebar';
 import { StatusBar } from './components/layout/StatusBar';
 import { SeriesDialogs } from './components/SeriesDialogs';
 import { NoticeDialog } from './components/shared/NoticeDialog';
+import { ArrangementsPage } from './pages/ArrangementsPage';
+import { ChapterPage } from './pages/ChapterPage';
 import { Dashboard } from './pages/Dashboard';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NotBuiltYet } from './pages/NotBuiltYet';
@@ -20,17 +21,12 @@ const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
 
 /** They stand after the pages that exist, and the first route that fits is the one shown. */
-const PAGES_TO_COME = [
-  ...NAV_ENTRIES,
-  { route: '/settings', label: 'Settings' },
-  { route: '/chapter/:chapterId', label: SECTION_NOUN },
-];
+const PAGES_TO_COME = [...NAV_ENTRIES, { route: '/settings', label: 'Settings' }];
 
-export const App = () => (
-  <HashRouter>
-    <AppContent />
-  </HashRouter>
-);
+/** One route for all: a page can then hold back a step that would lose typing. */
+const router = createHashRouter([{ path: '*', Component: AppContent }]);
+
+export const App = () => <RouterProvider router={router} />;
 
 function AppContent() {
   const openSeriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
@@ -47,6 +43,8 @@ function AppContent() {
           <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
             <Routes>
               <Route path="/" element={<Dashboard />} />
+              <Route path="/chapter/:chapterId" element={<ChapterPage />} />
+              <Route path="/arrangements" element={<ArrangementsPage />} />
               {PAGES_TO_COME.map(({ route, label }) => (
                 <Route key={route} path={route} element={<NotBuiltYet page={label} />} />
               ))}

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import { divergenceFromBranch } from '../../src/shared/sectionDivergence';
 import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
 import type { LineageRow } from '../../src/shared/types/section';
 import type { TaskRecord } from '../../src/shared/types/task';
@@ -113,6 +114,7 @@ test('the header chooses between a book, its chapters and their variants, and dr
   const chooser = page.getByRole('banner').getByRole('combobox');
   await chooser.waitFor();
   answerLate([row('z', 1, 'Too late')]);
+  await page.waitForTimeout(100);
   expect(await chooser.getByRole('option').allTextContents()).toEqual([
     'The whole book',
     'Chapter 1: Brine',

@@ -1,9 +1,14 @@
+import { registerBibleChannels } from './bible';
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
 import { registerEditorChannels } from './editors';
 import { assertEveryChannelAnswers, bindFrame, type Desk } from './frame';
+import { registerHistoryChannels } from './history';
+import { registerImageChannels } from './images';
+import { registerRecordChannels } from './records';
 import { registerSeriesChannels } from './series';
 import { registerSettingsChannels } from './settings';
+import { registerVariantChannels } from './variants';
 
 let registered = false;
 
@@ -15,7 +20,12 @@ export function registerIpcHandlers(desk: Desk): void {
   registerSeriesChannels();
   registerBookChannels();
   registerEditorChannels();
+  registerBibleChannels();
   registerCitationChannels();
+  registerHistoryChannels();
+  registerImageChannels();
+  registerRecordChannels();
+  registerVariantChannels();
   assertEveryChannelAnswers();
   registered = true;
 }

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { createRequire } from 'node:module';
 import type { Connection, Database, LbugValue, PreparedStatement } from '@ladybugdb/core';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graph/graphSchema';
 import { type GraphParams, inlineParams } from './graph/literals';
@@ -11,6 +12,9 @@ export { formatGraphLiteral } from './graph/literals';
 const log = createLogger('Graph');
 
 type Engine = typeof import('@ladybugdb/core');
+// Not imported: on a machine where the engine doesn't load, the application starts all the same and says so.
+const loadEngine = (): Engine => createRequire(import.meta.url)('@ladybugdb/core');
+
 export type GraphState = 'disconnected' | 'connecting' | 'connected' | 'error';
 
 const MEBIBYTE = 1024 * 1024;
@@ -21,6 +25,8 @@ const ADDRESS_SPACE = 16 * 1024 * MEBIBYTE;
 const FEW_ROWS = 10;
 
 let liveEngineClients = 0;
+
+type Write = (graph: GraphClient) => Promise<void>;
 
 const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));
 
@@ -36,6 +42,8 @@ export class GraphClient extends EventEmitter {
   private holdsEngine = false;
   private readonly prepared = new Map<string, PreparedStatement>();
   private lastTurn: Promise<unknown> = Promise.resolve();
+  /** The writes since a new graph began to be filled. */
+  private meanwhile: Write[] | null = null;
 
   getState(): GraphState {
     return this.state;
@@ -54,7 +62,7 @@ export class GraphClient extends EventEmitter {
     if (this.isOpen()) return;
     this.setState('connecting');
     try {
-      this.engine = await import('@ladybugdb/core');
+      this.engine = loadEngine();
       await this.connect(this.engine);
     } catch (failure) {
       this.setState('error');
@@ -71,9 +79,7 @@ export class GraphClient extends EventEmitter {
     const database = new engine.Database(':memory:', MEMORY_LIMIT, true, false, ADDRESS_SPACE);
     const connection = new engine.Connection(database, 1);
     await connection.init();
-    this.prepared.clear();
-    this.database = database;
-    this.connection = connection;
+    this.take(database, connection);
   }
 
   requireConn(): Connection {
@@ -119,6 +125,7 @@ export class GraphClient extends EventEmitter {
   }
 
   async writeTransaction(cypher: string, params?: GraphParams): Promise<void> {
+    this.meanwhile?.push((graph) => graph.writeTransaction(cypher, params));
     await this.query(cypher, params);
   }
 
@@ -127,6 +134,7 @@ export class GraphClient extends EventEmitter {
    * the engine goes through its tables once. A long series of rows is given some hundred at a time.
    */
   async writeRows(cypher: string, rows: GraphParams[]): Promise<void> {
+    this.meanwhile?.push((graph) => graph.writeRows(cypher, rows));
     const run = (statement: string, params: Record<string, LbugValue>) =>
       this.inTurn(async (connection) => rowsOf(await this.execute(connection, statement, params)));
     if (rows.length > FEW_ROWS) await run(`UNWIND $rows AS row ${cypher}`, { rows });
@@ -146,15 +154,35 @@ export class GraphClient extends EventEmitter {
     });
   }
 
-  /** Puts an empty graph in place of this one. The engine gives back the memory of deleted nodes only this way. */
-  async clear(): Promise<void> {
-    await this.inTurn(async (connection) => {
-      const { database } = this;
-      await this.connect(this.engine as Engine);
-      await initGraphSchema(this.requireConn());
-      await connection.close();
-      await database?.close();
-    });
+  /**
+   * Fills a new graph and puts it in the place of this one, which is there for everybody until then. What is written
+   * meanwhile is written into the new one as well. Emptying this one instead would not give its memory back.
+   */
+  async renew<T>(fill: (fresh: GraphClient) => Promise<T>): Promise<T> {
+    const fresh = new GraphClient();
+    const meanwhile: Write[] = [];
+    try {
+      await fresh.open();
+      await fresh.initSchema();
+      this.meanwhile = meanwhile;
+      const outcome = await fill(fresh);
+      await this.next(async () => {
+        for (const write of meanwhile) await write(fresh);
+        const { database, connection } = this;
+        this.take(fresh.database, fresh.connection);
+        fresh.take(database, connection);
+      });
+      return outcome;
+    } finally {
+      this.meanwhile = null;
+      await fresh.close();
+    }
+  }
+
+  private take(database: Database | null, connection: Connection | null): void {
+    this.prepared.clear();
+    this.database = database;
+    this.connection = connection;
   }
 
   /** Closes the graph after the statements that were given before. */
@@ -166,8 +194,8 @@ export class GraphClient extends EventEmitter {
         await this.connection?.close();
         await this.database?.close();
       } finally {
-        this.prepared.clear();
-        this.engine = this.database = this.connection = null;
+        this.engine = null;
+        this.take(null, null);
         this.setState('disconnected');
         log.info(
           liveEngineClients > 0 ? `Graph closed (engine still held by ${liveEngineClients} client(s))` : 'Graph closed',

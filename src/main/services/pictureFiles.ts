@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { extname, parse } from 'node:path';
 import sharp from 'sharp';
-import { resolveMediaPath } from './mediaStore';
 import { writeWhole } from '../files/writeWhole';
+import { resolveMediaPath } from './mediaStore';
 
 /**
  * Pictures as files of a series: each under the fingerprint of its bytes, so that one shown by many records is kept

@@ -59,3 +59,18 @@ export interface DeletedRecord {
   disowned: boolean;
   nameTakenNow: boolean;
 }
+
+/** What putting a record back to one of its saves would do, and what it would not. */
+export interface RestorePreview {
+  changes: { field: string; then: unknown; now: unknown }[];
+  notRestored: { field: string; reason: string }[];
+  /** Ties and pictures that can't come back, each in words. */
+  skippedTies: { tie: string; reason: string }[];
+  skippedPictures: { picture: string; reason: string }[];
+  /** The name of the record at that save, where it has another now. */
+  savedAs: string | null;
+}
+
+export interface BringBackPreview extends RestorePreview {
+  comesBackAs: string;
+}

@@ -24,3 +24,15 @@ export interface EntityImage extends SavedImage {
 export interface ImageEdits {
   items: (PictureWords & ({ id: string } | { fileName: string }))[];
 }
+
+/** A picture as a page shows it, with the addresses of its file and of the small copy. */
+export interface ImageView extends Omit<EntityImage, 'fileName' | 'thumbName'> {
+  url: string;
+  thumbUrl: string;
+}
+
+export interface StagedImage {
+  fileName: string;
+  url: string;
+  thumbUrl: string;
+}

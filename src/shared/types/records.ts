@@ -84,6 +84,8 @@ export interface KnowledgeStoryArc {
   escalationPoints: EscalationPoint[];
 }
 
+export type ArcRenaming = { ok: true } | { ok: false; reason: string };
+
 /** A role that characters serve in the story, or a note to keep beside the bible. */
 export interface KnowledgeNote {
   name: string;

@@ -1,3 +1,5 @@
+import type { BibleSubjectKind } from './bible';
+
 /** Two versions of one subject, or two faces of one person. The smaller name stands first. */
 export interface VariantLink {
   refA: string;
@@ -20,6 +22,36 @@ export interface VariantReason {
   reason: string;
   recordedBy: string;
   updatedAt: string;
+}
+
+/** The records that can stand in several realities of the story. */
+export type VariantKind = Extract<BibleSubjectKind, 'character' | 'location' | 'prop'>;
+
+/** What a link says: two versions of one record or of one scene, or two faces of one person. */
+export type VariantAxis = VariantKind | 'event' | 'persona';
+
+export interface VariantOptions {
+  /** Begins with what the other version says of itself, as the author's word. */
+  copyFields: boolean;
+  reason?: string;
+  /** Whether the copied facts are canon; they are unless it says no. */
+  inCanon?: boolean;
+}
+
+export interface VariantCreation {
+  /** The name of the new record. */
+  key: string;
+  copiedFields: number;
+  /** Lists that were copied too, which no fact can state. */
+  skippedArrayFields: number;
+  reasonRecorded: boolean;
+  writtenFactIds: string[];
+}
+
+/** Somebody who is in a scene more than once, each time from another reality. */
+export interface ConvergingFigure {
+  figure: string;
+  members: string[];
 }
 
 /** A version that a meeting made or found, and the participant it stands for. */

@@ -39,12 +39,19 @@ test('each client has a graph of its own, whatever the others do', async () => {
   expect(await graph.query(READ, { name: difficult.name })).toHaveLength(1);
 });
 
-test('an emptied graph takes everything again', async () => {
-  await graph.query(WRITE, difficult);
-  await graph.clear();
-  expect(await graph.query(READ, { name: difficult.name })).toEqual([]);
-  await graph.query(WRITE, difficult);
-  expect(await graph.query(READ, { name: difficult.name })).toHaveLength(1);
+test('a graph is renewed behind the back of those who use it', async () => {
+  await graph.query(WRITE, { ...difficult, name: 'Old' });
+  const names = () => graph.query('MATCH (c:Character) RETURN c.name AS name ORDER BY c.name');
+  const renewal = graph.renew(async (fresh) => {
+    await fresh.query(WRITE, { ...difficult, name: 'New' });
+    expect(await names()).toEqual([{ name: 'Old' }]);
+    await graph.writeTransaction(WRITE, { ...difficult, name: 'Meanwhile' });
+    return 'filled';
+  });
+  expect(await renewal).toBe('filled');
+  expect(await names()).toEqual([{ name: 'Meanwhile' }, { name: 'New' }]);
+  await expect(graph.renew(() => Promise.reject(new Error('overtaken')))).rejects.toThrow('overtaken');
+  expect(await names()).toHaveLength(2);
 });
 
 const secret = join(tmpdir(), `graph-secret-${process.pid}.csv`);

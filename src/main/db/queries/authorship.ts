@@ -18,9 +18,12 @@ export function getAuthorshipDeclaration(): AuthorshipDeclaration | null {
 }
 
 /** Says whose work the series is. A later answer replaces this one, and keeps the scanned name unless it brings another. */
-export function declareAuthorship({ scannedAuthorName, ...answer }: NewAuthorshipDeclaration): AuthorshipDeclaration {
+export function declareAuthorship(answer: NewAuthorshipDeclaration): AuthorshipDeclaration {
+  const { isOriginalAuthor, declaredBy, source, scannedAuthorName } = answer;
   const declaration = {
-    ...answer,
+    isOriginalAuthor,
+    declaredBy,
+    source,
     declaredAt: new Date().toISOString(),
     ...(scannedAuthorName ? { scannedAuthorName } : {}),
   };

@@ -14,7 +14,15 @@ import type { BibleFact, QuotedPassage } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../database';
 import { perConnection } from '../perConnection';
 import { countRows } from './countRows';
-import { byActor, byOrigin, factIdsOf, factImage, recordFactChangesOn, writeFactEntry } from './factHistory';
+import {
+  byActor,
+  byOrigin,
+  type FactIds,
+  factIdsOf,
+  factImage,
+  recordFactChangesOn,
+  writeFactEntry,
+} from './factHistory';
 
 const { bibleFactEvidence, bibleFacts } = schema;
 
@@ -29,7 +37,7 @@ export interface FactInput {
   origin: FactOrigin;
   confidence: FactConfidence;
   reasoning?: string;
-  evidence?: EvidenceInput[];
+  evidence?: readonly EvidenceInput[];
   /** False for what a source says that isn't canon itself. */
   inCanon?: boolean;
 }
@@ -219,11 +227,15 @@ const RULINGS = {
   ),
 };
 
+/** Runs a write to the fact tables of the series in force, and logs what it did to the facts it is told of. */
+export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: () => T): T =>
+  recordFactChangesOn(getRawDatabase(), by, ids, write);
+
 /** Stamps the ruling even when the flag stands as asked: from then on no reading changes it. */
 function ruleOn(id: string, flag: keyof typeof RULINGS, to: boolean, actor: BibleActor): BibleFact | null {
   const raw = getRawDatabase();
   const now = new Date().toISOString();
-  recordFactChangesOn(raw, byActor(actor), [id], () => RULINGS[flag](raw).run({ id, to: Number(to), actor, now }));
+  recordFactChanges(byActor(actor), [id], () => RULINGS[flag](raw).run({ id, to: Number(to), actor, now }));
   return getFact(id);
 }
 
@@ -262,7 +274,7 @@ export const setFactsCanonicalByIds = (ids: readonly string[], inCanon: boolean,
 /** Deletes facts with their passages; their history stays. */
 export function deleteFactsByIds(ids: readonly string[], by: Provenance): number {
   const deletion = getDatabase().delete(bibleFacts).where(inArray(bibleFacts.id, idsGiven)).prepare();
-  return recordFactChangesOn(getRawDatabase(), by, ids, () => deletion.run({ ids: JSON.stringify(ids) }).changes);
+  return recordFactChanges(by, ids, () => deletion.run({ ids: JSON.stringify(ids) }).changes);
 }
 
 export const deleteFactsForSubject = (kind: string, ref: string, by: Provenance): number =>

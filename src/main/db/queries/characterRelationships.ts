@@ -54,7 +54,7 @@ export const listRelationshipsFor = (name: string): CharacterRelationship[] =>
 
 export const countCharacterRelationships = (): number => countRows(characterRelationships);
 
-const tieOf = ({ fromRef, toRef, relType, ...details }: CharacterRelationship): CharacterTie => ({
+export const tieOf = ({ fromRef, toRef, relType, ...details }: CharacterRelationship): CharacterTie => ({
   from: fromRef,
   to: toRef,
   type: relType,

@@ -1,6 +1,7 @@
-import { and, eq, getTableColumns, max, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, max, type Placeholder, sql } from 'drizzle-orm';
 import type { EntityImage, SavedImage } from '../../../shared/types/image';
-import { getDatabase, schema } from '../database';
+import { getDatabase, type SeriesDatabase, schema } from '../database';
+import { perConnection } from '../perConnection';
 import { countRows } from './countRows';
 
 const { entityImages } = schema;
@@ -9,23 +10,26 @@ const { updatedAt, ...columns } = getTableColumns(entityImages);
 /** A picture to add; without a place in the order it becomes the record's last. */
 export type NewEntityImage = Omit<EntityImage, 'id' | 'createdAt' | 'sortIndex'> & { sortIndex?: number };
 
-const isOf = (kind: string, ref: string) => and(eq(entityImages.kind, kind), eq(entityImages.ref, ref));
+const isOf = (kind: string | Placeholder, ref: string | Placeholder) =>
+  and(eq(entityImages.kind, kind), eq(entityImages.ref, ref));
 
 const imageOf = (stored: EntityImage): EntityImage => ({ ...stored, addedBy: stored.addedBy || 'human' });
 
-/** Pictures in the order in which each record shows its own. */
-const imagesWhere = (where?: SQL): EntityImage[] =>
-  getDatabase()
+/** The order in which a record shows its pictures. */
+export const IMAGE_ORDER = [entityImages.sortIndex, entityImages.createdAt, entityImages.id];
+
+const imagesOf = perConnection((series: SeriesDatabase) =>
+  series
     .select(columns)
     .from(entityImages)
-    .where(where)
-    .orderBy(entityImages.sortIndex, entityImages.createdAt, entityImages.id)
-    .all()
-    .map(imageOf);
+    .where(isOf(sql.placeholder('kind'), sql.placeholder('ref')))
+    .orderBy(...IMAGE_ORDER)
+    .prepare(),
+);
 
 /** The record's pictures; the first is its face. */
-export const listEntityImages = (kind: string, ref: string): EntityImage[] => imagesWhere(isOf(kind, ref));
-export const listImagesOfKind = (kind: string): EntityImage[] => imagesWhere(eq(entityImages.kind, kind));
+export const listEntityImages = (kind: string, ref: string): EntityImage[] =>
+  imagesOf(getDatabase()).all({ kind, ref }).map(imageOf);
 
 export const primaryImageFor = (kind: string, ref: string): EntityImage | null =>
   listEntityImages(kind, ref)[0] ?? null;

@@ -3,6 +3,8 @@ import type { VariantLink, VariantRuling } from '../../../shared/types/variants'
 import { getDatabase, schema } from '../database';
 import { countRows } from './countRows';
 
+export { closeGroups as groupVariants } from '../../../shared/variantGroups';
+
 /**
  * Which records are versions of one subject, and what the author ruled about pairs that might be. Every read and write
  * names its axis, since names of different axes may coincide, and every pair comes with the smaller name first.

@@ -9,13 +9,13 @@ import { withPassages } from './bibleFacts';
 const { bibleFacts } = schema;
 
 /**
- * The facts that rest on no citation: all of their passages are of the kind that states nothing. These passages are read
- * in the order of the table, since looking up each by its fact takes three times as long.
+ * The facts that rest on no citation: all of their passages are of the kinds that state nothing. The plus sign keeps the
+ * database from looking up every passage by its fact, which takes three times as long as reading the table once.
  */
 const UNCITED = `
-  SELECT fact_id FROM bible_fact_evidence NOT INDEXED
+  SELECT fact_id FROM bible_fact_evidence
   WHERE locator IN (${quoted(NON_CITATION_LOCATORS)})
-  GROUP BY fact_id
+  GROUP BY +fact_id
   HAVING count(*) = (SELECT count(*) FROM bible_fact_evidence AS any_of WHERE any_of.fact_id = bible_fact_evidence.fact_id)`;
 
 function matching({

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { BibleActor, FactOrigin, Provenance } from '../../../shared/types/bible';
 import type { RawDatabase } from '../database';
 import { perConnection } from '../perConnection';
+import { BIBLE_SUBJECT_KIND_CHECK } from '../tables/checks';
 import { FACT_HISTORY_DDL } from '../tables/history';
 
 /**
@@ -114,16 +115,11 @@ export function writeFactEntry(
   return change.act;
 }
 
-/**
- * Runs a write to the fact tables and logs what it did to the facts it is told of, all in one transaction. Given as a
- * function, the ids are listed again after the write, which then finds the facts that it created.
- */
-export function recordFactChangesOn<T>(
-  raw: RawDatabase,
-  by: Provenance,
-  ids: readonly string[] | (() => readonly string[]),
-  write: () => T,
-): T {
+/** Given as a function, the ids are listed again after the write, which finds the facts that it created. */
+export type FactIds = readonly string[] | (() => readonly string[]);
+
+/** Runs a write to the fact tables and logs what it did to the facts it is told of, all in one transaction. */
+export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: FactIds, write: () => T): T {
   return raw.transaction(() => {
     const listIds = typeof ids === 'function' ? ids : () => ids;
     const before = new Map(listIds().map((id) => [id, factImage(raw, id)]));
@@ -147,8 +143,8 @@ export const REF_NAMES_CHARACTER = `subject_kind IN ('relationship', 'skill')
 
 /** The facts of any kind filed under one of the names, and those of the ties and skills that name it. */
 export function factIdsNaming(raw: RawDatabase, names: readonly string[]): string[] {
-  const naming = raw
-    .prepare(`SELECT id FROM bible_facts WHERE subject_ref = @name OR (${REF_NAMES_CHARACTER}) ORDER BY rowid`)
-    .pluck();
+  // Every kind is listed because the index begins with the kind: without it the whole table is read.
+  const filed = `subject_kind IN (${BIBLE_SUBJECT_KIND_CHECK}) AND subject_ref = @name`;
+  const naming = raw.prepare(`SELECT id FROM bible_facts WHERE (${filed}) OR (${REF_NAMES_CHARACTER})`).pluck();
   return [...new Set(names.flatMap((name) => naming.all({ name }) as string[]))];
 }

@@ -4,6 +4,7 @@ import type { Provenance } from '../../../shared/types/bible';
 import { PICTURED_KINDS, type RecordSave, type SaveSource } from '../../../shared/types/history';
 import { getRawDatabase, type RawDatabase } from '../database';
 import { perConnection } from '../perConnection';
+import { HOLDS_PICTURES } from '../tables/history';
 import { quoted } from '../tables/table';
 
 /**
@@ -159,7 +160,7 @@ export const listLatestDeletedNotes = (): RecordSave[] =>
 const savesPicture = perConnection((raw: RawDatabase) =>
   raw.prepare(
     `SELECT 1 FROM record_saves
-     WHERE subject_kind IN (${quoted(PICTURED_KINDS)}) AND instr(snapshot, '"images":[{') > 0 AND instr(snapshot, ?) > 0`,
+     WHERE subject_kind IN (${quoted(PICTURED_KINDS)}) AND ${HOLDS_PICTURES} AND instr(snapshot, ?) > 0`,
   ),
 );
 

@@ -34,9 +34,11 @@ function recordsOf(table: string, { canonState, query }: SubjectQueueFilter): St
   const raw = getRawDatabase();
   const columns = raw.prepare('SELECT name FROM pragma_table_info(?)').pluck().all(table);
   if (!columns.includes('in_canon')) return [];
-  const standing = { proposal: 'in_canon = 0', canon: 'in_canon = 1', all: 'TRUE' }[canonState ?? 'all'] ?? 'TRUE';
+  const conditions = ['name LIKE ?'];
+  if (canonState === 'proposal') conditions.push('in_canon = 0');
+  if (canonState === 'canon') conditions.push('in_canon = 1');
   return raw
-    .prepare(`SELECT * FROM ${table} WHERE ${standing} AND name LIKE ?`)
+    .prepare(`SELECT * FROM ${table} WHERE ${conditions.join(' AND ')}`)
     .all(`%${query?.trim() ?? ''}%`) as StoredRow[];
 }
 

@@ -81,19 +81,13 @@ const isUnclear = (kind: string, ref: string): boolean =>
 
 /** A test of whether a subject still has a record. It reads the names of a kind once, and only a proven loss fails it. */
 export function subjectExistsCheck(): (kind: string, ref: string) => boolean {
-  const raw = getRawDatabase();
-  const known = new Map<string, Set<unknown>>();
+  const refs = new Map<string, Set<unknown>>();
+  const read = (query: string): Set<unknown> => new Set(getRawDatabase().prepare(query).pluck().all());
   return (kind, ref) => {
-    if (!Object.hasOwn(REFS_OF, kind) || isUnclear(kind, ref)) return true;
-    const refs =
-      known.get(kind) ??
-      new Set(
-        raw
-          .prepare(REFS_OF[kind] as string)
-          .pluck()
-          .all(),
-      );
-    known.set(kind, refs);
-    return refs.has(ref);
+    const query = REFS_OF[kind];
+    if (!query || isUnclear(kind, ref)) return true;
+    const known = refs.get(kind) ?? read(query);
+    refs.set(kind, known);
+    return known.has(ref);
   };
 }

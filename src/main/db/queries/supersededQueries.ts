@@ -33,7 +33,7 @@ export interface ReplacedValue {
   ratified?: boolean;
   inCanon?: boolean;
   sourceFactId?: string;
-  evidence?: EvidenceInput[];
+  evidence?: readonly EvidenceInput[];
 }
 
 const evidenceOfRecords = perConnection((series: SeriesDatabase) =>

@@ -19,10 +19,14 @@ export const parseMinted = (stored: unknown): MintedEntry[] =>
     })
     .filter(({ kind, ref }) => kind !== '' && ref !== '');
 
-/** Keeps what a meeting made. Minted again, it grows in place and stays the act that it was. */
+/**
+ * Keeps what a meeting made. Minted again, it grows in place and stays the act that it was; its scene may be another one
+ * by then, since what is derived anew from the text can take the first away.
+ */
 export function upsertMint(mint: Omit<VariantMint, 'createdAt' | 'updatedAt'>): void {
-  const { minted, inCanon, canonWhy, label, ...act } = mint;
+  const { minted, variantEventId, inCanon, canonWhy, label, ...act } = mint;
   const made = {
+    variantEventId,
     mintedJson: JSON.stringify(minted.map(({ kind, ref, sourceRef }) => ({ kind, ref, sourceRef }))),
     inCanon,
     canonWhy,

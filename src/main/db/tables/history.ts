@@ -1,6 +1,8 @@
+import { sql } from 'drizzle-orm';
 import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/citationReview';
 import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
+import { SAVE_SOURCES } from '../../../shared/types/history';
 import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK } from './checks';
 import { quotation } from './quotation';
 import {
@@ -16,7 +18,8 @@ import {
   times,
 } from './table';
 
-const SAVE_SOURCES = ['yours', 'imported', 'tool', 'restored'] as const;
+/** Snapshots that may name a picture's file. A search takes the index only when it says the same words. */
+export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;
 
 /** A record as each save left it. A row with an act is a note of something done at once, never a restore point. */
 export const recordSaves = table(
@@ -38,6 +41,7 @@ export const recordSaves = table(
   (self) => [
     oneOf(self.source, quoted(SAVE_SOURCES)),
     index('idx_record_saves_subject').on(self.subjectKind, self.subjectRef),
+    index('idx_record_saves_pictured').on(self.subjectKind).where(sql.raw(HOLDS_PICTURES)),
   ],
 );
 

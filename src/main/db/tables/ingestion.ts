@@ -94,6 +94,7 @@ export const ingestionCandidates = table(
     index('idx_ingestion_candidates_document').on(self.documentId),
     index('idx_ingestion_candidates_promotable').on(self.status, self.promotedAt),
     index('idx_ingestion_candidates_run').on(self.runId),
+    index('idx_ingestion_candidates_title').on(self.candidateType, self.title),
   ],
 );
 

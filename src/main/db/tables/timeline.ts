@@ -1,5 +1,5 @@
 import { index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { ANCHOR_KINDS, PARTICIPANT_KINDS } from '../../../shared/types/timeline';
+import { ANCHOR_KINDS, ANCHOR_SETTERS, PARTICIPANT_KINDS } from '../../../shared/types/timeline';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** The events of the story in story order. */
@@ -18,11 +18,11 @@ export const storyEvents = table(
     occurredRef: text(),
     revealChapter: integer(),
     ...times(),
-    anchorSetBy: text({ enum: ['clock', 'author'] }),
+    anchorSetBy: text({ enum: ANCHOR_SETTERS }),
   },
   (self) => [
     oneOf(self.anchorKind, quoted(ANCHOR_KINDS)),
-    oneOf(self.anchorSetBy, quoted(['clock', 'author'])),
+    oneOf(self.anchorSetBy, quoted(ANCHOR_SETTERS)),
     index('idx_story_events_seq').on(self.seqIndex),
     index('idx_story_events_occurred').on(self.occurredRef),
   ],

@@ -9,39 +9,36 @@ import { getCharacter } from './characters';
 import { getCharacterRelationships } from './characterTies';
 import { createRecord } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
-import type { GraphRow } from './rows';
 
 // Records say episode where the stores say chapter.
+
+/** The nodes alone, for whoever writes many at once. */
+export const setupNodes = recordNodes<SetupPayoffRecord>(
+  'SetupPayoff',
+  (setup) => ({ ...setup, payoffChapter: toChapter(setup.payoffEpisode) }),
+  ({ payoffChapter, ...setup }) => ({ ...setup, payoffEpisode: String(payoffChapter) }) as SetupPayoffRecord,
+);
+
+export const chapterStateNodes = recordNodes<ChapterState>(
+  'ChapterState',
+  ({ episodeNumber, characterStates = {}, ...lists }) => ({ chapterNumber: episodeNumber, characterStates, ...lists }),
+  ({ chapterNumber, characterStates, openQuestions, immediateConsequences }) => ({
+    episodeNumber: Number(chapterNumber),
+    characterStates: parseCharacterStates(characterStates),
+    openQuestions: toStringArray(openQuestions),
+    immediateConsequences: toStringArray(immediateConsequences),
+  }),
+);
 
 const setups = {
   kind: 'setup_payoff' as const,
   rows: { get: getSetupPayoff, upsert: storeSetupPayoff },
-  nodes: recordNodes<SetupPayoffRecord>(
-    'SetupPayoff',
-    (setup) => ({ ...setup, payoffChapter: toChapter(setup.payoffEpisode) }),
-    ({ payoffChapter, ...setup }) => ({ ...setup, payoffEpisode: String(payoffChapter) }) as SetupPayoffRecord,
-  ),
+  nodes: setupNodes,
 };
-
-const stateOf = ({ chapterNumber, characterStates, openQuestions, immediateConsequences }: GraphRow): ChapterState => ({
-  episodeNumber: Number(chapterNumber),
-  characterStates: parseCharacterStates(characterStates),
-  openQuestions: toStringArray(openQuestions),
-  immediateConsequences: toStringArray(immediateConsequences),
-});
-
 const states = {
   kind: 'chapter_state' as const,
   rows: { get: (chapter: string) => getStoredChapterState(Number(chapter)), upsert: storeChapterState },
-  nodes: recordNodes<ChapterState>(
-    'ChapterState',
-    ({ episodeNumber, characterStates = {}, ...lists }) => ({
-      chapterNumber: episodeNumber,
-      characterStates,
-      ...lists,
-    }),
-    stateOf,
-  ),
+  nodes: chapterStateNodes,
 };
 
 export const upsertSetupPayoff = (
@@ -49,13 +46,13 @@ export const upsertSetupPayoff = (
   setupPayoff: Given<SetupPayoffRecord> & { setup: string },
 ): Promise<void> => createRecord(setups, graph, setupPayoff.setup, setupPayoff);
 
-export const getSetupPayoffs = (graph: GraphClient): Promise<SetupPayoffRecord[]> => setups.nodes.list(graph);
+export const getSetupPayoffs = (graph: GraphClient): Promise<SetupPayoffRecord[]> => setupNodes.list(graph);
 
 export const upsertChapterState = (graph: GraphClient, chapterState: ChapterState): Promise<void> =>
   createRecord(states, graph, String(Number(chapterState.episodeNumber) || 0), chapterState);
 
 export const getChapterState = (graph: GraphClient, episodeNumber: number): Promise<ChapterState | null> =>
-  states.nodes.get(graph, episodeNumber);
+  chapterStateNodes.get(graph, episodeNumber);
 
 export async function queryCharacterKnowledge(
   graph: GraphClient,
@@ -66,7 +63,7 @@ export async function queryCharacterKnowledge(
   if (!character) return null;
   const { name, currentStatus, secrets, runningThreads } = character;
   const ties = await getCharacterRelationships(graph, name);
-  const past = (await states.nodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
+  const past = (await chapterStateNodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
   return {
     ...{ name, currentStatus, secrets, runningThreads },
     relationships: ties.map(({ from, to, type, ...props }) => ({

@@ -1,4 +1,10 @@
 /** What can be done to characters and to the series as a whole, each in its row and in the graph. */
+
+export {
+  listAllDurableRelationships,
+  listDurableRelationshipsFor,
+} from '../../db/queries/characterRelationships';
+export { applyCharacterLists, checkCharacterLists } from './characterEdits';
 export { mergeCharacters } from './characterMerge';
 export { addCharacterSkill, getCharacterSkills, removeCharacterSkill, writeSkillEdge } from './characterSkills';
 export {
@@ -15,5 +21,6 @@ export {
   removeCharacterRelationship,
   writeRelationshipEdge,
 } from './characterTies';
+export * from './characterVariants';
 export { dropUnregisteredIdentityTokens } from './identityTokens';
 export { getSeriesBible, SERIES_BIBLE_SET_COLS, updateSeriesBible } from './seriesBibleGraph';

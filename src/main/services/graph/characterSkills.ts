@@ -7,22 +7,31 @@ import type { GraphClient } from '../GraphClient';
 import { recordAuthoredSkill } from './authoredWrites';
 import { mirror } from './mirroredRecords';
 
-/** Writes the edges of whole skills, in the place of those that the characters had. */
-export async function putSkills(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
-  const rows = skills.map(({ charRef, skillName, level }) => ({ charRef, skillName, level }));
-  const held = '(c:Character {name: row.charRef})-[has:HAS_SKILL]->(:Skill {name: row.skillName})';
+/** Writes the edges of skills from nodes that were just made and have none. */
+export async function createSkillEdges(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
+  const rows = skills.map((skill) => ({ ...skill }));
   await Promise.all([
-    graph.writeRows('MATCH (c:Character {name: row.charRef}) MERGE (:Skill {name: row.skillName})', rows),
-    graph.writeRows(`MATCH ${held} DELETE has`, rows),
+    graph.writeRows('MATCH (:Character {name: row.charRef}) MERGE (:Skill {name: row.skillName})', rows),
     graph.writeRows(
-      'MATCH (c:Character {name: row.charRef}), (s:Skill {name: row.skillName}) CREATE (c)-[:HAS_SKILL {level: row.level}]->(s)',
+      'MATCH (c:Character {name: row.charRef}) MATCH (s:Skill {name: row.skillName}) CREATE (c)-[:HAS_SKILL {level: row.level}]->(s)',
       rows,
     ),
   ]);
 }
 
-export const writeSkillEdge = (graph: GraphClient, charRef: string, skillName: string, level = ''): Promise<void> =>
-  putSkills(graph, [{ charRef, skillName, level }]);
+const DELETE = 'MATCH (:Character {name: $charRef})-[has:HAS_SKILL]->(:Skill {name: $skillName}) DELETE has';
+
+export async function writeSkillEdge(
+  graph: GraphClient,
+  charRef: string,
+  skillName: string,
+  level = '',
+): Promise<void> {
+  await Promise.all([
+    graph.writeTransaction(DELETE, { charRef, skillName }),
+    createSkillEdges(graph, [{ charRef, skillName, level }]),
+  ]);
+}
 
 /** Skills are shared between characters, and one that nobody has any more is gone. */
 export const cleanupOrphanSkills = (graph: GraphClient): Promise<void> =>
@@ -56,19 +65,13 @@ export async function addCharacterSkill(
     upsertCharacterSkill(charName, skillName, level);
     if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
   });
-  const stored = listSkillsFor(charName).filter((skill) => skill.skillName === skillName);
-  await mirror(() => putSkills(graph, stored));
+  const stored = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
+  await mirror(() => writeSkillEdge(graph, charName, skillName, stored?.level));
 }
 
 export async function removeCharacterSkill(graph: GraphClient, charName: string, skillName: string): Promise<void> {
   if (isDatabaseInForce()) deleteCharacterSkill(charName, skillName);
   await mirror(() =>
-    Promise.all([
-      graph.writeTransaction(
-        'MATCH (:Character {name: $charName})-[has:HAS_SKILL]->(:Skill {name: $skillName}) DELETE has',
-        { charName, skillName },
-      ),
-      cleanupOrphanSkills(graph),
-    ]),
+    Promise.all([graph.writeTransaction(DELETE, { charRef: charName, skillName }), cleanupOrphanSkills(graph)]),
   );
 }

@@ -1,23 +1,15 @@
+import { CHARACTER_FIELDS, fieldNames } from '../../../shared/bibleFields';
 import { must, runOnGraph } from '../runKit/graph';
 import * as characters from './characterGraph';
 
-const fixture = {
-  ...{ fullName: 'Ada Byron', age: '36', role: 'protagonist', occupation: 'analyst', build: 'slight', psychology: 'restless' },
-  ...{ distinctiveFeatures: 'ink on her cuffs', movementStyle: 'brisk', wardrobeTendency: 'plain', coreMotivation: 'proof' },
-  ...{ greatestFear: 'idleness', fatalFlaw: "o'hubris", moralCode: 'never guess', defenseMechanisms: 'irony' },
-  ...{ vocabularyLevel: 'learned', humorStyle: 'dry', stressResponse: 'counts', primaryLanguage: 'en', secrets: 'a debt' },
-  ...{ arcStartState: 'alone', arcGrowthDirection: 'trusting', arcEndState: 'part of a crew', currentStatus: 'active' },
-  ...{ runningThreads: 'the cipher', gender: '', pronouns: '' },
-};
+const texts = Object.fromEntries(fieldNames(CHARACTER_FIELDS, 'scalar').map((field) => [field, `her ${field}`]));
+const fixture = { ...texts, fatalFlaw: "o'hubris", gender: '', pronouns: '' };
 
 export const runCharacterSmoke = (): Promise<0 | 1> =>
   runOnGraph('CHAR_SMOKE', async (graph) => {
-    await characters.createCharacter(graph, {
-      ...{ ...fixture, name: 'Ada', aliases: [], speechPatterns: ['precise', 'wry'], verbalTics: ['quite'] },
-      ...{ sampleLines: ["It's done."], additionalLanguages: ['fr'] },
-    });
-    const noLists = { speechPatterns: [], verbalTics: [], sampleLines: [], additionalLanguages: [] };
-    await characters.createCharacter(graph, { ...fixture, name: 'Grace', ...noLists });
+    const speech = { speechPatterns: ['precise', 'wry'], verbalTics: ['quite'], sampleLines: ["It's done."] };
+    await characters.createCharacter(graph, { ...fixture, name: 'Ada', ...speech, additionalLanguages: ['fr'] });
+    await characters.createCharacter(graph, { ...fixture, name: 'Grace' });
 
     const ada = await characters.getCharacter(graph, 'Ada');
     must(ada?.name === 'Ada' && ada.fatalFlaw === "o'hubris", 'getCharacter mismatch (param-binding/escaping)');

@@ -14,20 +14,17 @@ import type { GraphClient } from '../GraphClient';
 import { recordAuthoredRelationship } from './authoredWrites';
 import { mirror } from './mirroredRecords';
 
-const ENDS = '(a:Character {name: row.fromRef}), (b:Character {name: row.toRef})';
 const DETAILS = RELATIONSHIP_PROP_COLS.map((detail) => `${detail}: row.${detail}`).join(', ');
+const CREATE = `MATCH (a:Character {name: row.fromRef}) MATCH (b:Character {name: row.toRef}) CREATE (a)-[:CHARACTER_REL {type: row.relType, ${DETAILS}}]->(b)`;
+const DELETE =
+  'MATCH (:Character {name: $from})-[tie:CHARACTER_REL {type: $type}]->(:Character {name: $to}) DELETE tie';
 
-/** Writes the edges of whole ties, in the place of those of the same types. Both characters have to be there. */
-export async function putTies(graph: GraphClient, ties: CharacterRelationship[]): Promise<void> {
-  const rows = ties.map((tie) => ({ ...tie }));
-  await Promise.all([
-    graph.writeRows(
-      'MATCH (:Character {name: row.fromRef})-[tie:CHARACTER_REL {type: row.relType}]->(:Character {name: row.toRef}) DELETE tie',
-      rows,
-    ),
-    graph.writeRows(`MATCH ${ENDS} CREATE (a)-[:CHARACTER_REL {type: row.relType, ${DETAILS}}]->(b)`, rows),
-  ]);
-}
+/** Writes the edges of ties between nodes that were just made and have none. Where a character is missing, so is the tie. */
+export const createTieEdges = (graph: GraphClient, ties: CharacterRelationship[]): Promise<void> =>
+  graph.writeRows(
+    CREATE,
+    ties.map((tie) => ({ ...tie })),
+  );
 
 /** Adds what is given to the edge of a tie, or makes it. */
 export async function writeRelationshipEdge(
@@ -92,9 +89,9 @@ export async function addCharacterRelationship(
     if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
   });
   const stored = listRelationshipsFor(from).filter(
-    (tie) => tie.toRef === to && tie.relType === type && tie.fromRef === from,
+    (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
   );
-  await mirror(() => putTies(graph, stored));
+  await mirror(() => Promise.all([graph.writeTransaction(DELETE, { from, to, type }), createTieEdges(graph, stored)]));
 }
 
 export async function removeCharacterRelationship(
@@ -104,10 +101,5 @@ export async function removeCharacterRelationship(
   type: string,
 ): Promise<void> {
   if (isDatabaseInForce()) deleteCharacterRelationship(from, to, type);
-  await mirror(() =>
-    graph.writeTransaction(
-      'MATCH (:Character {name: $from})-[tie:CHARACTER_REL {type: $type}]->(:Character {name: $to}) DELETE tie',
-      { from, to, type },
-    ),
-  );
+  await mirror(() => graph.writeTransaction(DELETE, { from, to, type }));
 }

@@ -13,8 +13,8 @@ import { listRelationshipsFor } from '../../db/queries/characterRelationships';
 import { listSkillsFor } from '../../db/queries/characterSkills';
 import { GENEROUS, type Given } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
-import { cleanupOrphanSkills, putSkills } from './characterSkills';
-import { putTies } from './characterTies';
+import { cleanupOrphanSkills, createSkillEdges } from './characterSkills';
+import { createTieEdges } from './characterTies';
 import { createRecord, deleteRecord, updateRecord } from './mirroredRecords';
 import { nodeOf, recordNodes } from './recordNodes';
 
@@ -31,8 +31,8 @@ async function putCharacter(graph: GraphClient, record: CharacterRecord): Promis
   if (isDatabaseInForce()) {
     await Promise.all([
       characterNodes.put(graph, [record]),
-      putTies(graph, listRelationshipsFor(record.name)),
-      putSkills(graph, listSkillsFor(record.name)),
+      createTieEdges(graph, listRelationshipsFor(record.name)),
+      createSkillEdges(graph, listSkillsFor(record.name)),
     ]);
     return;
   }

@@ -19,17 +19,12 @@ import type {
   KinshipUnknown,
 } from '../../../shared/types/kinshipQuery';
 import type { RelationshipType } from '../../../shared/types/vocabulary';
-import { listCharacterProfiles } from '../../db/queries/characterProfiles';
+import { type CharacterIdentity, listCharacterIdentities } from '../../db/queries/characterIdentities';
 import { listCharacterRelationships } from '../../db/queries/characterRelationships';
 import { kinshipTermMap, listRelationshipTypes } from '../../db/queries/vocabularies';
 
 export const DEFAULT_MAX_PATHS = 5000;
 
-interface Person {
-  name: string;
-  gender: string;
-  occupation: string;
-}
 type Types = ReadonlyMap<string, RelationshipType>;
 /** A stored tie as it is walked from one of its ends. */
 type ReadTie = Omit<KinshipHop, 'term'>;
@@ -72,7 +67,10 @@ function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, R
 const holds = (text: string, part: string): boolean => text.toLowerCase().includes(part.toLowerCase());
 
 /** What the text never said can't be checked, and that isn't a no. But a no elsewhere settles it. */
-function judge({ name, gender, occupation }: Person, filter: KinshipFilter | null): boolean | KinshipUnknown {
+function judge(
+  { name, gender, occupation }: CharacterIdentity,
+  filter: KinshipFilter | null,
+): boolean | KinshipUnknown {
   let unknown: KinshipUnknown | null = null;
   if (filter?.gender) {
     if (gender === '') unknown = 'gender-unknown';
@@ -98,7 +96,7 @@ const leadsThrough = ({ start, hops }: KinshipPath, name: string): boolean =>
 
 /** The whole cast with its ties, read once for a question. */
 interface Cast {
-  people: Map<string, Person>;
+  people: Map<string, CharacterIdentity>;
   types: Types;
   terms: KinshipTermMap;
   ties: CharacterRelationship[];
@@ -106,11 +104,10 @@ interface Cast {
 }
 
 function readCast(): Cast {
-  const people = listCharacterProfiles().map(({ name, gender, occupation }) => ({ name, gender, occupation }));
   const types = new Map(listRelationshipTypes().map((type) => [type.type, type]));
   const ties = listCharacterRelationships();
   return {
-    people: new Map(people.map((person) => [person.name, person])),
+    people: new Map(listCharacterIdentities().map((person) => [person.name, person])),
     types,
     terms: kinshipTermMap(),
     ties,
@@ -118,7 +115,8 @@ function readCast(): Cast {
   };
 }
 
-const personOf = ({ people }: Cast, name: string): Person => people.get(name) ?? { name, gender: '', occupation: '' };
+const personOf = ({ people }: Cast, name: string): CharacterIdentity =>
+  people.get(name) ?? { name, gender: '', occupation: '' };
 
 /** What the character is whom the tie is read from, to the one it leads to. */
 const wordFor = (cast: Cast, { from, readType }: ReadTie): string =>
@@ -133,8 +131,7 @@ type Test = (name: string, filter: KinshipFilter | null) => boolean;
 /** Everyone who may start, with the word for what the required tie makes them. */
 function findStarts(cast: Cast, { start, startTie }: KinshipQuerySpec, passesTest: Test): Map<string, string> {
   const starts = new Map<string, string>();
-  for (const name of inOrder(cast.people.keys())) {
-    if (!passesTest(name, start)) continue;
+  for (const name of inOrder([...cast.people.keys()].filter((name) => passesTest(name, start)))) {
     const [tie] = startTie ? sortedBy(tiesToFollow(cast, name, startTie), ({ readType, to }) => [readType, to]) : [];
     if (tie) starts.set(name, wordFor(cast, tie));
     else if (!startTie) starts.set(name, '');
@@ -187,8 +184,9 @@ export function assembleKinshipQuery(spec: KinshipQuerySpec): KinshipQueryResult
     if (paths.length === 0) break;
   }
 
+  // The starts stand in order, and a step keeps the order of the paths that it carries on.
   const matches = new Map<string, KinshipMatch>();
-  for (const path of sortedBy(paths, (path) => [path.start, signature(path)])) {
+  for (const path of paths) {
     const match = matches.get(path.start);
     if (match) match.paths.push(path);
     else matches.set(path.start, { name: path.start, term: starts.get(path.start) ?? '', paths: [path] });
@@ -197,7 +195,10 @@ export function assembleKinshipQuery(spec: KinshipQuerySpec): KinshipQueryResult
   const { people, types, ties } = cast;
   const sum = (count: 'cyclesBroken' | 'pathsTruncated') => walks.reduce((total, walk) => total + walk[count], 0);
   return {
-    matches: [...matches.values()],
+    matches: [...matches.values()].map((match) => ({
+      ...match,
+      paths: sortedBy(match.paths, (path) => [signature(path)]),
+    })),
     audit: {
       charactersConsidered: people.size,
       tiesInCorpus: ties.length,

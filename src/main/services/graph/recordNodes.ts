@@ -35,7 +35,10 @@ export async function putNodes(graph: GraphClient, table: NodeTable, given: Grap
   const nodes = given.map((node) => nodeOf(table, node));
   const properties = Object.keys(NODE_PROPERTIES[table]).map((property) => `${property}: row.${property}`);
   await Promise.all([
-    graph.writeRows(`MATCH (n:${table} {${key}: row.${key}}) DETACH DELETE n`, nodes),
+    graph.writeRows(
+      `MATCH (n:${table} {${key}: row.${key}}) DETACH DELETE n`,
+      nodes.map((node) => ({ [key]: node[key] as GraphValue })),
+    ),
     graph.writeRows(`CREATE (:${table} {${properties.join(', ')}})`, nodes),
   ]);
 }

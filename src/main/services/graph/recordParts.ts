@@ -54,7 +54,7 @@ export function recordNodesWithParts<Stored extends { name: string }, Part>(
         records.put(graph, given),
         putNodes(graph, partTable, [...parts.values()]),
         graph.writeRows(
-          `MATCH (r:${table} {name: row.owner}), (part:${partTable} {${partKey}: row.part}) CREATE (r)-[:${edge}]->(part)`,
+          `MATCH (r:${table} {name: row.owner}) MATCH (part:${partTable} {${partKey}: row.part}) CREATE (r)-[:${edge}]->(part)`,
           [...parts.values()].map((part) => ({ owner: part.owner as string, part: part[partKey] as string })),
         ),
       ]);

@@ -15,7 +15,8 @@ export const SERIES_BIBLE_SET_COLS = [
   ...fieldNames(SERIES_BIBLE_FIELDS, 'array'),
 ];
 
-const nodes = recordNodes<KnowledgeSeriesBible>(
+/** The node alone, for whoever fills a whole graph. */
+export const seriesBibleNodes = recordNodes<KnowledgeSeriesBible>(
   'SeriesBible',
   (bible) => ({ ...bible, id: SINGLETON }),
   ({ id, ...bible }) => bible as unknown as KnowledgeSeriesBible,
@@ -29,7 +30,7 @@ const seriesBible = {
     update: (_: string, given: Given<KnowledgeSeriesBible>) => stored.updateSeriesBible(given),
   },
   nodes: {
-    ...nodes,
+    ...seriesBibleNodes,
     get: async (graph: GraphClient): Promise<KnowledgeSeriesBible> =>
       (await getSeriesBible(graph)) ?? ({} as KnowledgeSeriesBible),
   },
@@ -42,4 +43,5 @@ export const updateSeriesBible = (
   actor: BibleActor,
 ): Promise<void> => updateRecord(seriesBible, graph, SINGLETON, changes, actor);
 
-export const getSeriesBible = (graph: GraphClient): Promise<KnowledgeSeriesBible | null> => nodes.get(graph, SINGLETON);
+export const getSeriesBible = (graph: GraphClient): Promise<KnowledgeSeriesBible | null> =>
+  seriesBibleNodes.get(graph, SINGLETON);

@@ -10,7 +10,8 @@ import {
   listHistoryEnds,
   listNewestSavesAfter,
 } from '../../db/queries/recordSaves';
-import { type ListedKind, listSavedRecords, namesIn, type SavedRecord, savedRowOf } from '../../db/queries/savedForms';
+import { type ListedKind, listTouched, namesIn, takeRecordStock } from '../../db/queries/recordStock';
+import { savedRowOf } from '../../db/queries/savedForms';
 import { provenanceOfCandidate } from '../../db/queries/textProvenance';
 import { differingFields, recordSave } from './recordSave';
 import { inHistory, noteGone, type Write } from './savedWrites';
@@ -22,68 +23,52 @@ import { setAsideDeleted } from './setAside';
 export const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;
 export const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference', 'lexicon'] as const;
 
-interface Stock {
-  kinds: readonly ListedKind[];
-  records: Map<string, SavedRecord>;
-  /** Where the History of each subject ended, and where all of them did. */
-  ends: Map<string, number>;
-  end: number;
-}
-
-const takeStock = (kinds: readonly ListedKind[]): Stock => ({
-  kinds,
-  records: listSavedRecords(kinds),
-  ends: isDatabaseInForce() ? listHistoryEnds() : new Map(),
-  end: isDatabaseInForce() ? lastRecordSavePlace() : 0,
-});
-
-interface RecordChange extends Omit<SavedRecord, 'form'> {
-  /** Null for a record that the write made. */
+interface RecordChange {
+  kind: ListedKind;
+  ref: string;
+  /** Null where the write made the record. */
   before: SavedForm | null;
-  after: SavedForm;
-  /** The newest entry from before the change; null for none. */
+  /** Null where it removed the record. */
+  after: SavedForm | null;
+  /** The newest entry from before the write; null for none. */
   lastBefore: RecordSave | null;
 }
 
-interface RecordLoss extends SavedRecord {
-  /** Whether its History went along to another name, as a merge takes it. */
-  isCarried: boolean;
-}
-
 /**
- * What became of the records since stock was taken. A write may take minutes, and what the author saves in the meantime
- * is hers: such a record is compared with how her Save left it.
+ * Looks at all records now, and again when the answer is called: that lists what became of them. A write may take
+ * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
  */
-function compareWithStock({ kinds, records, ends, end }: Stock): { changed: RecordChange[]; gone: RecordLoss[] } {
-  const savedSince = listNewestSavesAfter(end);
-  const now = listSavedRecords(kinds);
-  const changed = [...now].flatMap(([id, { kind, ref, form }]) => {
-    const save = savedSince.get(id);
-    const before = save?.act === 'deleted' ? null : (save?.snapshot ?? records.get(id)?.form ?? null);
-    if (before && differingFields(before, form).length === 0) return [];
-    return { kind, ref, before, after: form, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
-  });
-  const gone = [...records].flatMap(([id, { kind, ref, form }]) => {
-    const save = savedSince.get(id);
-    if (now.has(id) || save?.act === 'deleted') return [];
-    return { kind, ref, form: save?.snapshot ?? form, isCarried: ends.has(id) && !anySaveUnder(kind, ref) };
-  });
-  return { changed, gone };
+function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
+  if (!isDatabaseInForce()) return () => [];
+  const [stock, ends, end] = [takeRecordStock(kinds), listHistoryEnds(), lastRecordSavePlace()];
+  return () => {
+    const savedSince = listNewestSavesAfter(end);
+    const now = takeRecordStock(kinds);
+    return listTouched(stock, now).flatMap(({ kind, ref }) => {
+      const id = subjectQueueId(kind, ref);
+      const save = savedSince.get(id);
+      const before = save?.act === 'deleted' ? null : (save?.snapshot ?? stock.formOf(kind, ref));
+      const after = now.formOf(kind, ref);
+      const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
+      return isAsItWas ? [] : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+    });
+  };
 }
 
 /** Something done at once, such as a merge: every record it touched gets a note of it. */
 export async function notedWrite<T>(act: string, write: Write<T>, { method }: { method?: string } = {}): Promise<T> {
-  const stock = takeStock(NOTED_KINDS);
+  const listChanges = watchRecords(NOTED_KINDS);
   const outcome = await write();
   inHistory(() => {
-    const { changed, gone } = compareWithStock(stock);
-    for (const { kind, ref, before, after, lastBefore } of changed) {
-      // What an undo brings back goes on with the History of its name.
-      if (!before && act !== 'undo') setAsideDeleted(kind, ref);
-      recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
-    }
-    for (const { kind, ref, form, isCarried } of gone) {
-      if (!isCarried) noteGone(kind, ref, form, act === 'disown' ? 'deleted' : act, method);
+    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
+      if (after) {
+        // What an undo brings back goes on with the History of its name.
+        if (!before && act !== 'undo') setAsideDeleted(kind, ref);
+        recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
+      } else if (before && (!lastBefore || anySaveUnder(kind, ref))) {
+        // A merge takes the History of a name along, and then nothing ends here.
+        noteGone(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
+      }
     }
   });
   return outcome;
@@ -109,7 +94,7 @@ export async function notedOneWrite<T>(
 
 /** Makes records elsewhere than in their editor, such as on the map: each begins its History with how it was made. */
 export async function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: Write<T>): Promise<T> {
-  const known = new Map(kinds.map((kind) => [kind, namesIn(kind)]));
+  const known = new Map(isDatabaseInForce() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
   const outcome = await write();
   inHistory(() => {
     for (const [kind, names] of known) {
@@ -129,7 +114,7 @@ export type ReportPromoted = (candidateId: string, kind: string, ref: string) =>
 
 /** A promotion of what was read: every record it made or changed names the text it came from. */
 export async function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<T>): Promise<T> {
-  const stock = takeStock(PROMOTED_KINDS);
+  const listChanges = watchRecords(PROMOTED_KINDS);
   const candidateOf = new Map<string, string>();
   const ownCandidates = new Set<string>();
   const outcome = await write((candidateId, kind, ref) => {
@@ -139,7 +124,8 @@ export async function promotedWrite<T>(write: (report: ReportPromoted) => T | Pr
   inHistory(() => {
     const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
     const common = commonProvenance([...texts.values()]);
-    for (const { kind, ref, before, after, lastBefore } of compareWithStock(stock).changed) {
+    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
+      if (!after) continue;
       if (!before) setAsideDeleted(kind, ref);
       const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
       recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });

@@ -32,13 +32,6 @@ function recordOthers(kind: HistoryKind, others: Map<string, SavedForm | null>):
   }
 }
 
-const running = new Set<Promise<unknown>>();
-
-/** Waits for the Saves under way, which may be about to use a picture that looks unused. */
-export const settleSavedWrites = async (): Promise<void> => {
-  await Promise.allSettled(running);
-};
-
 interface SavedWriteOptions {
   /** The name of the record after the write, when the write renames it. */
   refAfter?: string;
@@ -49,24 +42,11 @@ interface SavedWriteOptions {
 }
 
 /** The Save of one record. */
-export function savedWrite<T>(
+export async function savedWrite<T>(
   kind: HistoryKind,
   ref: string,
   write: Write<T>,
-  options: SavedWriteOptions = {},
-): Promise<T> {
-  const save = runSavedWrite(kind, ref, write, options);
-  running.add(save);
-  const forget = () => running.delete(save);
-  save.then(forget, forget);
-  return save;
-}
-
-async function runSavedWrite<T>(
-  kind: HistoryKind,
-  ref: string,
-  write: Write<T>,
-  { refAfter = ref, source = 'yours', alsoRefs = [], method }: SavedWriteOptions,
+  { refAfter = ref, source = 'yours', alsoRefs = [], method }: SavedWriteOptions = {},
 ): Promise<T> {
   const own = new Set([ref, refAfter]);
   // Before the write, since a rename carries the record's own History to the new name.

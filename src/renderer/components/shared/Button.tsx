@@ -7,6 +7,7 @@ const TONES = {
   danger: 'border-transparent bg-danger-solid px-4 text-on-accent hover:bg-danger-solid/85',
   /** Stands beside a heading or in a row, without a frame. */
   quiet: 'border-transparent px-2 text-muted hover:bg-border/40 hover:text-text-strong',
+  quietDanger: 'border-transparent px-2 text-danger-text hover:bg-danger-solid hover:text-on-accent',
 };
 
 export interface ButtonProps extends ComponentProps<'button'> {

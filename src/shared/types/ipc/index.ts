@@ -1,13 +1,17 @@
 import type { SeriesRecord } from '../series';
 import type { TaskRecord } from '../task';
 import { APP_CHANNELS } from './app';
+import { BIBLE_CHANNELS } from './bible';
 import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
 import { EDITOR_CHANNELS } from './editors';
+import { HISTORY_CHANNELS } from './history';
+import { RECORD_CHANNELS } from './records';
 import { SERIES_CHANNELS } from './series';
 import { SETTINGS_CHANNELS } from './settings';
 import { TASK_CHANNELS } from './tasks';
+import { VARIANT_CHANNELS } from './variants';
 
 /** Every request the page can make: one row a channel, one file a catalogue. */
 export const CHANNELS = {
@@ -17,7 +21,11 @@ export const CHANNELS = {
   ...EDITOR_CHANNELS,
   ...SETTINGS_CHANNELS,
   ...TASK_CHANNELS,
+  ...BIBLE_CHANNELS,
   ...CITATION_CHANNELS,
+  ...HISTORY_CHANNELS,
+  ...RECORD_CHANNELS,
+  ...VARIANT_CHANNELS,
 };
 
 /** Everything the main process tells the page unasked. */

@@ -72,13 +72,17 @@ test('a scene that is minted again stays one act with what it made last', () => 
   };
   const made = { kind: 'character', ref: 'Ada (older)', sourceRef: '' };
   mints.upsertMint({ ...mint, minted: [], inCanon: true });
-  mints.upsertMint({ ...mint, mintId: 'second', minted: [made], inCanon: false });
-  expect(mints.listMints()).toMatchObject([{ mintId: 'first', minted: [made], inCanon: false }]);
+  mints.upsertMint({ ...mint, mintId: 'second', variantEventId: 'trial 3', minted: [made], inCanon: false });
+  expect(mints.listMints()).toMatchObject([
+    { mintId: 'first', variantEventId: 'trial 3', minted: [made], inCanon: false },
+  ]);
   expect(mints.listMintedRefs()).toEqual(
     new Map([['character:Ada (older)', { inCanon: false, sourceEventId: 'trial' }]]),
   );
   getRawDatabase().prepare('UPDATE variant_mints SET minted_json = ?').run('[null, 3, {"kind": "prop"}]');
   expect(mints.getMintById('first')?.minted).toEqual([]);
+  mints.deleteMint('first');
+  expect(mints.getMintByEvent('trial')).toBeNull();
 });
 
 test('the first picture in order is the face, and a new one comes last', () => {

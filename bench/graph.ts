@@ -1,0 +1,96 @@
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { closeDatabase, initDatabase } from '../src/main/db/database';
+import { listCharacterProfiles } from '../src/main/db/queries/characterProfiles';
+import { listCharacterRelationships } from '../src/main/db/queries/characterRelationships';
+import type { GraphClient } from '../src/main/services/GraphClient';
+import { rebuildGraphReplacingAll } from '../src/main/services/GraphRebuilder';
+import { characterNodes, getCharacters, updateCharacter } from '../src/main/services/graph/characters';
+import { createTieEdges } from '../src/main/services/graph/characterTies';
+import { assembleKinshipQuery } from '../src/main/services/graph/kinshipQuery';
+import type { GraphParams } from '../src/main/services/graph/literals';
+import { inBatches, nodeOf } from '../src/main/services/graph/recordNodes';
+import { withGraph } from '../src/main/services/runKit/graph';
+import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { longSeries } from './longSeries';
+
+async function timed(runs: number, job: (run: number) => unknown): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < runs; run += 1) {
+    const began = performance.now();
+    await job(run);
+    times.push(performance.now() - began);
+  }
+  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+}
+
+const compare = (what: string, ours: number, bare?: number): void =>
+  console.log(
+    `${what.padEnd(32)}${ours.toFixed(1).padStart(8)} ms${bare === undefined ? '' : `   bare engine${bare.toFixed(1).padStart(8)} ms`}`,
+  );
+
+const created = (row: GraphParams): string =>
+  Object.keys(row)
+    .map((property) => `${property}: row.${property}`)
+    .join(', ');
+
+/** What the engine needs to take in the same nodes and edges when nothing is there before them. */
+async function fillBare(graph: GraphClient, nodes: GraphParams[], ties: GraphParams[]): Promise<void> {
+  const node = `CREATE (:Character {${created(nodes[0] as GraphParams)}})`;
+  const { fromRef, toRef, relType, ...details } = ties[0] as GraphParams;
+  const ends = 'MATCH (a:Character {name: row.fromRef}) MATCH (b:Character {name: row.toRef})';
+  const tie = `${ends} CREATE (a)-[:CHARACTER_REL {type: row.relType, ${created(details)}}]->(b)`;
+  await inBatches(nodes, (some) => graph.writeRows(node, some));
+  await inBatches(ties, (some) => graph.writeRows(tie, some));
+}
+
+/** The graph of a long series: filling it, saving into it, and asking it. */
+export const measure = (): Promise<void> =>
+  withTemporaryFolder(async (folder) => {
+    const series = join(folder, 'taleweft.db');
+    copyFileSync(longSeries(), series);
+    initDatabase(series);
+    const people = listCharacterProfiles();
+    const ties = listCharacterRelationships();
+    const nodes = people.map((person) => nodeOf('Character', { ...person }));
+    const changed = (at: number) => ({ name: people[at]?.name as string, role: `pilot ${at}` });
+
+    await withGraph((bare) =>
+      withGraph(async (graph) => {
+        const fill = async () => {
+          await inBatches(people, (some) => characterNodes.put(graph, some));
+          await inBatches(ties, (some) => createTieEdges(graph, some));
+        };
+        const bareFill = await timed(1, () =>
+          fillBare(
+            bare,
+            nodes,
+            ties.map((tie) => ({ ...tie })),
+          ),
+        );
+        compare(`${people.length} characters, ${ties.length} ties`, await timed(1, fill), bareFill);
+
+        const pauses = monitorEventLoopDelay({ resolution: 1 });
+        pauses.enable();
+        compare('rebuilding the whole graph', await timed(3, () => rebuildGraphReplacingAll(graph)));
+        pauses.disable();
+        compare('  longest hold of the main loop', pauses.max / 1e6);
+
+        compare(
+          'saving a character',
+          await timed(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),
+          await timed(200, (at) => bare.query('MATCH (c:Character {name: $name}) SET c.role = $role', changed(at))),
+        );
+        compare(
+          'reading all characters',
+          await timed(5, () => getCharacters(graph)),
+          await timed(5, () => characterNodes.list(bare)),
+        );
+        const tie = { types: [], category: null, followImplied: false, where: null };
+        const question = { start: null, startTie: null, steps: [tie, tie, tie], maxPaths: 0 };
+        compare('asking for kin in three steps', await timed(5, () => assembleKinshipQuery(question)));
+      }),
+    );
+    closeDatabase();
+  });

@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto';
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
+import { listCharacterNames } from '../src/main/db/queries/characterProfiles';
+import { saveCharacterEdits } from '../src/main/services/graph/characterEdits';
+import { notedWrite } from '../src/main/services/history/notedWrites';
+import { listDeletedRecords } from '../src/main/services/history/readHistory';
+import { withGraph } from '../src/main/services/runKit/graph';
+import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { longSeries } from './longSeries';
+import { medianMs, show } from './timing';
+
+const SAVES = 50_000;
+
+/** Ends the History of every tenth record with its delete, as after years of work. */
+function fillHistory(names: string[]): void {
+  const raw = getRawDatabase();
+  const insert = raw.prepare(
+    `INSERT INTO record_saves (id, subject_kind, subject_ref, snapshot, source, saved_at, act)
+     VALUES (?, 'character', ?, ?, 'yours', '2026-01-01T00:00:00.000Z', ?)`,
+  );
+  const snapshot = JSON.stringify({ name: 'Somebody', psychology: 'calm and '.repeat(300), images: [] });
+  raw.transaction(() => {
+    for (let at = 0; at < SAVES; at += 1) {
+      insert.run(randomUUID(), `${names[at % names.length]} once`, snapshot, at % 10 === 0 ? 'deleted' : null);
+    }
+  })();
+}
+
+async function medianOf(runs: number, job: (run: number) => Promise<unknown>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < runs; run += 1) {
+    const began = performance.now();
+    await job(run);
+    times.push(performance.now() - began);
+  }
+  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+}
+
+/** Saving with History, and reading it, in a long series. */
+export const measure = (): Promise<void> =>
+  withTemporaryFolder((folder) =>
+    withGraph(async (graph) => {
+      const series = join(folder, 'taleweft.db');
+      copyFileSync(longSeries(), series);
+      initDatabase(series);
+      const names = listCharacterNames();
+      fillHistory(names);
+      const raw = getRawDatabase();
+
+      const update = raw.prepare('UPDATE character_profiles SET build = ? WHERE name = ?');
+      const bareSave = medianMs(200, (at) => update.run(`lean ${at}`, names[at]));
+      const save = (at: number, role: string) => saveCharacterEdits(graph, names[at] as string, { role });
+      show("an editor's first Save", await medianOf(200, (at) => save(at, 'a pilot')), bareSave);
+      show("an editor's next Save", await medianOf(200, (at) => save(at, 'a smuggler')), bareSave);
+
+      const readAll = () => raw.prepare('SELECT * FROM character_profiles').all();
+      show('an act on nothing', await medianOf(9, () => notedWrite('canon', () => undefined)), medianMs(9, readAll));
+
+      const notes = raw.prepare("SELECT * FROM record_saves WHERE act = 'deleted'");
+      show(
+        'the Deleted list',
+        medianMs(9, listDeletedRecords),
+        medianMs(9, () => notes.all()),
+      );
+      closeDatabase();
+    }),
+  );

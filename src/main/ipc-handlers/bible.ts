@@ -1,0 +1,34 @@
+import { declareAuthorship, offerReflagAsNonCanon, resolveAuthorship } from '../db/queries/authorship';
+import { ratifyFactsByIds, setFactCanonical, setFactRatified, setFactsCanonicalByIds } from '../db/queries/bibleFacts';
+import { listFactHistory, listFactHistoryById } from '../db/queries/factHistoryEntries';
+import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/subjectQueue';
+import { assembleSupersededFor } from '../db/queries/supersededQueries';
+import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/graph/bibleFacts';
+import { assembleRetconLedger } from '../services/graph/retconLedger';
+import { notedWrite } from '../services/history/notedWrites';
+import { handle } from './frame';
+
+export function registerBibleChannels(): void {
+  handle('bible:assembleFacts', assembleBibleFacts);
+  handle('bible:ratifyFact', ({ id, ratified }) => setFactRatified(id, ratified, 'human'));
+  handle('bible:setFactCanonical', ({ id, inCanon, actor }) => setFactCanonical(id, inCanon, actor));
+  handle('bible:assembleRatificationQueue', (filter) => assembleRatificationQueue(filter));
+  handle('bible:ratifyFactsBulk', ({ ids, ratified }) => ratifyFactsByIds(ids, ratified, 'human'));
+  handle('bible:setFactsCanonicalBulk', ({ ids, inCanon, actor }) => setFactsCanonicalByIds(ids, inCanon, actor));
+  handle('bible:migrationCanonOffer', offerMigrationCanonPull);
+  handle('bible:assembleSubjectQueue', (filter) => assembleSubjectQueue(filter));
+  handle('bible:setSubjectsCanonicalBulk', ({ ids, inCanon, actor }) =>
+    notedWrite('canon', () => setSubjectsCanonicalByIds(ids, inCanon, actor)),
+  );
+  handle('bible:supersededFor', ({ subjectKind, subjectRef }) => assembleSupersededFor(subjectKind, subjectRef));
+  handle('bible:retconLedger', (filter) => assembleRetconLedger(filter));
+
+  handle('history:factEntries', ({ kind, ref, field }) => listFactHistory(kind, ref, field));
+  handle('history:factEntriesById', listFactHistoryById);
+
+  handle('authorship:get', resolveAuthorship);
+  handle('authorship:declare', declareAuthorship);
+  handle('authorship:reflagOffer', offerReflagAsNonCanon);
+  handle('authorship:reflagApply', ({ ids, actor }) => setFactsCanonicalByIds(ids, false, actor));
+  handle('authorship:reflagUndo', ({ ids, actor }) => setFactsCanonicalByIds(ids, true, actor));
+}

@@ -1,0 +1,70 @@
+import { type HistoryKind, isHistoryKind } from '../../shared/types/history';
+import { currentDatabasePath } from '../db/database';
+import { bringBack, previewBringBack } from '../services/history/bringBack';
+import { listDeletedRecords, readRecordHistory } from '../services/history/readHistory';
+import { restoreSave } from '../services/history/restore';
+import { previewRestore } from '../services/history/restorePlan';
+import { createLogger } from '../services/logger';
+import { mediaRootFor } from '../services/mediaStore';
+import { getDesk, handle, handleSeriesWrite } from './frame';
+
+const log = createLogger('IPC');
+
+const mediaRoot = (): string => mediaRootFor(currentDatabasePath());
+
+function historyKind(channel: string, kind: string): HistoryKind {
+  if (!isHistoryKind(kind)) throw new Error(`${channel} — "${kind}" has no History`);
+  return kind;
+}
+
+/** Logs why a write was refused, and refuses it all the same. */
+async function logged<T>(what: string, write: () => Promise<T>): Promise<T> {
+  try {
+    return await write();
+  } catch (failure) {
+    log.warn(`${what} — refused: ${failure instanceof Error ? failure.message : failure}`);
+    throw failure;
+  }
+}
+
+export function registerHistoryChannels(): void {
+  handle('history:listFor', ({ kind, ref }) => readRecordHistory(historyKind('history:listFor', kind), ref));
+
+  handle('history:restorePreview', ({ kind, ref, saveId }) => {
+    const preview = previewRestore(historyKind('history:restorePreview', kind), ref, saveId, mediaRoot());
+    const changed = preview.changes.map(({ field }) => field).join();
+    log.info(`history:restorePreview ${kind} "${ref}" save=${saveId} changes=[${changed}]`);
+    return preview;
+  });
+
+  handleSeriesWrite('history:restore', ({ kind, ref, saveId }) => {
+    const checked = historyKind('history:restore', kind);
+    const what = `history:restore ${kind} "${ref}"`;
+    log.info(`${what} save=${saveId} — start`);
+    return logged(what, async () => {
+      const save = await restoreSave(getDesk().graphClient, checked, ref, saveId, mediaRoot());
+      log.info(`${what} — wrote ${save ? `${save.source} [${save.changedFields.join()}]` : 'NOTHING'}`);
+      return save;
+    });
+  });
+
+  handle('history:listDeleted', () => {
+    const deleted = listDeletedRecords();
+    log.info(`history:listDeleted — ${deleted.length} (${deleted.filter(({ disowned }) => disowned).length} disowned)`);
+    return deleted;
+  });
+
+  handle('history:bringBackPreview', ({ kind, ref }) =>
+    previewBringBack(historyKind('history:bringBackPreview', kind), ref, mediaRoot()),
+  );
+
+  handleSeriesWrite('history:bringBack', ({ kind, ref }) => {
+    const checked = historyKind('history:bringBack', kind);
+    const what = `history:bringBack ${kind} "${ref}"`;
+    return logged(what, async () => {
+      const name = await bringBack(getDesk().graphClient, checked, ref, mediaRoot());
+      log.info(`${what} — back as "${name}"`);
+      return name;
+    });
+  });
+}

@@ -1,0 +1,59 @@
+import type { EntityImage, ImageView, StagedImage } from '../../shared/types/image';
+import { currentDatabasePath } from '../db/database';
+import { listEntityImages, primaryImageFor } from '../db/queries/entityImages';
+import { createLogger } from '../services/logger';
+import { mediaRootFor } from '../services/mediaStore';
+import { discardStagedImages, stageImageFile } from '../services/recordPictures';
+import { getDesk, handle, handleSeriesWrite, pinWriteToEntry } from './frame';
+
+const log = createLogger('IPC');
+
+/** What the file dialog offers. */
+const PICTURES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'] };
+
+const addressesOf = (fileName: string, thumbName: string) => ({
+  url: `kelmo-media://${encodeURIComponent(fileName)}`,
+  thumbUrl: `kelmo-media://${encodeURIComponent(thumbName || fileName)}`,
+});
+
+const viewOf = ({ fileName, thumbName, ...image }: EntityImage): ImageView => ({
+  ...image,
+  ...addressesOf(fileName, thumbName),
+});
+
+async function stageAll(root: string, paths: string[]): Promise<StagedImage[]> {
+  const staged: StagedImage[] = [];
+  for (const path of paths) {
+    try {
+      const { fileName, thumbName } = await stageImageFile(root, path);
+      staged.push({ fileName, ...addressesOf(fileName, thumbName) });
+    } catch (failure) {
+      log.warn(`images:stage skipped ${path}: ${failure instanceof Error ? failure.message : failure}`);
+    }
+  }
+  return staged;
+}
+
+export function registerImageChannels(): void {
+  handle('images:list', (kind, ref) => listEntityImages(kind, ref).map(viewOf));
+  handle('images:primary', (kind, ref) => {
+    const face = primaryImageFor(kind, ref);
+    return face && viewOf(face);
+  });
+
+  handle('images:stage', async (_kind, ref) => {
+    // The author may take her time over the question, so the series is noted now and its connection opened afterwards.
+    const dbPath = currentDatabasePath();
+    const paths = await getDesk().window.chooseFiles({ title: `Add images to "${ref}"`, filters: [PICTURES] });
+    if (!paths || paths.length === 0) return { cancelled: true };
+    const staged = await pinWriteToEntry(dbPath, () => stageAll(mediaRootFor(dbPath), paths));
+    return { cancelled: false, staged };
+  });
+
+  handleSeriesWrite('images:discard', (fileNames) =>
+    discardStagedImages(
+      Array.isArray(fileNames) ? fileNames.filter((name) => typeof name === 'string') : [],
+      mediaRootFor(currentDatabasePath()),
+    ),
+  );
+}

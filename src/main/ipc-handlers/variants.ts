@@ -1,0 +1,63 @@
+import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
+import { getVariantReasons, setVariantReason } from '../db/queries/variantReasons';
+import {
+  clearPersonaRuling,
+  createCharacterVariant,
+  linkPersonaPair,
+  listCharacterPersonas,
+  listCharacterVariants,
+  listPersonaRulings,
+  rulePersonaPair,
+  unlinkCharacterVariants,
+  unlinkPersonaPair,
+} from '../services/graph/characterVariants';
+import { createLocationVariant, listLocationVariants, unlinkLocationVariants } from '../services/graph/locationGraph';
+import { derivePersonaCandidates } from '../services/graph/personaCandidates';
+import { createPropVariant, listPropVariants, unlinkPropVariants } from '../services/graph/propGraph';
+import { notedWrite } from '../services/history/notedWrites';
+import { savedWrite } from '../services/history/savedWrites';
+import { getDesk, handle, handleSeriesWrite } from './frame';
+
+/** Makes a record, which begins its History, and changes the one it is a version of. */
+const createNoted =
+  (create: typeof createCharacterVariant) =>
+  (sourceName: string, label: string, options: VariantOptions): Promise<VariantCreation> =>
+    notedWrite('variant', () => create(getDesk().graphClient, sourceName, label, options, 'human'));
+
+/** Changes what stands between two records of a kind. It is part of both, so each gets an entry of its History. */
+const savedOnBoth =
+  <More extends unknown[]>(kind: VariantKind, change: (nameA: string, nameB: string, ...more: More) => unknown) =>
+  async (nameA: string, nameB: string, ...more: More): Promise<void> => {
+    await savedWrite(kind, nameA, () => change(nameA, nameB, ...more), { alsoRefs: [nameB] });
+  };
+
+export function registerVariantChannels(): void {
+  handleSeriesWrite('writing:createCharacterVariant', createNoted(createCharacterVariant));
+  handle('writing:listCharacterVariants', listCharacterVariants);
+  handleSeriesWrite('writing:unlinkCharacterVariant', savedOnBoth('character', unlinkCharacterVariants));
+  handleSeriesWrite('writing:createLocationVariant', createNoted(createLocationVariant));
+  handle('writing:listLocationVariants', listLocationVariants);
+  handleSeriesWrite('writing:unlinkLocationVariant', savedOnBoth('location', unlinkLocationVariants));
+  handleSeriesWrite('writing:createPropVariant', createNoted(createPropVariant));
+  handle('writing:listPropVariants', listPropVariants);
+  handleSeriesWrite('writing:unlinkPropVariant', savedOnBoth('prop', unlinkPropVariants));
+
+  handleSeriesWrite(
+    'writing:linkPersona',
+    savedOnBoth('character', (nameA, nameB) => linkPersonaPair(nameA, nameB, 'human')),
+  );
+  handleSeriesWrite('writing:unlinkPersona', savedOnBoth('character', unlinkPersonaPair));
+  handle('writing:listPersonas', listCharacterPersonas);
+  handleSeriesWrite(
+    'writing:rulePersona',
+    savedOnBoth('character', (nameA, nameB, ruling: string, reason: string) =>
+      rulePersonaPair(nameA, nameB, ruling, reason, 'human'),
+    ),
+  );
+  handleSeriesWrite('writing:clearPersonaRuling', savedOnBoth('character', clearPersonaRuling));
+  handle('writing:personaRulings', listPersonaRulings);
+  handle('writing:personaCandidates', derivePersonaCandidates);
+
+  handle('variants:reasons', (axis, refs) => Object.fromEntries(getVariantReasons(axis, refs)));
+  handle('variants:setReason', (axis, ref, reason) => setVariantReason(axis, ref, reason, 'human'));
+}

@@ -1,0 +1,70 @@
+import type { CharacterRecord } from '../../../shared/types/character';
+import type { CharacterListEdits } from '../../../shared/types/characterEdits';
+import type { SaveSource } from '../../../shared/types/history';
+import { isDatabaseInForce } from '../../db/database';
+import { characterRefExists } from '../../db/queries/characterRefs';
+import { listDurableRelationshipsFor } from '../../db/queries/characterRelationships';
+import type { Given } from '../../db/queries/recordStore';
+import type { GraphClient } from '../GraphClient';
+import { savedWrite } from '../history/savedWrites';
+import { applyImageSave, checkImageSave, type ImageSave } from '../recordPictures';
+import { addCharacterSkill, removeCharacterSkill, whyNoSkill } from './characterSkills';
+import { updateCharacter } from './characters';
+import { addCharacterRelationship, removeCharacterRelationship, whyNoTie } from './characterTies';
+import { noneCalled } from './recordRefusals';
+
+/** Refuses skills and ties that can't be added, before anything is written. */
+export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
+  if (!isDatabaseInForce()) return;
+  const refusal =
+    (addSkills.length > 0 ? whyNoSkill(name) : null) ??
+    addTies.map(({ from, to, type }) => whyNoTie(from, to, type)?.problem).find((problem) => problem);
+  if (refusal) throw new Error(refusal);
+}
+
+/** What is removed goes first, so that one save can take a tie away and make it anew. */
+export async function applyCharacterLists(graph: GraphClient, name: string, edits: CharacterListEdits): Promise<void> {
+  checkCharacterLists(name, edits);
+  const { addSkills = [], removeSkills = [], addTies = [], removeTies = [] } = edits;
+  for (const skill of removeSkills) await removeCharacterSkill(graph, name, skill);
+  for (const { from, to, type } of removeTies) await removeCharacterRelationship(graph, from, to, type);
+  for (const skill of addSkills) await addCharacterSkill(graph, name, skill.name, skill.level, 'human');
+  for (const { from, to, type, ...details } of addTies) {
+    await addCharacterRelationship(graph, from, to, type, 'human', details);
+  }
+}
+
+/** The other ends of the character's ties, those of the edits among them: a save of it is in their History too. */
+export function tieCounterparties(name: string, { addTies = [], removeTies = [] }: CharacterListEdits = {}): string[] {
+  const others = new Set<string>();
+  for (const { from, to } of [...listDurableRelationshipsFor(name), ...addTies, ...removeTies]) {
+    if (from === name && to !== name) others.add(to);
+    else if (to === name && from !== name) others.add(from);
+  }
+  return [...others];
+}
+
+/** The character editor's Save: the fields, the skills, the ties and the pictures together. */
+export async function saveCharacterEdits(
+  graph: GraphClient,
+  name: string,
+  data: Given<CharacterRecord>,
+  edits?: CharacterListEdits,
+  source: SaveSource = 'yours',
+  images?: ImageSave,
+): Promise<void> {
+  if (isDatabaseInForce() && !characterRefExists(name)) throw new Error(noneCalled('character', name));
+  if (edits) checkCharacterLists(name, edits);
+  checkImageSave('character', name, images);
+  await savedWrite(
+    'character',
+    name,
+    async () => {
+      // Without a wait since the check, so that no other request deletes a picture's file in between.
+      applyImageSave('character', name, images);
+      await updateCharacter(graph, name, data, 'human');
+      if (edits) await applyCharacterLists(graph, name, edits);
+    },
+    { source, alsoRefs: tieCounterparties(name, edits) },
+  );
+}

@@ -1,0 +1,23 @@
+import type { HistoryKind } from '../../../shared/types/history';
+import { recordExists } from '../../db/queries/savedForms';
+import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
+import { savedWrite } from '../history/savedWrites';
+import { recordAuthoredWrite } from './authoredWrites';
+import { alreadyCalled } from './recordRefusals';
+
+/** Makes a record in its editor. Made over one that has its name, it would empty that one. */
+export async function createNew(kind: HistoryKind, name: string, create: () => Promise<void>): Promise<void> {
+  if (recordExists(kind, name)) throw new Error(alreadyCalled(kind, name));
+  await savedWrite(kind, name, create);
+}
+
+/** As `createNew`, for the kinds whose fields carry facts: what the author typed is her word from the start. */
+export async function createByHand(
+  kind: 'character' | 'location' | 'prop' | 'secret' | 'story_arc',
+  name: string,
+  create: () => Promise<void>,
+): Promise<void> {
+  await createNew(kind, name, create);
+  const made = SUBJECT_ROWS[kind]?.(name);
+  if (made) recordAuthoredWrite(kind, name, null, made, 'human');
+}

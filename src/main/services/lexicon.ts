@@ -1,0 +1,25 @@
+import type { SaveSource } from '../../shared/types/history';
+import type { LexiconTerm } from '../../shared/types/records';
+import { getDatabase } from '../db/database';
+import { createLexiconTerm, deleteLexiconTerm, getLexiconTerm, updateLexiconTerm } from '../db/queries/lexicon';
+import type { Given } from '../db/queries/recordStore';
+import { recordAuthoredWrite } from './graph/authoredWrites';
+import { deletedWrite, savedWrite } from './history/savedWrites';
+
+/** The author's own writes to the lexicon. What a tool writes goes to the rows, and is nobody's word. */
+
+/** Makes a term or changes what is given of it. */
+export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
+  getDatabase().transaction(() => {
+    const before = getLexiconTerm(name);
+    if (before) updateLexiconTerm(name, patch);
+    else createLexiconTerm(name, patch);
+    recordAuthoredWrite('lexicon', name, before, getLexiconTerm(name) as LexiconTerm, 'human');
+  });
+}
+
+export const saveLexiconTerm = (name: string, patch: Given<LexiconTerm>, source?: SaveSource): Promise<void> =>
+  savedWrite('lexicon', name, () => writeLexiconTerm(name, patch), { source });
+
+export const removeLexiconTerm = (name: string): Promise<void> =>
+  deletedWrite('lexicon', name, () => deleteLexiconTerm(name));

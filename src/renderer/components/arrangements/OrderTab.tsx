@@ -1,0 +1,139 @@
+import { type DragEvent, type KeyboardEvent, useState } from 'react';
+import { counted } from '../../../shared/counted';
+import { type RosterEntry, SECTION_NOUN } from '../../../shared/types/section';
+import { useReordering } from '../../hooks/useReordering';
+import { GlyphButton } from '../shared/GlyphButton';
+
+const noun = SECTION_NOUN.toLowerCase();
+
+/** One chapter of an arrangement, with the family it comes from. */
+export interface Slot {
+  entry: RosterEntry;
+  /** The variants that could stand here, the present one among them. */
+  family: RosterEntry[];
+  /** The book itself holds another of the family, or none. */
+  isOutOfBook: boolean;
+}
+
+/** The chapters in order: dragged, or moved with the keys. */
+export function OrderTab({
+  slots,
+  onStore,
+  onReplace,
+  onLeaveOut,
+}: {
+  slots: Slot[];
+  onStore(order: string[]): Promise<boolean>;
+  onReplace(chapterId: string, by: string): void;
+  /** Absent where every chapter of the book belongs. */
+  onLeaveOut?: ((chapterId: string) => void) | undefined;
+}) {
+  const byId = new Map(slots.map((slot) => [slot.entry.chapterId, slot]));
+  const { order, move, settle } = useReordering([...byId.keys()], onStore);
+  const [dragged, setDragged] = useState<string | null>(null);
+  /** The gap above this place would take what is dragged. */
+  const [gap, setGap] = useState<number | null>(null);
+
+  function press(event: KeyboardEvent, id: string, place: number): void {
+    const to = { ArrowUp: place - 1, ArrowDown: place + 1, Home: 0, End: order.length - 1 }[event.key];
+    if (to === undefined) return;
+    event.preventDefault();
+    move(id, to);
+  }
+
+  function hover(event: DragEvent<HTMLElement>, place: number): void {
+    if (!dragged) return;
+    event.preventDefault();
+    const { top, height } = event.currentTarget.getBoundingClientRect();
+    setGap(event.clientY > top + height / 2 ? place + 1 : place);
+  }
+
+  function drop(): void {
+    if (dragged && gap !== null) move(dragged, gap > order.indexOf(dragged) ? gap - 1 : gap);
+    settle();
+  }
+
+  function endDrag(): void {
+    setDragged(null);
+    setGap(null);
+  }
+
+  if (order.length === 0) return <p className="text-muted">{`There are no ${noun}s here yet.`}</p>;
+  return (
+    <ol>
+      {order.map((id, place) => {
+        const slot = byId.get(id);
+        if (!slot) return null;
+        const { entry, family, isOutOfBook } = slot;
+        return (
+          <li
+            key={id}
+            draggable
+            onDragStart={(event) => {
+              event.dataTransfer.effectAllowed = 'move';
+              setDragged(id);
+            }}
+            onDragOver={(event) => hover(event, place)}
+            onDrop={drop}
+            onDragEnd={endDrag}
+            className={`relative flex items-center gap-3 border-b border-border py-1.5 pr-1 hover:bg-border/40 ${dragged === id ? 'opacity-45' : ''}`}
+          >
+            {gap === place && <DropMark edge="-top-px" />}
+            {gap === order.length && place === order.length - 1 && <DropMark edge="-bottom-px" />}
+            <GlyphButton
+              glyph="⠿"
+              title={`Drag “${entry.title}”, or move it with ↑ ↓ Home End`}
+              onKeyDown={(event) => press(event, id, place)}
+              onKeyUp={settle}
+              onBlur={settle}
+              className="cursor-grab"
+            />
+            <span className="w-6 shrink-0 text-right text-sm text-muted tabular-nums">{place + 1}</span>
+            <span className="min-w-0 grow">
+              <span className="block truncate font-serif text-text-strong" title={entry.title}>
+                {entry.title}
+              </span>
+              {isOutOfBook && <span className="block text-xs text-muted">not in the book itself</span>}
+            </span>
+            {family.length > 1 && (
+              <VariantChooser slot={slot} taken={order} onChoose={(chosen) => onReplace(id, chosen)} />
+            )}
+            {onLeaveOut && (
+              <GlyphButton glyph="×" title={`Leave out “${entry.title}”`} onClick={() => onLeaveOut(id)} />
+            )}
+          </li>
+        );
+      })}
+    </ol>
+  );
+}
+
+const DropMark = ({ edge }: { edge: string }) => (
+  <span className={`pointer-events-none absolute inset-x-0 h-[0.125rem] bg-accent ${edge}`} />
+);
+
+function VariantChooser({
+  slot: { entry, family },
+  taken,
+  onChoose,
+}: {
+  slot: Slot;
+  taken: string[];
+  onChoose(id: string): void;
+}) {
+  return (
+    <select
+      aria-label={`The variant that stands for “${entry.title}”`}
+      title={counted(family.length - 1, 'other variant')}
+      value={entry.chapterId}
+      onChange={(event) => onChoose(event.target.value)}
+      className="max-w-[14rem] shrink-0 truncate rounded-sm border border-border bg-bg px-1 py-1 text-sm"
+    >
+      {family.map(({ chapterId, title, branchReason }) => (
+        <option key={chapterId} value={chapterId} disabled={chapterId !== entry.chapterId && taken.includes(chapterId)}>
+          {branchReason === '' ? `the original: ${title}` : branchReason}
+        </option>
+      ))}
+    </select>
+  );
+}

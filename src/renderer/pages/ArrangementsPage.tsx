@@ -1,0 +1,211 @@
+import { useState } from 'react';
+import type { Arrangement } from '../../shared/types/arrangement';
+import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../shared/types/manuscript';
+import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../shared/types/section';
+import { ArrangementDialog } from '../components/arrangements/ArrangementDialog';
+import { ArrangementList } from '../components/arrangements/ArrangementList';
+import { ManuscriptTab } from '../components/arrangements/ManuscriptTab';
+import { OrderTab } from '../components/arrangements/OrderTab';
+import { RosterTab } from '../components/arrangements/RosterTab';
+import { Button } from '../components/shared/Button';
+import { ConfirmDialog } from '../components/shared/ConfirmDialog';
+import { EmptyPage } from '../components/shared/EmptyPage';
+import { Failure } from '../components/shared/Failure';
+import { TabBar } from '../components/shared/TabBar';
+import { useAction } from '../hooks/useAction';
+import { useRequest } from '../hooks/useRequest';
+import { useProductionStore } from '../stores/productionStore';
+
+const nouns = SECTION_NOUN_PLURAL.toLowerCase();
+
+export function ArrangementsPage() {
+  const { activeBookId, ensureActiveBook } = useProductionStore();
+  const opening = useAction(ensureActiveBook);
+  if (activeBookId) return <BookArrangements key={activeBookId} bookId={activeBookId} />;
+  return (
+    <EmptyPage text={`No book is open, so there are no ${nouns} to arrange.`}>
+      <div>
+        <Button tone="primary" busy={opening.busy && 'Opening…'} onClick={opening.run}>
+          Open the book
+        </Button>
+      </div>
+      <Failure sentence={opening.failure} />
+    </EmptyPage>
+  );
+}
+
+/** A section with the variants of its family: those that follow one another from an original to the next. */
+function familiesOf(roster: RosterEntry[]): Map<string, RosterEntry[]> {
+  const families = new Map<string, RosterEntry[]>();
+  let family: RosterEntry[] = [];
+  for (const entry of roster) {
+    if (entry.depth === 0) family = [];
+    family.push(entry);
+    families.set(entry.chapterId, family);
+  }
+  return families;
+}
+
+/** The orders in which one book can be read, and the manuscript that each of them makes. */
+function BookArrangements({ bookId }: { bookId: string }) {
+  const { chapters, sectionsRevision, bumpSections } = useProductionStore();
+  const { data: arrangements, failure } = useRequest(
+    () => taleweft.arrangement.ensureDefault(bookId),
+    [],
+    [sectionsRevision],
+  );
+  const [chosenId, setChosenId] = useState('');
+  const chosen = arrangements?.find(({ id }) => id === chosenId) ?? arrangements?.[0];
+  const { data } = useRequest(
+    async () => (chosen ? taleweft.roster.list(bookId, chosen.id) : []),
+    [chosen?.id],
+    [sectionsRevision],
+  );
+  const roster = data ?? [];
+
+  const [tab, setTab] = useState('order');
+  const [options, setOptions] = useState(DEFAULT_MANUSCRIPT_OPTIONS);
+  const [dialog, setDialog] = useState<'name' | 'delete' | null>(null);
+
+  const change = useAction(async (act: () => Promise<unknown>) => {
+    await act();
+    bumpSections();
+  });
+
+  const create = (name: string) =>
+    change.run(async () => {
+      const before = new Set(arrangements?.map(({ id }) => id));
+      const created = (await taleweft.arrangement.create(bookId, name)).find(({ id }) => !before.has(id));
+      if (created) setChosenId(created.id);
+    });
+
+  if (!chosen) return <EmptyPage text={failure ?? 'Loading…'} />;
+
+  const families = familiesOf(roster);
+  const entries = new Map(roster.map((entry) => [entry.chapterId, entry]));
+  const inBook = new Set(chapters.map(({ id }) => id));
+  const order = chosen.slots.map(({ chapterId }) => chapterId);
+  const slots = order.flatMap((id) => {
+    const entry = entries.get(id);
+    return entry ? { entry, family: families.get(id) ?? [], isOutOfBook: !inBook.has(id) } : [];
+  });
+  const store = (next: string[]) => change.run(() => taleweft.arrangement.setOrder(chosen.id, next));
+
+  // The working arrangement is the book itself: a variant comes into it by taking its family's place there.
+  const replace = (id: string, by: string) =>
+    chosen.isWorking
+      ? change.run(() => taleweft.section.place(by))
+      : store(order.map((other) => (other === id ? by : other)));
+  const add = (id: string) => (chosen.isWorking ? change.run(() => taleweft.section.place(id)) : store([...order, id]));
+  const canAdd = (entry: RosterEntry): boolean =>
+    !entry.inArrangement &&
+    !(chosen.isWorking && families.get(entry.chapterId)?.some(({ inArrangement }) => inArrangement));
+
+  return (
+    <div className="flex h-full">
+      <ArrangementList
+        arrangements={arrangements ?? []}
+        chosenId={chosen.id}
+        onChoose={setChosenId}
+        onCreate={create}
+      />
+      <div className="min-w-0 grow overflow-y-auto">
+        <div className="mx-auto max-w-[48rem] space-y-6 px-8 py-8">
+          <Heading
+            arrangement={chosen}
+            busy={change.busy}
+            onRename={() => setDialog('name')}
+            onMakeWorking={() => change.run(() => taleweft.arrangement.makeWorking(chosen.id))}
+            onDelete={() => setDialog('delete')}
+          />
+          <Failure sentence={change.failure} />
+          <TabBar
+            label={chosen.name}
+            chosen={tab}
+            onChoose={setTab}
+            tabs={[
+              {
+                id: 'order',
+                label: 'Order',
+                content: (
+                  <OrderTab
+                    key={chosen.id}
+                    slots={slots}
+                    onStore={store}
+                    onReplace={replace}
+                    onLeaveOut={chosen.isWorking ? undefined : (id) => store(order.filter((other) => other !== id))}
+                  />
+                ),
+              },
+              {
+                id: 'roster',
+                label: `All ${nouns}`,
+                content: <RosterTab roster={roster} canAdd={canAdd} onAdd={add} />,
+              },
+              {
+                id: 'manuscript',
+                label: 'Manuscript',
+                content: (
+                  <ManuscriptTab bookId={bookId} arrangementId={chosen.id} options={options} onOptions={setOptions} />
+                ),
+              },
+            ]}
+          />
+        </div>
+      </div>
+      {dialog === 'name' && (
+        <ArrangementDialog arrangement={chosen} onSaved={bumpSections} onClose={() => setDialog(null)} />
+      )}
+      <ConfirmDialog
+        open={dialog === 'delete'}
+        onOpenChange={() => setDialog(null)}
+        title="Delete this arrangement"
+        description={`Delete “${chosen.name}”? Only the order is deleted. Every ${nouns.slice(0, -1)} stays in the book.`}
+        onConfirm={async () => {
+          await change.run(() => taleweft.arrangement.delete(chosen.id));
+          setDialog(null);
+        }}
+        loading={change.busy}
+      />
+    </div>
+  );
+}
+
+function Heading({
+  arrangement: { name, notes, isWorking },
+  busy,
+  onRename,
+  onMakeWorking,
+  onDelete,
+}: {
+  arrangement: Arrangement;
+  busy: boolean;
+  onRename(): void;
+  onMakeWorking(): void;
+  onDelete(): void;
+}) {
+  return (
+    <header className="space-y-3">
+      <h2 className="font-serif text-3xl font-semibold break-words text-text-strong">{name}</h2>
+      {notes.trim() !== '' && <p className="whitespace-pre-line">{notes}</p>}
+      <p className="text-sm text-muted">
+        {isWorking
+          ? 'This is the order of the book: whatever moves here moves in the book.'
+          : 'An order of its own: nothing here moves anything in the book.'}
+      </p>
+      <div className="flex flex-wrap gap-3">
+        {!isWorking && (
+          <Button disabled={busy} title="The book takes this order; the one it has now is kept" onClick={onMakeWorking}>
+            Make this the order of the book
+          </Button>
+        )}
+        <Button onClick={onRename}>Name and notes</Button>
+        {!isWorking && (
+          <Button tone="quietDanger" onClick={onDelete}>
+            Delete
+          </Button>
+        )}
+      </div>
+    </header>
+  );
+}

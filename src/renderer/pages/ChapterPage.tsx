@@ -1,0 +1,243 @@
+import { useEffect, useRef, useState } from 'react';
+import { useNavigate, useParams } from 'react-router';
+import { counted } from '../../shared/counted';
+import { unwrapIpcMessage } from '../../shared/runOutcome';
+import { divergenceLabel } from '../../shared/sectionDivergence';
+import { type LineageRow, SECTION_NOUN, type SectionRow, sectionOriginLabel } from '../../shared/types/section';
+import { LineagePanel, runningOrder } from '../components/chapter/LineagePanel';
+import { SectionEditor } from '../components/chapter/SectionEditor';
+import { SpawnPanel } from '../components/chapter/SpawnPanel';
+import { Button } from '../components/shared/Button';
+import { ConfirmDialog } from '../components/shared/ConfirmDialog';
+import { EmptyPage } from '../components/shared/EmptyPage';
+import { NoticeDialog } from '../components/shared/NoticeDialog';
+import { Prose, placeInView, showPlace } from '../components/shared/Prose';
+import { useAction } from '../hooks/useAction';
+import { useRequest } from '../hooks/useRequest';
+import { useUnsavedTyping } from '../hooks/useUnsavedTyping';
+import { useProductionStore } from '../stores/productionStore';
+
+const noun = SECTION_NOUN.toLowerCase();
+
+async function readChapter(id: string): Promise<{ id: string; section: SectionRow | null; lineage: LineageRow[] }> {
+  const section = await taleweft.section.get(id);
+  return { id, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [] };
+}
+
+function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): string {
+  const variants = lineage.filter(({ parentId }) => parentId === id).length;
+  const kept = variants === 0 ? '' : ` Its ${counted(variants, 'variant')} will be kept, no longer linked to it.`;
+  return `Delete "${title}"? Its prose is deleted with it. The manuscript it came from is not.${kept}`;
+}
+
+/** One chapter, to read and to write, beside all the others of its book. */
+export function ChapterPage() {
+  const { chapterId = '' } = useParams();
+  const navigate = useNavigate();
+  const { sectionsRevision, bumpSections, setActiveChapterId } = useProductionStore();
+  // The list stays until that of the next chapter is read; a text never shows under another's address.
+  const { data, failure } = useRequest(() => readChapter(chapterId), [], [chapterId, sectionsRevision]);
+  const section = data?.id === chapterId ? data.section : null;
+  const lineage = data?.lineage ?? [];
+
+  // The header already names the chapter that was chosen there.
+  const typing = useUnsavedTyping({ onStay: () => setActiveChapterId(chapterId) });
+  const [edited, setEdited] = useState<SectionRow | null>(null);
+  if (edited && edited.id !== chapterId) setEdited(null);
+  // Where in the text the author reads or types: she stays there when the one turns into the other.
+  const [place, setPlace] = useState({ id: chapterId, at: 0 });
+  const startAt = place.id === chapterId ? place.at : 0;
+  function turnTo(next: SectionRow | null, at: number): void {
+    setPlace({ id: chapterId, at });
+    setEdited(next);
+  }
+
+  const [isDeleting, setDeleting] = useState(false);
+
+  /** Changes the book, and opens the page that the change answers. */
+  const change = useAction(async (inCaseOfFailure: string, act: () => Promise<string | undefined>) => {
+    try {
+      const next = await act();
+      bumpSections();
+      if (next) navigate(next);
+    } catch (problem) {
+      throw new Error(`${inCaseOfFailure}: ${unwrapIpcMessage(problem)}`);
+    }
+  });
+
+  const move = ({ id, bookId }: SectionRow, by: -1 | 1) =>
+    change.run('Move failed', async () => {
+      const order = runningOrder(lineage).filter((other) => other !== id);
+      order.splice(runningOrder(lineage).indexOf(id) + by, 0, id);
+      await taleweft.section.reorder(bookId, order);
+      return undefined;
+    });
+
+  const add = ({ bookId }: SectionRow) =>
+    change.run(`New ${noun} failed`, async () => {
+      const { id } = await taleweft.section.create(bookId, `Untitled ${SECTION_NOUN}`);
+      return `/chapter/${id}`;
+    });
+
+  const spawn = ({ id }: SectionRow, reason: string) =>
+    change.run('Could not create the variant', async () => {
+      const variant = await taleweft.section.spawnVariant(id, reason);
+      return `/chapter/${variant.id}`;
+    });
+
+  const putInBook = ({ id }: SectionRow) =>
+    change.run('Placing it failed', async () => {
+      await taleweft.section.place(id);
+      return undefined;
+    });
+
+  async function remove({ id }: SectionRow): Promise<void> {
+    await change.run('Delete failed', async () => {
+      const [first] = await taleweft.section.delete(id);
+      typing.mark(false);
+      return first ? `/chapter/${first.id}` : '/';
+    });
+    setDeleting(false);
+  }
+
+  const shown = edited ?? section;
+  if (!shown) {
+    const isMissing = data?.id === chapterId;
+    return <EmptyPage text={isMissing ? `${SECTION_NOUN} not found.` : (failure ?? 'Loading…')} />;
+  }
+  return (
+    <div className="flex h-full">
+      <LineagePanel
+        lineage={lineage}
+        shownId={chapterId}
+        canMove={!edited}
+        onMove={(by) => move(shown, by)}
+        onNew={() => add(shown)}
+        onDelete={() => setDeleting(true)}
+      />
+      <div className="min-w-0 grow">
+        {edited ? (
+          <SectionEditor
+            key={chapterId}
+            section={edited}
+            startAt={startAt}
+            typing={typing}
+            onSaved={bumpSections}
+            onClose={(at) => turnTo(null, at)}
+          />
+        ) : (
+          <SectionView
+            key={chapterId}
+            section={shown}
+            startAt={startAt}
+            busy={change.busy}
+            onEdit={(at) => turnTo(shown, at)}
+            onPlace={() => putInBook(shown)}
+            onSpawn={(reason) => spawn(shown, reason)}
+          />
+        )}
+      </div>
+      <ConfirmDialog
+        open={isDeleting}
+        onOpenChange={setDeleting}
+        title={`Delete this ${noun}`}
+        description={deleteQuestion(shown, lineage)}
+        onConfirm={() => remove(shown)}
+        loading={change.busy}
+      />
+      <NoticeDialog
+        open={change.failure !== null}
+        onClose={() => change.setFailure(null)}
+        title="That did not work"
+        message={change.failure ?? ''}
+        tone="problem"
+      />
+    </div>
+  );
+}
+
+function SectionView({
+  section,
+  startAt,
+  busy,
+  onEdit,
+  onPlace,
+  onSpawn,
+}: {
+  section: SectionRow;
+  startAt: number;
+  busy: boolean;
+  /** Told which place in the prose is in view. */
+  onEdit(place: number): void;
+  onPlace(): void;
+  onSpawn(reason: string): void;
+}) {
+  const { number, title, intent, origin, body, authoredBody, documentId, branchReason, inBook, divergence } = section;
+  const [isSpawning, setSpawning] = useState(false);
+  const source = [
+    sectionOriginLabel(origin),
+    ...(authoredBody && documentId !== null ? ['edited here'] : []),
+    ...(divergence.isVariant ? [divergenceLabel(divergence)] : []),
+  ];
+  const sheet = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (sheet.current && startAt > 0) showPlace(sheet.current, startAt);
+  }, [startAt]);
+
+  return (
+    <article ref={sheet} className="h-full overflow-y-auto">
+      <div className="mx-auto max-w-[44rem] px-8 py-8">
+        <h1 className="font-serif text-3xl font-semibold break-words text-text-strong">
+          {inBook ? `${SECTION_NOUN} ${number}: ${title}` : title}
+        </h1>
+        <div className="mt-2 space-y-3">
+          <div className="text-sm text-muted">
+            <p>{source.join(' · ')}</p>
+            {branchReason !== '' && <p>{`Branched because: ${branchReason}`}</p>}
+          </div>
+          {intent.trim() === '' ? (
+            <p className="text-muted italic">{`No intent recorded — a brief for this ${noun} will say so.`}</p>
+          ) : (
+            <p>{`For: ${intent}`}</p>
+          )}
+        </div>
+        <div className="sticky top-0 z-10 mt-2 mb-4 flex flex-wrap gap-3 bg-bg py-3">
+          <Button tone="primary" onClick={() => onEdit(sheet.current ? placeInView(sheet.current) : 0)}>
+            Edit
+          </Button>
+          <Button
+            title="Copy this as it stands now and edit the copy — the original is left alone"
+            onClick={() => setSpawning(true)}
+          >
+            Spawn a variant
+          </Button>
+          {!inBook && (
+            <Button
+              disabled={busy}
+              title="Make this the version in the book. The one currently there keeps its prose and moves to the roster, out of the running order — you can put it back at any time."
+              onClick={onPlace}
+            >
+              Make this the version in the book
+            </Button>
+          )}
+        </div>
+        <div className="space-y-6">
+          {isSpawning && <SpawnPanel busy={busy} onSpawn={onSpawn} onCancel={() => setSpawning(false)} />}
+          {!inBook && (
+            <p className="rounded-sm border-l-[0.125rem] border-info-text bg-surface px-4 py-3 text-sm">
+              This variant is <strong>not in the book</strong>
+              {` — it is kept beside ${divergence.isVariant ? 'the variant it was branched from' : 'the rest of your chapters'} and is not part of the manuscript. `}
+              <strong>Reading or editing it changes nothing</strong> about which variant the book contains; only{' '}
+              <strong>Put in the book</strong> does that.
+            </p>
+          )}
+          {body === '' ? (
+            <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
+          ) : (
+            <Prose text={body} />
+          )}
+        </div>
+      </div>
+    </article>
+  );
+}

@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/main/db/database';
+import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/bibleFacts';
+import { countSupersededFor } from '../../../../src/main/db/queries/supersededQueries';
+import { recordAuthoredWrite } from '../../../../src/main/services/graph/authoredWrites';
+
+beforeEach(() => void initDatabase(':memory:'));
+afterEach(closeDatabase);
+
+const before = { occupation: 'pilot', build: 'wiry', aliases: ['the Gull'], fatalFlaw: '', greatestFear: '' };
+const after = { occupation: 'smuggler', build: 'wiry', aliases: [], fatalFlaw: 'pride', greatestFear: 'still water' };
+const save = () => recordAuthoredWrite('character', 'Mara', before, after, 'human');
+const values = () => listFactsForSubject('character', 'Mara').map((fact) => `${fact.field}=${fact.assertedValue}`);
+
+beforeEach(() => {
+  const evidence = [{ documentId: 'd1', quote: 'at the helm', charStart: 0, charEnd: 11 }];
+  const claim = {
+    field: 'occupation',
+    assertedValue: 'pilot',
+    origin: 'revealed',
+    confidence: 'high',
+    evidence,
+  } as const;
+  upsertFact({ subjectKind: 'character', subjectRef: 'Mara', ...claim });
+});
+
+test('a save overrides, archives and mints only what it changed', () => {
+  expect(save()).toEqual({ overridden: 1, archived: 1, minted: 2 });
+  expect(values()).toEqual(['fatalFlaw=pride', 'greatestFear=still water', 'occupation=smuggler']);
+  expect(countSupersededFor('character', 'Mara')).toBe(2);
+});
+
+test('a save that fails half-way leaves facts and archive as they were', () => {
+  getRawDatabase().exec(`CREATE TRIGGER full BEFORE INSERT ON bible_facts WHEN NEW.field = 'greatestFear'
+    BEGIN SELECT RAISE(ABORT, 'the disk is full'); END`);
+  expect(save).toThrow('the disk is full');
+  expect(values()).toEqual(['occupation=pilot']);
+  expect(countSupersededFor('character', 'Mara')).toBe(0);
+});

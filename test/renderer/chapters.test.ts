@@ -1,0 +1,101 @@
+import { afterAll, expect, test } from 'vitest';
+import { getSection, listSectionLineage, listSectionsForBook } from '../../src/main/db/queries/sections';
+import { deskWith } from './bookDesk';
+import { closeBrowser, openPage } from './kit';
+
+afterAll(closeBrowser);
+
+/** The page of the book's first chapter. */
+async function openChapter(chapters: Record<string, string>, more: Parameters<typeof deskWith>[1] = {}) {
+  const { bookId, answers } = deskWith(chapters, more);
+  const { page, tell } = await openPage(answers);
+  const { id, title } = listSectionsForBook(bookId)[0] as { id: string; title: string };
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await tell('ready:navigate', `/chapter/${id}`);
+  await page.getByRole('heading', { name: `Chapter 1: ${title}` }).waitFor();
+  const press = (name: string | RegExp) => page.getByRole('main').getByRole('button', { name, exact: true }).click();
+  const answerQuestion = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
+  return { bookId, id, page, tell, press, answerQuestion, prose: page.getByLabel('Prose') };
+}
+
+test('typing is never left without a question, and saved only when it was', async () => {
+  const marks: boolean[] = [];
+  const { id, page, tell, press, answerQuestion, prose } = await openChapter(
+    { Harbour: 'Fog.\r\n\r\nShe waited.', Ford: '' },
+    { 'editor:setUnsavedTyping': (value) => void marks.push(value) },
+  );
+  await press('Edit');
+  await press(/Ford/);
+  await page.getByText('Nothing written yet. Choose Edit to start this chapter.').waitFor();
+  expect(marks).toEqual([]);
+
+  await press(/Harbour/);
+  await press('Edit');
+  await prose.press('Control+End');
+  await prose.pressSequentially(' Then the lamp went out.');
+  for (const leave of [
+    () => press(/Ford/),
+    () => tell('ready:navigate', '/'),
+    () => press('Cancel'),
+    () => press('+ New'),
+  ]) {
+    await leave();
+    await answerQuestion('Keep typing');
+  }
+  const typed = 'Fog.\n\nShe waited. Then the lamp went out.';
+  expect(await prose.inputValue()).toBe(typed);
+  expect(getSection(id)?.body).toBe('Fog.\r\n\r\nShe waited.');
+
+  await page.getByRole('combobox').first().selectOption({ label: 'Chapter 2: Ford' });
+  await answerQuestion('Save');
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  expect(getSection(id)?.body).toBe(typed);
+  expect(marks).toEqual([true, false]);
+  await page.close();
+});
+
+test('a save that fails says so and keeps the text', async () => {
+  const { id, page, press, answerQuestion, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:setBody': () => {
+        throw new Error("Error invoking remote method 'section:setBody': Error: The disk is full.");
+      },
+    },
+  );
+  await press('Edit');
+  await page.getByLabel('Chapter title').fill('Low Water');
+  await prose.fill('Rain.');
+  await press(/Ford/);
+  await answerQuestion('Save');
+  await page.getByRole('dialog').getByText('Save failed: The disk is full.').waitFor();
+  await answerQuestion('OK');
+  expect(await prose.inputValue()).toBe('Rain.');
+  expect(getSection(id)).toMatchObject({ title: 'Low Water', body: 'Fog.' });
+  await page.close();
+});
+
+test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
+  const { bookId, id, page, press, answerQuestion } = await openChapter({ Harbour: 'Fog.', Ford: 'Rain.' });
+  await press('Spawn a variant');
+  expect(await page.getByRole('button', { name: 'Create the variant' }).isDisabled()).toBe(true);
+  await page.keyboard.type(' a colder opening ');
+  await press('Create the variant');
+  await page.getByRole('heading', { name: 'Harbour — a colder opening' }).waitFor();
+  await page.getByText('“a colder opening” · nothing tried yet').waitFor();
+  await press('Make this the version in the book');
+  await page.getByRole('heading', { name: 'Chapter 1: Harbour — a colder opening' }).waitFor();
+  await press('Move this chapter later');
+  await page.getByRole('heading', { name: 'Chapter 2: Harbour — a colder opening' }).waitFor();
+  expect(listSectionsForBook(bookId).map(({ title }) => title)).toEqual(['Ford', 'Harbour — a colder opening']);
+
+  await page.getByRole('main').getByRole('button', { name: /^↳/ }).click();
+  await page.getByRole('heading', { name: 'Harbour', exact: true }).waitFor();
+  await press('Delete');
+  await page.getByText('Its 1 variant will be kept, no longer linked to it.').waitFor();
+  await answerQuestion('Delete');
+  await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
+  expect(getSection(id)).toBeNull();
+  expect(listSectionLineage(bookId)).toMatchObject([{ title: 'Ford' }, { branchReason: 'a colder opening', depth: 0 }]);
+  await page.close();
+});
