@@ -4,7 +4,7 @@ import type { Provenance } from '../../../shared/types/bible';
 import { PICTURED_KINDS, type RecordSave, type SaveSource } from '../../../shared/types/history';
 import { getRawDatabase, type RawDatabase } from '../database';
 import { perConnection } from '../perConnection';
-import { HOLDS_PICTURES } from '../tables/history';
+import { HOLDS_PICTURES } from '../tables/checks';
 import { quoted } from '../tables/table';
 
 /**

@@ -7,3 +7,6 @@ export const BIBLE_SUBJECT_KIND_CHECK = quoted(BIBLE_SUBJECT_KINDS);
 export const EVIDENCE_LOCATOR_CHECK = quoted(EVIDENCE_LOCATORS, ',');
 export const UNWRITTEN_SOURCE_CHECK = quoted(UNWRITTEN_SOURCES, ',');
 export const CITATION_VERDICT_CHECK = quoted(CITATION_VERDICTS, ',');
+
+/** Snapshots that may name a picture's file. A search takes the index only when it says the same words. */
+export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;

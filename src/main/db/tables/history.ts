@@ -3,7 +3,7 @@ import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/citationReview';
 import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
 import { SAVE_SOURCES } from '../../../shared/types/history';
-import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK } from './checks';
+import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK, HOLDS_PICTURES } from './checks';
 import { quotation } from './quotation';
 import {
   createIndexStatements,
@@ -17,9 +17,6 @@ import {
   table,
   times,
 } from './table';
-
-/** Snapshots that may name a picture's file. A search takes the index only when it says the same words. */
-export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;
 
 /** A record as each save left it. A row with an act is a note of something done at once, never a restore point. */
 export const recordSaves = table(
