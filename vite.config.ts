@@ -44,6 +44,8 @@ const PARTS: Record<string, UserConfig> = {
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4000,
+      // React's packages mark their parts for servers that draw pages; ours are drawn in the window.
+      rollupOptions: { checks: { moduleLevelDirective: false } },
     },
   },
 };

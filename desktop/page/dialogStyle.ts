@@ -32,8 +32,9 @@ nav button { padding: 5px 10px; }
 .way button:last-child { color: var(--ink); font-weight: 600; }
 .way button + button::before { content: "›"; margin: 0 8px 0 -7px; color: var(--faint); font-weight: 400; }
 .files select[size] { height: min(340px, 42vh); padding: 4px; border: 1px solid var(--line); border-radius: 6px;
-  background: var(--field); }
+  background: var(--field); scrollbar-width: thin; }
 option { padding: 4px 8px; border-radius: 4px; }
+select[size] option:checked { background: linear-gradient(var(--main) 0 0); color: var(--on-main); }
 .folder { font-weight: 600; }
 label { grid-column: 2; display: flex; align-items: center; gap: 10px; color: var(--faint); }
 input { flex: 1; padding: 5px 9px; border: 1px solid var(--line); border-radius: 6px; background: var(--field);

@@ -23,7 +23,7 @@ const selfCheck = (variable: HeadlessRun['variable'], run: HeadlessRun['run']): 
  */
 export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> = {
   A: [
-    selfCheck('KELMO_GRAPH_HEALTH', async () => (await import('./services/GraphClient')).runGraphHealthCheck()),
+    selfCheck('KELMO_GRAPH_HEALTH', async () => (await import('./services/graph/graphHealth')).runGraphHealthCheck()),
     selfCheck('KELMO_CHAR_SMOKE', async () => (await import('./services/graph/characterSmoke')).runCharacterSmoke()),
     selfCheck('KELMO_LOC_SMOKE', async () => (await import('./services/graph/locationSmoke')).runLocationSmoke()),
     selfCheck('KELMO_ARC_SMOKE', async () => (await import('./services/graph/arcSmoke')).runArcSmoke()),
@@ -118,6 +118,9 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
 
 const isSelected = ({ variable, when }: HeadlessRun): boolean =>
   when === 'is 1' ? process.env[variable] === '1' : Boolean(process.env[variable]);
+
+/** Whether this process is for a headless run rather than for the window. */
+export const isHeadlessRunSelected = (): boolean => Object.values(HEADLESS_RUNS).flat().some(isSelected);
 
 /** Hands the process to the first selected run of the group and ends it with that run's code. */
 export async function dispatchHeadlessRun(group: keyof typeof HEADLESS_RUNS): Promise<void> {

@@ -1,8 +1,85 @@
-import { dispatchHeadlessRun } from './dispatch';
+import { join } from 'node:path';
+import { becomeOnlyApplication, type DesktopWindow, isPackaged, openSecretStore, userDataFolder } from '../../desktop';
+import { applicationName } from './applicationName';
+import { dispatchHeadlessRun, isHeadlessRunSelected } from './dispatch';
+import { reportFailuresOf } from './handlerFailures';
+import { registerIpcHandlers } from './ipc-handlers';
+import { tell } from './ipc-handlers/frame';
+import { createWindow, getMainWindow } from './mainWindow';
+import { closeStores, openActiveSeries, openRegistry } from './openStores';
+import { GraphClient } from './services/GraphClient';
+import { rebuildGraphFromSqlite } from './services/GraphRebuilder';
+import { setInstallation } from './services/installation';
+import { migrateExistingData } from './services/legacyMigration';
 import { createLogger } from './services/logger';
+import { installSessionLog } from './services/sessionLog';
+import { setTaskWindow } from './services/taskRegistry';
 
 const logger = createLogger('Main');
 
-logger.info('Taleweft starting...');
-await dispatchHeadlessRun('A');
-await dispatchHeadlessRun('B');
+async function start(): Promise<void> {
+  const name = applicationName();
+  const folder = userDataFolder(name);
+  installSessionLog(join(folder, 'logs'));
+  logger.info('Taleweft starting...');
+  setInstallation({ userDataFolder: folder, isPackaged, secrets: await openSecretStore(name) });
+  await dispatchHeadlessRun('A');
+  await dispatchHeadlessRun('B');
+  if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, () => getMainWindow()?.bringForward()))) {
+    return logger.info('Taleweft is already running; its window was brought forward.');
+  }
+
+  openRegistry(folder);
+  migrateExistingData(folder);
+  const unopened = openActiveSeries();
+  await dispatchHeadlessRun('C');
+  await dispatchHeadlessRun('D');
+  await dispatchHeadlessRun('E');
+
+  const graphClient = await openGraph();
+  const window = createWindow();
+  if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
+  registerIpcHandlers({ window, graphClient, userDataFolder: folder });
+  setTaskWindow(window);
+  window.onLoaded(() => tell('neo4j:stateChanged', 'connected'));
+  if (unopened) tellOnce(window, unopened.problem);
+  window.onClosed((failure) => stop(graphClient, failure));
+}
+
+async function openGraph(): Promise<GraphClient> {
+  const graphClient = new GraphClient();
+  await graphClient.open();
+  await graphClient.initSchema();
+  logger.info('Knowledge graph ready (in-process WASM, :memory:)');
+  const { drafts, characters } = await rebuildGraphFromSqlite(graphClient);
+  logger.info(`Knowledge graph rebuilt from SQLite (${drafts} drafts, ${characters} characters)`);
+  return graphClient;
+}
+
+function tellOnce(window: DesktopWindow, problem: string): void {
+  const forget = window.onLoaded(() => {
+    forget();
+    void window.ask({
+      kind: 'warning',
+      title: 'Your last story did not open',
+      message: problem,
+      detail: 'You can go on with another story, or send this file to support.',
+      buttons: ['OK'],
+    });
+  });
+}
+
+function stop(graphClient: GraphClient, failure: Error | null): void {
+  setTaskWindow(null);
+  closeStores();
+  void graphClient.close();
+  if (failure) fail(failure);
+  else process.exit(0);
+}
+
+function fail(failure: unknown): void {
+  logger.error(failure instanceof Error ? failure.message : String(failure));
+  process.exit(1);
+}
+
+start().catch(fail);

@@ -3,6 +3,7 @@ import { createBook, listBooks } from '../../src/main/db/queries/books';
 import * as sections from '../../src/main/db/queries/sections';
 import { registerBookChannels } from '../../src/main/ipc-handlers/books';
 import { answer } from '../../src/main/ipc-handlers/frame';
+import { ensureBook } from '../../src/main/services/chapterFactory';
 import { BOOK_CHANNELS } from '../../src/shared/types/ipc/books';
 import type { Answers } from './kit';
 import { emptyShelf, type Shelf, seriesNamed, standIn } from './standIn';
@@ -28,6 +29,11 @@ export function deskWith(chapters: Record<string, string>, more: Answers = {}, l
   Object.assign(shelf, { series: [open], open, books: listBooks(), look: { ...shelf.look, ...look } });
   return {
     bookId: book.id,
-    answers: standIn(shelf, { ...bookAnswers, 'editor:setUnsavedTyping': () => undefined, ...more }),
+    answers: standIn(shelf, {
+      ...bookAnswers,
+      'book:ensure': () => ensureBook(open.name),
+      'editor:setUnsavedTyping': () => undefined,
+      ...more,
+    }),
   };
 }

@@ -103,8 +103,25 @@ const isSeriesWrite = (name: string): boolean => {
   return 'write' in options && options.write === 'series';
 };
 
+type FailureListener = (channel: string, message: string) => void;
+let failureListener: FailureListener = () => undefined;
+
+/** Hears of every request that fails. The page hears of it all the same. */
+export function onHandlerFailure(listener: FailureListener): void {
+  failureListener = listener;
+}
+
 /** Answers one request of the page, on the series that the page was showing when it asked. */
-export async function answer({ channel, args, mark }: PageRequest): Promise<unknown> {
+export async function answer(request: PageRequest): Promise<unknown> {
+  try {
+    return await answerOnItsSeries(request);
+  } catch (failure) {
+    failureListener(request.channel, failure instanceof Error ? failure.message : String(failure));
+    throw failure;
+  }
+}
+
+async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<unknown> {
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
   const shown = shownSeries[mark] ?? openDatabasePath();

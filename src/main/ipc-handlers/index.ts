@@ -3,6 +3,7 @@ import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
 import { registerEditorChannels } from './editors';
 import { assertEveryChannelAnswers, bindFrame, type Desk } from './frame';
+import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
 import { registerImageChannels } from './images';
 import { registerRecordChannels } from './records';
@@ -26,6 +27,7 @@ export function registerIpcHandlers(desk: Desk): void {
   registerImageChannels();
   registerRecordChannels();
   registerVariantChannels();
+  registerGraphChannels();
   assertEveryChannelAnswers();
   registered = true;
 }

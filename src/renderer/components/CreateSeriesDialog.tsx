@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { useAction } from '../hooks/useAction';
+import { useRequest } from '../hooks/useRequest';
 import { useSeriesStore } from '../stores/seriesStore';
+import { useWritingStore } from '../stores/writingStore';
 import { Button } from './shared/Button';
 import { Failure } from './shared/Failure';
 import { Field } from './shared/Field';
@@ -9,6 +11,7 @@ import { Modal } from './shared/Modal';
 const WORDS = {
   create: {
     title: 'Create New Series',
+    description: 'You can change either of these later.',
     submit: 'Create Series',
     busy: 'Creating...',
     nameless: 'Series name is required',
@@ -16,6 +19,7 @@ const WORDS = {
   },
   edit: {
     title: 'Series Names',
+    description: 'Both names are yours, and either can be changed at any time.',
     submit: 'Save',
     busy: 'Saving...',
     nameless: 'A display name is required',
@@ -23,11 +27,17 @@ const WORDS = {
   },
 };
 
-/** Makes a series, or renames the open one. */
+/** Makes a series, or gives the open one other names. */
 export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit'; onClose(): void }) {
   const { activeSeries, loading, createSeries, renameSeries } = useSeriesStore();
+  const updateSeriesBible = useWritingStore((store) => store.updateSeriesBible);
+  const { data: bible } = useRequest(async () => (mode === 'edit' ? taleweft.writing.getSeriesBible() : null), [mode]);
+  const storedTitle = bible?.title ?? '';
+
   const [name, setName] = useState(mode === 'edit' ? (activeSeries?.name ?? '') : '');
+  const [typedTitle, setTypedTitle] = useState<string | null>(null);
   const [description, setDescription] = useState('');
+  const title = typedTitle ?? storedTitle;
   const words = WORDS[mode];
 
   async function save(): Promise<void> {
@@ -38,6 +48,8 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
       if (!activeSeries) throw new Error('No active series to edit');
       if (displayName !== activeSeries.name) await renameSeries(activeSeries.id, displayName);
     }
+    const bookTitle = title.trim();
+    if (bookTitle !== '' && bookTitle !== storedTitle) await updateSeriesBible({ title: bookTitle });
   }
   const saving = useAction(save, (sentence) => sentence || words.failed);
 
@@ -53,6 +65,7 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
       strict
       onClose={onClose}
       title={words.title}
+      description={words.description}
       width="medium"
       actions={
         <>
@@ -70,6 +83,14 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
         onChange={setName}
         onEnter={submit}
         note="What this app calls your series in the picker."
+      />
+      <Field
+        label="Book title"
+        placeholder="e.g. The Weighhouse Trilogy"
+        value={title}
+        onChange={setTypedTitle}
+        onEnter={submit}
+        note={title.trim() === '' ? <NoTitleWarning /> : TITLE_NOTE}
       />
       {mode === 'create' && (
         <Field
@@ -90,3 +111,13 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
     </Modal>
   );
 }
+
+const TITLE_NOTE =
+  'What the work itself is called. Ingestion grades your material against this title when deciding what is relevant.';
+
+const NoTitleWarning = () => (
+  <span className="text-warning-text">
+    ⚠ No book title yet — so ingestion will grade your material against the{' '}
+    <span className="font-medium">display name</span> above instead.
+  </span>
+);

@@ -67,9 +67,10 @@ export function assembleRatificationQueue(
     support: asked.support ?? 'any',
   };
   const exists = subjectExistsCheck();
+  const uncited = new Set(listUncitedFactIds());
   const matchedIds: string[] = [];
   const byOrigin = noOrigins();
-  const counts = { unratifiedCount: 0, nonCanonicalCount: 0 };
+  const counts = { unratifiedCount: 0, nonCanonicalCount: 0, noCitationCount: 0 };
   const setAside: RatificationQueue['setAside'] = { total: 0, byKind: {} };
   for (const subject of matchFactsBySubject(filter)) {
     const { subjectKind, subjectRef, factIds } = subject;
@@ -78,12 +79,14 @@ export function assembleRatificationQueue(
       setAside.byKind[subjectKind] = (setAside.byKind[subjectKind] ?? 0) + factIds.length;
       continue;
     }
-    matchedIds.push(...factIds);
+    for (const id of factIds) {
+      matchedIds.push(id);
+      if (uncited.has(id)) counts.noCitationCount += 1;
+    }
     for (const origin of FACT_ORIGINS) byOrigin[origin] += subject.byOrigin[origin];
     counts.unratifiedCount += subject.unratified;
     counts.nonCanonicalCount += subject.nonCanonical;
   }
-  const uncited = new Set(listUncitedFactIds());
   const rows = listFactsByIds(matchedIds.slice(0, displayCap)).map(ratificationRow);
   return {
     filter,
@@ -93,7 +96,6 @@ export function assembleRatificationQueue(
     displayCap,
     byOrigin,
     ...counts,
-    noCitationCount: matchedIds.filter((id) => uncited.has(id)).length,
     staleCountDisplayed: rows.filter((row) => row.stale).length,
     setAside,
   };

@@ -48,7 +48,7 @@ export function ArrangementList({
       >
         <input
           aria-label="Name of a new arrangement"
-          placeholder="New arrangement"
+          placeholder="New…"
           value={name}
           onChange={(event) => setName(event.target.value)}
           className="min-w-0 grow rounded-sm border border-edge bg-bg px-2 text-sm text-text-strong placeholder:text-muted"

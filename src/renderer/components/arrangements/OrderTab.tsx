@@ -1,5 +1,4 @@
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
-import { counted } from '../../../shared/counted';
 import { type RosterEntry, SECTION_NOUN } from '../../../shared/types/section';
 import { useReordering } from '../../hooks/useReordering';
 import { GlyphButton } from '../shared/GlyphButton';
@@ -33,12 +32,17 @@ export function OrderTab({
   const [dragged, setDragged] = useState<string | null>(null);
   /** The gap above this place would take what is dragged. */
   const [gap, setGap] = useState<number | null>(null);
+  const [told, setTold] = useState('');
 
-  function press(event: KeyboardEvent, id: string, place: number): void {
+  function press(event: KeyboardEvent<HTMLElement>, { entry: { chapterId, title } }: Slot, place: number): void {
     const to = { ArrowUp: place - 1, ArrowDown: place + 1, Home: 0, End: order.length - 1 }[event.key];
     if (to === undefined) return;
     event.preventDefault();
-    move(id, to);
+    if (to < 0 || to >= order.length) return;
+    move(chapterId, to);
+    setTold(`“${title}” is now ${to + 1} of ${order.length}`);
+    const handle = event.currentTarget;
+    requestAnimationFrame(() => handle.scrollIntoView({ block: 'nearest' }));
   }
 
   function hover(event: DragEvent<HTMLElement>, place: number): void {
@@ -60,51 +64,56 @@ export function OrderTab({
 
   if (order.length === 0) return <p className="text-muted">{`There are no ${noun}s here yet.`}</p>;
   return (
-    <ol>
-      {order.map((id, place) => {
-        const slot = byId.get(id);
-        if (!slot) return null;
-        const { entry, family, isOutOfBook } = slot;
-        return (
-          <li
-            key={id}
-            draggable
-            onDragStart={(event) => {
-              event.dataTransfer.effectAllowed = 'move';
-              setDragged(id);
-            }}
-            onDragOver={(event) => hover(event, place)}
-            onDrop={drop}
-            onDragEnd={endDrag}
-            className={`relative flex items-center gap-3 border-b border-border py-1.5 pr-1 hover:bg-border/40 ${dragged === id ? 'opacity-45' : ''}`}
-          >
-            {gap === place && <DropMark edge="-top-px" />}
-            {gap === order.length && place === order.length - 1 && <DropMark edge="-bottom-px" />}
-            <GlyphButton
-              glyph="⠿"
-              title={`Drag “${entry.title}”, or move it with ↑ ↓ Home End`}
-              onKeyDown={(event) => press(event, id, place)}
-              onKeyUp={settle}
-              onBlur={settle}
-              className="cursor-grab"
-            />
-            <span className="w-6 shrink-0 text-right text-sm text-muted tabular-nums">{place + 1}</span>
-            <span className="min-w-0 grow">
-              <span className="block truncate font-serif text-text-strong" title={entry.title}>
-                {entry.title}
+    <>
+      <p role="status" className="sr-only">
+        {told}
+      </p>
+      <ol>
+        {order.map((id, place) => {
+          const slot = byId.get(id);
+          if (!slot) return null;
+          const { entry, family, isOutOfBook } = slot;
+          return (
+            <li
+              key={id}
+              draggable
+              onDragStart={(event) => {
+                event.dataTransfer.effectAllowed = 'move';
+                setDragged(id);
+              }}
+              onDragOver={(event) => hover(event, place)}
+              onDrop={drop}
+              onDragEnd={endDrag}
+              className={`relative flex items-center gap-3 border-b border-border py-1.5 pr-1 hover:bg-border/40 ${dragged === id ? 'opacity-45' : ''}`}
+            >
+              {gap === place && <DropMark edge="-top-px" />}
+              {gap === order.length && place === order.length - 1 && <DropMark edge="-bottom-px" />}
+              <GlyphButton
+                glyph="⠿"
+                title={`Drag “${entry.title}”, or move it with ↑ ↓ Home End`}
+                onKeyDown={(event) => press(event, slot, place)}
+                onKeyUp={settle}
+                onBlur={settle}
+                className="cursor-grab"
+              />
+              <span className="w-6 shrink-0 text-right text-sm text-muted tabular-nums">{place + 1}</span>
+              <span className="min-w-0 grow">
+                <span className="block truncate font-serif text-text-strong" title={entry.title}>
+                  {entry.title}
+                </span>
+                {family.length > 1 && (
+                  <VariantChooser slot={slot} taken={order} onChoose={(chosen) => onReplace(id, chosen)} />
+                )}
+                {isOutOfBook && <span className="text-xs text-muted">not in the book itself</span>}
               </span>
-              {isOutOfBook && <span className="block text-xs text-muted">not in the book itself</span>}
-            </span>
-            {family.length > 1 && (
-              <VariantChooser slot={slot} taken={order} onChoose={(chosen) => onReplace(id, chosen)} />
-            )}
-            {onLeaveOut && (
-              <GlyphButton glyph="×" title={`Leave out “${entry.title}”`} onClick={() => onLeaveOut(id)} />
-            )}
-          </li>
-        );
-      })}
-    </ol>
+              {onLeaveOut && (
+                <GlyphButton glyph="×" title={`Leave out “${entry.title}”`} onClick={() => onLeaveOut(id)} />
+              )}
+            </li>
+          );
+        })}
+      </ol>
+    </>
   );
 }
 
@@ -124,14 +133,13 @@ function VariantChooser({
   return (
     <select
       aria-label={`The variant that stands for “${entry.title}”`}
-      title={counted(family.length - 1, 'other variant')}
       value={entry.chapterId}
       onChange={(event) => onChoose(event.target.value)}
-      className="max-w-[14rem] shrink-0 truncate rounded-sm border border-border bg-bg px-1 py-1 text-sm"
+      className="-ml-1 field-sizing-content max-w-full truncate rounded-sm bg-bg py-0.5 pr-2 text-xs text-muted hover:text-text-strong"
     >
-      {family.map(({ chapterId, title, branchReason }) => (
+      {family.map(({ chapterId, branchReason }) => (
         <option key={chapterId} value={chapterId} disabled={chapterId !== entry.chapterId && taken.includes(chapterId)}>
-          {branchReason === '' ? `the original: ${title}` : branchReason}
+          {branchReason === '' ? 'The original' : `Variant — ${branchReason}`}
         </option>
       ))}
     </select>

@@ -3,8 +3,11 @@ import { useLocation } from 'react-router';
 import type { NavBadge, NavCounts } from '../../../shared/types/navChrome';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 
-/** How the work behind each badge is counted. A counter joins together with the page that its badge leads to. */
-const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {};
+/** How the work behind a badge is counted. */
+const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {
+  citationCount: () => taleweft.bible.citations.count(),
+  retconCount: async () => (await taleweft.bible.retconLedger({ limit: 0 })).total,
+};
 
 /** Counted again on every page and in every series; a count that can't be had is 0, never an error on the page. */
 export function useNavCounts(): NavCounts {

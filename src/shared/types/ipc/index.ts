@@ -6,6 +6,7 @@ import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
 import { EDITOR_CHANNELS } from './editors';
+import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { RECORD_CHANNELS } from './records';
 import { SERIES_CHANNELS } from './series';
@@ -26,6 +27,7 @@ export const CHANNELS = {
   ...HISTORY_CHANNELS,
   ...RECORD_CHANNELS,
   ...VARIANT_CHANNELS,
+  ...GRAPH_CHANNELS,
 };
 
 /** Everything the main process tells the page unasked. */

@@ -1,0 +1,86 @@
+import { afterAll, expect, test } from 'vitest';
+import { listArrangements } from '../../src/main/db/queries/arrangements';
+import { listSectionsForBook, spawnVariant } from '../../src/main/db/queries/sections';
+import { deskWith } from './bookDesk';
+import { closeBrowser, openPage } from './kit';
+
+afterAll(closeBrowser);
+
+async function openArrangements(chapters: string[], more: Parameters<typeof deskWith>[1] = {}) {
+  const { bookId, answers } = deskWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);
+  const variant = spawnVariant(listSectionsForBook(bookId)[1]?.id ?? '', 'told by Varrick');
+  const { page, tell } = await openPage(answers);
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await tell('ready:navigate', '/arrangements');
+  await page.getByRole('button', { name: 'Open the book' }).click();
+  await page.getByRole('heading', { name: 'Default' }).waitFor();
+  const rows = page.getByRole('tabpanel').getByRole('listitem');
+  const titlesInBook = () => listSectionsForBook(bookId).map(({ title }) => title);
+  return {
+    bookId,
+    variant,
+    page,
+    rows,
+    titlesInBook,
+    press: (name: string) => page.getByRole('button', { name }).click(),
+  };
+}
+
+test('a book of 80 chapters is arranged by dragging and with the keys', async () => {
+  const chapters = Array.from({ length: 80 }, (_, index) => `Night ${index + 1}`);
+  const { page, rows, titlesInBook } = await openArrangements(chapters);
+  await rows.nth(79).scrollIntoViewIfNeeded();
+  await rows.nth(79).dragTo(rows.nth(76), { targetPosition: { x: 200, y: 2 } });
+  await expect.poll(titlesInBook).toEqual([...chapters.slice(0, 76), 'Night 80', ...chapters.slice(76, 79)]);
+
+  const handle = page.getByRole('button', { name: 'Drag “Night 80”' });
+  await handle.press('Home');
+  await expect.poll(() => titlesInBook()[0]).toBe('Night 80');
+  for (let step = 0; step < 30; step += 1) await page.keyboard.down('ArrowDown');
+  await page.keyboard.up('ArrowDown');
+  await expect.poll(() => titlesInBook().indexOf('Night 80')).toBe(30);
+  expect(await rows.nth(30).innerText()).toContain('Night 80');
+  expect(await handle.evaluate((button) => button === document.activeElement)).toBe(true);
+  await page.close();
+});
+
+test('an order of its own moves nothing in the book until the book takes it', async () => {
+  const { bookId, variant, page, rows, titlesInBook, press } = await openArrangements(['Harbour', 'Ford', 'Sea']);
+  await page.getByLabel('Name of a new arrangement').fill('From the end');
+  await press('Create');
+  await page.getByRole('heading', { name: 'From the end' }).waitFor();
+  await press('Leave out “Harbour”');
+  await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
+  await page.getByText('not in the book itself').waitFor();
+  await page.getByRole('button', { name: 'Drag “Sea”' }).press('Home');
+  await expect
+    .poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title))
+    .toEqual(['Sea', 'Ford — told by Varrick']);
+  expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
+
+  await page.getByRole('tab', { name: 'All chapters' }).click();
+  await rows.filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' }).click();
+  await rows.filter({ hasText: 'Harbour' }).getByText('3', { exact: true }).waitFor();
+  await press('Make this the order of the book');
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Harbour', 'Ford']);
+
+  await page.getByRole('tab', { name: 'Order' }).click();
+  await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Harbour', 'Ford — told by Varrick']);
+  await page.close();
+});
+
+test('a manuscript is shown as it will be written, and its file is named until the text changes', async () => {
+  const { page, press } = await openArrangements(['Harbour', 'Ford'], {
+    'manuscript:export': () => ({ destFile: '/home/ada/salt.md', bytes: 12345, report: {} as never }),
+  });
+  await page.getByRole('tab', { name: 'Manuscript' }).click();
+  const preview = page.getByRole('region', { name: 'Preview' });
+  await preview.getByText('# Harbour It begins.').waitFor();
+  await press('Export…');
+  await page.getByText('/home/ada/salt.md (12,345 bytes)').waitFor();
+  await page.getByLabel('Headings').selectOption('None');
+  await preview.getByText(/^It begins/).waitFor();
+  expect(await page.getByText('/home/ada/salt.md').count()).toBe(0);
+  await page.close();
+});
