@@ -1,13 +1,14 @@
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { closeDatabase, initDatabase } from '../src/main/db/database';
+import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { listCharacterProfiles } from '../src/main/db/queries/characterProfiles';
 import { listCharacterRelationships } from '../src/main/db/queries/characterRelationships';
 import type { GraphClient } from '../src/main/services/GraphClient';
 import { rebuildGraphReplacingAll } from '../src/main/services/GraphRebuilder';
 import { characterNodes, getCharacters, updateCharacter } from '../src/main/services/graph/characters';
 import { createTieEdges } from '../src/main/services/graph/characterTies';
+import { assembleGraph } from '../src/main/services/graph/graphAssembly';
 import { assembleKinshipQuery } from '../src/main/services/graph/kinshipQuery';
 import type { GraphParams } from '../src/main/services/graph/literals';
 import { inBatches, nodeOf } from '../src/main/services/graph/recordNodes';
@@ -45,6 +46,42 @@ async function fillBare(graph: GraphClient, nodes: GraphParams[], ties: GraphPar
   await inBatches(ties, (some) => graph.writeRows(tie, some));
 }
 
+const EVENTS = 5_000;
+
+/** Gives the series its events, each with four people in one place. */
+function writeEvents(names: string[]): void {
+  const raw = getRawDatabase();
+  const places = raw.prepare<[], string>('SELECT name FROM location_profiles').pluck().all();
+  const event = raw.prepare('INSERT INTO story_events (id, seq_index) VALUES (?, ?)');
+  const participant = raw.prepare(
+    'INSERT INTO event_participants (id, event_id, entity_kind, entity_ref) VALUES (?, ?, ?, ?)',
+  );
+  raw.transaction(() => {
+    for (let at = 0; at < EVENTS; at += 1) {
+      event.run(`event ${at}`, at);
+      participant.run(`${at} place`, `event ${at}`, 'location', places[at % places.length]);
+      for (const other of [0, 13, 26, 39]) {
+        participant.run(`${at} ${other}`, `event ${at}`, 'character', names[(at * 7 + other) % names.length]);
+      }
+    }
+  })();
+}
+
+const ASSEMBLED = ['character_profiles', 'character_relationships', 'location_profiles', 'event_participants'];
+
+/** The least that SQLite needs to hand over the rows of which the graph is assembled. */
+const readBare = (): void => {
+  for (const table of ASSEMBLED) getRawDatabase().prepare(`SELECT * FROM ${table}`).raw().all();
+};
+
+async function longestHoldMs(job: () => Promise<unknown>): Promise<number> {
+  const pauses = monitorEventLoopDelay({ resolution: 1 });
+  pauses.enable();
+  await job();
+  pauses.disable();
+  return pauses.max / 1e6;
+}
+
 /** The graph of a long series: filling it, saving into it, and asking it. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (folder) => {
@@ -71,12 +108,11 @@ export const measure = (): Promise<void> =>
         );
         compare(`${people.length} characters, ${ties.length} ties`, await timed(1, fill), bareFill);
 
-        const pauses = monitorEventLoopDelay({ resolution: 1 });
-        pauses.enable();
         compare('rebuilding the whole graph', await timed(3, () => rebuildGraphReplacingAll(graph)));
-        pauses.disable();
-        compare('  longest hold of the main loop', pauses.max / 1e6);
-
+        compare('  longest hold of the main loop', await longestHoldMs(() => rebuildGraphReplacingAll(graph)));
+        writeEvents(people.map(({ name }) => name));
+        compare('assembling it for the page', await timed(9, assembleGraph), await timed(9, readBare));
+        compare('  longest hold of the main loop', await longestHoldMs(assembleGraph));
         compare(
           'saving a character',
           await timed(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),

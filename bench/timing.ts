@@ -10,6 +10,6 @@ export function medianMs(runs: number, job: (run: number) => unknown): number {
 
 const shown = (ms: number): string => `${ms.toFixed(ms < 10 ? 1 : 0)} ms`.padStart(10);
 
-export function show(what: string, ours: number, bare: number): void {
-  console.log(`${what.padEnd(28)}${shown(ours)}   bare SQL${shown(bare)}`);
+export function show(what: string, ours: number, bare: number, bareName = 'bare SQL'): void {
+  console.log(`${what.padEnd(28)}${shown(ours)}   ${bareName}${shown(bare)}`);
 }

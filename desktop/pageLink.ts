@@ -63,9 +63,10 @@ export function linkPage(
       const { objectId } = (await evaluate(to, 'letterBox')).result;
       await page.command('DOM.setFileInputFiles', { files: [file], objectId });
       await evaluate(to, `receive(${head})`, true);
+      page.attempt('Runtime.releaseObject', { objectId });
     } catch {
       // A full disk is no reason to show nothing.
-      await evaluate(to, `receive(${head},${JSON.stringify(text)})`);
+      await evaluate(to, `void receive(${head},${JSON.stringify(text)})`);
     } finally {
       await rm(file, { force: true });
     }
@@ -75,7 +76,7 @@ export function linkPage(
     if (heldBack) return void heldBack.push(() => deliver(to, head, text));
     const headText = JSON.stringify(head);
     if (text.length <= LONGEST_CALL) {
-      return void evaluate(to, `receive(${headText},${JSON.stringify(text)})`).catch(() => undefined);
+      return void evaluate(to, `void receive(${headText},${JSON.stringify(text)})`).catch(() => undefined);
     }
     heldBack = [];
     void deliverFile(to, headText, text)

@@ -1,7 +1,16 @@
 // Sets up whatever a fresh checkout lacks. It runs before any package is installed, so it uses Node.js alone.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
 const at = (...path) => join(root, ...path);
@@ -26,6 +35,32 @@ export function installPackages() {
   if (changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'))) return;
   console.log('Installing the packages that Taleweft is built with …');
   run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', { shell: process.platform === 'win32' });
+}
+
+const onPath = (program) => process.env.PATH.split(delimiter).some((folder) => existsSync(join(folder, program)));
+
+/** On a Debian-like system, as root, installs what is missing; elsewhere whatever needs it says so. */
+function installFromDebian(packages) {
+  if (packages.length === 0 || process.getuid?.() !== 0 || !onPath('apt-get')) return;
+  console.log(`Installing ${packages.join(' and ')} …`);
+  const options = {
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  };
+  run('apt-get', ['update'], 'Reading the list of packages', options);
+  run('apt-get', ['install', '--yes', '--no-install-recommends', ...packages], 'Installing them', options);
+}
+
+/** The browser that shows the window. */
+export function installBrowser() {
+  const browsers = JSON.parse(readFileSync(at('desktop/browsers.json'), 'utf8')).linux;
+  installFromDebian(process.env.KELMO_BROWSER || browsers.some(onPath) ? [] : ['chromium']);
+}
+
+/** A keychain of their own for the tests. */
+export function installKeychain() {
+  const programs = { 'dbus-daemon': 'dbus', 'gnome-keyring-daemon': 'gnome-keyring' };
+  installFromDebian(Object.keys(programs).flatMap((program) => (onPath(program) ? [] : [programs[program]])));
 }
 
 const PARTS = ['main', 'preload', 'renderer'];

@@ -13,15 +13,13 @@ import { ChapterPage } from './pages/ChapterPage';
 import { Dashboard } from './pages/Dashboard';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NotBuiltYet } from './pages/NotBuiltYet';
+import { SettingsPage } from './pages/SettingsPage';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
 import { useSeriesStore } from './stores/seriesStore';
 
 const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
-
-/** They stand after the pages that exist, and the first route that fits is the one shown. */
-const PAGES_TO_COME = [...NAV_ENTRIES, { route: '/settings', label: 'Settings' }];
 
 /** One route for all: a page can then hold back a step that would lose typing. */
 const router = createHashRouter([{ path: '*', Component: AppContent }]);
@@ -45,7 +43,9 @@ function AppContent() {
               <Route path="/" element={<Dashboard />} />
               <Route path="/chapter/:chapterId" element={<ChapterPage />} />
               <Route path="/arrangements" element={<ArrangementsPage />} />
-              {PAGES_TO_COME.map(({ route, label }) => (
+              <Route path="/settings" element={<SettingsPage />} />
+              {/* For the pages still to come: of two routes that fit, the first one is shown. */}
+              {NAV_ENTRIES.map(({ route, label }) => (
                 <Route key={route} path={route} element={<NotBuiltYet page={label} />} />
               ))}
             </Routes>

@@ -1,6 +1,13 @@
 import { type CSSProperties, useSyncExternalStore } from 'react';
 import { coerceTextScale, TEXT_SCALE_BASE_PX, type TextScale } from '../shared/appearance';
-import { coercePanelWidth, PANEL_IDS, type PanelId, type PanelWidths, specFor } from '../shared/panelWidths';
+import {
+  coercePanelWidth,
+  isAtDefaultWidths,
+  PANEL_IDS,
+  type PanelId,
+  type PanelWidths,
+  specFor,
+} from '../shared/panelWidths';
 
 /** What is in force stands in the root's custom properties and nowhere else. */
 const root = document.documentElement;
@@ -41,6 +48,12 @@ export const applyPanelWidths = (widths: Partial<PanelWidths>): PanelWidths =>
 
 export const readPanelWidth = (panel: PanelId): number =>
   readPositive(specFor(panel).cssVar, specFor(panel).defaultRem);
+
+/** Whether every panel has the width it came with, followed as they change. */
+export const usePanelsAtDefault = (): boolean =>
+  useSyncExternalStore(followRootStyle, () =>
+    isAtDefaultWidths(Object.fromEntries(PANEL_IDS.map((panel) => [panel, readPanelWidth(panel)]))),
+  );
 
 /** Right even before anything was applied: the default stands behind the custom property. */
 export const panelWidthStyle = (panel: PanelId): CSSProperties => ({

@@ -11,6 +11,7 @@ import { Button } from '../components/shared/Button';
 import { ConfirmDialog } from '../components/shared/ConfirmDialog';
 import { EmptyPage } from '../components/shared/EmptyPage';
 import { Failure } from '../components/shared/Failure';
+import { Loading } from '../components/shared/Loading';
 import { TabBar } from '../components/shared/TabBar';
 import { useAction } from '../hooks/useAction';
 import { useRequest } from '../hooks/useRequest';
@@ -79,7 +80,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
       if (created) setChosenId(created.id);
     });
 
-  if (!chosen) return <EmptyPage text={failure ?? 'Loading…'} />;
+  if (!chosen) return failure ? <EmptyPage text={failure} /> : <Loading />;
 
   const families = familiesOf(roster);
   const entries = new Map(roster.map((entry) => [entry.chapterId, entry]));

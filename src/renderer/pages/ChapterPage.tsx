@@ -1,18 +1,18 @@
 import { useEffect, useRef, useState } from 'react';
-import { useNavigate, useParams } from 'react-router';
+import { useParams } from 'react-router';
 import { counted } from '../../shared/counted';
-import { unwrapIpcMessage } from '../../shared/runOutcome';
 import { divergenceLabel } from '../../shared/sectionDivergence';
 import { type LineageRow, SECTION_NOUN, type SectionRow, sectionOriginLabel } from '../../shared/types/section';
-import { LineagePanel, runningOrder } from '../components/chapter/LineagePanel';
+import { LineagePanel } from '../components/chapter/LineagePanel';
 import { SectionEditor } from '../components/chapter/SectionEditor';
 import { SpawnPanel } from '../components/chapter/SpawnPanel';
+import { useChapterChanges } from '../components/chapter/useChapterChanges';
 import { Button } from '../components/shared/Button';
 import { ConfirmDialog } from '../components/shared/ConfirmDialog';
 import { EmptyPage } from '../components/shared/EmptyPage';
+import { Loading } from '../components/shared/Loading';
 import { NoticeDialog } from '../components/shared/NoticeDialog';
 import { Prose, placeInView, showPlace } from '../components/shared/Prose';
-import { useAction } from '../hooks/useAction';
 import { useRequest } from '../hooks/useRequest';
 import { useUnsavedTyping } from '../hooks/useUnsavedTyping';
 import { useProductionStore } from '../stores/productionStore';
@@ -33,15 +33,16 @@ function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): strin
 /** One chapter, to read and to write, beside all the others of its book. */
 export function ChapterPage() {
   const { chapterId = '' } = useParams();
-  const navigate = useNavigate();
   const { sectionsRevision, bumpSections, setActiveChapterId } = useProductionStore();
   // The list stays until that of the next chapter is read; a text never shows under another's address.
-  const { data, failure } = useRequest(() => readChapter(chapterId), [], [chapterId, sectionsRevision]);
-  const section = data?.id === chapterId ? data.section : null;
+  const { data, failure, loading } = useRequest(() => readChapter(chapterId), [], [chapterId, sectionsRevision]);
   const lineage = data?.lineage ?? [];
 
-  // The header already names the chapter that was chosen there.
-  const typing = useUnsavedTyping({ onStay: () => setActiveChapterId(chapterId) });
+  // What was saved just now shows at once, before it is read again.
+  const [saved, setSaved] = useState<{ section: SectionRow; revision: number } | null>(null);
+  const isNewer = loading && saved?.revision === sectionsRevision && saved.section.id === chapterId;
+  const section = isNewer ? saved.section : data?.id === chapterId ? data.section : null;
+
   const [edited, setEdited] = useState<SectionRow | null>(null);
   if (edited && edited.id !== chapterId) setEdited(null);
   // Where in the text the author reads or types: she stays there when the one turns into the other.
@@ -51,105 +52,71 @@ export function ChapterPage() {
     setPlace({ id: chapterId, at });
     setEdited(next);
   }
+  function keepSaved(written: SectionRow): void {
+    bumpSections();
+    setSaved({ section: written, revision: useProductionStore.getState().sectionsRevision });
+  }
 
+  // The header already names the chapter that was chosen there.
+  const typing = useUnsavedTyping({ onStay: () => setActiveChapterId(chapterId) });
+  const changes = useChapterChanges(lineage);
   const [isDeleting, setDeleting] = useState(false);
 
-  /** Changes the book, and opens the page that the change answers. */
-  const change = useAction(async (inCaseOfFailure: string, act: () => Promise<string | undefined>) => {
-    try {
-      const next = await act();
-      bumpSections();
-      if (next) navigate(next);
-    } catch (problem) {
-      throw new Error(`${inCaseOfFailure}: ${unwrapIpcMessage(problem)}`);
-    }
-  });
-
-  const move = ({ id, bookId }: SectionRow, by: -1 | 1) =>
-    change.run('Move failed', async () => {
-      const order = runningOrder(lineage).filter((other) => other !== id);
-      order.splice(runningOrder(lineage).indexOf(id) + by, 0, id);
-      await taleweft.section.reorder(bookId, order);
-      return undefined;
-    });
-
-  const add = ({ bookId }: SectionRow) =>
-    change.run(`New ${noun} failed`, async () => {
-      const { id } = await taleweft.section.create(bookId, `Untitled ${SECTION_NOUN}`);
-      return `/chapter/${id}`;
-    });
-
-  const spawn = ({ id }: SectionRow, reason: string) =>
-    change.run('Could not create the variant', async () => {
-      const variant = await taleweft.section.spawnVariant(id, reason);
-      return `/chapter/${variant.id}`;
-    });
-
-  const putInBook = ({ id }: SectionRow) =>
-    change.run('Placing it failed', async () => {
-      await taleweft.section.place(id);
-      return undefined;
-    });
-
-  async function remove({ id }: SectionRow): Promise<void> {
-    await change.run('Delete failed', async () => {
-      const [first] = await taleweft.section.delete(id);
-      typing.mark(false);
-      return first ? `/chapter/${first.id}` : '/';
-    });
-    setDeleting(false);
-  }
-
   const shown = edited ?? section;
-  if (!shown) {
-    const isMissing = data?.id === chapterId;
-    return <EmptyPage text={isMissing ? `${SECTION_NOUN} not found.` : (failure ?? 'Loading…')} />;
-  }
+  if (!data) return failure ? <EmptyPage text={failure} /> : <Loading />;
+  if (!shown && data.id === chapterId) return <EmptyPage text={`${SECTION_NOUN} not found.`} />;
   return (
     <div className="flex h-full">
       <LineagePanel
         lineage={lineage}
         shownId={chapterId}
         canMove={!edited}
-        onMove={(by) => move(shown, by)}
-        onNew={() => add(shown)}
+        onMove={(by) => shown && changes.move(shown, by)}
+        onNew={() => shown && changes.add(shown)}
         onDelete={() => setDeleting(true)}
       />
       <div className="min-w-0 grow">
-        {edited ? (
+        {edited && (
           <SectionEditor
             key={chapterId}
             section={edited}
             startAt={startAt}
             typing={typing}
-            onSaved={bumpSections}
+            onSaved={keepSaved}
             onClose={(at) => turnTo(null, at)}
           />
-        ) : (
+        )}
+        {!edited && section && (
           <SectionView
             key={chapterId}
-            section={shown}
+            section={section}
             startAt={startAt}
-            busy={change.busy}
-            onEdit={(at) => turnTo(shown, at)}
-            onPlace={() => putInBook(shown)}
-            onSpawn={(reason) => spawn(shown, reason)}
+            busy={changes.busy}
+            onEdit={(at) => turnTo(section, at)}
+            onPlace={() => changes.putInBook(section)}
+            onSpawn={(reason) => changes.spawn(section, reason)}
           />
         )}
+        {!shown && (failure ? <EmptyPage text={failure} /> : <Loading />)}
       </div>
-      <ConfirmDialog
-        open={isDeleting}
-        onOpenChange={setDeleting}
-        title={`Delete this ${noun}`}
-        description={deleteQuestion(shown, lineage)}
-        onConfirm={() => remove(shown)}
-        loading={change.busy}
-      />
+      {shown && (
+        <ConfirmDialog
+          open={isDeleting}
+          onOpenChange={setDeleting}
+          title={`Delete this ${noun}`}
+          description={deleteQuestion(shown, lineage)}
+          onConfirm={async () => {
+            await changes.remove(shown, () => typing.mark(false));
+            setDeleting(false);
+          }}
+          loading={changes.busy}
+        />
+      )}
       <NoticeDialog
-        open={change.failure !== null}
-        onClose={() => change.setFailure(null)}
+        open={changes.failure !== null}
+        onClose={changes.forgetFailure}
         title="That did not work"
-        message={change.failure ?? ''}
+        message={changes.failure ?? ''}
         tone="problem"
       />
     </div>

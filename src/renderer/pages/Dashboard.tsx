@@ -1,4 +1,7 @@
 import { useEffect } from 'react';
+import { GraphState } from '../components/dashboard/GraphState';
+import { Manuscript } from '../components/dashboard/Manuscript';
+import { FirstRunPath } from '../components/FirstRunPath';
 import { SeriesPicker } from '../components/SeriesPicker';
 import { Button } from '../components/shared/Button';
 import { Weave } from '../components/Weave';
@@ -17,7 +20,7 @@ export function Dashboard() {
   if (!activeSeries) return <Welcome onStart={() => showDialog({ kind: 'create' })} />;
 
   return (
-    <div className="mx-auto max-w-[60rem] px-8 py-10">
+    <div className="mx-auto max-w-[60rem] space-y-10 px-8 py-10">
       <header className="flex flex-wrap items-start justify-between gap-x-8 gap-y-4">
         <div className="min-w-0 grow basis-[20rem]">
           <h1 className="font-serif text-4xl font-semibold break-words text-text-strong">{activeSeries.name}</h1>
@@ -36,6 +39,15 @@ export function Dashboard() {
           <SeriesPicker onCreateNew={() => showDialog({ kind: 'create' })} />
         </div>
       </header>
+      <div className="@container">
+        <div className="grid gap-x-12 gap-y-8 @3xl:grid-cols-[minmax(0,1fr)_13rem]">
+          <aside className="space-y-8 @3xl:order-last">
+            <GraphState />
+            <FirstRunPath />
+          </aside>
+          <Manuscript />
+        </div>
+      </div>
     </div>
   );
 }
@@ -58,6 +70,7 @@ function Welcome({ onStart }: { onStart(): void }) {
           Create your first story
         </Button>
       </div>
+      <FirstRunPath />
     </section>
   );
 }

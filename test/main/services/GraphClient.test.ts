@@ -2,7 +2,8 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { GraphClient, probeGraphEngine } from '../../../src/main/services/GraphClient';
+import { GraphClient } from '../../../src/main/services/GraphClient';
+import { probeGraphEngine } from '../../../src/main/services/graph/graphHealth';
 import { inlineParams } from '../../../src/main/services/graph/literals';
 
 let graph: GraphClient;

@@ -1,8 +1,8 @@
 import { and, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../shared/collator';
-import { NON_CITATION_LOCATORS } from '../../../shared/evidence';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, schema } from '../database';
+import { CITES_NOTHING } from '../tables/checks';
 import { quoted } from '../tables/table';
 import { withPassages } from './bibleFacts';
 
@@ -14,7 +14,7 @@ const { bibleFacts } = schema;
  */
 const UNCITED = `
   SELECT fact_id FROM bible_fact_evidence
-  WHERE locator IN (${quoted(NON_CITATION_LOCATORS)})
+  WHERE ${CITES_NOTHING}
   GROUP BY +fact_id
   HAVING count(*) = (SELECT count(*) FROM bible_fact_evidence AS any_of WHERE any_of.fact_id = bible_fact_evidence.fact_id)`;
 

@@ -1,4 +1,5 @@
 import { CITATION_VERDICTS } from '../../../shared/citationReview';
+import { NON_CITATION_LOCATORS } from '../../../shared/evidence';
 import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
 import { quoted } from './table';
 
@@ -8,5 +9,10 @@ export const EVIDENCE_LOCATOR_CHECK = quoted(EVIDENCE_LOCATORS, ',');
 export const UNWRITTEN_SOURCE_CHECK = quoted(UNWRITTEN_SOURCES, ',');
 export const CITATION_VERDICT_CHECK = quoted(CITATION_VERDICTS, ',');
 
-/** Snapshots that may name a picture's file. A search takes the index only when it says the same words. */
+// A search takes a partial index only when it says the same words, so both have them from here.
+
+/** Snapshots that may name a picture's file. */
 export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;
+
+/** Evidence that quotes no passage. */
+export const CITES_NOTHING = `locator IN (${quoted(NON_CITATION_LOCATORS)})`;

@@ -1,6 +1,7 @@
+import { sql } from 'drizzle-orm';
 import { index, integer, text, unique, uniqueIndex } from 'drizzle-orm/sqlite-core';
 import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
-import { BIBLE_SUBJECT_KIND_CHECK, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
+import { BIBLE_SUBJECT_KIND_CHECK, CITES_NOTHING, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
 import { quotation } from './quotation';
 import { flag, id, oneOf, quoted, stamp, table, times } from './table';
 
@@ -44,7 +45,11 @@ export const bibleFactEvidence = table(
       .references(() => bibleFacts.id, { onDelete: 'cascade' }),
     ...quotation(),
   },
-  (self) => [oneOf(self.locator, EVIDENCE_LOCATOR_CHECK), index('idx_bible_fact_evidence_fact').on(self.factId)],
+  (self) => [
+    oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
+    index('idx_bible_fact_evidence_fact').on(self.factId),
+    index('idx_bible_fact_evidence_uncited').on(self.factId).where(sql.raw(CITES_NOTHING)),
+  ],
 );
 
 const KNOWING_EVENTS = ['exposed', 'recognized'] as const;

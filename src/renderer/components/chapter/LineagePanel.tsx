@@ -4,18 +4,12 @@ import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../sha
 import { RailRow } from '../layout/RailRow';
 import { Button } from '../shared/Button';
 import { GlyphButton } from '../shared/GlyphButton';
+import { runningOrder } from './useChapterChanges';
 
 const noun = SECTION_NOUN.toLowerCase();
 
 /** In thousands of words, to the nearest hundred. */
 const sizeOf = (words: number): string => (words === 0 ? 'empty' : `${Math.round(words / 100) / 10}k`);
-
-/** The ids of the chapters that stand in the book, in its order. */
-export const runningOrder = (lineage: LineageRow[]): string[] =>
-  lineage
-    .filter(({ inBook }) => inBook)
-    .sort((a, b) => a.number - b.number)
-    .map(({ id }) => id);
 
 /** Every chapter of the book with the variants kept beside it. */
 export function LineagePanel({

@@ -13,10 +13,10 @@ const noun = SECTION_NOUN.toLowerCase();
 const asTyped = (text: string): string => text.replace(/\r\n?/g, '\n');
 
 /** A write that finds no chapter answers nothing; the author must not take that for a save. */
-async function write(request: Promise<SectionRow | null>): Promise<void> {
-  if (!(await request)) {
-    throw new Error(`This ${noun} is no longer in the series. Copy your text before you leave this page.`);
-  }
+async function write(request: Promise<SectionRow | null>): Promise<SectionRow> {
+  const written = await request;
+  if (written) return written;
+  throw new Error(`This ${noun} is no longer in the series. Copy your text before you leave this page.`);
 }
 
 /** Where a chapter is written. What is typed stays here until it is saved or given up on purpose. */
@@ -32,7 +32,8 @@ export function SectionEditor({
   /** The place in the prose that the author was reading. */
   startAt: number;
   typing: UnsavedTyping;
-  onSaved(): void;
+  /** Told the chapter as it now is. */
+  onSaved(section: SectionRow): void;
   /** Told the place in the prose where she stopped. */
   onClose(place: number): void;
 }) {
@@ -57,18 +58,19 @@ export function SectionEditor({
 
   const saving = useAction(
     async () => {
-      if (title !== section.title) await write(taleweft.section.rename(id, title));
-      if (proseChanged) await write(taleweft.section.setBody(id, prose.current?.value ?? ''));
-      if (intent !== section.intent) await write(taleweft.section.setIntent(id, intent));
+      let written = section;
+      if (title !== section.title) written = await write(taleweft.section.rename(id, title));
+      if (proseChanged) written = await write(taleweft.section.setBody(id, prose.current?.value ?? ''));
+      if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
       mark(false);
+      onSaved(written);
     },
     (sentence) => `Save failed: ${sentence}`,
   );
 
   async function save(then: () => void): Promise<void> {
-    if (!(await saving.run())) return leaving?.stay();
-    onSaved();
-    then();
+    if (await saving.run()) then();
+    else leaving?.stay();
   }
 
   return (

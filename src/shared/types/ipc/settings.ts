@@ -1,5 +1,6 @@
 import type { SweepAxis, TextScale, Theme } from '../../appearance';
 import type { PanelId, PanelWidths } from '../../panelWidths';
+import type { StoryElementKind } from '../../storyReadiness';
 import { channel } from './channel';
 
 export interface Appearance {
@@ -26,7 +27,7 @@ export interface FirstRunStatus {
   ollamaChosen: boolean;
   ingestedDocuments: number;
   promotedFacts: number;
-  storyElements: Record<'character' | 'location' | 'event' | 'prop' | 'arc' | 'secret', number>;
+  storyElements: Record<StoryElementKind, number>;
 }
 
 export const SETTINGS_CHANNELS = {

@@ -1,0 +1,128 @@
+import { useNavigate } from 'react-router';
+import { counted } from '../../shared/counted';
+import { storyReadiness } from '../../shared/storyReadiness';
+import type { FirstRunStatus } from '../../shared/types/ipc/settings';
+import { useRequest } from '../hooks/useRequest';
+import { useSeriesStore } from '../stores/seriesStore';
+import { Button } from './shared/Button';
+
+interface Step {
+  done: boolean;
+  title: string;
+  detail: string;
+  /** The pages on which it is done; none when the dashboard itself offers it. */
+  actions: { label: string; route: string }[];
+}
+
+/** The pages that can do their part by now. A step joins the path together with its page. */
+const WORKING_PAGES: string[] = [];
+
+function offered(step: Step): Step[] {
+  const actions = step.actions.filter(({ route }) => WORKING_PAGES.includes(route));
+  return actions.length > 0 || step.actions.length === 0 ? [{ ...step, actions }] : [];
+}
+
+/** The way once round the application, with what the author has done of it. */
+export function stepsOf(status: FirstRunStatus): Step[] {
+  const { seriesCount, keys, ollamaChosen, ingestedDocuments, promotedFacts, storyElements } = status;
+  const hasKey = keys.anthropic || keys.google;
+  const hasAi = hasKey || ollamaChosen;
+  const hasNotes = ingestedDocuments > 0;
+  const { ready, kindsPresent, missing } = storyReadiness(storyElements);
+
+  const steps: Step[] = [
+    {
+      done: seriesCount > 0,
+      title: 'Start a story',
+      detail:
+        seriesCount > 0
+          ? `${seriesCount} ${seriesCount === 1 ? 'story' : 'stories'} on this computer.`
+          : 'Create an empty one, or open a .kelmobundle someone sent you.',
+      actions: [],
+    },
+    {
+      done: hasAi,
+      title: 'Connect an AI — only to read NEW notes in',
+      detail: hasKey
+        ? 'A key is available. Checking it is free; reading notes in is not.'
+        : ollamaChosen
+          ? 'Ollama on this computer, with your models chosen. It needs no key and spends nothing.'
+          : 'Not needed if your story arrived as a bundle, or if you are writing it from scratch. A key, or Ollama on this computer, reads notes in.',
+      actions: [{ label: 'Open Settings', route: '/settings' }],
+    },
+    {
+      done: hasNotes || ready,
+      title: "Add your story's elements, or read your notes in",
+      detail: ready
+        ? `${kindsPresent} kinds of story element so far — enough to plan a chapter.`
+        : hasNotes
+          ? `${counted(ingestedDocuments, 'document')} read in.`
+          : `${missing} Or read notes you already have in: you are shown the cost first.`,
+      actions: [
+        { label: "Writer's Room — add elements", route: '/writers-room' },
+        { label: 'Ingest a file…', route: '/ingestion' },
+      ],
+    },
+  ];
+  if (hasNotes) {
+    steps.push({
+      done: promotedFacts > 0 || kindsPresent > 0,
+      title: 'Review what was found',
+      detail:
+        promotedFacts > 0
+          ? `${promotedFacts.toLocaleString()} ${promotedFacts === 1 ? 'fact' : 'facts'} in the bible.`
+          : kindsPresent > 0
+            ? `${counted(kindsPresent, 'kind')} of story element in the bible.`
+            : 'Nothing reaches your story bible until you approve it.',
+      actions: [{ label: 'Ingestion Review', route: '/ingestion' }],
+    });
+  }
+  return steps;
+}
+
+/** Shown as long as a step is open that leads to a page. */
+export function FirstRunPath() {
+  const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
+  const { data: status } = useRequest(() => taleweft.firstRun.status(), [seriesId]);
+  const steps = status ? stepsOf(status).flatMap(offered) : [];
+  if (!steps.some(({ done, actions }) => !done && actions.length > 0)) return null;
+  return (
+    <section aria-labelledby="first-run">
+      <h2 id="first-run" className="text-lg font-semibold text-text-strong">
+        Getting started
+      </h2>
+      <p className="text-sm text-muted">This disappears once you have been round the loop once.</p>
+      <ol className="mt-4 space-y-5">
+        {steps.map((step, place) => (
+          <StepRow key={step.title} step={step} place={place + 1} />
+        ))}
+      </ol>
+    </section>
+  );
+}
+
+function StepRow({ step: { done, title, detail, actions }, place }: { step: Step; place: number }) {
+  const navigate = useNavigate();
+  return (
+    <li className="flex gap-4">
+      <span
+        className={`flex size-7 shrink-0 items-center justify-center rounded-full border text-sm tabular-nums ${done ? 'border-success-text text-success-text' : 'border-edge text-text-strong'}`}
+      >
+        {done ? '✓' : place}
+      </span>
+      <div className="min-w-0 space-y-1">
+        <p className={done ? 'text-muted' : 'font-medium text-text-strong'}>{title}</p>
+        <p className="text-sm text-muted">{detail}</p>
+        {!done && actions.length > 0 && (
+          <div className="flex flex-col items-start gap-2 pt-1">
+            {actions.map(({ label, route }) => (
+              <Button key={label} onClick={() => navigate(route)}>
+                {label}
+              </Button>
+            ))}
+          </div>
+        )}
+      </div>
+    </li>
+  );
+}

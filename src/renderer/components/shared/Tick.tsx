@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+
+/** A yes or no, with what it means beside it and, where there is something to say, a note beneath. */
+export function Tick({
+  label,
+  note,
+  checked,
+  onChange,
+}: {
+  label: string;
+  note?: ReactNode;
+  checked: boolean;
+  onChange(checked: boolean): void;
+}) {
+  return (
+    <label className="flex min-h-9 items-start gap-3 py-1.5">
+      <input
+        type="checkbox"
+        checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+        className="mt-0.5 size-4 shrink-0 accent-accent"
+      />
+      <span className="text-sm">
+        <span className="block font-medium">{label}</span>
+        {note && <span className="block text-muted">{note}</span>}
+      </span>
+    </label>
+  );
+}

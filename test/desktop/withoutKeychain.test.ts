@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { openSecretStore } from '../../desktop';
+
+// The keychain is looked for once in a process, so this one never has any.
+test.runIf(process.platform === 'linux')('nothing is kept where there is no keychain', async () => {
+  process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
+  const store = await openSecretStore('taleweft-test');
+  expect([store.isAvailable(), store.backend()]).toEqual([false, 'unknown']);
+  expect(() => store.seal('sk-1')).toThrow('nothing was saved');
+});

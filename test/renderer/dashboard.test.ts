@@ -1,0 +1,76 @@
+import { afterAll, expect, test } from 'vitest';
+import { ensureDefaultArrangement } from '../../src/main/db/queries/arrangements';
+import { createBook, listBooks } from '../../src/main/db/queries/books';
+import { deleteChapter, listChapters } from '../../src/main/db/queries/chapters';
+import { deskWith } from './bookDesk';
+import { type Answers, closeBrowser, openPage } from './kit';
+
+afterAll(closeBrowser);
+
+async function openDashboard(chapters: Record<string, string>, more: Answers = {}) {
+  const { bookId, answers } = deskWith(chapters, more);
+  ensureDefaultArrangement(bookId);
+  const { page } = await openPage(answers);
+  const main = page.getByRole('main');
+  const press = (name: string) => main.getByRole('button', { name, exact: true }).click();
+  await main.getByRole('button', { name: /^Chapter 1: / }).waitFor();
+  return { bookId, page, main, press, dialog: page.getByRole('dialog') };
+}
+
+test('a new book takes the place of the other on the desk, and the next chapter', async () => {
+  const { bookId, page, main, press, dialog } = await openDashboard({ Harbour: '' });
+  await press('+ Book');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('  Nine Winters ');
+  await page.keyboard.press('Enter');
+  await main.getByText('No chapters yet. Create one to get started.').waitFor();
+  const [, second] = listBooks();
+  expect(second).toMatchObject({ number: 2, title: 'Nine Winters' });
+
+  await press('+ Chapter');
+  await page.keyboard.type('First Frost');
+  await page.keyboard.press('Enter');
+  await main.getByRole('button', { name: 'First Frost' }).waitFor();
+  expect(await dialog.count()).toBe(0);
+  expect([bookId, second?.id].map((id) => listChapters(id as string).map(({ title }) => title))).toEqual([
+    ['Harbour'],
+    ['First Frost'],
+  ]);
+  await page.close();
+});
+
+test('what fails says so, loses nothing and can be done again', async () => {
+  let diskIsFull = true;
+  const whenThereIsRoom =
+    <Args extends unknown[], Answer>(act: (...args: Args) => Answer) =>
+    (...args: Args): Answer => {
+      if (diskIsFull) throw new Error("Error invoking remote method 'any': Error: The disk is full.");
+      return act(...args);
+    };
+  const { bookId, page, main, press, dialog } = await openDashboard(
+    { Harbour: 'Fog.', Ford: '' },
+    { 'chapter:delete': whenThereIsRoom(deleteChapter), 'book:create': whenThereIsRoom(createBook) },
+  );
+  const deleteHarbour = async () => {
+    await main.getByRole('listitem').filter({ hasText: 'Harbour' }).getByTitle('Delete chapter').click();
+    await dialog.getByText('Delete "Harbour"? This removes ALL scenes and their data.').waitFor();
+    await dialog.getByRole('button', { name: 'Delete' }).click();
+  };
+
+  await deleteHarbour();
+  await dialog.getByText('Delete failed: The disk is full.').waitFor();
+  await dialog.getByRole('button', { name: 'OK' }).click();
+  await press('+ Book');
+  await dialog.getByLabel('Book Title').fill('Nine Winters');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await dialog.getByText('The disk is full.').waitFor();
+  expect(await dialog.getByLabel('Book Title').inputValue()).toBe('Nine Winters');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  expect(listChapters(bookId)).toHaveLength(2);
+
+  diskIsFull = false;
+  await deleteHarbour();
+  await main.getByRole('button', { name: 'Chapter 1: Ford' }).waitFor();
+  expect(await main.getByRole('listitem').count()).toBe(1);
+  await page.close();
+});

@@ -1,0 +1,218 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type DesktopWindow, type MessageQuestion, openWindow } from '../../desktop';
+import { cspMetaTag, PACKAGED_CSP } from '../../src/shared/csp';
+import { Dialogs, DRIVEN, drivePage, newFolder } from './kit';
+
+const folder = newFolder();
+const address = pathToFileURL(join(folder, 'page.html')).href;
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const LONG = 120_000_000;
+
+interface Asker {
+  ask(...args: unknown[]): Promise<unknown>;
+  hear(listener: (...args: unknown[]) => void): () => void;
+}
+declare const asker: Asker;
+
+let window: DesktopWindow;
+let page: Page;
+let dialogs: Dialogs;
+let foreign: string[] = [];
+let questionBeforeLeaving: MessageQuestion | null = null;
+
+const answers: Record<string, (...args: unknown[]) => unknown> = {
+  describe: (...args) => args.map((value) => (value === undefined ? 'absent' : JSON.stringify(value))),
+  absent: () => undefined,
+  null: () => null,
+  fail: () => {
+    throw new Error('There is no such chapter.');
+  },
+  long() {
+    window.send('told', 'before');
+    setImmediate(() => window.send('told', 'after'));
+    return 'é'.repeat(LONG / 2);
+  },
+};
+
+beforeAll(async () => {
+  writeFileSync(
+    join(folder, 'page.html'),
+    `<!doctype html><html><head>${cspMetaTag(PACKAGED_CSP)}<script type="module" src="./page.js"></script></head>
+     <body><img id="picture" src="kelmo-media://one"><a id="out" href="https://example.org/" target="_blank">out</a>
+     <dialog><input></dialog></body></html>`,
+  );
+  writeFileSync(join(folder, 'page.js'), 'asker.ask("describe");');
+  const bridge = join(folder, 'bridge.js');
+  writeFileSync(
+    bridge,
+    `const { ask, expose, hear } = require('desktop-bridge');
+     expose('asker', { ask: (channel, ...args) => ask(channel, args), hear: (listener) => hear('told', listener) });`,
+  );
+  mkdirSync(join(folder, 'data'));
+  window = openWindow({
+    ...DRIVEN,
+    title: 'Test',
+    width: 1300,
+    height: 900,
+    minWidth: 800,
+    minHeight: 600,
+    backgroundColor: '#0f1117',
+    page: address,
+    bridge,
+    userDataFolder: join(folder, 'data'),
+    schemes: { 'kelmo-media': async () => ({ type: 'image/png', body: Buffer.from(PIXEL, 'base64') }) },
+    answer: ({ channel, args }) => answers[channel]?.(...args),
+    isOwnPage: (asked) => asked.split(/[?#]/)[0] === address,
+    onForeignAddress: (asked) => foreign.push(asked),
+  });
+  window.beforeLeaving(() => questionBeforeLeaving);
+  page = await drivePage(join(folder, 'data'));
+  dialogs = await Dialogs.of(page);
+});
+
+afterAll(async () => {
+  await window.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+beforeEach(() => {
+  foreign = [];
+  questionBeforeLeaving = null;
+});
+
+test('absent and null stay apart, and a failure arrives as its sentence', async () => {
+  const heard = await page.evaluate(async () => [
+    await asker.ask('describe', 1, undefined, null, [null]),
+    (await asker.ask('absent')) === undefined,
+    (await asker.ask('null')) === null,
+    await asker.ask('fail').catch((failure) => failure.message),
+  ]);
+  expect(heard).toEqual([
+    ['1', 'absent', 'null', '[null]'],
+    true,
+    true,
+    "Error invoking remote method 'fail': Error: There is no such chapter.",
+  ]);
+});
+
+test('a very long answer arrives whole, between what was told before and after it', { timeout: 60_000 }, async () => {
+  const order = await page.evaluate(async () => {
+    const arrived: unknown[] = [];
+    const told = new Promise<void>((resolve) => {
+      const stop = asker.hear((what) => {
+        arrived.push(what);
+        if (what === 'after') resolve(stop());
+      });
+    });
+    const answer = (await asker.ask('long')) as string;
+    arrived.push(answer.length, answer.at(-1));
+    await told;
+    return arrived;
+  });
+  expect(order).toEqual(['before', LONG / 2, 'é', 'after']);
+});
+
+test('the window stays on its page and loads nothing from elsewhere', async () => {
+  const loaded = await page.evaluate(async () => {
+    const isRefused = (asked: string) =>
+      fetch(asked).then(
+        () => false,
+        () => true,
+      );
+    const refused = [await isRefused('https://example.org/'), await isRefused('../data/window/Local State')];
+    return [...refused, (document.getElementById('picture') as HTMLImageElement).naturalWidth];
+  });
+  expect(loaded).toEqual([true, true, 1]);
+
+  await page.click('#out');
+  await page.evaluate(() => {
+    open('mailto:someone@example.org');
+    location.href = 'https://example.org/elsewhere';
+  });
+  await expect
+    .poll(() => foreign)
+    .toEqual(['https://example.org/', 'mailto:someone@example.org', 'https://example.org/elsewhere']);
+  expect(page.url()).toBe(address);
+  expect(page.context().pages()).toHaveLength(1);
+});
+
+test('a dialog lies above a modal of the page, which hears nothing of it', async () => {
+  await page.evaluate(() => {
+    const modal = document.querySelector('dialog') as HTMLDialogElement;
+    modal.showModal();
+    const heard: string[] = [];
+    Object.assign(globalThis, { heard });
+    for (const type of ['keydown', 'pointerdown', 'click', 'focusin', 'focusout', 'input']) {
+      document.addEventListener(type, () => heard.push(type), true);
+    }
+  });
+  const question = { title: 'Read it again?', message: 'It costs a little.', buttons: ['Cancel', 'Read'] };
+  const pressed = window.ask(question);
+  expect(await dialogs.title()).toBe('Read it again?');
+  await dialogs.press('Read');
+  expect(await pressed).toBe(1);
+
+  const closed = window.ask({ ...question, cancelButton: 1 });
+  await dialogs.title();
+  await page.keyboard.press('Escape');
+  expect(await closed).toBe(1);
+  expect(await page.evaluate(() => (globalThis as unknown as { heard: string[] }).heard)).toEqual([]);
+  expect(await page.evaluate(() => document.querySelector('dialog')?.open)).toBe(true);
+});
+
+test('files are chosen by name, and one that exists is replaced only when the author agrees', async () => {
+  writeFileSync(join(folder, 'map.png'), '');
+  const opened = window.chooseFiles({ title: 'Add pictures', filters: [{ name: 'Pictures', extensions: ['png'] }] });
+  await dialogs.title();
+  await page.keyboard.type(join(folder, 'map.png'));
+  await page.keyboard.press('Enter');
+  expect(await opened).toEqual([join(folder, 'map.png')]);
+
+  const saved = window.chooseSaveFile({
+    title: 'Save the map',
+    proposedName: 'map',
+    filter: { name: 'Pictures', extensions: ['png'] },
+  });
+  await dialogs.title();
+  await page.keyboard.press('Enter');
+  await dialogs.press('Replace');
+  expect(await saved).toBe(join(folder, 'map.png'));
+
+  const given = window.chooseFolder({});
+  await dialogs.title();
+  await page.keyboard.press('Escape');
+  expect(await given).toBeNull();
+});
+
+test('the author is asked before a reload or a close, and may stay', async () => {
+  questionBeforeLeaving = { title: 'Discard it?', message: '', buttons: ['Keep', 'Discard'] };
+  const documents: string[] = [];
+  const forget = window.onLoaded(() => documents.push('loaded'));
+  await page.keyboard.press('Control+r');
+  await dialogs.press('Keep');
+  // The window's own button, the system's keys and the browser's menu end in this.
+  await page.close({ runBeforeUnload: true });
+  await dialogs.press('Keep');
+  expect(documents).toEqual([]);
+
+  await page.keyboard.press('Control+r');
+  await dialogs.press('Discard');
+  await expect.poll(() => documents).toEqual(['loaded']);
+  forget();
+  expect(await page.evaluate(() => asker.ask('describe', 'again'))).toEqual(['"again"']);
+});
+
+test('a page that crashes is opened again', async () => {
+  const session = await page.context().newCDPSession(page);
+  session.send('Page.crash').catch(() => undefined);
+  const loaded = await new Promise<string>((resolve) => {
+    const forget = window.onLoaded(() => resolve('loaded'));
+    window.onClosed(() => resolve('closed'));
+    return forget;
+  });
+  expect(loaded).toBe('loaded');
+});

@@ -1,0 +1,125 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type CDPSession, chromium, type Page } from 'playwright-core';
+
+/** What a test adds to a window's settings to drive it unseen. */
+export const DRIVEN = { isHidden: true, browserOptions: ['--remote-debugging-port=0'] };
+
+/** Asks again and again until there is an answer. The test's own time limit ends it. */
+export async function until<T>(ask: () => T | Promise<T>): Promise<NonNullable<T>> {
+  for (;;) {
+    const answer = await ask();
+    if (answer) return answer;
+    await wait(20);
+  }
+}
+
+/** The browser writes here where it can be driven. */
+const portFile = (userDataFolder: string): string => join(userDataFolder, 'window', 'DevToolsActivePort');
+
+/** The page of a driven window, by the user-data folder it was opened on. */
+export async function drivePage(userDataFolder: string): Promise<Page> {
+  const file = portFile(userDataFolder);
+  const port = await until(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0]);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = await until(() => browser.contexts()[0]?.pages()[0]);
+  await until(() => page.url().startsWith('file:'));
+  await page.waitForLoadState();
+  return page;
+}
+
+export interface Application {
+  userDataFolder: string;
+  page: Page;
+  /** Everything it has written so far. */
+  output(): string;
+  /** Its exit code, once it has ended. */
+  ended: Promise<number | null>;
+  pid: number;
+  /** Closes the window as the author would, and waits for the end. */
+  close(): Promise<void>;
+}
+
+export interface StartOptions {
+  userDataFolder?: string;
+  environment?: Record<string, string | undefined>;
+}
+
+/** Starts the built program. Without `environment` its window is driven and never shown. */
+export function startProgram({ userDataFolder = newFolder(), environment = {} }: StartOptions) {
+  const program = join(import.meta.dirname, '../../out/main/index.js');
+  const stale = portFile(userDataFolder);
+  if (existsSync(stale)) rmSync(stale);
+  const child = spawn(process.execPath, [program, `--user-data-dir=${userDataFolder}`], {
+    env: { ...process.env, KELMO_HIDDEN_WINDOW: '1', ...environment },
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.on('data', (text) => {
+      output += text;
+    });
+  }
+  const ended = new Promise<number | null>((resolve) => child.on('close', resolve));
+  return { userDataFolder, output: () => output, ended, pid: child.pid as number };
+}
+
+/** Starts the built program and waits for its page. */
+export async function startApplication(options: StartOptions = {}): Promise<Application> {
+  const program = startProgram(options);
+  const failed = program.ended.then(() => {
+    throw new Error(`The application ended before its page was there:\n${program.output()}`);
+  });
+  const page = await Promise.race([drivePage(program.userDataFolder), failed]);
+  return {
+    ...program,
+    page,
+    async close() {
+      await page.close();
+      await program.ended;
+      rmSync(program.userDataFolder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+export const newFolder = (): string => mkdtempSync(join(tmpdir(), 'taleweft-window-'));
+
+interface Node {
+  role?: { value: string };
+  name?: { value: string };
+  ignored: boolean;
+  backendDOMNodeId: number;
+}
+
+/** The window's own dialogs lie where no script of the page reaches them; a test sees what a screen reader would. */
+export class Dialogs {
+  private constructor(
+    private readonly page: Page,
+    private readonly session: CDPSession,
+  ) {}
+
+  static async of(page: Page): Promise<Dialogs> {
+    return new Dialogs(page, await page.context().newCDPSession(page));
+  }
+
+  private async find(role: string, name?: string): Promise<Node | undefined> {
+    const { nodes } = (await this.session.send('Accessibility.getFullAXTree')) as unknown as { nodes: Node[] };
+    return nodes.findLast(
+      (node) => !node.ignored && node.role?.value === role && (name === undefined || node.name?.value === name),
+    );
+  }
+
+  /** Waits for a dialog; the last one opened lies on top. */
+  async title(): Promise<string> {
+    return (await until(() => this.find('dialog'))).name?.value ?? '';
+  }
+
+  async press(button: string): Promise<void> {
+    const { backendDOMNodeId: backendNodeId } = await until(() => this.find('button', button));
+    const { model } = await this.session.send('DOM.getBoxModel', { backendNodeId });
+    const [left = 0, top = 0, , , right = 0, bottom = 0] = model.border;
+    await this.page.mouse.click((left + right) / 2, (top + bottom) / 2);
+  }
+}

@@ -1,0 +1,64 @@
+import { chmodSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, describe, expect, test } from 'vitest';
+import { findBrowser } from '../../desktop/findBrowser';
+import { newFolder, startApplication, startProgram } from './kit';
+
+const folder = newFolder();
+const blocked = join(folder, 'file');
+writeFileSync(blocked, '');
+afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** Starts the real browser and notes its process. */
+function notedBrowser(name: string) {
+  const [program, note] = [join(folder, name), join(folder, `${name}.pid`)];
+  writeFileSync(program, `#!/bin/sh\necho $$ > '${note}'\nexec '${findBrowser()}' "$@"\n`);
+  chmodSync(program, 0o755);
+  return { environment: { KELMO_BROWSER: program }, pid: () => Number(readFileSync(note, 'utf8')) };
+}
+
+describe.concurrent('the application and its window', () => {
+  test('a second start brings the window forward and ends; closing the window ends the first', async () => {
+    const browser = notedBrowser('closed');
+    const first = await startApplication(browser);
+    const second = startProgram({ userDataFolder: first.userDataFolder });
+    expect(await second.ended).toBe(0);
+    expect(second.output()).toContain('already running');
+    expect(isRunning(first.pid)).toBe(true);
+
+    await first.close();
+    expect(await first.ended).toBe(0);
+    expect(isRunning(browser.pid())).toBe(false);
+  });
+
+  test('neither outlives the other, and the application starts again', async () => {
+    const browser = notedBrowser('killed');
+    const first = await startApplication(browser);
+    process.kill(first.pid, 'SIGKILL');
+    // Its browser has to be gone for another one to come up on the same folder.
+    const second = await startApplication({ ...browser, userDataFolder: first.userDataFolder });
+
+    process.kill(browser.pid(), 'SIGKILL');
+    expect(await second.ended).toBe(1);
+    expect(second.output()).toContain('The browser that showed the window has ended unexpectedly.');
+  });
+
+  test.each([
+    { moment: 'the named browser is missing', KELMO_BROWSER: '/nowhere', says: 'could not be found. Name the program' },
+    { moment: 'the browser ends at once', KELMO_BROWSER: '/bin/false', says: 'install another one, then start again.' },
+    { moment: 'there is no screen', KELMO_HIDDEN_WINDOW: '', DISPLAY: '', WAYLAND_DISPLAY: '', says: 'xvfb-run' },
+    { moment: 'the data folder cannot be made', userDataFolder: join(blocked, 'data'), says: 'Make it writable' },
+  ])('a start ends in one sentence when $moment', async ({ moment, says, userDataFolder, ...environment }) => {
+    const program = startProgram({ userDataFolder: userDataFolder ?? join(folder, moment), environment });
+    expect(await program.ended, program.output()).toBe(1);
+    expect(program.output()).toContain(says);
+  });
+});

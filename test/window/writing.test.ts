@@ -1,0 +1,86 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { Dialogs, newFolder, startApplication } from './kit';
+
+const userDataFolder = newFolder();
+
+/** The application on the same desk each time, with the few things that an author does there. */
+async function sitDown() {
+  const application = await startApplication({ userDataFolder });
+  const { page } = application;
+  const main = page.getByRole('main');
+  const press = (name: string | RegExp) => main.getByRole('button', { name, exact: true }).click();
+  const see = (name: string) => main.getByRole('heading', { name, exact: true }).waitFor();
+  const prose = page.getByLabel('Prose');
+  async function write(text: string): Promise<void> {
+    await press('Edit');
+    await prose.press('Control+End');
+    await prose.pressSequentially(text);
+  }
+  return { ...application, main, press, see, prose, write };
+}
+
+test('an author writes, arranges and exports a book, and finds every saved word again', {
+  timeout: 120_000,
+}, async () => {
+  const first = await sitDown();
+  await first.press('Create your first story');
+  await first.page.keyboard.type('The Salt Road');
+  await first.page.keyboard.press('Enter');
+  await first.see('The Salt Road');
+  for (const title of ['Harbour', 'Ford', 'Sea']) {
+    await first.press('+ Chapter');
+    await first.page.keyboard.type(title);
+    await first.page.keyboard.press('Enter');
+    await first.press(new RegExp(title));
+    await first.write(`${title[0]} begins here.`);
+    await first.press('Save');
+    await first.see(`Chapter ${['Harbour', 'Ford', 'Sea'].indexOf(title) + 1}: ${title}`);
+    await first.page.getByRole('button', { name: 'Dashboard' }).click();
+  }
+
+  await first.press(/Ford/);
+  await first.press('Spawn a variant');
+  await first.page.keyboard.type('told by Varrick');
+  await first.press('Create the variant');
+  await first.see('Ford — told by Varrick');
+  await first.press('Make this the version in the book');
+  await first.see('Chapter 2: Ford — told by Varrick');
+  await first.press('Move this chapter earlier');
+  await first.see('Chapter 1: Ford — told by Varrick');
+  await first.write(' Nobody saved this.');
+  process.kill(first.pid, 'SIGKILL');
+  await first.ended;
+
+  const second = await sitDown();
+  await second.page.getByRole('button', { name: 'Arrangements' }).click();
+  await second.main.getByRole('tab', { name: 'Manuscript' }).click();
+  await second.press('Export…');
+  const dialogs = await Dialogs.of(second.page);
+  expect(await dialogs.title()).toBe('Export "Default" as a manuscript');
+  const file = join(userDataFolder, 'salt.md');
+  await second.page.keyboard.press('Control+a');
+  await second.page.keyboard.type(file);
+  await second.page.keyboard.press('Enter');
+  await second.main.getByText(file).waitFor();
+  expect(readFileSync(file, 'utf8')).toBe(
+    '# Ford — told by Varrick\n\nF begins here.\n\n# Harbour\n\nH begins here.\n\n# Sea\n\nS begins here.\n',
+  );
+
+  await second.page.getByRole('button', { name: 'Dashboard' }).click();
+  await second.press(/Sea/);
+  await second.write(' The tide is late.');
+  await second.page.close({ runBeforeUnload: true });
+  expect(await dialogs.title()).toContain('Discard what you typed?');
+  await dialogs.press('Keep typing');
+  await second.press('Save');
+  await second.main.getByText('S begins here. The tide is late.').waitFor();
+  await second.page.close({ runBeforeUnload: true });
+  expect(await second.ended).toBe(0);
+
+  const third = await sitDown();
+  await third.press(/Sea/);
+  await third.main.getByText('S begins here. The tide is late.').waitFor();
+  await third.close();
+});
