@@ -3,7 +3,6 @@ import { inNameOrder } from '../../../shared/collator';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, schema } from '../database';
 import { CITES_NOTHING } from '../tables/checks';
-import { quoted } from '../tables/table';
 import { withPassages } from './bibleFacts';
 
 const { bibleFacts } = schema;
