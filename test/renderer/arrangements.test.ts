@@ -10,9 +10,8 @@ async function openArrangements(chapters: string[], more: Parameters<typeof desk
   const { bookId, answers } = deskWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);
   const variant = spawnVariant(listSectionsForBook(bookId)[1]?.id ?? '', 'told by Varrick');
   const { page, tell } = await openPage(answers);
-  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await page.getByRole('main').getByRole('listitem').first().waitFor();
   await tell('ready:navigate', '/arrangements');
-  await page.getByRole('button', { name: 'Open the book' }).click();
   await page.getByRole('heading', { name: 'Default' }).waitFor();
   const rows = page.getByRole('tabpanel').getByRole('listitem');
   const titlesInBook = () => listSectionsForBook(bookId).map(({ title }) => title);

@@ -3,7 +3,7 @@ import { createBook, listBooks } from '../../src/main/db/queries/books';
 import * as sections from '../../src/main/db/queries/sections';
 import { registerBookChannels } from '../../src/main/ipc-handlers/books';
 import { answer } from '../../src/main/ipc-handlers/frame';
-import { ensureBook } from '../../src/main/services/chapterFactory';
+import { createNextChapter, ensureBook } from '../../src/main/services/chapterFactory';
 import { BOOK_CHANNELS } from '../../src/shared/types/ipc/books';
 import type { Answers } from './kit';
 import { emptyShelf, type Shelf, seriesNamed, standIn } from './standIn';
@@ -32,6 +32,7 @@ export function deskWith(chapters: Record<string, string>, more: Answers = {}, l
     answers: standIn(shelf, {
       ...bookAnswers,
       'book:ensure': () => ensureBook(open.name),
+      'chapter:createNext': (chapter) => createNextChapter(chapter, open.name),
       'editor:setUnsavedTyping': () => undefined,
       ...more,
     }),
