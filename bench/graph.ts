@@ -6,7 +6,7 @@ import { listCharacterProfiles } from '../src/main/db/queries/characterProfiles'
 import { listCharacterRelationships } from '../src/main/db/queries/characterRelationships';
 import type { GraphClient } from '../src/main/services/GraphClient';
 import { rebuildGraphReplacingAll } from '../src/main/services/GraphRebuilder';
-import { characterNodes, getCharacters, updateCharacter } from '../src/main/services/graph/characters';
+import { characterNodes, updateCharacter } from '../src/main/services/graph/characters';
 import { createTieEdges } from '../src/main/services/graph/characterTies';
 import { assembleGraph } from '../src/main/services/graph/graphAssembly';
 import { assembleKinshipQuery } from '../src/main/services/graph/kinshipQuery';
@@ -118,11 +118,8 @@ export const measure = (): Promise<void> =>
           await timed(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),
           await timed(200, (at) => bare.query('MATCH (c:Character {name: $name}) SET c.role = $role', changed(at))),
         );
-        compare(
-          'reading all characters',
-          await timed(5, () => getCharacters(graph)),
-          await timed(5, () => characterNodes.list(bare)),
-        );
+        const allRows = getRawDatabase().prepare('SELECT * FROM character_profiles');
+        compare('listing all characters', await timed(9, listCharacterProfiles), await timed(9, () => allRows.all()));
         const tie = { types: [], category: null, followImplied: false, where: null };
         const question = { start: null, startTie: null, steps: [tie, tie, tie], maxPaths: 0 };
         compare('asking for kin in three steps', await timed(5, () => assembleKinshipQuery(question)));

@@ -1,16 +1,16 @@
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { becomeOnlyApplication, type DesktopWindow, isPackaged, openSecretStore, userDataFolder } from '../../desktop';
 import { applicationName } from './applicationName';
 import { dispatchHeadlessRun, isHeadlessRunSelected } from './dispatch';
 import { reportFailuresOf } from './handlerFailures';
 import { registerIpcHandlers } from './ipc-handlers';
-import { tell } from './ipc-handlers/frame';
+import { finishSaves, tell } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
-import { closeStores, openActiveSeries, openRegistry } from './openStores';
+import { closeStores, openLastSeries, openRegistry } from './openStores';
 import { GraphClient } from './services/GraphClient';
 import { rebuildGraphFromSqlite } from './services/GraphRebuilder';
 import { setInstallation } from './services/installation';
-import { migrateExistingData } from './services/legacyMigration';
 import { createLogger } from './services/logger';
 import { installSessionLog } from './services/sessionLog';
 import { setTaskWindow } from './services/taskRegistry';
@@ -30,12 +30,13 @@ async function start(): Promise<void> {
   }
 
   openRegistry(folder);
-  migrateExistingData(folder);
-  const unopened = openActiveSeries();
+  const unopened = openLastSeries(folder);
   await dispatchHeadlessRun('C');
   await dispatchHeadlessRun('D');
   await dispatchHeadlessRun('E');
 
+  // What nobody waited for has failed: no reason to take the window away, with the typing in it.
+  process.on('unhandledRejection', (failure) => logger.error('Background work failed', failure));
   const graphClient = await openGraph();
   const window = createWindow();
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
@@ -63,14 +64,18 @@ function tellOnce(window: DesktopWindow, problem: string): void {
       kind: 'warning',
       title: 'Your last story did not open',
       message: problem,
-      detail: 'You can go on with another story, or send this file to support.',
+      detail: 'You can go on with another story.',
       buttons: ['OK'],
     });
   });
 }
 
-function stop(graphClient: GraphClient, failure: Error | null): void {
+/** What the last saves get, so that a stuck one doesn't keep the application from starting again. */
+const LAST_SAVES_MS = 10_000;
+
+async function stop(graphClient: GraphClient, failure: Error | null): Promise<void> {
   setTaskWindow(null);
+  await Promise.race([finishSaves(), wait(LAST_SAVES_MS)]);
   closeStores();
   void graphClient.close();
   if (failure) fail(failure);

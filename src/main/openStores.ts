@@ -1,8 +1,10 @@
 import { join } from 'node:path';
-import { closeDatabase, initDatabase } from './db/database';
+import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series';
 import { closeRegistry, initRegistry } from './db/registry';
+import { migrateExistingData } from './services/legacyMigration';
 import { createLogger } from './services/logger';
+import { openSeries } from './services/seriesSwitch';
 
 const logger = createLogger('Main');
 
@@ -13,20 +15,20 @@ export function openRegistry(userDataFolder: string): void {
 }
 
 /**
- * Opens the series that was open last. When its file refuses, the author is told so and can open another one: a damaged
- * book must not lock her out of the others.
+ * Opens the series that was open last, which can be that of an early version. When its file refuses, the author is told
+ * so and can open another one: a damaged book must not lock her out of the others.
  */
-export function openActiveSeries(): { problem: string } | null {
-  const series = getSeries(getActiveSeries() ?? '');
-  if (!series) return null;
+export function openLastSeries(userDataFolder: string): { problem: string } | null {
   try {
-    initDatabase(series.dbPath);
+    migrateExistingData(userDataFolder);
+    const series = getSeries(getActiveSeries() ?? '');
+    if (!series) return null;
+    openSeries(series);
     logger.info(`Opened series DB: ${series.name} (${series.dbPath})`);
     return null;
   } catch (failure) {
-    logger.error(`The series "${series.name}" did not open`, failure);
-    const why = failure instanceof Error ? failure.message : String(failure);
-    return { problem: `“${series.name}” could not be opened (${why}). Its file is as it was: ${series.dbPath}` };
+    logger.error('The last series did not open', failure);
+    return { problem: failure instanceof Error ? failure.message : String(failure) };
   }
 }
 

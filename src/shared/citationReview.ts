@@ -8,19 +8,7 @@ export const CITATION_VERDICTS = [
 ] as const;
 export type CitationVerdict = (typeof CITATION_VERDICTS)[number];
 
-/** The channels of the citation review, which can only choose among passages that exist and judge: nothing is ever lost. */
-export const CITATION_REVIEW_CHANNELS = [
-  'citations:list',
-  'citations:count',
-  'citations:acceptSpan',
-  'citations:acceptSpans',
-  'citations:markReviewed',
-  'citations:disposition',
-  'citations:rescan',
-  'citations:rescanPreview',
-] as const;
-
-/** No channel above and no operation of the queue's store may carry one of these in its name. */
+/** No channel of the review and no operation of its queue may carry one of these in its name: nothing is ever lost. */
 export const CITATION_REVIEW_FORBIDDEN_VERBS = ['delete', 'remove', 'purge', 'drop', 'clear', 'wipe'] as const;
 
 /** The model of an answer that was kept before answers named theirs. */
@@ -28,6 +16,9 @@ export const RESCAN_MODEL_UNRECORDED = '(model not recorded)';
 
 /** A settled claim is never offered again, also not by a new reading. */
 export const isSettledReviewState = (state: string): boolean => state !== 'open';
+
+/** Whether the claim has passages of the book by now: a person chose them, or a later search found them. */
+export const isCitedReviewState = (state: string): boolean => state === 'resolved' || state === 'recovered';
 
 export const isSupportWithdrawn = (verdict: CitationVerdict | null): boolean =>
   verdict === 'set_aside' || verdict === 'set_aside_wrong';

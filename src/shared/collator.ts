@@ -1,2 +1,5 @@
 /** The order in which an author expects names to stand, on every machine the same. */
 export const inNameOrder = new Intl.Collator('en').compare;
+
+/** Sorts records as the database and the graph do, by the codes of the letters: every capital comes first. */
+export const byName = (one: { name: string }, other: { name: string }): number => (one.name < other.name ? -1 : 1);

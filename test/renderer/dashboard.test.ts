@@ -4,6 +4,7 @@ import { createBook, listBooks } from '../../src/main/db/queries/books';
 import { deleteChapter, listChapters } from '../../src/main/db/queries/chapters';
 import { deskWith } from './bookDesk';
 import { type Answers, closeBrowser, openPage } from './kit';
+import { emptyShelf, seriesNamed, standIn } from './standIn';
 
 afterAll(closeBrowser);
 
@@ -16,6 +17,14 @@ async function openDashboard(chapters: Record<string, string>, more: Answers = {
   await main.getByRole('button', { name: /^Chapter 1: / }).waitFor();
   return { bookId, page, main, press, dialog: page.getByRole('dialog') };
 }
+
+test('when the last story could not be opened, another one can', async () => {
+  const { page } = await openPage(standIn({ ...emptyShelf(), series: [seriesNamed('The Salt Road')] }));
+  await page.getByRole('button', { name: 'No Series' }).click();
+  await page.getByRole('button', { name: 'The Salt Road', exact: true }).click();
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await page.close();
+});
 
 test('a new book takes the place of the other on the desk, and the next chapter', async () => {
   const { bookId, page, main, press, dialog } = await openDashboard({ Harbour: '' });

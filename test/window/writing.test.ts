@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Dialogs, newFolder, startApplication } from './kit';
 
 const userDataFolder = newFolder();
@@ -8,17 +8,25 @@ const userDataFolder = newFolder();
 /** The application on the same desk each time, with the few things that an author does there. */
 async function sitDown() {
   const application = await startApplication({ userDataFolder });
-  const { page } = application;
+  const { page, ended, pid } = application;
+  let isRunning = true;
+  void ended.then(() => {
+    isRunning = false;
+  });
+  onTestFinished(() => {
+    if (isRunning) process.kill(pid);
+  });
   const main = page.getByRole('main');
   const press = (name: string | RegExp) => main.getByRole('button', { name, exact: true }).click();
   const see = (name: string) => main.getByRole('heading', { name, exact: true }).waitFor();
+  const chooseBook = (title: string) => page.getByRole('navigation').getByRole('button', { name: title }).click();
   const prose = page.getByLabel('Prose');
   async function write(text: string): Promise<void> {
     await press('Edit');
     await prose.press('Control+End');
     await prose.pressSequentially(text);
   }
-  return { ...application, main, press, see, prose, write };
+  return { ...application, main, press, see, chooseBook, prose, write };
 }
 
 test('an author writes, arranges and exports a book, and finds every saved word again', {
@@ -28,15 +36,18 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await first.press('Create your first story');
   await first.page.keyboard.type('The Salt Road');
   await first.page.keyboard.press('Enter');
-  await first.see('The Salt Road');
-  for (const title of ['Harbour', 'Ford', 'Sea']) {
+  await first.press('+ Book');
+  await first.page.keyboard.type('The Ferry');
+  await first.page.keyboard.press('Enter');
+  await first.main.getByText('No chapters yet.').waitFor();
+  for (const [index, title] of ['Harbour', 'Ford', 'Sea'].entries()) {
     await first.press('+ Chapter');
     await first.page.keyboard.type(title);
     await first.page.keyboard.press('Enter');
     await first.press(new RegExp(title));
-    await first.write(`${title[0]} begins here.`);
+    await first.write(`It begins at the ${title}.`);
     await first.press('Save');
-    await first.see(`Chapter ${['Harbour', 'Ford', 'Sea'].indexOf(title) + 1}: ${title}`);
+    await first.see(`Chapter ${index + 1}: ${title}`);
     await first.page.getByRole('button', { name: 'Dashboard' }).click();
   }
 
@@ -54,6 +65,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await first.ended;
 
   const second = await sitDown();
+  await second.chooseBook('The Ferry');
   await second.page.getByRole('button', { name: 'Arrangements' }).click();
   await second.main.getByRole('tab', { name: 'Manuscript' }).click();
   await second.press('Export…');
@@ -65,7 +77,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await second.page.keyboard.press('Enter');
   await second.main.getByText(file).waitFor();
   expect(readFileSync(file, 'utf8')).toBe(
-    '# Ford — told by Varrick\n\nF begins here.\n\n# Harbour\n\nH begins here.\n\n# Sea\n\nS begins here.\n',
+    '# Ford — told by Varrick\n\nIt begins at the Ford.\n\n# Harbour\n\nIt begins at the Harbour.\n\n# Sea\n\nIt begins at the Sea.\n',
   );
 
   await second.page.getByRole('button', { name: 'Dashboard' }).click();
@@ -75,12 +87,13 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   expect(await dialogs.title()).toContain('Discard what you typed?');
   await dialogs.press('Keep typing');
   await second.press('Save');
-  await second.main.getByText('S begins here. The tide is late.').waitFor();
+  await second.main.getByText('It begins at the Sea. The tide is late.').waitFor();
   await second.page.close({ runBeforeUnload: true });
   expect(await second.ended).toBe(0);
 
   const third = await sitDown();
+  await third.chooseBook('The Ferry');
   await third.press(/Sea/);
-  await third.main.getByText('S begins here. The tide is late.').waitFor();
+  await third.main.getByText('It begins at the Sea. The tide is late.').waitFor();
   await third.close();
 });

@@ -2,14 +2,14 @@ import * as arrangements from '../db/queries/arrangements';
 import { createBook, getBook, listBooks, updateBook } from '../db/queries/books';
 import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/chapters';
 import * as sections from '../db/queries/sections';
-import { getActiveSeries, getSeries } from '../db/queries/series';
+import { currentSeries } from '../db/queries/series';
 import { createNextChapter, ensureBook } from '../services/chapterFactory';
 import { listChapterRoster } from '../services/sections/chapterRoster';
 import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
 import { saveQuestionFor, writeManuscript } from '../services/sections/manuscriptFile';
 import { getDesk, handle } from './frame';
 
-const openSeriesName = (): string => getSeries(getActiveSeries() ?? '')?.name ?? '';
+const openSeriesName = (): string => currentSeries()?.name ?? '';
 
 export function registerBookChannels(): void {
   handle('book:list', () => listBooks());

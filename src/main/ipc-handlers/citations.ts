@@ -1,5 +1,5 @@
 import { CITATION_VERDICTS, type CitationVerdict } from '../../shared/citationReview';
-import { takeCitationBackfillPending } from '../db/citationBackfill';
+import { currentDatabasePath, openDatabasePath, takeCitationBackfillPending } from '../db/database';
 import * as queue from '../db/queries/citationReviewQueue';
 import { listRuns } from '../db/queries/ingestionRuns';
 import { resolveEvidenceContext } from '../services/graph/evidenceContext';
@@ -10,7 +10,9 @@ import { handle } from './frame';
 const filled =
   <Args extends unknown[], Answer>(listener: (...args: Args) => Answer) =>
   (...args: Args): Answer => {
-    if (takeCitationBackfillPending()) queue.backfillCitationReviewQueue();
+    // During a switch the page still asks about the earlier series, whose queue is full.
+    const asksOfOpenSeries = currentDatabasePath() === openDatabasePath();
+    if (asksOfOpenSeries && takeCitationBackfillPending()) queue.backfillCitationReviewQueue();
     return listener(...args);
   };
 
@@ -42,7 +44,7 @@ export function registerCitationChannels(): void {
   );
 
   handle('bible:evidenceContext', (evidenceId) => resolveEvidenceContext(evidenceId));
-  handle('bible:factIngestProvenance', (factIds) => ({
+  handle('bible:factIngestProvenance', (factIds = []) => ({
     runs: listRuns(),
     byFactId: Object.fromEntries(resolveFactIngestProvenanceBatch(factIds)),
   }));

@@ -12,6 +12,7 @@ import { openDatabasePath, runInSeriesContext } from '../db/database';
 import { seriesNameForPath } from '../db/queries/series';
 import type { GraphClient } from '../services/GraphClient';
 import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
+import { takeTurns } from '../services/takeTurns';
 
 /** What the handlers of the running program work with. */
 export interface Desk {
@@ -73,7 +74,7 @@ export function tell<N extends PushName>(event: N, ...args: PushArgs<N>): void {
 }
 
 export function tellSeriesSwitched(series: SeriesRecord): void {
-  shownSeries.push(openDatabasePath());
+  shownSeries.push(series.dbPath);
   tell('series:switched', series);
 }
 
@@ -121,11 +122,17 @@ export async function answer(request: PageRequest): Promise<unknown> {
   }
 }
 
+/** History compares the records before and after each write, so no other may fall in between. */
+const inTurn = takeTurns();
+
+/** Fulfilled once every save is done that the page has asked for. */
+export const finishSaves = (): Promise<void> => inTurn(() => undefined);
+
 async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<unknown> {
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
   const shown = shownSeries[mark] ?? openDatabasePath();
-  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => listener(...args));
+  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => inTurn(() => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
   const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');
   return asksOfAnother ? runInSeriesContext(shown, () => listener(...args)) : listener(...args);

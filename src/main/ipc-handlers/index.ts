@@ -1,3 +1,4 @@
+import { createLogger } from '../services/logger';
 import { registerBibleChannels } from './bible';
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
@@ -7,6 +8,7 @@ import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
 import { registerImageChannels } from './images';
 import { registerRecordChannels } from './records';
+import { registerSearchChannels } from './search';
 import { registerSeriesChannels } from './series';
 import { registerSettingsChannels } from './settings';
 import { registerVariantChannels } from './variants';
@@ -28,6 +30,8 @@ export function registerIpcHandlers(desk: Desk): void {
   registerRecordChannels();
   registerVariantChannels();
   registerGraphChannels();
+  registerSearchChannels();
   assertEveryChannelAnswers();
   registered = true;
+  createLogger('IPC').info('IPC handlers registered');
 }

@@ -1,3 +1,4 @@
+import { byName } from '../../shared/collator';
 import type { ImageEdits } from '../../shared/types/image';
 import { currentDatabasePath, isDatabaseInForce } from '../db/database';
 import { getCharacterProfile, listCharacterProfiles } from '../db/queries/characterProfiles';
@@ -37,9 +38,6 @@ import { getDesk, handle, handleSeriesWrite } from './frame';
 
 const graph = (): GraphClient => getDesk().graphClient;
 
-const byName = <Stored extends { name: string }>(records: Stored[]): Stored[] =>
-  records.sort((one, other) => (one.name < other.name ? -1 : 1));
-
 const withFolder = (edits?: ImageEdits): ImageSave | undefined =>
   edits && { edits, root: mediaRootFor(currentDatabasePath()) };
 
@@ -49,7 +47,7 @@ function registerPeople(): void {
     savedWrite('series_bible', SINGLETON, () => characterGraph.updateSeriesBible(graph(), data, 'human')),
   );
 
-  handle('writing:getCharacters', () => byName(listCharacterProfiles()));
+  handle('writing:getCharacters', () => listCharacterProfiles().sort(byName));
   handle('writing:getCharacter', getCharacterProfile);
   handleSeriesWrite('writing:createCharacter', (data) =>
     createByHand('character', data.name, () => characterGraph.createCharacter(graph(), data)),
@@ -63,7 +61,9 @@ function registerPeople(): void {
   handle('writing:getCharacterKnowledge', (name, asOfChapter) => queryCharacterKnowledge(graph(), name, asOfChapter));
   handle('writing:resolveCharacterRef', resolveCharacterRef);
   handle('writing:getCharacterSkills', (name) =>
-    byName(listSkillsFor(name).map(({ skillName, level }) => ({ name: skillName, level }))),
+    listSkillsFor(name)
+      .map(({ skillName, level }) => ({ name: skillName, level }))
+      .sort(byName),
   );
   handle('writing:getCharacterRelationships', listDurableRelationshipsFor);
   handleSeriesWrite('writing:addCharacterRelationship', (from, to, type, details) =>
@@ -75,7 +75,7 @@ function registerPeople(): void {
 }
 
 function registerPlacesAndThings(): void {
-  handle('writing:getLocations', () => byName(listLocationProfiles()));
+  handle('writing:getLocations', () => listLocationProfiles().sort(byName));
   handleSeriesWrite('writing:createLocation', (data) =>
     createByHand('location', data.name, () => locationGraph.createLocation(graph(), data)),
   );
@@ -110,7 +110,7 @@ function registerStory(): void {
   });
   handleSeriesWrite('writing:updateSecret', (name, data) => secretGraph.saveSecretEdits(graph(), name, data));
 
-  handle('writing:getStoryArcs', () => byName(listStoryArcs()));
+  handle('writing:getStoryArcs', () => listStoryArcs().sort(byName));
   handleSeriesWrite('writing:createStoryArc', (data) =>
     createByHand('story_arc', data.name, () => arcGraph.createStoryArc(graph(), data)),
   );
@@ -136,7 +136,7 @@ function registerTexts(): void {
     deletedWrite('draft', filename, () => draftGraph.deleteDraft(graph(), filename)),
   );
 
-  handle('writing:getRoles', () => byName(listNotes('role')));
+  handle('writing:getRoles', () => listNotes('role').sort(byName));
   handle('writing:getRole', (name) => getNote('role', name));
   handleSeriesWrite('writing:createRole', (name, content) =>
     createNew('role', name, () => roleRefGraph.createRole(graph(), name, content)),
@@ -147,7 +147,7 @@ function registerTexts(): void {
   handleSeriesWrite('writing:deleteRole', (name) =>
     deletedWrite('role', name, () => roleRefGraph.deleteRole(graph(), name)),
   );
-  handle('writing:getReferences', () => byName(listNotes('reference')));
+  handle('writing:getReferences', () => listNotes('reference').sort(byName));
   handle('writing:getReference', (name) => getNote('reference', name));
   handleSeriesWrite('writing:createReference', (name, content) =>
     createNew('reference', name, () => roleRefGraph.createReference(graph(), name, content)),

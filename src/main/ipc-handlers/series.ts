@@ -1,5 +1,5 @@
 import type { SeriesRecord } from '../../shared/types/series';
-import { getActiveSeries, getSeries, listSeries, updateSeries } from '../db/queries/series';
+import { currentSeries, getActiveSeries, getSeries, listSeries, updateSeries } from '../db/queries/series';
 import { exportSeries } from '../services/seriesExport';
 import { purgeSeries } from '../services/seriesPurge';
 import { createAndOpenSeries, switchSeries } from '../services/seriesSwitch';
@@ -14,7 +14,7 @@ function seriesOf(id: string): SeriesRecord {
 export function registerSeriesChannels(): void {
   handle('series:list', () => listSeries());
   handle('series:get', (id) => getSeries(id));
-  handle('series:getActive', () => getSeries(getActiveSeries() ?? ''));
+  handle('series:getActive', () => currentSeries());
 
   handle('series:create', async (wanted) => {
     const { userDataFolder, graphClient } = getDesk();

@@ -1,4 +1,6 @@
 import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
+import { isDatabaseInForce } from '../db/database';
+import { getMintByEvent } from '../db/queries/variantMints';
 import { getVariantReasons, setVariantReason } from '../db/queries/variantReasons';
 import {
   clearPersonaRuling,
@@ -60,4 +62,6 @@ export function registerVariantChannels(): void {
 
   handle('variants:reasons', (axis, refs) => Object.fromEntries(getVariantReasons(axis, refs)));
   handle('variants:setReason', (axis, ref, reason) => setVariantReason(axis, ref, reason, 'human'));
+
+  handle('mint:forEvent', (eventId) => (isDatabaseInForce() ? getMintByEvent(eventId) : null));
 }

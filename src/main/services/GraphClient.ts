@@ -6,6 +6,7 @@ import { type GraphParams, inlineParams } from './graph/literals';
 import { onlyAsksTheGraph } from './graph/readingStatement';
 import { type GraphRow, rowsOf } from './graph/rows';
 import { createLogger } from './logger';
+import { takeTurns } from './takeTurns';
 
 export { formatGraphLiteral } from './graph/literals';
 
@@ -41,7 +42,7 @@ export class GraphClient extends EventEmitter {
   private state: GraphState = 'disconnected';
   private holdsEngine = false;
   private readonly prepared = new Map<string, PreparedStatement>();
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly next = takeTurns();
   /** The writes since a new graph began to be filled. */
   private meanwhile: Write[] | null = null;
 
@@ -94,12 +95,6 @@ export class GraphClient extends EventEmitter {
 
   private inTurn<T>(job: (connection: Connection) => Promise<T>): Promise<T> {
     return this.next(() => job(this.requireConn()));
-  }
-
-  private next<T>(job: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(job);
-    this.lastTurn = turn.catch(() => {});
-    return turn;
   }
 
   private async execute(connection: Connection, cypher: string, params: Record<string, LbugValue>) {

@@ -1,12 +1,12 @@
 import type { FirstRunStatus } from '../../shared/types/ipc/settings';
 import { readFirstRunCounts } from '../db/queries/firstRunCounts';
-import { getActiveSeries, getSeries, listSeries } from '../db/queries/series';
+import { currentSeries, listSeries } from '../db/queries/series';
 import { hasModelTiers, keySourceOf } from './apiKey';
 
 export function readFirstRunStatus(): FirstRunStatus {
   return {
     seriesCount: listSeries().length,
-    activeSeriesName: getSeries(getActiveSeries() ?? '')?.name ?? null,
+    activeSeriesName: currentSeries()?.name ?? null,
     keys: { anthropic: keySourceOf('anthropic') !== 'none', google: keySourceOf('google') !== 'none' },
     ollamaChosen: hasModelTiers('ollama'),
     ...readFirstRunCounts(),

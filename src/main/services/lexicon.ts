@@ -4,6 +4,7 @@ import { getDatabase } from '../db/database';
 import { createLexiconTerm, deleteLexiconTerm, getLexiconTerm, updateLexiconTerm } from '../db/queries/lexicon';
 import type { Given } from '../db/queries/recordStore';
 import { recordAuthoredWrite } from './graph/authoredWrites';
+import { recordFirstWords } from './graph/handMadeRecords';
 import { deletedWrite, savedWrite } from './history/savedWrites';
 
 /** The author's own writes to the lexicon. What a tool writes goes to the rows, and is nobody's word. */
@@ -14,7 +15,9 @@ export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void 
     const before = getLexiconTerm(name);
     if (before) updateLexiconTerm(name, patch);
     else createLexiconTerm(name, patch);
-    recordAuthoredWrite('lexicon', name, before, getLexiconTerm(name) as LexiconTerm, 'human');
+    const after = getLexiconTerm(name) as LexiconTerm;
+    if (before) recordAuthoredWrite('lexicon', name, before, after, 'human');
+    else recordFirstWords('lexicon', name, after);
   });
 }
 

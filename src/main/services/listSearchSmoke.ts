@@ -19,7 +19,7 @@ import {
 } from '../../shared/listSearch';
 import { isSelectable, pruneSelection, selectAllVisible, summariseBatch } from '../../shared/refBatch';
 import { SCENE_PROFILE_EVENT_PREFIX } from '../../shared/types/timeline';
-import { startNumberedRecorder } from './runKit/numberedRecorder';
+import { startRecorder } from './runKit/recorder';
 
 const ALL_KINDS: ListKind[] = ['character', 'location', 'prop', 'arc', 'secret', 'event', 'draft', 'role', 'reference'];
 const ALL_HIDDEN_SETS: ListKind[][] = [
@@ -144,7 +144,7 @@ const foundBy = (query: string): string =>
   }).join(', ');
 
 export async function runListSearchSmoke(): Promise<0 | 1> {
-  const { ok, finishWithList } = startNumberedRecorder('LIST_SEARCH');
+  const { ok, finishWithList } = startRecorder('LIST_SEARCH', { numbered: true });
   const same = (label: string, found: unknown, expected: unknown) =>
     ok(label, JSON.stringify(found) === JSON.stringify(expected), found);
 

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { extname, parse } from 'node:path';
-import sharp from 'sharp';
+import { decode as decodeBitmap } from 'bmp-ts';
+import sharp, { type Sharp } from 'sharp';
 import { writeWhole } from '../files/writeWhole';
 import { resolveMediaPath } from './mediaStore';
 
@@ -21,12 +22,23 @@ export interface StoredPicture {
 
 export const thumbNameOf = (fileName: string): string => `thumb-${parse(fileName).name}.png`;
 
+/** Bitmaps, as scanners make them, are read apart: `sharp` knows every other format. */
+async function decoded(picture: Buffer): Promise<Sharp | null> {
+  if (picture.toString('latin1', 0, 2) === 'BM') {
+    const { data, width, height } = decodeBitmap(picture, { toRGBA: true });
+    // Most bitmaps say nothing of transparency, which reads as if nothing of them could be seen.
+    for (let alpha = 3; alpha < data.length; alpha += 4) data[alpha] = 255;
+    return sharp(data, { raw: { width, height, channels: 4 } });
+  }
+  const { format } = await sharp(picture).metadata();
+  return FORMATS.includes(format) ? sharp(picture).autoOrient() : null;
+}
+
 /** The small copy, which is also the proof that the file is a picture, whatever its ending says. */
 async function makeThumbnail(picture: Buffer): Promise<Buffer | null> {
   try {
-    const { format } = await sharp(picture).metadata();
-    if (!FORMATS.includes(format)) return null;
-    return await sharp(picture).autoOrient().resize({ width: THUMB_WIDTH }).png().toBuffer();
+    const image = await decoded(picture);
+    return image && (await image.resize({ width: THUMB_WIDTH }).png().toBuffer());
   } catch {
     return null;
   }

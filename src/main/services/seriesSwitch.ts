@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { slugify } from '../../shared/safeName';
 import type { SeriesRecord } from '../../shared/types/series';
 import { closeDatabase, openDatabasePath, switchDatabase } from '../db/database';
@@ -9,30 +9,34 @@ import { ensureBook } from './chapterFactory';
 import type { GraphClient } from './GraphClient';
 import { rebuildGraphForSeriesSwitch } from './GraphRebuilder';
 import { purgeSeries } from './seriesPurge';
+import { takeTurns } from './takeTurns';
 
 /** One switch at a time: two of them would leave the graph holding parts of both series. */
-let lastSwitch: Promise<unknown> = Promise.resolve();
+const inTurn = takeTurns();
 
-function inTurn<T>(job: () => Promise<T>): Promise<T> {
-  const turn = lastSwitch.then(job, job);
-  lastSwitch = turn.catch(() => undefined);
-  return turn;
+/** Opens the file of a series that has one, in place of the open one. What keeps it shut is told in a sentence. */
+export function openSeries({ name, dbPath }: SeriesRecord): void {
+  // SQLite would make a new file, and the author would find an empty story.
+  if (!existsSync(dbPath)) throw new Error(`“${name}” could not be opened because its file is gone: ${dbPath}`);
+  try {
+    switchDatabase(dbPath);
+  } catch (failure) {
+    const why = failure instanceof Error ? failure.message : String(failure);
+    throw new Error(`“${name}” could not be opened (${why}). Its file is as it was: ${dbPath}`, { cause: failure });
+  }
 }
 
 /** Opens `series` in place of the open one. When that fails half-way, the earlier series is open again. */
-async function openInstead(series: SeriesRecord, graphClient: GraphClient, prepare: () => void = () => {}) {
+async function openInstead(series: SeriesRecord, graphClient: GraphClient, open: () => void): Promise<void> {
   const earlier = { path: openDatabasePath(), id: getActiveSeries() };
   try {
-    switchDatabase(series.dbPath);
-    prepare();
+    open();
     setActiveSeries(series.id);
     await rebuildGraphForSeriesSwitch(graphClient);
   } catch (failure) {
     if (earlier.path === '') closeDatabase();
-    else {
-      switchDatabase(earlier.path);
-      if (earlier.id) setActiveSeries(earlier.id);
-    }
+    else switchDatabase(earlier.path);
+    if (earlier.id) setActiveSeries(earlier.id);
     await rebuildGraphForSeriesSwitch(graphClient);
     throw failure;
   }
@@ -42,20 +46,9 @@ export function switchSeries(id: string, graphClient: GraphClient): Promise<Seri
   return inTurn(async () => {
     const series = getSeries(id);
     if (!series) throw new Error(`Series not found: ${id}`);
-    await openInstead(series, graphClient);
+    await openInstead(series, graphClient, () => openSeries(series));
     return series;
   });
-}
-
-/** A name without a letter a to z or a digit still gets a folder of its own. */
-function freeSlug(name: string, userDataFolder: string): string {
-  const slug = slugify(name);
-  if (slug !== '') return slug;
-  const taken = (candidate: string) =>
-    getSeriesBySlug(candidate) !== null || existsSync(join(userDataFolder, 'series', candidate));
-  let number = 1;
-  while (taken(number === 1 ? 'series' : `series-${number}`)) number += 1;
-  return number === 1 ? 'series' : `series-${number}`;
 }
 
 /** Makes a series with its first book and opens it. When that fails, nothing of it stays behind. */
@@ -64,25 +57,34 @@ export function createAndOpenSeries(
   userDataFolder: string,
   graphClient: GraphClient,
 ): Promise<SeriesRecord> {
+  const folderOf = (slug: string): string => join(userDataFolder, 'series', slug);
+  // What lies in a folder without a series may be the book of a registry that was lost.
+  const isTaken = (slug: string): boolean =>
+    getSeriesBySlug(slug) !== null || (existsSync(folderOf(slug)) && readdirSync(folderOf(slug)).length > 0);
+
   return inTurn(async () => {
-    const slug = freeSlug(name, userDataFolder);
-    const folder = join(userDataFolder, 'series', slug);
+    const slug = slugify(name) || firstFree('series', isTaken);
+    if (isTaken(slug)) throw new Error(`A series with slug "${slug}" already exists`);
+    const folder = folderOf(slug);
     const dbPath = join(folder, 'taleweft.db');
-    if (getSeriesBySlug(slug) || existsSync(dbPath)) throw new Error(`A series with slug "${slug}" already exists`);
     mkdirSync(folder, { recursive: true });
-    const series = createSeries(
-      randomUUID(),
-      { name, description },
-      slug,
-      dbPath,
-      join(dirname(dbPath), 'screenwriters'),
-    );
+    const series = createSeries(randomUUID(), { name, description }, slug, dbPath, join(folder, 'screenwriters'));
     try {
-      await openInstead(series, graphClient, () => ensureBook(name));
+      await openInstead(series, graphClient, () => {
+        switchDatabase(dbPath);
+        ensureBook(name);
+      });
     } catch (failure) {
       purgeSeries(series, userDataFolder);
       throw failure;
     }
     return series;
   });
+}
+
+/** For a name without a letter a to z or a digit: "series", "series-2", "series-3" … */
+function firstFree(slug: string, isTaken: (slug: string) => boolean): string {
+  let free = slug;
+  for (let number = 2; isTaken(free); number += 1) free = `${slug}-${number}`;
+  return free;
 }

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import type { Arrangement } from '../../shared/types/arrangement';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../shared/types/manuscript';
-import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../shared/types/section';
+import { SECTION_NOUN_PLURAL } from '../../shared/types/section';
 import { ArrangementDialog } from '../components/arrangements/ArrangementDialog';
 import { ArrangementList } from '../components/arrangements/ArrangementList';
+import { addableIn, readArrangedBook, slotsOf } from '../components/arrangements/arrangedBook';
 import { ManuscriptTab } from '../components/arrangements/ManuscriptTab';
 import { OrderTab } from '../components/arrangements/OrderTab';
 import { RosterTab } from '../components/arrangements/RosterTab';
@@ -35,35 +36,11 @@ export function ArrangementsPage() {
   );
 }
 
-/** A section with the variants of its family: those that follow one another from an original to the next. */
-function familiesOf(roster: RosterEntry[]): Map<string, RosterEntry[]> {
-  const families = new Map<string, RosterEntry[]>();
-  let family: RosterEntry[] = [];
-  for (const entry of roster) {
-    if (entry.depth === 0) family = [];
-    family.push(entry);
-    families.set(entry.chapterId, family);
-  }
-  return families;
-}
-
 /** The orders in which one book can be read, and the manuscript that each of them makes. */
 function BookArrangements({ bookId }: { bookId: string }) {
-  const { chapters, sectionsRevision, bumpSections } = useProductionStore();
-  const { data: arrangements, failure } = useRequest(
-    () => taleweft.arrangement.ensureDefault(bookId),
-    [],
-    [sectionsRevision],
-  );
-  const [chosenId, setChosenId] = useState('');
-  const chosen = arrangements?.find(({ id }) => id === chosenId) ?? arrangements?.[0];
-  const { data } = useRequest(
-    async () => (chosen ? taleweft.roster.list(bookId, chosen.id) : []),
-    [chosen?.id],
-    [sectionsRevision],
-  );
-  const roster = data ?? [];
-
+  const { sectionsRevision, bumpSections } = useProductionStore();
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const { data, failure } = useRequest(() => readArrangedBook(bookId, chosenId), [], [chosenId, sectionsRevision]);
   const [tab, setTab] = useState('order');
   const [options, setOptions] = useState(DEFAULT_MANUSCRIPT_OPTIONS);
   const [dialog, setDialog] = useState<'name' | 'delete' | null>(null);
@@ -73,43 +50,26 @@ function BookArrangements({ bookId }: { bookId: string }) {
     bumpSections();
   });
 
-  const create = (name: string) =>
-    change.run(async () => {
-      const before = new Set(arrangements?.map(({ id }) => id));
-      const created = (await taleweft.arrangement.create(bookId, name)).find(({ id }) => !before.has(id));
-      if (created) setChosenId(created.id);
-    });
-
-  if (!chosen) return failure ? <EmptyPage text={failure} /> : <Loading />;
-
-  const families = familiesOf(roster);
-  const entries = new Map(roster.map((entry) => [entry.chapterId, entry]));
-  const inBook = new Set(chapters.map(({ id }) => id));
+  if (!data) return failure ? <EmptyPage text={failure} /> : <Loading />;
+  const { arrangements, chosen, roster } = data;
   const order = chosen.slots.map(({ chapterId }) => chapterId);
-  const slots = order.flatMap((id) => {
-    const entry = entries.get(id);
-    return entry ? { entry, family: families.get(id) ?? [], isOutOfBook: !inBook.has(id) } : [];
-  });
   const store = (next: string[]) => change.run(() => taleweft.arrangement.setOrder(chosen.id, next));
 
   // The working arrangement is the book itself: a variant comes into it by taking its family's place there.
+  const putInBook = (id: string) => change.run(() => taleweft.section.place(id));
+  const add = (id: string) => (chosen.isWorking ? putInBook(id) : store([...order, id]));
   const replace = (id: string, by: string) =>
-    chosen.isWorking
-      ? change.run(() => taleweft.section.place(by))
-      : store(order.map((other) => (other === id ? by : other)));
-  const add = (id: string) => (chosen.isWorking ? change.run(() => taleweft.section.place(id)) : store([...order, id]));
-  const canAdd = (entry: RosterEntry): boolean =>
-    !entry.inArrangement &&
-    !(chosen.isWorking && families.get(entry.chapterId)?.some(({ inArrangement }) => inArrangement));
+    chosen.isWorking ? putInBook(by) : store(order.map((other) => (other === id ? by : other)));
+
+  const create = (name: string) =>
+    change.run(async () => {
+      const after = await taleweft.arrangement.create(bookId, name);
+      setChosenId(after.find(({ id }) => arrangements.every((known) => known.id !== id))?.id ?? null);
+    });
 
   return (
     <div className="flex h-full">
-      <ArrangementList
-        arrangements={arrangements ?? []}
-        chosenId={chosen.id}
-        onChoose={setChosenId}
-        onCreate={create}
-      />
+      <ArrangementList arrangements={arrangements} chosenId={chosen.id} onChoose={setChosenId} onCreate={create} />
       <div className="min-w-0 grow overflow-y-auto">
         <div className="mx-auto max-w-[48rem] space-y-6 px-8 py-8">
           <Heading
@@ -131,7 +91,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
                 content: (
                   <OrderTab
                     key={chosen.id}
-                    slots={slots}
+                    slots={slotsOf(data)}
                     onStore={store}
                     onReplace={replace}
                     onLeaveOut={chosen.isWorking ? undefined : (id) => store(order.filter((other) => other !== id))}
@@ -141,7 +101,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
               {
                 id: 'roster',
                 label: `All ${nouns}`,
-                content: <RosterTab roster={roster} canAdd={canAdd} onAdd={add} />,
+                content: <RosterTab roster={roster} addable={addableIn(data)} onAdd={add} />,
               },
               {
                 id: 'manuscript',

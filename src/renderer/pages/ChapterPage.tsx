@@ -153,7 +153,7 @@ function SectionView({
 
   return (
     <article ref={sheet} className="h-full overflow-y-auto">
-      <div className="mx-auto max-w-[44rem] px-8 py-8">
+      <div className="mx-auto max-w-[42rem] px-8 py-8">
         <h1 className="font-serif text-3xl font-semibold break-words text-text-strong">
           {inBook ? `${SECTION_NOUN} ${number}: ${title}` : title}
         </h1>
@@ -169,7 +169,7 @@ function SectionView({
           )}
         </div>
         <div className="sticky top-0 z-10 mt-2 mb-4 flex flex-wrap gap-3 bg-bg py-3">
-          <Button tone="primary" onClick={() => onEdit(sheet.current ? placeInView(sheet.current) : 0)}>
+          <Button tone="primary" onClick={() => onEdit(sheet.current ? placeInView(sheet.current, body) : 0)}>
             Edit
           </Button>
           <Button

@@ -17,7 +17,8 @@ export function Dashboard() {
     loadSeries().catch(() => undefined);
   }, [loadSeries]);
 
-  if (!activeSeries) return <Welcome onStart={() => showDialog({ kind: 'create' })} />;
+  const createSeries = (): void => showDialog({ kind: 'create' });
+  if (!activeSeries) return <Welcome onCreate={createSeries} />;
 
   return (
     <div className="mx-auto max-w-[60rem] space-y-10 px-8 py-10">
@@ -36,11 +37,11 @@ export function Dashboard() {
           >
             Rename
           </Button>
-          <SeriesPicker onCreateNew={() => showDialog({ kind: 'create' })} />
+          <SeriesPicker onCreateNew={createSeries} />
         </div>
       </header>
       <div className="@container">
-        <div className="grid gap-x-12 gap-y-8 @3xl:grid-cols-[minmax(0,1fr)_13rem]">
+        <div className="grid gap-x-12 gap-y-8 @3xl:grid-cols-[minmax(0,1fr)_14rem]">
           <aside className="space-y-8 @3xl:order-last">
             <GraphState />
             <FirstRunPath />
@@ -52,7 +53,9 @@ export function Dashboard() {
   );
 }
 
-function Welcome({ onStart }: { onStart(): void }) {
+function Welcome({ onCreate }: { onCreate(): void }) {
+  // A story that could not be opened at the start leaves the others to go on with.
+  const hasStories = useSeriesStore(({ series }) => series.length > 0);
   return (
     <section className="mx-auto flex min-h-full max-w-[38rem] flex-col justify-center gap-7 px-8 py-10">
       <Weave />
@@ -66,9 +69,18 @@ function Welcome({ onStart }: { onStart(): void }) {
           Taleweft is a desk for long fiction. It keeps the books and chapters of a series together with everything that
           must hold true in them, and all of it stays yours, in a folder on this computer.
         </p>
-        <Button tone="primary" onClick={onStart}>
-          Create your first story
-        </Button>
+        <p>
+          {hasStories
+            ? 'None of your stories is open. Choose the one to go on with.'
+            : 'Nothing here yet. Start a story from scratch.'}
+        </p>
+        {hasStories ? (
+          <SeriesPicker onCreateNew={onCreate} />
+        ) : (
+          <Button tone="primary" onClick={onCreate}>
+            Create your first story
+          </Button>
+        )}
       </div>
       <FirstRunPath />
     </section>

@@ -64,7 +64,7 @@ export interface CitationReviewRow {
   /** The passage that the model was reading. */
   charStart: number | null;
   charEnd: number | null;
-  /** `open`, `reviewed` after a verdict, `resolved` once a passage was chosen. */
+  /** `open`, `reviewed` after a verdict, `resolved` once a passage was chosen, `recovered` once a search found it. */
   state: string;
   verdict: CitationVerdict | null;
   /** Oldest first; the latest of them stands in the three fields below as well. */

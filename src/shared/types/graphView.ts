@@ -153,4 +153,5 @@ export interface NodePosition {
 export type GraphLayout = Record<string, { x: number; y: number }>;
 
 /** Whether a layout put a node where it stands, or the author did. */
-export type PlacedBy = 'layout' | 'hand';
+export const PLACERS = ['layout', 'hand'] as const;
+export type PlacedBy = (typeof PLACERS)[number];

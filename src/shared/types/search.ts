@@ -1,5 +1,11 @@
 import type { LocationOpenTarget, SceneOpenTarget, SearchEntityType } from '../searchLabels';
 
+export interface SearchOptions {
+  limit?: number;
+  /** Finds only texts of this kind; empty for all. */
+  entityType?: SearchEntityType | '';
+}
+
 export interface SearchHit {
   entityType: SearchEntityType;
   entityKey: string;

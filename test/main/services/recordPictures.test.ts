@@ -1,6 +1,7 @@
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { encode } from 'bmp-ts';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { closeDatabase, initDatabase } from '../../../src/main/db/database';
@@ -37,6 +38,13 @@ test('one picture under two endings is two files with one small copy, which stay
   expect(readdirSync(root).sort()).toEqual([other.fileName, other.thumbName].sort());
   removeEntityImage(other.id, root);
   expect(readdirSync(root)).toEqual([]);
+});
+
+test('the small copy of a bitmap has its colours', async () => {
+  const red = encode({ width: 1, height: 1, bitPP: 24, data: Buffer.from([0, 0, 0, 255]) }).data;
+  const { thumbName } = await stageImageFile(root, source('scan.bmp', red));
+  const { channels } = await sharp(join(root, thumbName)).stats();
+  expect(channels.map(({ mean }) => mean)).toEqual([255, 0, 0, 255]);
 });
 
 test.each([

@@ -18,6 +18,7 @@ import {
   byActor,
   byOrigin,
   type FactIds,
+  type FactImage,
   factIdsOf,
   factImage,
   recordFactChangesOn,
@@ -217,12 +218,12 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
 const RULINGS = {
   ratified: perConnection((raw: RawDatabase) =>
     raw.prepare(
-      `UPDATE bible_facts SET ratified = @to, ratified_by = @actor, ratified_at = @now, updated_at = @now WHERE id = @id`,
+      `UPDATE bible_facts SET ratified = @to, ratified_by = @actor, ratified_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
     ),
   ),
   in_canon: perConnection((raw: RawDatabase) =>
     raw.prepare(
-      `UPDATE bible_facts SET in_canon = @to, canon_set_by = @actor, canon_set_at = @now, updated_at = @now WHERE id = @id`,
+      `UPDATE bible_facts SET in_canon = @to, canon_set_by = @actor, canon_set_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
     ),
   ),
 };
@@ -235,7 +236,7 @@ export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: () => 
 function ruleOn(id: string, flag: keyof typeof RULINGS, to: boolean, actor: BibleActor): BibleFact | null {
   const raw = getRawDatabase();
   const now = new Date().toISOString();
-  recordFactChanges(byActor(actor), [id], () => RULINGS[flag](raw).run({ id, to: Number(to), actor, now }));
+  recordFactChanges(byActor(actor), [id], () => RULINGS[flag](raw).get({ id, to: Number(to), actor, now }));
   return getFact(id);
 }
 
@@ -258,8 +259,8 @@ function ruleOnMany(
     for (const id of ids) {
       const before = factImage(raw, id);
       if (!before || before.fact[flag] === Number(to)) continue;
-      RULINGS[flag](raw).run({ id, to: Number(to), actor, now });
-      writeFactEntry(raw, before, factImage(raw, id), byActor(actor));
+      const fact = RULINGS[flag](raw).get({ id, to: Number(to), actor, now }) as FactImage['fact'];
+      writeFactEntry(raw, before, { ...before, fact }, byActor(actor));
       changed.push(id);
     }
   })();

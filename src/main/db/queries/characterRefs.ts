@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { byName } from '../../../shared/collator';
 import { type CharacterRefResolution, NAME_MATCHES, type NameMatch } from '../../../shared/types/character';
 import { schema } from '../database';
 import { listCharacterNames } from './characterProfiles';
@@ -32,7 +33,7 @@ export function resolveCharacterRef(text: string): CharacterRefResolution {
       const matchClass = classifyNameMatch(typed, name);
       return matchClass ? [{ name, matchClass }] : [];
     })
-    .sort((one, other) => closeness(one.matchClass) - closeness(other.matchClass) || (one.name < other.name ? -1 : 1));
+    .sort((one, other) => closeness(one.matchClass) - closeness(other.matchClass) || byName(one, other));
   const sure = candidates.filter(({ matchClass }) => matchClass !== 'partial');
   return {
     typed,

@@ -3,11 +3,14 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { and, eq, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
 import {
   type CitationVerdict,
+  isCitedReviewState,
   isSettledReviewState,
   isSupportWithdrawn,
   withdrawsFactSupport,
 } from '../../../shared/citationReview';
 import { inNameOrder } from '../../../shared/collator';
+import { listingOf, offeredSpans } from '../../../shared/quotes/claimReview';
+import { skeletonText } from '../../../shared/quotes/wordSkeleton';
 import type {
   CitationReviewFilter,
   CitationReviewListing,
@@ -18,8 +21,6 @@ import type {
   SpanAcceptance,
 } from '../../../shared/types/citation';
 import type { WithdrawnSupport } from '../../../shared/types/facts';
-import { listingOf, offeredSpans } from '../../services/ingestion/claimReview';
-import { skeletonText } from '../../services/ingestion/wordSkeleton';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../database';
 import { perConnection } from '../perConnection';
 import { countRows } from './countRows';
@@ -259,7 +260,7 @@ export function acceptCitationReviewSpans(rowId: string, spans: readonly CodePoi
   if (spans.length === 0) return refuse('not-a-candidate-span');
   const row = getCitationReview(rowId);
   if (!row) return refuse('no-row');
-  if (row.state === 'resolved') return refuse('already-settled');
+  if (isCitedReviewState(row.state)) return refuse('already-settled');
   const content = (row.documentId && getDocument(row.documentId)?.content) || null;
   if (!content || row.charStart === null || row.charEnd === null) return refuse('no-document');
   const offered = offeredSpans(row, content);

@@ -8,7 +8,7 @@ const { entityImages } = schema;
 const { updatedAt, ...columns } = getTableColumns(entityImages);
 
 /** A picture to add; without a place in the order it becomes the record's last. */
-export type NewEntityImage = Omit<EntityImage, 'id' | 'createdAt' | 'sortIndex'> & { sortIndex?: number };
+type NewEntityImage = Omit<EntityImage, 'id' | 'createdAt' | 'sortIndex'> & { sortIndex?: number };
 
 const isOf = (kind: string | Placeholder, ref: string | Placeholder) =>
   and(eq(entityImages.kind, kind), eq(entityImages.ref, ref));

@@ -7,14 +7,11 @@ import { withPassages } from './bibleFacts';
 
 const { bibleFacts } = schema;
 
-/**
- * The facts that rest on no citation: all of their passages are of the kinds that state nothing. The plus sign keeps the
- * database from looking up every passage by its fact, which takes three times as long as reading the table once.
- */
+/** The facts that rest on no citation: all of their passages are of the kinds that state nothing. */
 const UNCITED = `
   SELECT fact_id FROM bible_fact_evidence
   WHERE ${CITES_NOTHING}
-  GROUP BY +fact_id
+  GROUP BY fact_id
   HAVING count(*) = (SELECT count(*) FROM bible_fact_evidence AS any_of WHERE any_of.fact_id = bible_fact_evidence.fact_id)`;
 
 function matching({
@@ -51,14 +48,8 @@ export const listFactsFiltered = (filter: RatificationFilter): BibleFact[] =>
     getDatabase().select().from(bibleFacts).where(matching(filter)).orderBy(bibleFacts.field).all().sort(bySubject),
   );
 
-// Neither a field nor an id holds these.
-const WITHIN = '\u001f';
-const BETWEEN = '\u001e';
-/** The facts of a group in one text: the database joins them faster than it hands out rows. */
-const JOINED = `group_concat(field || '${WITHIN}' || id, '${BETWEEN}')`;
-
-const idsByField = (joined: string | null): string[] =>
-  (joined?.split(BETWEEN) ?? []).sort().map((fact) => fact.slice(fact.indexOf(WITHIN) + 1));
+/** Ids in one text: the database joins them faster than it hands out rows. */
+const idsIn = (joined: string | null): string[] => joined?.split(',') ?? [];
 
 /** The facts of one subject that match a filter, as far as a queue counts them. */
 export interface SubjectMatches extends OfSubject {
@@ -77,7 +68,7 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
     .select({
       subjectKind,
       subjectRef,
-      facts: sql.raw(JOINED),
+      facts: sql.raw('group_concat(id ORDER BY field)'),
       authored: sql.raw(`sum(origin = 'authored')`),
       imported: sql.raw(`sum(origin = 'imported')`),
       revealed: sql.raw(`sum(origin = 'revealed')`),
@@ -92,7 +83,7 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
   return groups
     .map(([subjectKind, subjectRef, facts, authored, imported, revealed, inferred, unratified, nonCanonical]) => {
       const byOrigin = { authored, imported, revealed, inferred };
-      return { subjectKind, subjectRef, factIds: idsByField(facts), byOrigin, unratified, nonCanonical };
+      return { subjectKind, subjectRef, factIds: idsIn(facts), byOrigin, unratified, nonCanonical };
     })
     .sort(bySubject);
 }
@@ -117,7 +108,7 @@ export function listCanonByDefault(): CanonByDefault[] {
   const subjects = getRawDatabase()
     .prepare(
       `SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
-         group_concat(CASE WHEN unsupported AND canon_set_by IS NULL THEN field || '${WITHIN}' || id END, '${BETWEEN}') AS facts,
+         group_concat(id ORDER BY field) FILTER (WHERE unsupported AND canon_set_by IS NULL) AS facts,
          sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
          sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
          sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
@@ -125,5 +116,5 @@ export function listCanonByDefault(): CanonByDefault[] {
        GROUP BY subject_kind, subject_ref`,
     )
     .all() as (Omit<CanonByDefault, 'factIds'> & { facts: string | null })[];
-  return subjects.map(({ facts, ...subject }) => ({ ...subject, factIds: idsByField(facts) })).sort(bySubject);
+  return subjects.map(({ facts, ...subject }) => ({ ...subject, factIds: idsIn(facts) })).sort(bySubject);
 }

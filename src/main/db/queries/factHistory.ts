@@ -55,9 +55,10 @@ const STAMPS = ['updated_at', 'created_at', 'ratified_by', 'ratified_at', 'canon
 export function differingParts(before: FactImage, after: FactImage): string[] {
   const columns = new Set([...Object.keys(before.fact), ...Object.keys(after.fact)]);
   const parts = [...columns].filter(
-    (column) => !STAMPS.includes(column) && (before.fact[column] ?? null) !== (after.fact[column] ?? null),
+    (column) => (before.fact[column] ?? null) !== (after.fact[column] ?? null) && !STAMPS.includes(column),
   );
-  if (JSON.stringify(before.citations) !== JSON.stringify(after.citations)) parts.push('citations');
+  if (before.citations !== after.citations && JSON.stringify(before.citations) !== JSON.stringify(after.citations))
+    parts.push('citations');
   return parts;
 }
 

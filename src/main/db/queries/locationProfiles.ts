@@ -1,4 +1,5 @@
 import { LOCATION_FIELDS } from '../../../shared/bibleFields';
+import { byName } from '../../../shared/collator';
 import { decodeList } from '../../../shared/storedValues';
 import {
   type KnowledgeLocation,
@@ -36,8 +37,8 @@ export const {
 
 /** A location has each of its rooms once; an edit leaves them in the order of their names. */
 function arranged(rooms: unknown[]): SubLocation[] {
-  const byName = new Map(rooms.map(subLocationOf).map((room) => [room.name, room]));
-  return [...byName.values()].sort((one, other) => (one.name < other.name ? -1 : 1));
+  const distinct = new Map(rooms.map(subLocationOf).map((room) => [room.name, room]));
+  return [...distinct.values()].sort(byName);
 }
 
 export const updateLocationProfile = (name: string, given: Given<KnowledgeLocation>) =>

@@ -57,7 +57,7 @@ function belongingsIn(hanging: Hanging): Belongings {
   };
 }
 
-export interface RecordStock {
+interface RecordStock {
   records: Map<ListedKind, { sheet: Sheet; rows: Map<string, Row> }>;
   hanging: Hanging;
   /** A record as it stood at that moment; null when there was none of the name. */

@@ -1,5 +1,5 @@
-import { locationOpenTargets, type SearchEntityType, sceneOpenTargets } from '../../../shared/searchLabels';
-import type { SearchHit } from '../../../shared/types/search';
+import { locationOpenTargets, sceneOpenTargets } from '../../../shared/searchLabels';
+import type { SearchHit, SearchOptions } from '../../../shared/types/search';
 import { getRawDatabase } from '../database';
 
 const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
@@ -27,10 +27,7 @@ interface FoundRow extends Omit<SearchHit, 'openTargets'> {
   hasMovers: 0 | 1;
 }
 
-export function searchAll(
-  query: string,
-  { limit = 50, entityType }: { limit?: number; entityType?: SearchEntityType | '' } = {},
-): SearchHit[] {
+export function searchAll(query: string, { limit = 50, entityType }: SearchOptions = {}): SearchHit[] {
   const expression = toMatchExpr(query);
   if (expression === null) return [];
   const sceneEvents = `story_events event WHERE event.occurred_kind IN ('scene', 'placement') AND event.occurred_ref = entity_key`;

@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import { asc, eq, sql } from 'drizzle-orm';
 import type { SeriesRecord } from '../../../shared/types/series';
+import { currentDatabasePath } from '../database';
 import { getTypedRegistry } from '../registry';
 import { series } from '../tables/registry';
 import { getSetting, setSetting } from './settings';
@@ -50,17 +51,23 @@ export function deleteSeries(id: string): void {
   getTypedRegistry().delete(series).where(eq(series.id, id)).run();
 }
 
+/** The series to open at the next start, by its id. */
 export const getActiveSeries = (): string | null => getSetting(ACTIVE_SERIES_KEY);
 
 export const setActiveSeries = (id: string): void => setSetting(ACTIVE_SERIES_KEY, id);
 
+function getSeriesAt(dbPath: string): SeriesRecord | null {
+  return getTypedRegistry().select().from(series).where(eq(series.dbPath, dbPath)).get() ?? null;
+}
+
+/** The series that the stores work on. The active one is not among them when its file refused to open. */
+export const currentSeries = (): SeriesRecord | null => getSeriesAt(currentDatabasePath());
+
 /** The series kept at `dbPath`, by name; the file's own name when no series is, or the registry is closed. */
 export function seriesNameForPath(dbPath: string): string {
   try {
-    const named = getTypedRegistry().select().from(series).where(eq(series.dbPath, dbPath)).get();
-    if (named) return named.name;
+    return getSeriesAt(dbPath)?.name ?? basename(dbPath);
   } catch {
-    // Without the registry the file's name has to serve.
+    return basename(dbPath);
   }
-  return basename(dbPath);
 }

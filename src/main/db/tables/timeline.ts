@@ -1,4 +1,5 @@
 import { index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
+import { PLACERS } from '../../../shared/types/graphView';
 import { ANCHOR_KINDS, ANCHOR_SETTERS, PARTICIPANT_KINDS } from '../../../shared/types/timeline';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
@@ -71,12 +72,10 @@ export const graphLayout = table(
     layout: text().notNull().default('force'),
     x: real().notNull(),
     y: real().notNull(),
-    placedBy: text({ enum: ['layout', 'hand'] })
-      .notNull()
-      .default('layout'),
+    placedBy: text({ enum: PLACERS }).notNull().default('layout'),
     updatedAt: stamp(),
   },
-  (self) => [oneOf(self.placedBy, quoted(['layout', 'hand'])), primaryKey({ columns: [self.nodeId, self.layout] })],
+  (self) => [oneOf(self.placedBy, quoted(PLACERS)), primaryKey({ columns: [self.nodeId, self.layout] })],
 );
 
 /** Where the author dragged places to on the globe. */

@@ -1,11 +1,9 @@
-import type { BibleActor } from '../../../shared/types/bible';
 import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
 import { isDatabaseInForce } from '../../db/database';
-import type { Given } from '../../db/queries/recordStore';
 import { renameStoryArc as renameStoredArc } from '../../db/queries/storyArcRename';
 import * as storyArcs from '../../db/queries/storyArcs';
 import type { GraphClient } from '../GraphClient';
-import { createRecord, deleteRecord, mirror, updateRecord } from './mirroredRecords';
+import { mirror, recordDoors } from './mirroredRecords';
 import { recordNodesWithParts } from './recordParts';
 import { alreadyCalled, noneCalled } from './recordRefusals';
 
@@ -26,8 +24,15 @@ export const arcNodes = recordNodesWithParts<KnowledgeStoryArc, EscalationPoint>
   sortedBy: 'chapterNumber',
 });
 
-const arcs = {
-  kind: 'story_arc' as const,
+/** An update that gives a list of points puts it in the place of the old one; without one they stay. */
+export const {
+  create: createStoryArc,
+  update: updateStoryArc,
+  remove: deleteStoryArc,
+  list: getStoryArcs,
+  get: getStoryArc,
+} = recordDoors({
+  kind: 'story_arc',
   rows: {
     get: storyArcs.getStoryArc,
     upsert: storyArcs.upsertStoryArc,
@@ -35,24 +40,7 @@ const arcs = {
     remove: storyArcs.deleteStoryArc,
   },
   nodes: arcNodes,
-};
-
-export const createStoryArc = (graph: GraphClient, arc: Given<KnowledgeStoryArc> & { name: string }): Promise<void> =>
-  createRecord(arcs, graph, arc.name, arc);
-
-/** Changes the given fields. A list of points takes the place of the old one; without one they stay. */
-export const updateStoryArc = (
-  graph: GraphClient,
-  name: string,
-  changes: Given<KnowledgeStoryArc>,
-  actor: BibleActor,
-): Promise<void> => updateRecord(arcs, graph, name, changes, actor);
-
-export const deleteStoryArc = (graph: GraphClient, name: string): Promise<void> => deleteRecord(arcs, graph, name);
-
-export const getStoryArcs = (graph: GraphClient): Promise<KnowledgeStoryArc[]> => arcNodes.list(graph);
-export const getStoryArc = (graph: GraphClient, name: string): Promise<KnowledgeStoryArc | null> =>
-  arcNodes.get(graph, name);
+});
 
 /** Renames an arc wherever the series names it. */
 export async function renameStoryArc(graph: GraphClient, from: string, to: string): Promise<ArcRenaming> {

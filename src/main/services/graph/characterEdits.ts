@@ -1,17 +1,16 @@
+import type { BibleActor } from '../../../shared/types/bible';
 import type { CharacterRecord } from '../../../shared/types/character';
 import type { CharacterListEdits } from '../../../shared/types/characterEdits';
 import type { SaveSource } from '../../../shared/types/history';
 import { isDatabaseInForce } from '../../db/database';
-import { characterRefExists } from '../../db/queries/characterRefs';
 import { listDurableRelationshipsFor } from '../../db/queries/characterRelationships';
 import type { Given } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
-import { savedWrite } from '../history/savedWrites';
-import { applyImageSave, checkImageSave, type ImageSave } from '../recordPictures';
+import type { ImageSave } from '../recordPictures';
 import { addCharacterSkill, removeCharacterSkill, whyNoSkill } from './characterSkills';
 import { updateCharacter } from './characters';
 import { addCharacterRelationship, removeCharacterRelationship, whyNoTie } from './characterTies';
-import { noneCalled } from './recordRefusals';
+import { saveEdits } from './editorSave';
 
 /** Refuses skills and ties that can't be added, before anything is written. */
 export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
@@ -23,14 +22,19 @@ export function checkCharacterLists(name: string, { addSkills = [], addTies = []
 }
 
 /** What is removed goes first, so that one save can take a tie away and make it anew. */
-export async function applyCharacterLists(graph: GraphClient, name: string, edits: CharacterListEdits): Promise<void> {
+export async function applyCharacterLists(
+  graph: GraphClient,
+  name: string,
+  edits: CharacterListEdits,
+  actor: BibleActor = 'human',
+): Promise<void> {
   checkCharacterLists(name, edits);
   const { addSkills = [], removeSkills = [], addTies = [], removeTies = [] } = edits;
   for (const skill of removeSkills) await removeCharacterSkill(graph, name, skill);
   for (const { from, to, type } of removeTies) await removeCharacterRelationship(graph, from, to, type);
-  for (const skill of addSkills) await addCharacterSkill(graph, name, skill.name, skill.level, 'human');
+  for (const skill of addSkills) await addCharacterSkill(graph, name, skill.name, skill.level, actor);
   for (const { from, to, type, ...details } of addTies) {
-    await addCharacterRelationship(graph, from, to, type, 'human', details);
+    await addCharacterRelationship(graph, from, to, type, actor, details);
   }
 }
 
@@ -49,22 +53,19 @@ export async function saveCharacterEdits(
   graph: GraphClient,
   name: string,
   data: Given<CharacterRecord>,
-  edits?: CharacterListEdits,
-  source: SaveSource = 'yours',
+  edits: CharacterListEdits = {},
+  source?: SaveSource,
   images?: ImageSave,
 ): Promise<void> {
-  if (isDatabaseInForce() && !characterRefExists(name)) throw new Error(noneCalled('character', name));
-  if (edits) checkCharacterLists(name, edits);
-  checkImageSave('character', name, images);
-  await savedWrite(
+  checkCharacterLists(name, edits);
+  const { addTies = [], removeTies = [] } = edits;
+  await saveEdits(
     'character',
     name,
     async () => {
-      // Without a wait since the check, so that no other request deletes a picture's file in between.
-      applyImageSave('character', name, images);
       await updateCharacter(graph, name, data, 'human');
-      if (edits) await applyCharacterLists(graph, name, edits);
+      await applyCharacterLists(graph, name, edits);
     },
-    { source, alsoRefs: tieCounterparties(name, edits) },
+    { images, source, alsoRefs: [...addTies, ...removeTies].flatMap(({ from, to }) => [from, to]) },
   );
 }

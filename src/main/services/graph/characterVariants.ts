@@ -1,14 +1,11 @@
 import type { BibleActor } from '../../../shared/types/bible';
-import type { CharacterRecord } from '../../../shared/types/character';
-import type { VariantCreation, VariantOptions, VariantRuling } from '../../../shared/types/variants';
+import type { VariantRuling } from '../../../shared/types/variants';
 import { getCharacterProfile } from '../../db/queries/characterProfiles';
 import { listVariantRulings } from '../../db/queries/entityVariants';
-import type { GraphClient } from '../GraphClient';
 import { characterNodes } from './characters';
-import { mirror } from './mirroredRecords';
+import { variantDoors } from './variantDoors';
 import {
   clearEntityVariantRuling,
-  createEntityVariantCore,
   linkEntityVariantPair,
   listEntityVariants,
   ruleEntityVariantPair,
@@ -25,31 +22,12 @@ export async function linkCharacterVariants(nameA: string, nameB: string, actor:
   linkVariantPair(nameA, nameB, actor);
 }
 
-export async function unlinkCharacterVariants(nameA: string, nameB: string): Promise<void> {
-  unlinkEntityVariantPair('character', nameA, nameB);
-}
-
-export const listCharacterVariants = (name: string): string[] => listEntityVariants('character', name);
-
-export const createCharacterVariantCore = (
-  sourceName: string,
-  label: string,
-  options: VariantOptions,
-  actor: BibleActor,
-): VariantCreation => createEntityVariantCore('character', sourceName, label, options, actor);
-
-export async function createCharacterVariant(
-  graph: GraphClient,
-  sourceName: string,
-  label: string,
-  options: VariantOptions,
-  actor: BibleActor,
-): Promise<VariantCreation> {
-  const creation = createCharacterVariantCore(sourceName, label, options, actor);
-  const made = getCharacterProfile(creation.key) as CharacterRecord;
-  await mirror(() => characterNodes.put(graph, [made]));
-  return creation;
-}
+export const {
+  createCore: createCharacterVariantCore,
+  create: createCharacterVariant,
+  list: listCharacterVariants,
+  unlink: unlinkCharacterVariants,
+} = variantDoors('character', { get: getCharacterProfile, nodes: characterNodes });
 
 // Characters that are faces of one person, all in the same reality.
 

@@ -1,6 +1,5 @@
 import { CHARACTER_FIELDS, fieldNames } from '../../../shared/bibleFields';
 import { vocabToken } from '../../../shared/kinship';
-import type { BibleActor } from '../../../shared/types/bible';
 import type { CharacterRecord } from '../../../shared/types/character';
 import { isDatabaseInForce } from '../../db/database';
 import {
@@ -11,11 +10,11 @@ import {
 } from '../../db/queries/characterProfiles';
 import { listRelationshipsFor } from '../../db/queries/characterRelationships';
 import { listSkillsFor } from '../../db/queries/characterSkills';
-import { GENEROUS, type Given } from '../../db/queries/recordStore';
+import { GENEROUS } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
 import { cleanupOrphanSkills, createSkillEdges } from './characterSkills';
 import { createTieEdges } from './characterTies';
-import { createRecord, deleteRecord, updateRecord } from './mirroredRecords';
+import { recordDoors } from './mirroredRecords';
 import { nodeOf, recordNodes } from './recordNodes';
 
 /** The fields of a character that can be set, texts before lists. */
@@ -41,8 +40,15 @@ async function putCharacter(graph: GraphClient, record: CharacterRecord): Promis
   await graph.writeTransaction(`MERGE (c:Character {name: $name}) SET ${SET_ALL}`, node);
 }
 
-const characters = {
-  kind: 'character' as const,
+/** A deleted character's ties and skills stay where they are stored: they return if it does. */
+export const {
+  create: createCharacter,
+  update: updateCharacter,
+  remove: deleteCharacter,
+  list: getCharacters,
+  get: getCharacter,
+} = recordDoors({
+  kind: 'character',
   rows: {
     get: getCharacterProfile,
     upsert: upsertCharacterProfile,
@@ -58,22 +64,4 @@ const characters = {
       await Promise.all([characterNodes.remove(graph, name), cleanupOrphanSkills(graph)]);
     },
   },
-};
-
-export const createCharacter = (graph: GraphClient, record: Given<CharacterRecord> & { name: string }): Promise<void> =>
-  createRecord(characters, graph, record.name, record);
-
-export const updateCharacter = (
-  graph: GraphClient,
-  name: string,
-  data: Given<CharacterRecord>,
-  actor: BibleActor,
-): Promise<void> => updateRecord(characters, graph, name, data, actor);
-
-/** Leaves the character's ties and skills where they are stored: they return if it does. */
-export const deleteCharacter = (graph: GraphClient, name: string): Promise<void> =>
-  deleteRecord(characters, graph, name);
-
-export const getCharacters = (graph: GraphClient): Promise<CharacterRecord[]> => characterNodes.list(graph);
-export const getCharacter = (graph: GraphClient, name: string): Promise<CharacterRecord | null> =>
-  characterNodes.get(graph, name);
+});

@@ -1,6 +1,6 @@
-import type { HistoryKind, SaveSource } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/savedForms';
-import { savedWrite } from '../history/savedWrites';
+import { type SavedWriteOptions, savedWrite } from '../history/savedWrites';
 import { applyImageSave, checkImageSave, type ImageSave } from '../recordPictures';
 import { noneCalled } from './recordRefusals';
 
@@ -9,7 +9,7 @@ export async function saveEdits(
   kind: HistoryKind,
   name: string,
   update: () => Promise<void>,
-  { images, source }: { images?: ImageSave; source?: SaveSource } = {},
+  { images, ...saving }: { images?: ImageSave } & SavedWriteOptions = {},
 ): Promise<void> {
   if (!recordExists(kind, name)) throw new Error(noneCalled(kind, name));
   checkImageSave(kind, name, images);
@@ -21,6 +21,6 @@ export async function saveEdits(
       applyImageSave(kind, name, images);
       return update();
     },
-    { source },
+    saving,
   );
 }

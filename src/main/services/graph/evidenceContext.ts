@@ -1,10 +1,10 @@
 import { sliceByCodepoint } from '../../../shared/codePoints';
 import { isCitation } from '../../../shared/evidence';
+import { indexFor } from '../../../shared/quotes/documentIndex';
+import { expandToReadingWindow } from '../../../shared/quotes/readingWindow';
 import type { EvidenceContext } from '../../../shared/types/citation';
 import { getDocument } from '../../db/queries/documents';
 import { getFactEvidence } from '../../db/queries/factEvidence';
-import { indexFor } from '../ingestion/documentIndex';
-import { expandToReadingWindow } from '../ingestion/readingWindow';
 
 const DEFAULT_CONTEXT_WINDOW = 240;
 

@@ -1,11 +1,11 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { listChapterStates } from '../../db/queries/chapterStates';
 import { listCharacterNames, listCharacterProfiles } from '../../db/queries/characterProfiles';
 import { listCharacterRelationships } from '../../db/queries/characterRelationships';
 import { listCharacterSkills } from '../../db/queries/characterSkills';
 import { listDrafts } from '../../db/queries/drafts';
 import { listLocationProfiles } from '../../db/queries/locationProfiles';
-import { refreshMirroredRows } from '../../db/queries/mirroredRows';
+import { type MirroredRecords, refreshRows } from '../../db/queries/mirroredRows';
 import { listPropProfiles } from '../../db/queries/propProfiles';
 import { listNotes } from '../../db/queries/roleRefNotes';
 import { listSecretProfiles } from '../../db/queries/secretProfiles';
@@ -37,15 +37,15 @@ type Fill = (graph: GraphClient, writeSome: WriteSome) => Promise<number>;
 const all =
   <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
   async (graph, writeSome) => {
-    // Reading thousands of records takes a while: what waits for the main loop has its turn before that.
-    await nextTurn();
+    // To read thousands of records takes a while, and so does handing them over: others have their turn in between.
+    await letOthersWork();
     const records = list();
+    await letOthersWork();
     await inBatches(records, (some) => writeSome(() => nodes.put(graph, some)));
     return records.length;
   };
 
-/** Every kind of record that the graph mirrors. */
-const RECORDS = {
+const RECORDS: Record<MirroredRecords, Fill> = {
   characters: all(characterNodes, listCharacterProfiles),
   drafts: all(draftNodes, listDrafts),
   seriesBible: all(seriesBibleNodes, () => {
@@ -62,7 +62,7 @@ const RECORDS = {
   secrets: all(secretNodes, listSecretProfiles),
 };
 
-type RecordCounts = Record<keyof typeof RECORDS, number>;
+type RecordCounts = Record<MirroredRecords, number>;
 
 export interface GraphRebuildCounts extends RecordCounts {
   relationships: number;
@@ -149,10 +149,10 @@ function logCounts(counts: GraphRebuildCounts): void {
 
 /** Writes all that the series in force holds into a graph. */
 export async function fillGraph(graph: GraphClient, writeSome: WriteSome): Promise<GraphRebuildCounts> {
-  refreshMirroredRows();
   const counts = blankCounts();
-  for (const [kind, fillKind] of Object.entries(RECORDS)) {
-    counts[kind as keyof typeof RECORDS] = await fillKind(graph, writeSome);
+  for (const kind of Object.keys(RECORDS) as MirroredRecords[]) {
+    await writeSome(async () => refreshRows(kind));
+    counts[kind] = await RECORDS[kind](graph, writeSome);
   }
   const known = new Set(listCharacterNames());
   Object.assign(counts, await fillTies(graph, known, writeSome), await fillSkills(graph, known, writeSome));

@@ -1,4 +1,5 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { byName } from '../../../shared/collator';
 import { arcId, characterNodeId, escId, locId, propId, subId } from '../../../shared/graphIds';
 import type { CharacterRecord } from '../../../shared/types/character';
 import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/graphView';
@@ -61,9 +62,6 @@ const PROP_META_KEYS: (keyof PropProfile)[] = [
   'tags',
 ];
 
-const byName = <Stored extends { name: string }>(records: Stored[]): Stored[] =>
-  records.sort((one, other) => (one.name < other.name ? -1 : 1));
-
 /** The characters who exist in several versions, by their names. */
 export function assembleVariantIdentities(): Map<string, VariantIdentity> {
   const groups = characterVariants.groupVariants(characterVariants.listVariantLinks());
@@ -84,7 +82,7 @@ export function assembleVariantIdentities(): Map<string, VariantIdentity> {
 function drawCharacters(drawing: Drawing): void {
   const mentions = countEventsByCharacter();
   const variants = assembleVariantIdentities();
-  for (const character of byName(listCharacterProfiles())) {
+  for (const character of listCharacterProfiles().sort(byName)) {
     const { name, role } = character;
     const variant = variants.get(name);
     addNode(drawing, {
@@ -108,7 +106,7 @@ function drawCharacterTies(drawing: Drawing): void {
 }
 
 function drawLocations(drawing: Drawing): void {
-  for (const location of byName(listLocationProfiles())) {
+  for (const location of listLocationProfiles().sort(byName)) {
     const { name, subLocations } = location;
     const id = locId(name);
     addNode(drawing, { id, label: name, type: 'Location', metadata: pickProps(location, LOCATION_META_KEYS) });
@@ -196,7 +194,7 @@ function drawCoPresence(drawing: Drawing): void {
 }
 
 function drawStoryArcs(drawing: Drawing): void {
-  for (const arc of byName(listStoryArcs())) {
+  for (const arc of listStoryArcs().sort(byName)) {
     const id = arcId(arc.name);
     addNode(drawing, { id, label: arc.name, type: 'StoryArc', metadata: pickProps(arc, ARC_META_KEYS) });
     for (const point of arc.escalationPoints) {

@@ -1,3 +1,4 @@
+import type { BibleSubjectKind } from '../../../shared/types/bible';
 import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/savedForms';
 import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
@@ -11,6 +12,15 @@ export async function createNew(kind: HistoryKind, name: string, create: () => P
   await savedWrite(kind, name, create);
 }
 
+/**
+ * Tells the facts of a record that the author has just made. Of a field that she left empty she said nothing: what the
+ * story tells of the name stays.
+ */
+export function recordFirstWords(kind: BibleSubjectKind, name: string, made: object): void {
+  const said = Object.entries(made).filter(([, value]) => value !== '');
+  recordAuthoredWrite(kind, name, null, Object.fromEntries(said), 'human');
+}
+
 /** As `createNew`, for the kinds whose fields carry facts: what the author typed is her word from the start. */
 export async function createByHand(
   kind: 'character' | 'location' | 'prop' | 'secret' | 'story_arc',
@@ -18,6 +28,5 @@ export async function createByHand(
   create: () => Promise<void>,
 ): Promise<void> {
   await createNew(kind, name, create);
-  const made = SUBJECT_ROWS[kind]?.(name);
-  if (made) recordAuthoredWrite(kind, name, null, made, 'human');
+  recordFirstWords(kind, name, SUBJECT_ROWS[kind]?.(name) ?? {});
 }

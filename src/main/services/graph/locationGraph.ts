@@ -1,7 +1,5 @@
-import type { BibleActor } from '../../../shared/types/bible';
 import type { SaveSource } from '../../../shared/types/history';
 import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
-import type { VariantCreation, VariantOptions } from '../../../shared/types/variants';
 import {
   deleteLocationProfile,
   getLocationProfile,
@@ -12,9 +10,9 @@ import type { Given } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
 import type { ImageSave } from '../recordPictures';
 import { saveEdits } from './editorSave';
-import { createRecord, deleteRecord, mirror, updateRecord } from './mirroredRecords';
+import { recordDoors } from './mirroredRecords';
 import { recordNodesWithParts } from './recordParts';
-import { createEntityVariantCore, listEntityVariants, unlinkEntityVariantPair } from './variantRecords';
+import { variantDoors } from './variantDoors';
 
 /** Locations with their rooms: the nodes alone, for whoever writes many at once. */
 export const locationNodes = recordNodesWithParts<KnowledgeLocation, SubLocation>('Location', {
@@ -26,8 +24,15 @@ export const locationNodes = recordNodesWithParts<KnowledgeLocation, SubLocation
   sortedBy: 'name',
 });
 
-const locations = {
-  kind: 'location' as const,
+/** An update that gives a list of rooms puts it in the place of the old one; without one they stay. */
+export const {
+  create: createLocation,
+  update: updateLocation,
+  remove: deleteLocation,
+  list: getLocations,
+  get: getLocation,
+} = recordDoors({
+  kind: 'location',
   rows: {
     get: getLocationProfile,
     upsert: upsertLocationProfile,
@@ -35,26 +40,7 @@ const locations = {
     remove: deleteLocationProfile,
   },
   nodes: locationNodes,
-};
-
-export const createLocation = (
-  graph: GraphClient,
-  location: Given<KnowledgeLocation> & { name: string },
-): Promise<void> => createRecord(locations, graph, location.name, location);
-
-/** Changes the given fields. A list of rooms takes the place of the old one; without one they stay. */
-export const updateLocation = (
-  graph: GraphClient,
-  name: string,
-  changes: Given<KnowledgeLocation>,
-  actor: BibleActor,
-): Promise<void> => updateRecord(locations, graph, name, changes, actor);
-
-export const deleteLocation = (graph: GraphClient, name: string): Promise<void> => deleteRecord(locations, graph, name);
-
-export const getLocations = (graph: GraphClient): Promise<KnowledgeLocation[]> => locationNodes.list(graph);
-export const getLocation = (graph: GraphClient, name: string): Promise<KnowledgeLocation | null> =>
-  locationNodes.get(graph, name);
+});
 
 /** The location editor's Save. */
 export const saveLocationEdits = (
@@ -66,26 +52,9 @@ export const saveLocationEdits = (
 ): Promise<void> =>
   saveEdits('location', name, () => updateLocation(graph, name, changes, 'human'), { images, source });
 
-export const createLocationVariantCore = (
-  sourceName: string,
-  label: string,
-  options: VariantOptions,
-  actor: BibleActor,
-): VariantCreation => createEntityVariantCore('location', sourceName, label, options, actor);
-
-export async function createLocationVariant(
-  graph: GraphClient,
-  sourceName: string,
-  label: string,
-  options: VariantOptions,
-  actor: BibleActor,
-): Promise<VariantCreation> {
-  const creation = createLocationVariantCore(sourceName, label, options, actor);
-  const made = getLocationProfile(creation.key) as KnowledgeLocation;
-  await mirror(() => locationNodes.put(graph, [made]));
-  return creation;
-}
-
-export const listLocationVariants = (name: string): string[] => listEntityVariants('location', name);
-export const unlinkLocationVariants = (nameA: string, nameB: string): void =>
-  unlinkEntityVariantPair('location', nameA, nameB);
+export const {
+  createCore: createLocationVariantCore,
+  create: createLocationVariant,
+  list: listLocationVariants,
+  unlink: unlinkLocationVariants,
+} = variantDoors('location', { get: getLocationProfile, nodes: locationNodes });

@@ -13,7 +13,7 @@ const log = createLogger('Graph');
  * A kind of record that stands in the series and is mirrored in the graph. Whether a record exists and what it holds is
  * read from its row alone. Only the headless runs that open no series keep records in the graph and nowhere else.
  */
-export interface MirroredKind<Stored> {
+interface MirroredKind<Stored> {
   kind: BibleSubjectKind;
   rows: { get(ref: string): Stored | null; upsert(record: Given<Stored>): void };
   nodes: RecordNodes<Stored>;
@@ -77,3 +77,14 @@ export async function deleteRecord<Stored>(
   if (isDatabaseInForce()) rows.remove(ref);
   await mirror(() => nodes.remove(graph, ref));
 }
+
+/** What can be done with the records of a kind that go by their names. */
+export const recordDoors = <Stored extends { name: string }>(records: Updatable<Stored> & Removable<Stored>) => ({
+  create: (graph: GraphClient, record: Given<Stored> & { name: string }): Promise<void> =>
+    createRecord(records, graph, record.name, record),
+  update: (graph: GraphClient, name: string, changes: Given<Stored>, actor: BibleActor): Promise<void> =>
+    updateRecord(records, graph, name, changes, actor),
+  remove: (graph: GraphClient, name: string): Promise<void> => deleteRecord(records, graph, name),
+  list: (graph: GraphClient): Promise<Stored[]> => records.nodes.list(graph),
+  get: (graph: GraphClient, name: string): Promise<Stored | null> => records.nodes.get(graph, name),
+});

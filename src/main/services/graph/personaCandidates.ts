@@ -1,3 +1,4 @@
+import { byName } from '../../../shared/collator';
 import type { CharacterRecord } from '../../../shared/types/character';
 import {
   BODY_FIELDS,
@@ -95,7 +96,7 @@ function propose(
   characters: Map<string, CharacterRecord>,
 ): PersonaProposal {
   const [bodyDetailsA, bodyDetailsB] = [bodyDetails(characters.get(refA)), bodyDetails(characters.get(refB))];
-  const secretEvidence = secrets.map(evidenceOf).sort((one, other) => (one.name < other.name ? -1 : 1));
+  const secretEvidence = secrets.map(evidenceOf).sort(byName);
   return {
     refA,
     refB,
@@ -117,8 +118,8 @@ function strongestFirst(one: PersonaProposal, other: PersonaProposal): number {
 const keyOf = (refA: string, refB: string): string => JSON.stringify([refA, refB]);
 
 export function findPersonaCandidates({ characters, secrets, links, rulings }: Cast): PersonaCandidateReport {
-  const byName = new Map(characters.map((character) => [character.name, character]));
-  const namesIn = nameFinder([...byName.keys()].filter((name) => name.trim().length >= MIN_NAME_LENGTH));
+  const people = new Map(characters.map((character) => [character.name, character]));
+  const namesIn = nameFinder([...people.keys()].filter((name) => name.trim().length >= MIN_NAME_LENGTH));
   const answered = new Map<string, PersonaOutcome>([
     ...rulings.map(({ refA, refB }) => [keyOf(refA, refB), 'alreadyRuled'] as const),
     ...links.map(({ refA, refB }) => [keyOf(refA, refB), 'alreadyLinked'] as const),
@@ -137,7 +138,7 @@ export function findPersonaCandidates({ characters, secrets, links, rulings }: C
     counts[outcome] += 1;
     if (outcome === 'proposed') found.set(key, { faces, secrets: [...(found.get(key)?.secrets ?? []), secret] });
   }
-  const proposals = [...found.values()].map((pair) => propose(pair.faces, pair.secrets, byName)).sort(strongestFirst);
+  const proposals = [...found.values()].map((pair) => propose(pair.faces, pair.secrets, people)).sort(strongestFirst);
   return { secretsExamined: examined.length, ...counts, distinctPairs: proposals.length, proposals };
 }
 

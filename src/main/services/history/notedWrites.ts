@@ -1,7 +1,8 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { subjectQueueId } from '../../../shared/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
-import { isDatabaseInForce } from '../../db/database';
+import { currentDatabasePath, isDatabaseInForce, runInSeriesContext } from '../../db/database';
 import {
   anySaveUnder,
   getRecordSaveAt,
@@ -55,12 +56,27 @@ function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
   };
 }
 
+/** Runs a write with an eye on all records of these kinds, and has kept what became of them. */
+function watchedWrite<T>(
+  kinds: readonly ListedKind[],
+  write: Write<T>,
+  keep: (changes: RecordChange[]) => void,
+): Promise<T> {
+  // On a connection of its own: the author may open another series while others have their turn.
+  return runInSeriesContext(currentDatabasePath(), async () => {
+    const listChanges = watchRecords(kinds);
+    // Each look at a long series takes a while.
+    await letOthersWork();
+    const outcome = await write();
+    inHistory(() => keep(listChanges()));
+    return outcome;
+  });
+}
+
 /** Something done at once, such as a merge: every record it touched gets a note of it. */
-export async function notedWrite<T>(act: string, write: Write<T>, { method }: { method?: string } = {}): Promise<T> {
-  const listChanges = watchRecords(NOTED_KINDS);
-  const outcome = await write();
-  inHistory(() => {
-    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
+export const notedWrite = <T>(act: string, write: Write<T>, { method }: { method?: string } = {}): Promise<T> =>
+  watchedWrite(NOTED_KINDS, write, (changes) => {
+    for (const { kind, ref, before, after, lastBefore } of changes) {
       if (after) {
         // What an undo brings back goes on with the History of its name.
         if (!before && act !== 'undo') setAsideDeleted(kind, ref);
@@ -71,8 +87,6 @@ export async function notedWrite<T>(act: string, write: Write<T>, { method }: { 
       }
     }
   });
-  return outcome;
-}
 
 /** Something done at once to one record, such as putting it in canon. */
 export async function notedOneWrite<T>(
@@ -113,25 +127,27 @@ export async function createdWrite<T>(kinds: readonly ListedKind[], method: stri
 export type ReportPromoted = (candidateId: string, kind: string, ref: string) => void;
 
 /** A promotion of what was read: every record it made or changed names the text it came from. */
-export async function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<T>): Promise<T> {
-  const listChanges = watchRecords(PROMOTED_KINDS);
+export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<T>): Promise<T> {
   const candidateOf = new Map<string, string>();
   const ownCandidates = new Set<string>();
-  const outcome = await write((candidateId, kind, ref) => {
+  const report: ReportPromoted = (candidateId, kind, ref) => {
     candidateOf.set(subjectQueueId(kind, ref), candidateId);
     ownCandidates.add(candidateId);
-  });
-  inHistory(() => {
-    const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
-    const common = commonProvenance([...texts.values()]);
-    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
-      if (!after) continue;
-      if (!before) setAsideDeleted(kind, ref);
-      const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
-      recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
-    }
-  });
-  return outcome;
+  };
+  return watchedWrite(
+    PROMOTED_KINDS,
+    () => write(report),
+    (changes) => {
+      const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
+      const common = commonProvenance([...texts.values()]);
+      for (const { kind, ref, before, after, lastBefore } of changes) {
+        if (!after) continue;
+        if (!before) setAsideDeleted(kind, ref);
+        const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
+        recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
+      }
+    },
+  );
 }
 
 /** Whoever wrote all of the texts. */

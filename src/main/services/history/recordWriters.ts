@@ -46,7 +46,8 @@ export const PUT_BACK: Record<HistoryKind, RecordWriter> = {
 export const MAKE_AGAIN: Partial<Record<HistoryKind, RecordWriter>> = {
   async character(graph, name, { data, edits, images }) {
     await createCharacter(graph, { ...data, name });
-    await applyCharacterLists(graph, name, edits);
+    // The author says nothing new: what is known of the ties and skills was left where it is.
+    await applyCharacterLists(graph, name, edits, 'tool');
     applyImageSave('character', name, images);
   },
   async location(graph, name, { data, images }) {

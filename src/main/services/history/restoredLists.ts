@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../../shared/collator';
 import { decodeList } from '../../../shared/storedValues';
-import type { CharacterTie } from '../../../shared/types/character';
+import type { CharacterTie, TieDetails } from '../../../shared/types/character';
 import type { RecordSave, RestorePreview } from '../../../shared/types/history';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/image';
 import { characterRefExists } from '../../db/queries/characterRefs';
@@ -31,13 +31,31 @@ export const skillChanges = (current: SavedSkill[], saved: SavedSkill[]) => ({
   addSkills: missingFrom(current, saved, skillText),
 });
 
-const tieContent = (tie: CharacterTie): string =>
-  JSON.stringify([tie.from, tie.to, tie.type, ...RELATIONSHIP_PROP_COLS.map((detail) => tie[detail] ?? '')]);
+const byKey = (ties: CharacterTie[]) => new Map(ties.map((tie) => [tieKey(tie), tie]));
 
-export const tieChanges = (current: CharacterTie[], restored: CharacterTie[]) => ({
-  removeTies: missingFrom(restored, current, tieContent).map(({ from, to, type }) => ({ from, to, type })),
-  addTies: missingFrom(current, restored, tieContent),
-});
+/** What a tie that stands, if one does, has to be told to be as it was saved. */
+const detailsBack = (saved: CharacterTie, now?: CharacterTie): Partial<TieDetails> =>
+  Object.fromEntries(
+    RELATIONSHIP_PROP_COLS.filter((detail) => (saved[detail] ?? '') !== (now?.[detail] ?? '')).map((detail) => [
+      detail,
+      saved[detail] ?? '',
+    ]),
+  );
+
+const standsAsSaved = (saved: CharacterTie, now?: CharacterTie): boolean =>
+  now !== undefined && Object.keys(detailsBack(saved, now)).length === 0;
+
+/** A tie that stands is told only what changed: the facts of its other details keep their quotations. */
+export function tieChanges(current: CharacterTie[], restored: CharacterTie[]) {
+  const standing = byKey(current);
+  return {
+    removeTies: missingFrom(restored, current, tieKey).map(({ from, to, type }) => ({ from, to, type })),
+    addTies: restored
+      .map((tie) => ({ tie, now: standing.get(tieKey(tie)) }))
+      .filter(({ tie, now }) => !standsAsSaved(tie, now))
+      .map(({ tie, now }) => ({ from: tie.from, to: tie.to, type: tie.type, ...detailsBack(tie, now) })),
+  };
+}
 
 const tieText = ({ from, to, type }: CharacterTie): string =>
   `${from} ${type.toLowerCase().replaceAll('_', ' ')} ${to}`;
@@ -52,15 +70,17 @@ function whyNotTied(tie: CharacterTie, ref: string): string | null {
 export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
   const savedName = savedNameOf(entry);
   const nameNow = (name: string) => (name === savedName ? ref : name);
-  const standing = new Set(current.map(tieContent));
+  const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
   for (const saved of listOf<CharacterTie>(entry.snapshot.relationships)) {
     const tie = { ...saved, from: nameNow(saved.from), to: nameNow(saved.to) };
-    // One that stands as it was saved stays, even if it could no longer be made.
-    const reason = standing.has(tieContent(tie)) ? null : whyNotTied(tie, ref);
+    const now = standing.get(tieKey(tie));
+    const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });
-    else restored.push(tie);
+    // One that stands stays, even if it could no longer be made.
+    const kept = reason ? now : tie;
+    if (kept) restored.push(kept);
   }
   return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped };
 }

@@ -32,7 +32,7 @@ function recordOthers(kind: HistoryKind, others: Map<string, SavedForm | null>):
   }
 }
 
-interface SavedWriteOptions {
+export interface SavedWriteOptions {
   /** The name of the record after the write, when the write renames it. */
   refAfter?: string;
   source?: SaveSource;

@@ -1,9 +1,9 @@
+import { clearEvidenceCache } from '../../../shared/quotes/documentIndex';
+import { locateQuote } from '../../../shared/quotes/quoteLocator';
 import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
 import { finishWithCounts } from '../runKit/countedClosing';
 import { cpOf, slicesBack } from '../runKit/plainCodePoints';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { clearEvidenceCache } from './documentIndex';
-import { locateQuote } from './evidence';
 
 const SHY_LITERAL = '\u00ad';
 

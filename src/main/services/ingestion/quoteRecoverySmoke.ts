@@ -1,12 +1,12 @@
+import { classifyClaim, describeMiss } from '../../../shared/quotes/claims';
+import { clearEvidenceCache } from '../../../shared/quotes/documentIndex';
+import { locateQuote } from '../../../shared/quotes/quoteLocator';
+import { recoverQuote, recoverQuoteOutcome, splitElidedQuote } from '../../../shared/quotes/quoteRecovery';
+import { skeletonText } from '../../../shared/quotes/wordSkeleton';
 import type { CodePointSpan } from '../../../shared/types/citation';
 import { finishWithCounts } from '../runKit/countedClosing';
 import { cpOf, cpSlice, slicesBack } from '../runKit/plainCodePoints';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { classifyClaim, describeMiss } from './claims';
-import { clearEvidenceCache } from './documentIndex';
-import { locateQuote } from './evidence';
-import { recoverQuote, recoverQuoteOutcome, splitElidedQuote } from './quoteRecovery';
-import { skeletonText } from './wordSkeleton';
 
 const OPENING_STANZA = [
   '  _The morning boats are far from land,_',

@@ -20,13 +20,16 @@ interface RecorderOptions {
   banner?: string;
   /** Passing assertions show their detail as well. */
   allDetails?: boolean;
+  /** Each label has a number of its own before its first full stop: a failure under one used twice can't be found. */
+  numbered?: boolean;
 }
 
 const asText = (detail: unknown): string => (typeof detail === 'string' ? detail : JSON.stringify(detail));
 
 export function startRecorder(name: string, options: string | RecorderOptions = {}): Recorder {
-  const { banner, allDetails = false } = typeof options === 'string' ? { banner: options } : options;
+  const { banner, allDetails = false, numbered = false } = typeof options === 'string' ? { banner: options } : options;
   const failures: string[] = [];
+  const numbers = new Set<string | undefined>();
   let count = 0;
 
   function fail(label: string, line: string): void {
@@ -37,6 +40,14 @@ export function startRecorder(name: string, options: string | RecorderOptions = 
   if (banner) console.log(banner);
   return {
     ok(label, holds, detail) {
+      const number = label.split('.')[0]?.trim();
+      if (numbered && numbers.has(number)) {
+        fail(
+          `duplicate label ${number}`,
+          `DUPLICATE ASSERTION LABEL "${number}" — a red under this name is unattributable`,
+        );
+      }
+      numbers.add(number);
       count += 1;
       const explained = detail === undefined || detail === '' ? label : `${label} — ${asText(detail)}`;
       if (holds) console.log(`  ✓ ${allDetails ? explained : label}`);

@@ -6,8 +6,8 @@ import {
   type ManuscriptFormat,
   type ManuscriptReport,
 } from '../../../shared/types/manuscript';
-import { createLogger } from '../logger';
 import { writeWhole } from '../../files/writeWhole';
+import { createLogger } from '../logger';
 
 const logger = createLogger('IPC');
 

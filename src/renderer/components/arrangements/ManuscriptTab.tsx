@@ -88,7 +88,7 @@ export function ManuscriptTab({
         <>
           <Report report={preview.report} />
           <section aria-label="Preview" className="rounded-sm border border-border bg-surface-raised px-8 py-6">
-            <p className="mx-auto max-w-[38rem] font-serif text-[0.9375rem] leading-relaxed whitespace-pre-wrap">
+            <p className="mx-auto max-w-[34rem] font-serif text-[0.9375rem] leading-relaxed whitespace-pre-wrap">
               {preview.excerpt}
               {preview.truncated && '…'}
             </p>

@@ -1,18 +1,10 @@
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
-import { type RosterEntry, SECTION_NOUN } from '../../../shared/types/section';
+import { SECTION_NOUN_PLURAL } from '../../../shared/types/section';
 import { useReordering } from '../../hooks/useReordering';
 import { GlyphButton } from '../shared/GlyphButton';
+import type { Slot } from './arrangedBook';
 
-const noun = SECTION_NOUN.toLowerCase();
-
-/** One chapter of an arrangement, with the family it comes from. */
-export interface Slot {
-  entry: RosterEntry;
-  /** The variants that could stand here, the present one among them. */
-  family: RosterEntry[];
-  /** The book itself holds another of the family, or none. */
-  isOutOfBook: boolean;
-}
+const nouns = SECTION_NOUN_PLURAL.toLowerCase();
 
 /** The chapters in order: dragged, or moved with the keys. */
 export function OrderTab({
@@ -62,7 +54,7 @@ export function OrderTab({
     setGap(null);
   }
 
-  if (order.length === 0) return <p className="text-muted">{`There are no ${noun}s here yet.`}</p>;
+  if (order.length === 0) return <p className="text-muted">{`There are no ${nouns} here yet.`}</p>;
   return (
     <>
       <p role="status" className="sr-only">

@@ -1,19 +1,19 @@
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import { type RosterEntry, SECTION_NOUN, sectionOriginLabel } from '../../../shared/types/section';
+import { type RosterEntry, SECTION_NOUN_PLURAL, sectionOriginLabel } from '../../../shared/types/section';
 import { Button } from '../shared/Button';
 
 /** Every chapter and variant of the book, in an order that no arrangement moves, with its place in this one. */
 export function RosterTab({
   roster,
-  canAdd,
+  addable,
   onAdd,
 }: {
   roster: RosterEntry[];
-  canAdd(entry: RosterEntry): boolean;
+  addable: Set<string>;
   onAdd(chapterId: string): void;
 }) {
   if (roster.length === 0)
-    return <p className="text-muted">{`There are no ${SECTION_NOUN.toLowerCase()}s here yet.`}</p>;
+    return <p className="text-muted">{`There are no ${SECTION_NOUN_PLURAL.toLowerCase()} here yet.`}</p>;
   return (
     <ul>
       {roster.map((entry) => {
@@ -39,7 +39,7 @@ export function RosterTab({
                 ].join(' · ')}
               </span>
             </span>
-            {canAdd(entry) && <Button onClick={() => onAdd(chapterId)}>Add</Button>}
+            {addable.has(chapterId) && <Button onClick={() => onAdd(chapterId)}>Add</Button>}
           </li>
         );
       })}

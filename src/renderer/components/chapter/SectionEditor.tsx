@@ -111,7 +111,7 @@ export function SectionEditor({
         defaultValue={storedProse}
         readOnly={saving.busy}
         onInput={(event) => setProseChanged(event.currentTarget.value !== storedProse)}
-        className="min-h-[16rem] w-full grow resize-y rounded-sm border border-edge bg-bg px-[max(1rem,calc(50%-19rem))] py-5 font-serif text-[0.9375rem] leading-relaxed text-text-strong outline-none placeholder:text-muted focus:border-accent"
+        className="min-h-[16rem] w-full grow resize-y rounded-sm border border-edge bg-bg px-[max(1rem,calc(50%-17rem))] py-5 font-serif text-[0.9375rem] leading-relaxed text-text-strong outline-none placeholder:text-muted focus:border-accent"
       />
       <UnsavedTypingDialog
         leaving={leaving}

@@ -1,6 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { SECTION_NOUN } from '../../../shared/types/section';
-import { useFocusFirst } from '../../hooks/useFocusFirst';
 import { Button } from '../shared/Button';
 import { Field } from '../shared/Field';
 
@@ -15,16 +14,16 @@ export function SpawnPanel({
   onCancel(): void;
 }) {
   const [reason, setReason] = useState('');
-  const panel = useFocusFirst<HTMLElement>();
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => panel.current?.querySelector('input')?.focus(), []);
   return (
-    <section ref={panel} className="max-w-[38rem] space-y-4 rounded-md border border-border bg-surface p-5">
+    <section ref={panel} className="space-y-4 rounded-md border border-border bg-surface p-5">
       <h2 className="text-lg font-semibold text-text-strong">{`Spawn a variant of this ${SECTION_NOUN.toLowerCase()}`}</h2>
       <p>
         The copy starts out word-for-word identical to this one, and the two diverge from here. This original stays
         exactly as it is — you can keep editing it, and branch it again later.
       </p>
       <Field
-        focusFirst
         label={
           <>
             {'What are you trying in this variant? '}

@@ -130,7 +130,7 @@ function RosterRow({
         tone="quietDanger"
         title="Delete chapter"
         onClick={onDelete}
-        className="absolute top-0.5 left-full opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+        className="absolute top-0.5 left-full opacity-0 group-hover:opacity-100 focus-visible:opacity-100 [@media(hover:none)]:opacity-100"
       />
     </li>
   );

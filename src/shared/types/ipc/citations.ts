@@ -27,5 +27,8 @@ export const CITATION_CHANNELS = {
 
   'bible:evidenceContext': channel<(evidenceId: string) => EvidenceContext>()(),
   'bible:factIngestProvenance':
-    channel<(factIds: string[]) => { runs: IngestionRun[]; byFactId: Record<string, FactIngestProvenance> }>()(),
+    channel<(factIds?: string[]) => { runs: IngestionRun[]; byFactId: Record<string, FactIngestProvenance> }>()(),
 };
+
+/** What the citation review can do: choose among passages that exist, and judge. */
+export const CITATION_REVIEW_CHANNELS = Object.keys(CITATION_CHANNELS).filter((name) => name.startsWith('citations:'));

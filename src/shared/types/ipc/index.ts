@@ -9,6 +9,7 @@ import { EDITOR_CHANNELS } from './editors';
 import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { RECORD_CHANNELS } from './records';
+import { SEARCH_CHANNELS } from './search';
 import { SERIES_CHANNELS } from './series';
 import { SETTINGS_CHANNELS } from './settings';
 import { TASK_CHANNELS } from './tasks';
@@ -28,6 +29,7 @@ export const CHANNELS = {
   ...RECORD_CHANNELS,
   ...VARIANT_CHANNELS,
   ...GRAPH_CHANNELS,
+  ...SEARCH_CHANNELS,
 };
 
 /** Everything the main process tells the page unasked. */

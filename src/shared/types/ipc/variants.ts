@@ -1,5 +1,12 @@
 import type { PersonaCandidateReport } from '../persona';
-import type { VariantAxis, VariantCreation, VariantOptions, VariantReason, VariantRuling } from '../variants';
+import type {
+  VariantAxis,
+  VariantCreation,
+  VariantMint,
+  VariantOptions,
+  VariantReason,
+  VariantRuling,
+} from '../variants';
 import { channel } from './channel';
 
 type CreateVariant = (sourceName: string, label: string, options: VariantOptions) => VariantCreation;
@@ -30,4 +37,7 @@ export const VARIANT_CHANNELS = {
   /** Why each of the records is another than the rest of its group; those without a reason are not in it. */
   'variants:reasons': channel<(axis: VariantAxis, refs: string[]) => Record<string, VariantReason>>()(),
   'variants:setReason': channel<(axis: VariantAxis, ref: string, reason: string) => void>()(),
+
+  /** What became of a scene in which versions met; null when nothing did. */
+  'mint:forEvent': channel<(eventId: string) => VariantMint | null>()(),
 };

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
+import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/bibleFacts';
 import { upsertVariantLink } from '../../../../src/main/db/queries/entityVariants';
 import { deleteLexiconTerm } from '../../../../src/main/db/queries/lexicon';
 import { listRecordSaves } from '../../../../src/main/db/queries/recordSaves';
@@ -28,6 +29,7 @@ import { restoreSave } from '../../../../src/main/services/history/restore';
 import { previewRestore } from '../../../../src/main/services/history/restorePlan';
 import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
 import { stageImageFile } from '../../../../src/main/services/recordPictures';
+import { storeText } from '../../../../src/main/services/runKit/citedText';
 import type { HistoryKind } from '../../../../src/shared/types/history';
 
 const graph = new GraphClient();
@@ -152,6 +154,31 @@ test('a character returns with its skills, ties, pictures, variants and place in
   await bringBack(graph, 'character', 'Odile', folder);
   expect(stateOf('character', 'Odile')).toEqual(before);
   expect(listRecordSaves('character', 'Pell').at(-1)).toMatchObject({ changedFields: ['relationships'] });
+});
+
+test('what is quoted for a tie outlives a restore and a delete', async () => {
+  const tie = { from: 'Ann', to: 'Ben', type: 'KNOWS', since: 'spring' };
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacter(graph, { name }));
+  await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ ...tie, dynamic: 'wary' }] });
+  const text = storeText('Spring', 'They met in spring.', 'spring');
+  upsertFact({
+    subjectKind: 'relationship',
+    subjectRef: 'Ann|Ben|KNOWS',
+    field: 'since',
+    assertedValue: 'spring',
+    origin: 'revealed',
+    confidence: 'high',
+    evidence: [text.cite('in spring')],
+  });
+  await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ from: 'Ann', to: 'Ben', type: 'KNOWS', dynamic: 'fond' }] });
+  await restoreSave(graph, 'character', 'Ann', saveIds('character', 'Ann')[1] ?? '');
+  await deletedWrite('character', 'Ann', () => deleteCharacter(graph, 'Ann'));
+  await bringBack(graph, 'character', 'Ann');
+  expect(stateOf('character', 'Ann')).toMatchObject({ relationships: [{ ...tie, dynamic: 'wary' }] });
+  expect(listFactsForSubject('relationship', 'Ann|Ben|KNOWS')).toMatchObject([
+    { field: 'dynamic', assertedValue: 'wary' },
+    { field: 'since', evidence: [{ quote: 'in spring' }] },
+  ]);
 });
 
 test('a tie whose type is gone stays where it stands, and is named where it would have to be made anew', async () => {

@@ -1,5 +1,5 @@
-import { sliceByCodepoint } from '../../../shared/codePoints';
-import type { MissDescription, QuoteSpan } from '../../../shared/types/citation';
+import { sliceByCodepoint } from '../codePoints';
+import type { MissDescription, QuoteSpan } from '../types/citation';
 import { indexFor } from './documentIndex';
 import {
   isSpan,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { classifyClaim, describeMiss } from '../../../../src/main/services/ingestion/claims';
+import { classifyClaim, describeMiss } from '../../../src/shared/quotes/claims';
 
 const passage =
   'The pilot 🚀 rowed out at dawn — alone. “Hold the lamp,” cried Mara, “or we are lost.” Nobody slept. Nobody slept.';

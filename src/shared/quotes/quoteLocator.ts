@@ -1,4 +1,4 @@
-import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
+import type { CodePointSpan, QuoteSpan } from '../types/citation';
 import { indexFor, placesOf, quoteAt } from './documentIndex';
 import { normalizeQuote } from './quoteFolding';
 import { findPlaces } from './rewrittenText';

@@ -1,6 +1,6 @@
-import { sliceByCodepoint } from '../../../shared/codePoints';
-import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../../../shared/types/citation';
-import type { StoredDocument } from '../../../shared/types/document';
+import { sliceByCodepoint } from '../codePoints';
+import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../types/citation';
+import type { StoredDocument } from '../types/document';
 import { focusWithinSpan } from './claimFocus';
 import { classifyClaim, describeMiss } from './claims';
 import { indexFor } from './documentIndex';

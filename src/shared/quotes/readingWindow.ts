@@ -1,4 +1,4 @@
-import { stringPositionOf } from '../../../shared/codePoints';
+import { stringPositionOf } from '../codePoints';
 import { indexFor } from './documentIndex';
 
 export interface ReadingWindow {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { expandToReadingWindow } from '../../../../src/main/services/ingestion/readingWindow';
-import { indexCodePoints, sliceByCodepoint } from '../../../../src/shared/codePoints';
+import { indexCodePoints, sliceByCodepoint } from '../../../src/shared/codePoints';
+import { expandToReadingWindow } from '../../../src/shared/quotes/readingWindow';
 
 test.each([
   { edge: 'sentence ends', text: 'One. Two three.” Four |five| six. Seven.', shown: 'Four five six.' },

@@ -1,11 +1,5 @@
-import {
-  codePointAt,
-  type IndexedText,
-  indexCodePoints,
-  sliceByCodepoint,
-  stringPositionOf,
-} from '../../../shared/codePoints';
-import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
+import { codePointAt, type IndexedText, indexCodePoints, sliceByCodepoint, stringPositionOf } from '../codePoints';
+import type { CodePointSpan, QuoteSpan } from '../types/citation';
 import { foldTypography } from './quoteFolding';
 import { firstPlaceFrom, originOf, type RewrittenText } from './rewrittenText';
 import { indexSkeleton } from './wordSkeleton';

@@ -1,4 +1,4 @@
-import { countLeading } from '../../../shared/binarySearch';
+import { countLeading } from '../binarySearch';
 
 /** A text simplified for searching that knows where in the original each of its characters came from. */
 export interface RewrittenText {

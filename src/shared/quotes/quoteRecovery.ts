@@ -1,5 +1,5 @@
-import { sliceByCodepoint } from '../../../shared/codePoints';
-import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
+import { sliceByCodepoint } from '../codePoints';
+import type { CodePointSpan, QuoteSpan } from '../types/citation';
 import { type IndexedDocument, indexFor, placesOf, quoteAt } from './documentIndex';
 import { findPlaces } from './rewrittenText';
 import { skeletonText, skeletonWords } from './wordSkeleton';

@@ -1,0 +1,7 @@
+import { isDatabaseInForce } from '../db/database';
+import { searchAll } from '../db/queries/search';
+import { handle } from './frame';
+
+export function registerSearchChannels(): void {
+  handle('search:query', (query, options) => (isDatabaseInForce() ? searchAll(query, options) : []));
+}

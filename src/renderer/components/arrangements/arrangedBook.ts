@@ -1,0 +1,58 @@
+import type { Arrangement } from '../../../shared/types/arrangement';
+import type { RosterEntry } from '../../../shared/types/section';
+
+/** The orders of a book, and all its sections with their places in the chosen one. */
+export interface ArrangedBook {
+  arrangements: Arrangement[];
+  chosen: Arrangement;
+  roster: RosterEntry[];
+}
+
+/** One chapter of the chosen arrangement. */
+export interface Slot {
+  entry: RosterEntry;
+  /** The variants that could stand here, the present one among them. */
+  family: RosterEntry[];
+  /** The book itself holds another of the family, or none. */
+  isOutOfBook: boolean;
+}
+
+/** Reads the arrangement asked for, or the working one. A book that has none gets its first. */
+export async function readArrangedBook(bookId: string, chosenId: string | null): Promise<ArrangedBook> {
+  const arrangements = await taleweft.arrangement.ensureDefault(bookId);
+  const chosen = arrangements.find(({ id }) => id === chosenId) ?? arrangements[0];
+  if (!chosen) throw new Error('This book has no arrangement.');
+  return { arrangements, chosen, roster: await taleweft.roster.list(bookId, chosen.id) };
+}
+
+/** The family of every section. In the roster it follows its original, which stands at depth 0. */
+function familiesOf(roster: RosterEntry[]): Map<string, RosterEntry[]> {
+  const families = new Map<string, RosterEntry[]>();
+  let family: RosterEntry[] = [];
+  for (const entry of roster) {
+    if (entry.depth === 0) family = [];
+    family.push(entry);
+    families.set(entry.chapterId, family);
+  }
+  return families;
+}
+
+export function slotsOf({ arrangements, chosen, roster }: ArrangedBook): Slot[] {
+  const families = familiesOf(roster);
+  const entries = new Map(roster.map((entry) => [entry.chapterId, entry]));
+  const working = arrangements.find(({ isWorking }) => isWorking);
+  const inBook = new Set(working?.slots.map(({ chapterId }) => chapterId));
+  return chosen.slots.flatMap(({ chapterId }) => {
+    const entry = entries.get(chapterId);
+    return entry ? { entry, family: families.get(chapterId) ?? [], isOutOfBook: !inBook.has(chapterId) } : [];
+  });
+}
+
+/** What can be added. The book itself holds one of each family, so there a variant can only take another's place. */
+export function addableIn({ chosen, roster }: ArrangedBook): Set<string> {
+  const families = familiesOf(roster);
+  const isHeld = ({ chapterId }: RosterEntry): boolean =>
+    families.get(chapterId)?.some(({ inArrangement }) => inArrangement) ?? false;
+  const leftOut = roster.filter((entry) => !entry.inArrangement && !(chosen.isWorking && isHeld(entry)));
+  return new Set(leftOut.map(({ chapterId }) => chapterId));
+}

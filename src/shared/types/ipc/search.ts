@@ -1,0 +1,7 @@
+import type { SearchHit, SearchOptions } from '../search';
+import { channel } from './channel';
+
+export const SEARCH_CHANNELS = {
+  /** The best first; nothing while no series is open. */
+  'search:query': channel<(query: string, options?: SearchOptions) => SearchHit[]>()(),
+};
