@@ -15,21 +15,7 @@ import { inBatches, nodeOf } from '../src/main/services/graph/recordNodes';
 import { withGraph } from '../src/main/services/runKit/graph';
 import { withTemporaryFolder } from '../src/main/services/runKit/series';
 import { longSeries } from './longSeries';
-
-async function timed(runs: number, job: (run: number) => unknown): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run += 1) {
-    const began = performance.now();
-    await job(run);
-    times.push(performance.now() - began);
-  }
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
-}
-
-const compare = (what: string, ours: number, bare?: number): void =>
-  console.log(
-    `${what.padEnd(32)}${ours.toFixed(1).padStart(8)} ms${bare === undefined ? '' : `   bare engine${bare.toFixed(1).padStart(8)} ms`}`,
-  );
+import { medianMs, show } from './timing';
 
 const created = (row: GraphParams): string =>
   Object.keys(row)
@@ -47,6 +33,8 @@ async function fillBare(graph: GraphClient, nodes: GraphParams[], ties: GraphPar
 }
 
 const EVENTS = 5_000;
+/** What the bare work of these figures is done by. */
+const ENGINE = 'bare engine';
 
 /** Gives the series its events, each with four people in one place. */
 function writeEvents(names: string[]): void {
@@ -99,30 +87,35 @@ export const measure = (): Promise<void> =>
           await inBatches(people, (some) => characterNodes.put(graph, some));
           await inBatches(ties, (some) => createTieEdges(graph, some));
         };
-        const bareFill = await timed(1, () =>
+        const bareFill = await medianMs(1, () =>
           fillBare(
             bare,
             nodes,
             ties.map((tie) => ({ ...tie })),
           ),
         );
-        compare(`${people.length} characters, ${ties.length} ties`, await timed(1, fill), bareFill);
+        show(`${people.length} characters, ${ties.length} ties`, await medianMs(1, fill), bareFill, ENGINE);
 
-        compare('rebuilding the whole graph', await timed(3, () => rebuildGraphReplacingAll(graph)));
-        compare('  longest hold of the main loop', await longestHoldMs(() => rebuildGraphReplacingAll(graph)));
+        show('rebuilding the whole graph', await medianMs(3, () => rebuildGraphReplacingAll(graph)));
+        show('  longest hold of the main loop', await longestHoldMs(() => rebuildGraphReplacingAll(graph)));
         writeEvents(people.map(({ name }) => name));
-        compare('assembling it for the page', await timed(9, assembleGraph), await timed(9, readBare));
-        compare('  longest hold of the main loop', await longestHoldMs(assembleGraph));
-        compare(
+        show('assembling it for the page', await medianMs(9, assembleGraph), await medianMs(9, readBare));
+        show('  longest hold of the main loop', await longestHoldMs(assembleGraph));
+        show(
           'saving a character',
-          await timed(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),
-          await timed(200, (at) => bare.query('MATCH (c:Character {name: $name}) SET c.role = $role', changed(at))),
+          await medianMs(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),
+          await medianMs(200, (at) => bare.query('MATCH (c:Character {name: $name}) SET c.role = $role', changed(at))),
+          ENGINE,
         );
         const allRows = getRawDatabase().prepare('SELECT * FROM character_profiles');
-        compare('listing all characters', await timed(9, listCharacterProfiles), await timed(9, () => allRows.all()));
+        show(
+          'listing all characters',
+          await medianMs(9, listCharacterProfiles),
+          await medianMs(9, () => allRows.all()),
+        );
         const tie = { types: [], category: null, followImplied: false, where: null };
         const question = { start: null, startTie: null, steps: [tie, tie, tie], maxPaths: 0 };
-        compare('asking for kin in three steps', await timed(5, () => assembleKinshipQuery(question)));
+        show('asking for kin in three steps', await medianMs(5, () => assembleKinshipQuery(question)));
       }),
     );
     closeDatabase();

@@ -28,16 +28,6 @@ function fillHistory(names: string[]): void {
   })();
 }
 
-async function medianOf(runs: number, job: (run: number) => Promise<unknown>): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run += 1) {
-    const began = performance.now();
-    await job(run);
-    times.push(performance.now() - began);
-  }
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
-}
-
 /** Saving with History, and reading it, in a long series. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder((folder) =>
@@ -50,20 +40,20 @@ export const measure = (): Promise<void> =>
       const raw = getRawDatabase();
 
       const update = raw.prepare('UPDATE character_profiles SET build = ? WHERE name = ?');
-      const bareSave = medianMs(200, (at) => update.run(`lean ${at}`, names[at]));
+      const bareSave = await medianMs(200, (at) => update.run(`lean ${at}`, names[at]));
       const save = (at: number, role: string) => saveCharacterEdits(graph, names[at] as string, { role });
-      show("an editor's first Save", await medianOf(200, (at) => save(at, 'a pilot')), bareSave);
-      show("an editor's next Save", await medianOf(200, (at) => save(at, 'a smuggler')), bareSave);
+      show("an editor's first Save", await medianMs(200, (at) => save(at, 'a pilot')), bareSave);
+      show("an editor's next Save", await medianMs(200, (at) => save(at, 'a smuggler')), bareSave);
 
       const readAll = () => raw.prepare('SELECT * FROM character_profiles').all();
-      show('an act on nothing', await medianOf(9, () => notedWrite('canon', () => undefined)), medianMs(9, readAll));
+      show(
+        'an act on nothing',
+        await medianMs(9, () => notedWrite('canon', () => undefined)),
+        await medianMs(9, readAll),
+      );
 
       const notes = raw.prepare("SELECT * FROM record_saves WHERE act = 'deleted'");
-      show(
-        'the Deleted list',
-        medianMs(9, listDeletedRecords),
-        medianMs(9, () => notes.all()),
-      );
+      show('the Deleted list', await medianMs(9, listDeletedRecords), await medianMs(9, () => notes.all()));
       closeDatabase();
     }),
   );

@@ -10,7 +10,7 @@ import { medianMs, show } from './timing';
 
 /** Opening, saving and searching in a long series. */
 export const measure = (): Promise<void> =>
-  withTemporaryFolder((folder) => {
+  withTemporaryFolder(async (folder) => {
     const copyTo = (name: string): string => {
       const path = join(folder, name);
       copyFileSync(longSeries(), path);
@@ -19,41 +19,29 @@ export const measure = (): Promise<void> =>
     const [series, bare] = [copyTo('taleweft.db'), new Database(copyTo('bare.db'))];
 
     withoutSearch(series);
-    const firstOpen = medianMs(1, () => initDatabase(series));
-    show(
-      'first open',
-      firstOpen,
-      medianMs(1, () => indexAgain(bare)),
-    );
-    const laterOpen = medianMs(5, () => {
+    const firstOpen = await medianMs(1, () => initDatabase(series));
+    show('first open', firstOpen, await medianMs(1, () => indexAgain(bare)));
+    const laterOpen = await medianMs(5, () => {
       closeDatabase();
       initDatabase(series);
     });
-    show(
-      'later open',
-      laterOpen,
-      medianMs(5, () => readSchema(series)),
-    );
+    show('later open', laterOpen, await medianMs(5, () => readSchema(series)));
 
     const people = listCharacterProfiles().slice(0, 200);
-    const save = medianMs(people.length, (at) => upsertCharacterProfile({ ...people[at], role: `pilot ${at}` }));
+    const save = await medianMs(people.length, (at) => upsertCharacterProfile({ ...people[at], role: `pilot ${at}` }));
     dropTriggers(bare);
     const update = bare.prepare('UPDATE character_profiles SET role = ? WHERE name = ?');
     show(
       'saving a character',
       save,
-      medianMs(people.length, (at) => update.run(`pilot ${at}`, people[at]?.name)),
+      await medianMs(people.length, (at) => update.run(`pilot ${at}`, people[at]?.name)),
     );
 
     for (const word of [COMMON_WORD, RARE_WORD]) {
       const match = getRawDatabase().prepare('SELECT rowid FROM search_index(?) ORDER BY rank LIMIT 50');
       const hits = searchAll(word, { limit: 500 }).length;
-      const search = medianMs(21, () => searchAll(word));
-      show(
-        `searching a ${hits < 50 ? 'rare' : 'common'} word`,
-        search,
-        medianMs(21, () => match.all(word)),
-      );
+      const search = await medianMs(21, () => searchAll(word));
+      show(`searching a ${hits < 50 ? 'rare' : 'common'} word`, search, await medianMs(21, () => match.all(word)));
     }
     closeDatabase();
     bare.close();

@@ -68,7 +68,8 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     isOpen = false;
     events.emit('closed', failure);
   });
-  void showPage(page, link, settings);
+  // The author may close the window while it opens; `closed` tells what kept the browser away.
+  showPage(page, link, settings).catch(() => undefined);
 
   const hearOf = (event: 'loaded' | 'document' | 'closed') => (listener: (failure: Error | null) => void) => {
     events.on(event, listener);
@@ -118,9 +119,22 @@ const colourOf = (hex: string) => {
   return { r, g, b, a: 1 };
 };
 
+/** The browser goes to the empty window's document by itself, and would take it for the newer one of two. */
+function emptyWindowStands(page: BrowserPage): Promise<void> {
+  const isEmpty = ({ url }: { url: string }): boolean => url.startsWith('data:');
+  return new Promise((resolve, reject) => {
+    page.on('Page.frameNavigated', ({ frame }: { frame: { url: string } }) => {
+      if (isEmpty(frame)) resolve();
+    });
+    page.command('Page.getFrameTree').then(({ frameTree }) => {
+      if (isEmpty(frameTree.frame)) resolve();
+    }, reject);
+  });
+}
+
 async function showPage(page: BrowserPage, link: PageLink, settings: WindowSettings): Promise<void> {
   // None waits for the one before: the browser takes them in this order.
-  const steps = [
+  await Promise.all([
     page.command('Page.enable'),
     page.command('Runtime.enable'),
     page.command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
@@ -132,11 +146,10 @@ async function showPage(page: BrowserPage, link: PageLink, settings: WindowSetti
       permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'],
     }),
     link.install(),
-    page.command('Page.navigate', { url: settings.page }),
-    page.command('Page.resetNavigationHistory'),
-  ];
-  // The author may close the window while it opens. What keeps the browser away is told when the window is gone.
-  await Promise.all(steps).catch(() => undefined);
+    emptyWindowStands(page),
+  ]);
+  await page.command('Page.navigate', { url: settings.page });
+  await page.command('Page.resetNavigationHistory');
 }
 
 /** A page that stops again this soon after it was opened again has no prospect. */

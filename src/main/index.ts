@@ -8,6 +8,7 @@ import { registerIpcHandlers } from './ipc-handlers';
 import { finishSaves, tell } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry } from './openStores';
+import { failureMessage } from './services/failureMessage';
 import { GraphClient } from './services/GraphClient';
 import { rebuildGraphFromSqlite } from './services/GraphRebuilder';
 import { setInstallation } from './services/installation';
@@ -83,7 +84,7 @@ async function stop(graphClient: GraphClient, failure: Error | null): Promise<vo
 }
 
 function fail(failure: unknown): void {
-  logger.error(failure instanceof Error ? failure.message : String(failure));
+  logger.error(failureMessage(failure));
   process.exit(1);
 }
 

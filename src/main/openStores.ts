@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series';
 import { closeRegistry, initRegistry } from './db/registry';
+import { failureMessage } from './services/failureMessage';
 import { migrateExistingData } from './services/legacyMigration';
 import { createLogger } from './services/logger';
 import { openSeries } from './services/seriesSwitch';
@@ -28,7 +29,7 @@ export function openLastSeries(userDataFolder: string): { problem: string } | nu
     return null;
   } catch (failure) {
     logger.error('The last series did not open', failure);
-    return { problem: failure instanceof Error ? failure.message : String(failure) };
+    return { problem: failureMessage(failure) };
   }
 }
 

@@ -2,7 +2,8 @@ import { chmodSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { findBrowser } from '../../desktop/findBrowser';
-import { newFolder, startApplication, startProgram } from './kit';
+import { openReadOnlyDatabase } from '../../src/main/db/database';
+import { Dialogs, newFolder, startApplication, startProgram } from './kit';
 
 const folder = newFolder();
 const blocked = join(folder, 'file');
@@ -49,6 +50,29 @@ describe.concurrent('the application and its window', () => {
     process.kill(browser.pid(), 'SIGKILL');
     expect(await second.ended).toBe(1);
     expect(second.output()).toContain('The browser that showed the window has ended unexpectedly.');
+  });
+
+  test('what was being saved at the end is kept, and a story that got damaged keeps nobody out', async () => {
+    const { page, userDataFolder, ended } = await startApplication();
+    await page.evaluate("taleweft.series.create({ name: 'Salt' })");
+    await page.evaluate(
+      "for (let at = 0; at < 20; at += 1) taleweft.writing.createCharacter({ name: 'Sailor ' + at })",
+    );
+    await page.close();
+    await ended;
+    const file = join(userDataFolder, 'series', 'salt', 'taleweft.db');
+    const series = openReadOnlyDatabase(file);
+    expect(series.prepare('SELECT count(*) FROM record_saves').pluck().get()).toBe(20);
+    series.close();
+
+    writeFileSync(file, 'no database at all, '.repeat(100));
+    const second = await startApplication({ userDataFolder });
+    const dialogs = await Dialogs.of(second.page);
+    expect(await dialogs.title()).toContain('Your last story did not open');
+    await dialogs.press('OK');
+    await second.page.getByRole('button', { name: 'No Series' }).click();
+    await second.page.getByRole('button', { name: '+ New Series' }).waitFor();
+    await second.close();
   });
 
   test.each([

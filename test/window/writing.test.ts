@@ -40,12 +40,17 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await first.page.keyboard.type('The Ferry');
   await first.page.keyboard.press('Enter');
   await first.main.getByText('No chapters yet.').waitFor();
-  for (const [index, title] of ['Harbour', 'Ford', 'Sea'].entries()) {
+  const chapters = [
+    ['Harbour', 'Fog lay on the quay.'],
+    ['Ford', 'The water was high.'],
+    ['Sea', 'No land in sight.'],
+  ] as const;
+  for (const [index, [title, text]] of chapters.entries()) {
     await first.press('+ Chapter');
     await first.page.keyboard.type(title);
     await first.page.keyboard.press('Enter');
     await first.press(new RegExp(title));
-    await first.write(`It begins at the ${title}.`);
+    await first.write(text);
     await first.press('Save');
     await first.see(`Chapter ${index + 1}: ${title}`);
     await first.page.getByRole('button', { name: 'Dashboard' }).click();
@@ -77,7 +82,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await second.page.keyboard.press('Enter');
   await second.main.getByText(file).waitFor();
   expect(readFileSync(file, 'utf8')).toBe(
-    '# Ford — told by Varrick\n\nIt begins at the Ford.\n\n# Harbour\n\nIt begins at the Harbour.\n\n# Sea\n\nIt begins at the Sea.\n',
+    '# Ford — told by Varrick\n\nThe water was high.\n\n# Harbour\n\nFog lay on the quay.\n\n# Sea\n\nNo land in sight.\n',
   );
 
   await second.page.getByRole('button', { name: 'Dashboard' }).click();
@@ -87,13 +92,13 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   expect(await dialogs.title()).toContain('Discard what you typed?');
   await dialogs.press('Keep typing');
   await second.press('Save');
-  await second.main.getByText('It begins at the Sea. The tide is late.').waitFor();
+  await second.main.getByText('No land in sight. The tide is late.').waitFor();
   await second.page.close({ runBeforeUnload: true });
   expect(await second.ended).toBe(0);
 
   const third = await sitDown();
   await third.chooseBook('The Ferry');
   await third.press(/Sea/);
-  await third.main.getByText('It begins at the Sea. The tide is late.').waitFor();
+  await third.main.getByText('No land in sight. The tide is late.').waitFor();
   await third.close();
 });

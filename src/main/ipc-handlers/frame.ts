@@ -10,6 +10,7 @@ import {
 import type { SeriesRecord } from '../../shared/types/series';
 import { openDatabasePath, runInSeriesContext } from '../db/database';
 import { seriesNameForPath } from '../db/queries/series';
+import { failureMessage } from '../services/failureMessage';
 import type { GraphClient } from '../services/GraphClient';
 import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
 import { takeTurns } from '../services/takeTurns';
@@ -117,8 +118,9 @@ export async function answer(request: PageRequest): Promise<unknown> {
   try {
     return await answerOnItsSeries(request);
   } catch (failure) {
-    failureListener(request.channel, failure instanceof Error ? failure.message : String(failure));
-    throw failure;
+    const message = failureMessage(failure);
+    failureListener(request.channel, message);
+    throw new Error(message, { cause: failure });
   }
 }
 

@@ -1,5 +1,6 @@
 import { type HistoryKind, isHistoryKind } from '../../shared/types/history';
 import { currentDatabasePath } from '../db/database';
+import { failureMessage } from '../services/failureMessage';
 import { bringBack, previewBringBack } from '../services/history/bringBack';
 import { listDeletedRecords, readRecordHistory } from '../services/history/readHistory';
 import { restoreSave } from '../services/history/restore';
@@ -22,7 +23,7 @@ async function logged<T>(what: string, write: () => Promise<T>): Promise<T> {
   try {
     return await write();
   } catch (failure) {
-    log.warn(`${what} — refused: ${failure instanceof Error ? failure.message : failure}`);
+    log.warn(`${what} — refused: ${failureMessage(failure)}`);
     throw failure;
   }
 }

@@ -1,6 +1,7 @@
 import type { EntityImage, ImageView, StagedImage } from '../../shared/types/image';
 import { currentDatabasePath } from '../db/database';
 import { listEntityImages, primaryImageFor } from '../db/queries/entityImages';
+import { failureMessage } from '../services/failureMessage';
 import { createLogger } from '../services/logger';
 import { mediaRootFor } from '../services/mediaStore';
 import { discardStagedImages, stageImageFile } from '../services/recordPictures';
@@ -28,7 +29,7 @@ async function stageAll(root: string, paths: string[]): Promise<StagedImage[]> {
       const { fileName, thumbName } = await stageImageFile(root, path);
       staged.push({ fileName, ...addressesOf(fileName, thumbName) });
     } catch (failure) {
-      log.warn(`images:stage skipped ${path}: ${failure instanceof Error ? failure.message : failure}`);
+      log.warn(`images:stage skipped ${path}: ${failureMessage(failure)}`);
     }
   }
   return staged;

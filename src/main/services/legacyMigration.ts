@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { openWritableDatabase } from '../db/database';
 import { createSeries, listSeries, setActiveSeries } from '../db/queries/series';
 import { getRegistry } from '../db/registry';
+import { failureMessage } from './failureMessage';
 import { createLogger } from './logger';
 
 /** Early versions kept one story for the whole installation, in one file. It becomes the first series. */
@@ -29,7 +30,12 @@ export function migrateExistingData(userDataFolder: string): string | null {
 
   const dbPath = join(folder, 'plotkiln.db');
   const staged = `${dbPath}.part`;
-  copyWhole(legacy, staged);
+  try {
+    copyWhole(legacy, staged);
+  } catch (failure) {
+    const why = failureMessage(failure);
+    throw new Error(`The story of an earlier version could not be copied from ${legacy} (${why})`, { cause: failure });
+  }
   moveAside(dbPath);
   renameSync(staged, dbPath);
   logger.info(`Copied DB to ${dbPath}`);

@@ -3,6 +3,7 @@ import { coerceNotifyOnFinish } from '../../shared/appearance';
 import { elapsedMs, notificationText } from '../../shared/taskNarration';
 import type { TaskRecord } from '../../shared/types/task';
 import { storedSetting } from '../db/queries/settings';
+import { failureMessage } from './failureMessage';
 import { getInstallation } from './installation';
 import { createLogger } from './logger';
 
@@ -100,7 +101,7 @@ export function onTaskSnapshot(task: TaskRecord, all: TaskRecord[], now = Date.n
     if (!resolveNotifyOnFinish() || !surface.isSupported()) return;
     surface.notify({ ...notificationText(task, now), onClick: () => getSurface()?.focusAndRoute(READY_ROUTE) });
   } catch (failure) {
-    logger.info(`ready signal suppressed: ${failure instanceof Error ? failure.message : failure}`);
+    logger.info(`ready signal suppressed: ${failureMessage(failure)}`);
   }
 }
 

@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Quantity, TaskProgress, TaskRecord } from '../../shared/types/task';
+import { failureMessage } from './failureMessage';
 import { getInstallation } from './installation';
 import { createLogger } from './logger';
 
@@ -69,7 +70,7 @@ function unlessItFails(step: () => void): void {
   try {
     step();
   } catch (failure) {
-    logger.warn(`run log not written: ${failure instanceof Error ? failure.message : failure}`);
+    logger.warn(`run log not written: ${failureMessage(failure)}`);
   }
 }
 

@@ -6,6 +6,7 @@ import type { SeriesRecord } from '../../shared/types/series';
 import { closeDatabase, openDatabasePath, switchDatabase } from '../db/database';
 import { createSeries, getActiveSeries, getSeries, getSeriesBySlug, setActiveSeries } from '../db/queries/series';
 import { ensureBook } from './chapterFactory';
+import { failureMessage } from './failureMessage';
 import type { GraphClient } from './GraphClient';
 import { rebuildGraphForSeriesSwitch } from './GraphRebuilder';
 import { purgeSeries } from './seriesPurge';
@@ -21,8 +22,8 @@ export function openSeries({ name, dbPath }: SeriesRecord): void {
   try {
     switchDatabase(dbPath);
   } catch (failure) {
-    const why = failure instanceof Error ? failure.message : String(failure);
-    throw new Error(`“${name}” could not be opened (${why}). Its file is as it was: ${dbPath}`, { cause: failure });
+    const why = failureMessage(failure);
+    throw new Error(`“${name}” could not be opened. Its file is as it was: ${dbPath} (${why})`, { cause: failure });
   }
 }
 

@@ -1,15 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { isCitation, supportsFactPersistence } from '../../../shared/evidence';
-import {
-  type BibleActor,
-  type BibleSubjectKind,
-  EVIDENCE_LOCATORS,
-  type EvidenceLocator,
-  type FactConfidence,
-  type FactOrigin,
-  type Provenance,
-} from '../../../shared/types/bible';
+import { type BibleActor, EVIDENCE_LOCATORS, type EvidenceLocator, type Provenance } from '../../../shared/types/bible';
 import type { BibleFact, QuotedPassage } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../database';
 import { perConnection } from '../perConnection';
@@ -30,13 +22,8 @@ const { bibleFactEvidence, bibleFacts } = schema;
 /** A passage as a writer hands it over; an unknown or missing locator means the quote was found word for word. */
 export type EvidenceInput = Partial<Omit<QuotedPassage, 'locator'>> & { locator?: string };
 
-export interface FactInput {
-  subjectKind: BibleSubjectKind;
-  subjectRef: string;
-  field: string;
-  assertedValue: string;
-  origin: FactOrigin;
-  confidence: FactConfidence;
+export interface FactInput
+  extends Pick<BibleFact, 'subjectKind' | 'subjectRef' | 'field' | 'assertedValue' | 'origin' | 'confidence'> {
   reasoning?: string;
   evidence?: readonly EvidenceInput[];
   /** False for what a source says that isn't canon itself. */

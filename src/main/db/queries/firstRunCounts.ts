@@ -1,10 +1,9 @@
-import { count } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { FirstRunStatus } from '../../../shared/types/ipc/settings';
-import { getDatabase, isDatabaseInitialized, schema } from '../database';
+import { isDatabaseInitialized, schema } from '../database';
+import { countRows } from './countRows';
 
-const rowsOf = (table: SQLiteTable): number =>
-  isDatabaseInitialized() ? (getDatabase().select({ rows: count() }).from(table).get()?.rows ?? 0) : 0;
+const rowsOf = (table: SQLiteTable): number => (isDatabaseInitialized() ? countRows(table) : 0);
 
 /** What the open series holds so far; all 0 without one. */
 export const readFirstRunCounts = (): Pick<

@@ -1,21 +1,50 @@
 import { inNameOrder } from '../../../shared/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../shared/subjectQueueId';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../shared/types/subjectQueue';
-import { getRawDatabase } from '../database';
+import { getRawDatabase, type RawDatabase } from '../database';
+import { perConnection } from '../perConnection';
 import { NON_DESCRIPTION_SQL_COLUMNS, subjectCanonKinds } from '../subjectCanon';
 
 const PREVIEW_MAX = 120;
 const DEFAULT_DISPLAY_CAP = 300;
 
-type StoredRow = Record<string, string | number | null>;
+/** What is asked of the records of each kind. A series that an older program wrote may lack some kinds. */
+const queriesByKind = perConnection((raw: RawDatabase) => {
+  const hasStanding = raw.prepare(`SELECT 1 FROM pragma_table_info(?) WHERE name = 'in_canon'`);
+  const queriesOn = (table: string) => ({
+    list: raw.prepare(
+      `SELECT name, in_canon AS inCanon FROM ${table}
+       WHERE name LIKE @wanted AND (@inCanon IS NULL OR in_canon = @inCanon)`,
+    ),
+    read: raw.prepare(`SELECT * FROM ${table} WHERE name = ?`),
+    move: raw.prepare(
+      `UPDATE ${table} SET in_canon = @inCanon, canon_set_at = @now, canon_set_by = @actor, updated_at = @now
+       WHERE name = @name AND in_canon <> @inCanon`,
+    ),
+  });
+  const kinds = subjectCanonKinds().filter(({ table }) => hasStanding.get(table));
+  return new Map<string, ReturnType<typeof queriesOn>>(kinds.map(({ kind, table }) => [kind, queriesOn(table)]));
+});
 
-function factCounts(): Map<string, number> {
-  const counted = getRawDatabase()
-    .prepare('SELECT subject_kind, subject_ref, count(*) FROM bible_facts GROUP BY subject_kind, subject_ref')
-    .raw()
-    .all() as [string, string, number][];
-  return new Map(counted.map(([kind, ref, facts]) => [subjectQueueId(kind, ref), facts]));
+type SubjectMatch = Pick<SubjectQueueRow, 'kind' | 'name' | 'inCanon'>;
+
+function listSubjectsFiltered({ kind: only, canonState, query }: SubjectQueueFilter): SubjectMatch[] {
+  const queries = queriesByKind(getRawDatabase());
+  const inCanon = canonState === 'canon' ? 1 : canonState === 'proposal' ? 0 : null;
+  return subjectCanonKinds()
+    .filter(({ kind }) => !only || kind === only)
+    .flatMap(({ kind }): SubjectMatch[] => {
+      const found = queries.get(kind)?.list.all({ wanted: `%${query?.trim() ?? ''}%`, inCanon }) ?? [];
+      return (found as { name: string; inCanon: number }[]).map((record) => ({
+        kind,
+        name: record.name,
+        inCanon: record.inCanon === 1,
+      }));
+    })
+    .sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.name, other.name));
 }
+
+type StoredRow = Record<string, string | number | null>;
 
 /** The columns that say something about the subject. Lists are stored as text, and an empty one says nothing. */
 const filledColumns = (row: StoredRow): [column: string, value: string][] =>
@@ -30,45 +59,32 @@ function previewOf([column, value]: [string, string]): string {
   return `${column}: ${shown}`;
 }
 
-function recordsOf(table: string, { canonState, query }: SubjectQueueFilter): StoredRow[] {
+const factsAbout = perConnection((raw: RawDatabase) =>
+  raw.prepare('SELECT count(*) FROM bible_facts WHERE subject_kind = ? AND subject_ref = ?').pluck(),
+);
+
+function queueRow({ kind, name, inCanon }: SubjectMatch): SubjectQueueRow {
   const raw = getRawDatabase();
-  const columns = raw.prepare('SELECT name FROM pragma_table_info(?)').pluck().all(table);
-  if (!columns.includes('in_canon')) return [];
-  const conditions = ['name LIKE ?'];
-  if (canonState === 'proposal') conditions.push('in_canon = 0');
-  if (canonState === 'canon') conditions.push('in_canon = 1');
-  return raw
-    .prepare(`SELECT * FROM ${table} WHERE ${conditions.join(' AND ')}`)
-    .all(`%${query?.trim() ?? ''}%`) as StoredRow[];
+  const row = queriesByKind(raw).get(kind)?.read.get(name) as StoredRow;
+  const filled = filledColumns(row);
+  return {
+    id: subjectQueueId(kind, name),
+    kind,
+    name,
+    inCanon,
+    canonSetAt: row.canon_set_at as string | null,
+    canonSetBy: row.canon_set_by as string | null,
+    createdAt: String(row.created_at ?? ''),
+    factCount: factsAbout(raw).get(kind, name) as number,
+    filledFieldCount: filled.length,
+    preview: filled[0] ? previewOf(filled[0]) : '',
+  };
 }
 
-export function listSubjectsFiltered(filter: SubjectQueueFilter): SubjectQueueRow[] {
-  const facts = factCounts();
-  return subjectCanonKinds()
-    .filter(({ kind }) => !filter.kind || kind === filter.kind)
-    .flatMap(({ kind, table }) =>
-      recordsOf(table, filter).map((row): SubjectQueueRow => {
-        const name = String(row.name ?? '');
-        const id = subjectQueueId(kind, name);
-        const filled = filledColumns(row);
-        return {
-          id,
-          kind,
-          name,
-          inCanon: row.in_canon === 1,
-          canonSetAt: row.canon_set_at as string | null,
-          canonSetBy: row.canon_set_by as string | null,
-          createdAt: String(row.created_at ?? ''),
-          factCount: facts.get(id) ?? 0,
-          filledFieldCount: filled.length,
-          preview: filled[0] ? previewOf(filled[0]) : '',
-        };
-      }),
-    )
-    .sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.name, other.name));
-}
-
-/** The records that stand in canon or outside it. Their facts have a standing of their own, which nothing here touches. */
+/**
+ * The records that stand in canon or outside it. Their facts have a standing of their own, which nothing here touches.
+ * Only the records shown are read in full.
+ */
 export function assembleSubjectQueue(
   asked: SubjectQueueFilter,
   { displayCap = DEFAULT_DISPLAY_CAP } = {},
@@ -80,11 +96,11 @@ export function assembleSubjectQueue(
   return {
     filter,
     totalMatching: matches.length,
-    matchedIds: matches.map((row) => row.id),
-    rows: matches.slice(0, displayCap),
+    matchedIds: matches.map(({ kind, name }) => subjectQueueId(kind, name)),
+    rows: matches.slice(0, displayCap).map(queueRow),
     displayCap,
     byKind,
-    nonCanonicalCount: matches.filter((row) => !row.inCanon).length,
+    nonCanonicalCount: matches.filter(({ inCanon }) => !inCanon).length,
     kinds: subjectCanonKinds().map(({ kind }) => kind),
   };
 }
@@ -96,20 +112,13 @@ export function setSubjectsCanonicalByIds(
   actor: string,
 ): { changed: string[] } {
   const raw = getRawDatabase();
-  const now = new Date().toISOString();
-  const tables = new Map<string, string>(subjectCanonKinds().map(({ kind, table }) => [kind, table]));
+  const queries = queriesByKind(raw);
+  const ruling = { inCanon: Number(inCanon), now: new Date().toISOString(), actor };
   const changed = raw.transaction(() =>
     ids.filter((id) => {
       const subject = parseSubjectQueueId(id);
-      const table = subject && tables.get(subject.kind);
-      if (!table) return false;
-      const moved = raw
-        .prepare(
-          `UPDATE ${table} SET in_canon = @to, canon_set_at = @now, canon_set_by = @actor, updated_at = @now
-           WHERE name = @name AND in_canon <> @to`,
-        )
-        .run({ to: Number(inCanon), now, actor, name: subject.name });
-      return moved.changes > 0;
+      const moved = subject && queries.get(subject.kind)?.move.run({ ...ruling, name: subject.name });
+      return moved?.changes === 1;
     }),
   )();
   return { changed };

@@ -16,7 +16,7 @@ export const RETIRED_TABLES = [
 ] as const;
 
 /** Links between variants from before one table held them for every kind: the author's own, so they are kept as well. */
-export const EARLIER_VARIANT_TABLES = ['character_variants', 'event_variants'] as const;
+const EARLIER_VARIANT_TABLES = ['character_variants', 'event_variants'] as const;
 
 /** Retired earlier still, and without a copy. */
 const DISCARDED_TABLES = [

@@ -1,4 +1,5 @@
 import { codePointCount } from '../../../shared/codePoints';
+import { counted } from '../../../shared/counted';
 import { wordCount } from '../../../shared/sectionDivergence';
 import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
 import type {
@@ -52,8 +53,7 @@ export function titlePageBlock(
   chapterCount: number,
   words: number,
 ): string {
-  const chapters = `${chapterCount} chapter${chapterCount === 1 ? '' : 's'}`;
-  const summary = `${arrangementName} — ${chapters}, ${words.toLocaleString('en-US')} words.`;
+  const summary = `${arrangementName} — ${counted(chapterCount, 'chapter')}, ${words.toLocaleString('en-US')} words.`;
   const rendered = `Rendered ${renderedAt}.`;
   return format === 'markdown'
     ? `# ${bookTitle}\n\n_${summary}_\n\n_${rendered}_`

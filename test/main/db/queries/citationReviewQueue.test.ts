@@ -3,6 +3,9 @@ import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/mai
 import { getFact, upsertFact } from '../../../../src/main/db/queries/bibleFacts';
 import * as queue from '../../../../src/main/db/queries/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/documents';
+import { assembleBibleFacts } from '../../../../src/main/services/graph/bibleFacts';
+import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../src/shared/citationReview';
+import { CITATION_REVIEW_CHANNELS } from '../../../../src/shared/types/ipc/citations';
 
 const BOOK = 'The gulls 🚀 cried. “Sit down,” said the pilot. She read the letter twice. “Sit down,” said the pilot.';
 const whole = { charStart: 0, charEnd: [...BOOK].length };
@@ -95,6 +98,29 @@ test('of several verdicts on one fact the harsher withdraws its support', () => 
     queue.dispositionCitationReviews([id ?? ''], verdict);
   }
   expect([...queue.factSupportWithdrawals()]).toEqual([['doubted', 'set_aside_wrong']]);
+});
+
+test('a verdict on a claim speaks of its fact until the claim has its passage', async () => {
+  const { rowId } = bank('Mara', 'sit down said the pilot');
+  const support = () => assembleBibleFacts('character', 'Mara').facts.map((fact) => fact.supportWithdrawn);
+  queue.dispositionCitationReviews([rowId], 'set_aside_wrong');
+  expect(support()).toEqual(['set_aside_wrong']);
+  const [listing] = await queue.listCitationReviews({ state: 'reviewed' });
+  expect(queue.acceptCitationReviewSpans(rowId, listing?.candidates ?? [])).toEqual({ ok: true });
+  expect(support()).toEqual([null]);
+});
+
+test('a claim that a later search found keeps the passage it was given', () => {
+  const { rowId } = bank('Mara', 'sit down said the pilot');
+  getRawDatabase().exec(`UPDATE citation_review_queue SET state = 'recovered'`);
+  expect(queue.acceptCitationReviewSpans(rowId, [whole])).toEqual({ ok: false, reason: 'already-settled' });
+});
+
+test('nothing in the review sounds as if a claim could be lost', () => {
+  const names = [...CITATION_REVIEW_CHANNELS, ...Object.keys(queue)];
+  expect(
+    names.filter((name) => CITATION_REVIEW_FORBIDDEN_VERBS.some((verb) => name.toLowerCase().includes(verb))),
+  ).toEqual([]);
 });
 
 test('another model answers once, and its answer offers a passage', async () => {
