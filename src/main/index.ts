@@ -22,6 +22,7 @@ async function start(): Promise<void> {
   const name = applicationName();
   const folder = userDataFolder(name);
   installSessionLog(join(folder, 'logs'));
+  process.on('uncaughtExceptionMonitor', (failure) => logger.error('The application stops', failure));
   logger.info('Taleweft starting...');
   setInstallation({ userDataFolder: folder, isPackaged, secrets: await openSecretStore(name) });
   await dispatchHeadlessRun('A');

@@ -5,7 +5,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { safeName } from '../../shared/safeName';
 import type { SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
-import { openReadOnlyDatabase, type RawDatabase } from '../db/database';
+import { type ReadableTables, readTables } from '../db/queries/readableTables';
 import { liesInside } from '../files/liesInside';
 import { writeWhole } from '../files/writeWhole';
 
@@ -49,26 +49,21 @@ export async function exportSeries(series: SeriesRecord, destDir: string): Promi
   if (liesInside(seriesFolder, join(destPath, 'source'))) {
     throw new Error(`"${series.name}" would be deleted together with a copy in its own folder. Choose another folder.`);
   }
-  const database = openReadOnlyDatabase(series.dbPath);
+  const tables = readTables(series.dbPath);
   try {
-    // One reading of the whole series, also when the author goes on writing in it.
-    database.exec('BEGIN');
-    const documentCount = await writeSources(database, join(destPath, 'source'));
-    const bibleFiles = await writeBible(database, join(destPath, 'bible'));
+    const documentCount = await writeSources(tables, join(destPath, 'source'));
+    const bibleFiles = await writeBible(tables, join(destPath, 'bible'));
     const imageCount = await copyPictures(join(seriesFolder, 'media'), join(destPath, 'media'));
     return { destPath, documentCount, bibleFiles, imageCount };
   } finally {
-    database.close();
+    tables.close();
   }
 }
 
-async function writeSources(database: RawDatabase, folder: string): Promise<number> {
+async function writeSources(tables: ReadableTables, folder: string): Promise<number> {
   mkdirSync(folder, { recursive: true });
-  const documents = database.prepare<[], { id: string; title: string | null; content: string | null }>(
-    'SELECT id, title, content FROM documents',
-  );
   let count = 0;
-  for (const { id, title, content } of documents.iterate()) {
+  for (const { id, title, content } of tables.documents()) {
     count += 1;
     const name = `${String(count).padStart(2, '0')}-${safeName(title, id)}.md`;
     writeWhole(join(folder, name), `# ${title?.trim() || id}\n\n${content ?? ''}\n`);
@@ -77,13 +72,12 @@ async function writeSources(database: RawDatabase, folder: string): Promise<numb
   return count;
 }
 
-async function writeBible(database: RawDatabase, folder: string): Promise<string[]> {
+async function writeBible(tables: ReadableTables, folder: string): Promise<string[]> {
   mkdirSync(folder, { recursive: true });
-  const present = new Set(database.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all());
   const written: string[] = [];
   for (const domain of BIBLE_DOMAINS) {
-    if (!present.has(domain.table)) continue;
-    const sections = await sectionsOf(database, domain);
+    if (!tables.has(domain.table)) continue;
+    const sections = await sectionsOf(tables, domain);
     if (sections.length === 0) continue;
     const entries = sections.length === 1 ? '1 entry' : `${sections.length} entries`;
     writeWhole(join(folder, domain.file), `# ${domain.label}\n\n_${entries}._\n\n${sections.join('\n\n')}\n`);
@@ -92,10 +86,9 @@ async function writeBible(database: RawDatabase, folder: string): Promise<string
   return written;
 }
 
-async function sectionsOf(database: RawDatabase, { table, heading }: BibleDomain): Promise<string[]> {
-  const rows = database.prepare<[], Record<string, unknown>>(`SELECT * FROM ${table}`);
+async function sectionsOf(tables: ReadableTables, { table, heading }: BibleDomain): Promise<string[]> {
   const sections: string[] = [];
-  for (const row of rows.iterate()) {
+  for (const row of tables.rowsOf(table)) {
     sections.push(renderRow(row, heading, sections.length));
     if (sections.length % 1000 === 0) await letOthersWork();
   }

@@ -2,8 +2,9 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, expect, test } from 'vitest';
-import { getActiveSeries, getSeries } from '../../../src/main/db/queries/series';
+import { getActiveSeries, getSeries, listSeries } from '../../../src/main/db/queries/series';
 import { closeRegistry, initRegistry } from '../../../src/main/db/registry';
+import { closeStores, openLastSeries, openRegistry } from '../../../src/main/openStores';
 import { migrateExistingData } from '../../../src/main/services/legacyMigration';
 import { withTemporaryFolder } from '../../../src/main/services/runKit/series';
 
@@ -56,4 +57,14 @@ test('the old single database arrives with its log, once, and nothing that is th
     ]);
 
     expect(migrateExistingData(folder)).toBeNull();
+  }));
+
+test('an old single database that is damaged keeps nobody out', () =>
+  withTemporaryFolder((folder) => {
+    const legacy = join(folder, 'plotkiln.db');
+    writeFileSync(legacy, 'no database at all, '.repeat(100));
+    openRegistry(folder);
+    expect(openLastSeries(folder)?.problem).toContain(`could not be copied from ${legacy}`);
+    expect(listSeries()).toEqual([]);
+    closeStores();
   }));
