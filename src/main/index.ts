@@ -10,7 +10,7 @@ import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry } from './openStores';
 import { failureMessage } from './services/failureMessage';
 import { GraphClient } from './services/GraphClient';
-import { rebuildGraphFromSqlite } from './services/GraphRebuilder';
+import { rebuildGraphReplacingAll } from './services/GraphRebuilder';
 import { setInstallation } from './services/installation';
 import { createLogger } from './services/logger';
 import { installSessionLog } from './services/sessionLog';
@@ -42,9 +42,11 @@ async function start(): Promise<void> {
   const graphClient = await openGraph();
   const window = createWindow();
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
-  registerIpcHandlers({ window, graphClient, userDataFolder: folder });
+  // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
+  const graphIsFilled = fillGraph(graphClient);
+  registerIpcHandlers({ window, graphClient, graphIsFilled, userDataFolder: folder });
   setTaskWindow(window);
-  window.onLoaded(() => tell('neo4j:stateChanged', 'connected'));
+  window.onLoaded(() => graphIsFilled.then(() => tell('neo4j:stateChanged', 'connected')));
   if (unopened) tellOnce(window, unopened.problem);
   window.onClosed((failure) => stop(graphClient, failure));
 }
@@ -54,9 +56,12 @@ async function openGraph(): Promise<GraphClient> {
   await graphClient.open();
   await graphClient.initSchema();
   logger.info('Knowledge graph ready (in-process WASM, :memory:)');
-  const { drafts, characters } = await rebuildGraphFromSqlite(graphClient);
-  logger.info(`Knowledge graph rebuilt from SQLite (${drafts} drafts, ${characters} characters)`);
   return graphClient;
+}
+
+async function fillGraph(graphClient: GraphClient): Promise<void> {
+  const { drafts, characters } = await rebuildGraphReplacingAll(graphClient);
+  logger.info(`Knowledge graph rebuilt from SQLite (${drafts} drafts, ${characters} characters)`);
 }
 
 function tellOnce(window: DesktopWindow, problem: string): void {

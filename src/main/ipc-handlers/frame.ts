@@ -19,6 +19,8 @@ import { takeTurns } from '../services/takeTurns';
 export interface Desk {
   window: DesktopWindow;
   graphClient: GraphClient;
+  /** Fulfilled once the graph holds the series that was open at the start. */
+  graphIsFilled: Promise<void>;
   userDataFolder: string;
 }
 

@@ -3,7 +3,11 @@ import { getWholeGraph } from '../services/graph/graphAssembly';
 import { getDesk, handle } from './frame';
 
 export function registerGraphChannels(): void {
-  handle('graph:getState', () => (getDesk().graphClient.isOpen() ? 'connected' : 'disconnected'));
+  handle('graph:getState', async () => {
+    const { graphClient, graphIsFilled } = getDesk();
+    await graphIsFilled;
+    return graphClient.isOpen() ? 'connected' : 'disconnected';
+  });
 
   handle('graphview:getWholeGraph', getWholeGraph);
   handle('graphview:getLayout', getLayout);

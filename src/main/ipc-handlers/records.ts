@@ -58,7 +58,10 @@ function registerPeople(): void {
   handleSeriesWrite('writing:deleteCharacter', (name) =>
     deletedWrite('character', name, () => characterGraph.deleteCharacter(graph(), name)),
   );
-  handle('writing:getCharacterKnowledge', (name, asOfChapter) => queryCharacterKnowledge(graph(), name, asOfChapter));
+  handle('writing:getCharacterKnowledge', async (name, asOfChapter) => {
+    await getDesk().graphIsFilled;
+    return queryCharacterKnowledge(graph(), name, asOfChapter);
+  });
   handle('writing:resolveCharacterRef', resolveCharacterRef);
   handle('writing:getCharacterSkills', (name) =>
     listSkillsFor(name)

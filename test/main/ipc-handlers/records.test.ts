@@ -1,38 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { DesktopWindow } from '../../../desktop/types';
-import { closeDatabase } from '../../../src/main/db/database';
-import { closeRegistry, initRegistry } from '../../../src/main/db/registry';
-import { registerIpcHandlers } from '../../../src/main/ipc-handlers';
-import { answer } from '../../../src/main/ipc-handlers/frame';
-import { GraphClient } from '../../../src/main/services/GraphClient';
 import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-
-let folder: string;
-let graphClient: GraphClient;
+import * as desk from './desk';
 
 /** What the page asks while it shows the one series. */
 const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  answer({ channel, args, mark: 1 }) as Promise<Awaited<ReturnType<ChannelListener<N>>>>;
+  desk.ask(1, channel, ...args);
 
+let close: () => Promise<void>;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'records-'));
-  initRegistry(join(folder, 'registry.db'));
-  graphClient = new GraphClient();
-  await graphClient.open();
-  await graphClient.initSchema();
-  const window: Partial<DesktopWindow> = { send: () => {}, onDocument: () => () => {} };
-  registerIpcHandlers({ window: window as DesktopWindow, graphClient, userDataFolder: folder });
+  ({ close } = await desk.openDesk());
   await ask('series:create', { name: 'The Salt Road' });
 });
-afterEach(async () => {
-  await graphClient.close();
-  closeDatabase();
-  closeRegistry();
-  rmSync(folder, { recursive: true });
-});
+afterEach(() => close());
 
 const savesOf = async (ref: string) =>
   (await ask('history:listFor', { kind: 'character', ref })).entries.map(
