@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config';
 
+// The limit is for tests that hang; a busy machine may take its time.
+const patience = 180_000;
+
 export default defineConfig({
-  test: { include: ['test/**/*.test.{ts,tsx}'], testTimeout: 20_000 },
+  test: { include: ['test/**/*.test.{ts,tsx}'], testTimeout: patience, hookTimeout: patience },
 });

@@ -1,4 +1,6 @@
-/** The middle of several runs, in milliseconds: one pause of the machine doesn't count. */
+/** The middle of several times: one pause of the machine doesn't count. */
+export const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+
 export async function medianMs(runs: number, job: (run: number) => unknown): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < runs; run += 1) {
@@ -6,7 +8,7 @@ export async function medianMs(runs: number, job: (run: number) => unknown): Pro
     await job(run);
     times.push(performance.now() - began);
   }
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+  return median(times);
 }
 
 const shown = (ms: number): string => `${ms.toFixed(ms < 10 ? 1 : 0)} ms`.padStart(10);

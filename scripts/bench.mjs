@@ -2,9 +2,11 @@
 // npm run bench -- <word>  runs only the measurements whose file holds the word
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { installPackages, root } from './setup.mjs';
+import { buildWhenStale, installBrowser, installPackages, root } from './setup.mjs';
 
 installPackages();
+installBrowser();
+buildWhenStale();
 const { runnerImport } = await import('vite');
 const words = process.argv.slice(2);
 for (const file of readdirSync(join(root, 'bench'))) {

@@ -16,6 +16,8 @@ async function sitDown() {
   onTestFinished(() => {
     if (isRunning) process.kill(pid);
   });
+  // Without a listener the driver agrees to every close by itself, at times sooner than the application can ask.
+  page.on('dialog', () => undefined);
   const main = page.getByRole('main');
   const press = (name: string | RegExp) => main.getByRole('button', { name, exact: true }).click();
   const see = (name: string) => main.getByRole('heading', { name, exact: true }).waitFor();
