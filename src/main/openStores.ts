@@ -11,7 +11,12 @@ const logger = createLogger('Main');
 
 export function openRegistry(userDataFolder: string): void {
   const path = join(userDataFolder, 'taleweft-registry.db');
-  initRegistry(path);
+  try {
+    initRegistry(path);
+  } catch (failure) {
+    const why = failureMessage(failure);
+    throw new Error(`The list of your stories could not be opened: ${path} (${why})`, { cause: failure });
+  }
   logger.info('Registry initialized', path);
 }
 

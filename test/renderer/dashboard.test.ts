@@ -26,6 +26,21 @@ test('when the last story could not be opened, another one can', async () => {
   await page.close();
 });
 
+test('chapters that cannot be read never look like none', async () => {
+  const { answers } = deskWith(
+    { Harbour: 'Fog.' },
+    {
+      'chapter:list': () => {
+        throw new Error("Error invoking remote method 'chapter:list': Error: The story's file is damaged.");
+      },
+    },
+  );
+  const { page } = await openPage(answers);
+  await page.getByRole('main').getByText("The story's file is damaged.").waitFor();
+  expect(await page.getByRole('main').getByText('No chapters yet').count()).toBe(0);
+  await page.close();
+});
+
 test('a new book takes the place of the other on the desk, and the next chapter', async () => {
   const { bookId, page, main, press, dialog } = await openDashboard({ Harbour: '' });
   await press('+ Book');

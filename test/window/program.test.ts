@@ -1,4 +1,4 @@
-import { chmodSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { findBrowser } from '../../desktop/findBrowser';
@@ -8,6 +8,9 @@ import { Dialogs, newFolder, startApplication, startProgram } from './kit';
 const folder = newFolder();
 const blocked = join(folder, 'file');
 writeFileSync(blocked, '');
+const damaged = join(folder, 'damaged');
+mkdirSync(damaged);
+writeFileSync(join(damaged, 'taleweft-registry.db'), 'no database at all, '.repeat(100));
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 function isRunning(pid: number): boolean {
@@ -79,6 +82,11 @@ describe.concurrent('the application and its window', () => {
     { moment: 'the named browser is missing', KELMO_BROWSER: '/nowhere', says: 'could not be found. Name the program' },
     { moment: 'the browser ends at once', KELMO_BROWSER: '/bin/false', says: 'install another one, then start again.' },
     { moment: 'there is no screen', KELMO_HIDDEN_WINDOW: '', DISPLAY: '', WAYLAND_DISPLAY: '', says: 'xvfb-run' },
+    {
+      moment: 'the list of stories is damaged',
+      userDataFolder: damaged,
+      says: 'The list of your stories could not be',
+    },
     { moment: 'the data folder cannot be made', userDataFolder: join(blocked, 'data'), says: 'Make it writable' },
   ])('a start ends in one sentence when $moment', async ({ moment, says, userDataFolder, ...environment }) => {
     const program = startProgram({ userDataFolder: userDataFolder ?? join(folder, moment), environment });

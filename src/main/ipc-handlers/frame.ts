@@ -13,7 +13,10 @@ import { seriesNameForPath } from '../db/queries/series';
 import { failureMessage } from '../services/failureMessage';
 import type { GraphClient } from '../services/GraphClient';
 import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
+import { createLogger } from '../services/logger';
 import { takeTurns } from '../services/takeTurns';
+
+const log = createLogger('IPC');
 
 /** What the handlers of the running program work with. */
 export interface Desk {
@@ -83,13 +86,19 @@ export function tellSeriesSwitched(series: SeriesRecord): void {
 
 /**
  * Runs a job on a connection of its own to a series. When the author has opened another one meanwhile, the graph, which
- * holds one series at a time, is read again from the one now open.
+ * holds one series at a time, is read again from the one now open: it may have received a part of the job.
  */
 export async function runPinnedToSeries<T>(dbPath: string, job: () => T | Promise<T>): Promise<T> {
+  const openAtFirst = openDatabasePath();
   try {
     return await runInSeriesContext(dbPath, job);
   } finally {
-    if (openDatabasePath() !== dbPath) await rebuildGraphForSeriesSwitch(getDesk().graphClient);
+    if (openDatabasePath() !== openAtFirst) {
+      // The rows are written: the job has not failed because the graph did.
+      await rebuildGraphForSeriesSwitch(getDesk().graphClient).catch((failure) =>
+        log.error('The graph is behind', failure),
+      );
+    }
   }
 }
 

@@ -1,8 +1,6 @@
-import { eq } from 'drizzle-orm';
 import type { AiProvider, ModelTierRole } from '../../shared/constants';
+import { getSealedKey } from '../db/queries/credentials';
 import { getSettingIfReadable } from '../db/queries/settings';
-import { getTypedRegistry } from '../db/registry';
-import { appCredentials } from '../db/tables/registry';
 import { getInstallation } from './installation';
 
 /** The environment is read at each call: a headless run changes it. */
@@ -23,8 +21,8 @@ export const resolveFromEnv = (provider: AiProvider): string | null =>
 /** The saved key. One that this computer can't read, as after a move to another, counts as none. */
 export function resolveFromStore(provider: AiProvider): string | null {
   try {
-    const saved = getTypedRegistry().select().from(appCredentials).where(eq(appCredentials.service, provider)).get();
-    const key = saved && getInstallation().secrets.open(Buffer.from(saved.encryptedData, 'base64'));
+    const sealed = getSealedKey(provider);
+    const key = sealed && getInstallation().secrets.open(sealed);
     return key?.trim() ? key : null;
   } catch {
     return null;

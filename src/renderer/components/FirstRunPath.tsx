@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { counted } from '../../shared/counted';
-import { storyReadiness } from '../../shared/storyReadiness';
+import { type StoryReadinessReport, storyReadiness } from '../../shared/storyReadiness';
 import type { FirstRunStatus } from '../../shared/types/ipc/settings';
 import { useRequest } from '../hooks/useRequest';
 import { useSeriesStore } from '../stores/seriesStore';
@@ -22,62 +22,62 @@ function offered(step: Step): Step[] {
   return actions.length > 0 || step.actions.length === 0 ? [{ ...step, actions }] : [];
 }
 
+function aboutStories(count: number): string {
+  if (count === 0) return 'Create an empty one, or open a .kelmobundle someone sent you.';
+  return `${count} ${count === 1 ? 'story' : 'stories'} on this computer.`;
+}
+
+function aboutAi(hasKey: boolean, ollamaChosen: boolean): string {
+  if (hasKey) return 'A key is available. Checking it is free; reading notes in is not.';
+  if (ollamaChosen) return 'Ollama on this computer, with your models chosen. It needs no key and spends nothing.';
+  return 'Not needed if your story arrived as a bundle, or if you are writing it from scratch. A key, or Ollama on this computer, reads notes in.';
+}
+
+function aboutElements({ ready, kindsPresent, missing }: StoryReadinessReport, documents: number): string {
+  if (ready) return `${kindsPresent} kinds of story element so far — enough to plan a chapter.`;
+  if (documents > 0) return `${counted(documents, 'document')} read in.`;
+  return `${missing} Or read notes you already have in: you are shown the cost first.`;
+}
+
+function aboutBible(facts: number, kindsPresent: number): string {
+  if (facts > 0) return `${facts.toLocaleString()} ${facts === 1 ? 'fact' : 'facts'} in the bible.`;
+  if (kindsPresent > 0) return `${counted(kindsPresent, 'kind')} of story element in the bible.`;
+  return 'Nothing reaches your story bible until you approve it.';
+}
+
 /** The way once round the application, with what the author has done of it. */
 export function stepsOf(status: FirstRunStatus): Step[] {
   const { seriesCount, keys, ollamaChosen, ingestedDocuments, promotedFacts, storyElements } = status;
   const hasKey = keys.anthropic || keys.google;
   const hasAi = hasKey || ollamaChosen;
   const hasNotes = ingestedDocuments > 0;
-  const { ready, kindsPresent, missing } = storyReadiness(storyElements);
+  const readiness = storyReadiness(storyElements);
 
   const steps: Step[] = [
-    {
-      done: seriesCount > 0,
-      title: 'Start a story',
-      detail:
-        seriesCount > 0
-          ? `${seriesCount} ${seriesCount === 1 ? 'story' : 'stories'} on this computer.`
-          : 'Create an empty one, or open a .kelmobundle someone sent you.',
-      actions: [],
-    },
+    { done: seriesCount > 0, title: 'Start a story', detail: aboutStories(seriesCount), actions: [] },
     {
       done: hasAi,
       title: 'Connect an AI — only to read NEW notes in',
-      detail: hasKey
-        ? 'A key is available. Checking it is free; reading notes in is not.'
-        : ollamaChosen
-          ? 'Ollama on this computer, with your models chosen. It needs no key and spends nothing.'
-          : 'Not needed if your story arrived as a bundle, or if you are writing it from scratch. A key, or Ollama on this computer, reads notes in.',
+      detail: aboutAi(hasKey, ollamaChosen),
       actions: [{ label: 'Open Settings', route: '/settings' }],
     },
     {
-      done: hasNotes || ready,
+      done: hasNotes || readiness.ready,
       title: "Add your story's elements, or read your notes in",
-      detail: ready
-        ? `${kindsPresent} kinds of story element so far — enough to plan a chapter.`
-        : hasNotes
-          ? `${counted(ingestedDocuments, 'document')} read in.`
-          : `${missing} Or read notes you already have in: you are shown the cost first.`,
+      detail: aboutElements(readiness, ingestedDocuments),
       actions: [
         { label: "Writer's Room — add elements", route: '/writers-room' },
         { label: 'Ingest a file…', route: '/ingestion' },
       ],
     },
   ];
-  if (hasNotes) {
-    steps.push({
-      done: promotedFacts > 0 || kindsPresent > 0,
-      title: 'Review what was found',
-      detail:
-        promotedFacts > 0
-          ? `${promotedFacts.toLocaleString()} ${promotedFacts === 1 ? 'fact' : 'facts'} in the bible.`
-          : kindsPresent > 0
-            ? `${counted(kindsPresent, 'kind')} of story element in the bible.`
-            : 'Nothing reaches your story bible until you approve it.',
-      actions: [{ label: 'Ingestion Review', route: '/ingestion' }],
-    });
-  }
-  return steps;
+  const review: Step = {
+    done: promotedFacts > 0 || readiness.kindsPresent > 0,
+    title: 'Review what was found',
+    detail: aboutBible(promotedFacts, readiness.kindsPresent),
+    actions: [{ label: 'Ingestion Review', route: '/ingestion' }],
+  };
+  return hasNotes ? [...steps, review] : steps;
 }
 
 /** Shown as long as a step is open that leads to a page. */

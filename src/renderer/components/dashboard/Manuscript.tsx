@@ -3,11 +3,13 @@ import { useNavigate } from 'react-router';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
 import { type RosterEntry, SECTION_NOUN } from '../../../shared/types/section';
 import { useAction } from '../../hooks/useAction';
+import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { CreateBookDialog } from '../CreateBookDialog';
 import { CreateChapterDialog } from '../CreateChapterDialog';
 import { Button } from '../shared/Button';
 import { ConfirmDialog } from '../shared/ConfirmDialog';
+import { Failure } from '../shared/Failure';
 import { GlyphButton } from '../shared/GlyphButton';
 import { NoticeDialog } from '../shared/NoticeDialog';
 
@@ -15,25 +17,24 @@ const noun = SECTION_NOUN.toLowerCase();
 
 /** Keeps a book active, the first one unless the author has chosen another, and its chapters up to date. */
 function useActiveBook() {
-  const { books, chapters, roster, activeBookId, sectionsRevision, loadChapters, setActiveBookId } =
-    useProductionStore();
+  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } = useProductionStore();
   const firstBookId = books[0]?.id;
   useEffect(() => {
     if (activeBookId === null && firstBookId) setActiveBookId(firstBookId);
   }, [activeBookId, firstBookId, setActiveBookId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says that chapters have changed
-  useEffect(() => {
-    if (activeBookId !== null) loadChapters(activeBookId).catch(() => undefined);
-  }, [activeBookId, sectionsRevision, loadChapters]);
-
-  return { book: books.find(({ id }) => id === activeBookId), severalBooks: books.length > 1, chapters, roster };
+  const { loading, failure } = useRequest(
+    () => (activeBookId === null ? loadBooks() : loadChapters(activeBookId)),
+    [activeBookId],
+    [sectionsRevision],
+  );
+  return { book: books.find(({ id }) => id === activeBookId), isOneOfSeveral: books.length > 1, loading, failure };
 }
 
 /** The chapters of the active book with the variants kept beside them, and the way to more of both. */
 export function Manuscript() {
-  const { book, severalBooks, chapters, roster } = useActiveBook();
-  const bumpSections = useProductionStore((store) => store.bumpSections);
+  const { book, isOneOfSeveral, loading, failure } = useActiveBook();
+  const { chapters, roster, bumpSections } = useProductionStore();
   const [dialog, setDialog] = useState<'chapter' | 'book' | null>(null);
   const [doomed, setDoomed] = useState<RosterEntry | null>(null);
   const close = (): void => setDialog(null);
@@ -49,43 +50,45 @@ export function Manuscript() {
   const statuses = new Map(chapters.map(({ id, status }) => [id, status]));
   return (
     <section aria-labelledby="manuscript">
-      <header className="flex flex-wrap items-center gap-x-3 gap-y-3 border-b border-border pb-3">
+      <header className="flex flex-wrap items-center gap-3 border-b border-border pb-3">
         <h2 id="manuscript" className="text-xl font-semibold text-text-strong">
           Manuscript
         </h2>
-        {severalBooks && <p className="min-w-0 grow truncate font-serif text-lg text-muted">{book?.title}</p>}
+        {isOneOfSeveral && <p className="min-w-0 grow truncate font-serif text-lg text-muted">{book?.title}</p>}
         <div className="ml-auto flex gap-3">
           <Button tone="primary" onClick={() => setDialog('chapter')}>{`+ ${SECTION_NOUN}`}</Button>
           <Button onClick={() => setDialog('book')}>+ Book</Button>
         </div>
       </header>
-      {roster.length === 0 ? (
+      <Failure sentence={failure} />
+      {roster.length === 0 && !loading && !failure && (
         <p className="py-6 text-muted">No chapters yet. Create one to get started.</p>
-      ) : (
-        <ul>
-          {roster.map((entry) => (
-            <RosterRow
-              key={entry.chapterId}
-              entry={entry}
-              status={statuses.get(entry.chapterId)}
-              onDelete={() => setDoomed(entry)}
-            />
-          ))}
-        </ul>
       )}
+      <ul>
+        {roster.map((entry) => (
+          <RosterRow
+            key={entry.chapterId}
+            entry={entry}
+            status={statuses.get(entry.chapterId)}
+            onDelete={() => setDoomed(entry)}
+          />
+        ))}
+      </ul>
       <CreateChapterDialog open={dialog === 'chapter'} onClose={close} bookId={book?.id ?? null} />
       {dialog === 'book' && <CreateBookDialog onClose={close} />}
-      <ConfirmDialog
-        open={doomed !== null}
-        onOpenChange={() => setDoomed(null)}
-        title={`Delete this ${noun}`}
-        description={`Delete "${doomed?.title}"? This removes ALL scenes and their data.`}
-        onConfirm={async () => {
-          if (doomed) await deleting.run(doomed);
-          setDoomed(null);
-        }}
-        loading={deleting.busy}
-      />
+      {doomed && (
+        <ConfirmDialog
+          open
+          onOpenChange={() => setDoomed(null)}
+          title={`Delete this ${noun}`}
+          description={`Delete "${doomed.title}"? This removes ALL scenes and their data.`}
+          onConfirm={async () => {
+            await deleting.run(doomed);
+            setDoomed(null);
+          }}
+          loading={deleting.busy}
+        />
+      )}
       <NoticeDialog
         open={deleting.failure !== null}
         onClose={() => deleting.setFailure(null)}
