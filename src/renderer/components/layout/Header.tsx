@@ -15,7 +15,8 @@ async function readLineage(bookId: string | null, chapterId: string | null): Pro
 
 function rowLabel({ depth, inBook, number, title, branchReason }: LineageRow): string {
   const place = inBook ? `${SECTION_NOUN} ${number}: ` : '↳ ';
-  const reason = branchReason === '' ? '' : ` — ${branchReason}`;
+  // A variant is called after its reason until the author gives it another title.
+  const reason = branchReason === '' || title.endsWith(branchReason) ? '' : ` — ${branchReason}`;
   return `${INDENT.repeat(depth)}${place}${title}${reason}${inBook ? '' : ' (not in the book)'}`;
 }
 

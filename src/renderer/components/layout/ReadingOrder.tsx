@@ -10,10 +10,9 @@ import { RailRow } from './RailRow';
 const indent = (depth: number) => ({ paddingLeft: `${navIndentRem(depth)}rem` });
 const twoDigits = (place: number): string => String(place).padStart(2, '0');
 
-/** The books of the open series and the chapters of the active one, in their working arrangement. */
-export function ReadingOrder() {
-  const { books, roster, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } =
-    useProductionStore();
+/** Keeps the books and the active one's chapters read, also while the rail doesn't show them: every page works on them. */
+export function useReadingOrder(): void {
+  const { activeBookId, sectionsRevision, loadBooks, loadChapters } = useProductionStore();
   const hasSeries = useHasOpenSeries();
 
   useEffect(() => {
@@ -25,6 +24,11 @@ export function ReadingOrder() {
     // The rail shows what it has; a page that needs the chapters tells why they can't be read.
     if (activeBookId !== null) loadChapters(activeBookId).catch(() => undefined);
   }, [activeBookId, sectionsRevision, loadChapters]);
+}
+
+/** The books of the open series and the chapters of the active one, in their working arrangement. */
+export function ReadingOrder() {
+  const { books, roster, activeBookId, setActiveBookId } = useProductionStore();
 
   return (
     <>

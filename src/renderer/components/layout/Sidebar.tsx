@@ -19,7 +19,7 @@ import { GlyphButton } from '../shared/GlyphButton';
 import { type DotTone, StateDot } from '../shared/StateDot';
 import { PanelResizer } from './PanelResizer';
 import { RailRow } from './RailRow';
-import { ReadingOrder } from './ReadingOrder';
+import { ReadingOrder, useReadingOrder } from './ReadingOrder';
 import { useNavCounts } from './useNavCounts';
 
 /** Entries that stay current on the pages below their own. */
@@ -40,6 +40,7 @@ export function Sidebar() {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const counts = useNavCounts();
+  useReadingOrder();
 
   function keepWidth(rem: number): void {
     const width = applyPanelWidth('nav', rem);
