@@ -77,7 +77,7 @@ async function measurePipe(settings: Parameters<typeof openBrowserPage>[0], long
   };
   const times: number[] = [];
   for (let call = 0; call < CALLS; call += 1) times.push(await time('1'));
-  const times50 = await time(JSON.stringify(long));
+  const longText = await time(`void ${JSON.stringify(long)}`);
   await page.close();
-  return [start, times.sort((a, b) => a - b)[CALLS / 2] ?? 0, times50];
+  return [start, times.sort((a, b) => a - b)[CALLS / 2] ?? 0, longText];
 }

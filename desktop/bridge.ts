@@ -9,7 +9,10 @@ export type Exposed = { [name: string]: Exposed | ((...args: never[]) => unknown
 /** Makes `api` the global `name` of the page's own scripts, frozen, before any of them runs. */
 export declare function expose(name: string, api: Exposed): void;
 
-/** Asks the main process. Absent arguments stay absent, null stays null; a failure rejects with its sentence. */
+/**
+ * Asks the main process. Absent arguments stay absent, null stays null; a failure rejects with its sentence. The answer
+ * is for the page alone: it passes through here unread.
+ */
 export declare function ask(channel: string, args: readonly unknown[], mark?: number): Promise<unknown>;
 
 /** Hears what the main process sends on `channel` until the returned function is called. */

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
-import type { PipeEvent } from './pipe';
+import { setTimeout as wait } from 'node:timers/promises';
+import { BROWSER_GONE, type PipeEvent } from './pipe';
 import { type Browser, startBrowser } from './startBrowser';
 import type { WindowSettings } from './types';
 
@@ -22,9 +23,7 @@ export interface BrowserPage {
 export function openBrowserPage(settings: WindowSettings): BrowserPage {
   const events = new EventEmitter();
   let session: string | undefined;
-  let endReason: Error | null = new Error(
-    'The browser that showed the window has ended unexpectedly. Everything you had saved is safe: start again.',
-  );
+  let endReason: Error | null = new Error(BROWSER_GONE);
   let closing: Promise<void> | undefined;
 
   function hear({ method, params, sessionId }: PipeEvent): void {
@@ -38,6 +37,7 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
       const { targetInfos } = await pipe.send('Target.getTargets');
       const found = targetInfos.find((target: { type: string }) => target.type === 'page');
       if (found) return found.targetId;
+      await wait(10);
     }
   }
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path';
 import { knownFolder } from './folders';
 import type { PageLink } from './pageLink';
 import type { DesktopWindow, FileFilter, MessageQuestion } from './types';
@@ -22,13 +22,13 @@ export interface FolderView {
   /** From the root down to the folder itself. */
   way: Place[];
   entries: Entry[];
-  places: Place[];
 }
 
 export interface FileQuestion {
   title: string;
   wanted: 'file' | 'files' | 'folder' | 'save';
   filters: FileFilter[];
+  places: Place[];
   proposedName?: string;
   mayCreate?: boolean;
 }
@@ -39,6 +39,8 @@ export interface Step {
   folder?: FolderView;
   why?: string;
 }
+
+type Asked = Omit<FileQuestion, 'places'>;
 
 const byName = new Intl.Collator(undefined, { numeric: true });
 
@@ -71,7 +73,7 @@ async function readFolder(path: string): Promise<FolderView> {
   const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
   const entries = (await Promise.all(names.map((name) => readEntry(path, name)))).flat();
   entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName.compare(a.name, b.name));
-  return { path, way: wayTo(path), entries, places: listPlaces() };
+  return { path, way: wayTo(path), entries };
 }
 
 async function look(path: string): Promise<Step> {
@@ -84,16 +86,18 @@ async function look(path: string): Promise<Step> {
 
 /** The dialogs in which the author chooses files and folders. One is open at a time. */
 export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => Promise<number>) {
-  let question: FileQuestion = { title: '', wanted: 'file', filters: [] };
-  let lastFolder = knownFolder('Documents');
+  let question: FileQuestion = { title: '', wanted: 'file', filters: [], places: [] };
+  let lastFolder = '';
   let last: Promise<unknown> = Promise.resolve();
 
   const agrees = async (message: string, detail: string, yes: string): Promise<boolean> =>
     (await ask({ title: message, message, detail, buttons: ['Cancel', yes], kind: 'warning' })) === 1;
 
   async function chooseToSave(path: string): Promise<Step> {
-    const [ending] = question.filters[0]?.extensions ?? [];
-    const target = extname(path) || !ending || ending === '*' ? path : `${path}.${ending}`;
+    const endings = question.filters.flatMap((filter) => filter.extensions);
+    // "Vol. 2" has no ending yet, although there is a dot in it.
+    const isWhole = endings.some((ending) => ending === '*' || path.toLowerCase().endsWith(`.${ending}`));
+    const target = isWhole ? path : `${path}.${endings[0]}`;
     const name = basename(target);
     if (!existsSync(dirname(target))) return { why: `There is no folder “${dirname(target)}”.` };
     const isFree = !existsSync(target);
@@ -115,10 +119,9 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
 
   /** The names as the author typed or picked them in `folder`. */
   async function choose(folder: string, names: string[]): Promise<Step> {
-    const paths = names.map((name) => {
-      const typed = name.trim().replace(/^~(?=$|[\\/])/, homedir());
-      return isAbsolute(typed) ? resolve(typed) : resolve(folder, typed);
-    });
+    const paths = names.map((name) =>
+      isAbsolute(name) ? resolve(name) : resolve(folder, name.trim().replace(/^~(?=$|[\\/])/, homedir())),
+    );
     const [path = folder] = paths;
     const wantsFolder = question.wanted === 'folder';
     const found = await stat(path).catch(() => null);
@@ -128,18 +131,19 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
     return wantsFolder ? { why: `“${basename(path)}” is no folder.` } : { chosen: paths };
   }
 
-  async function open(asked: FileQuestion): Promise<string[] | null> {
-    question = asked;
-    const start =
-      (await look(lastFolder)).folder ?? (await look(homedir())).folder ?? (await look(parse('/').root)).folder;
-    const chosen = (await link.ask('chooseFiles', question, start)) as string[] | undefined;
+  async function open(asked: Asked): Promise<string[] | null> {
+    question = { ...asked, places: listPlaces() };
+    const folders = [lastFolder || knownFolder('Documents'), homedir(), parse('/').root];
+    let start: Step = {};
+    for (const folder of folders) if (!start.folder) start = await look(folder);
+    const chosen = (await link.ask('chooseFiles', question, start.folder)) as string[] | undefined;
     const [first] = chosen ?? [];
     if (!chosen || !first) return null;
     lastFolder = asked.wanted === 'folder' ? first : dirname(first);
     return chosen;
   }
 
-  function show(asked: FileQuestion): Promise<string[] | null> {
+  function show(asked: Asked): Promise<string[] | null> {
     const answer = last.then(() => open(asked));
     last = answer.catch(() => undefined);
     return answer;

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 
 /** Where this computer keeps what. */
@@ -22,8 +22,6 @@ export function userDataFolder(applicationName: string): string {
   const chosen = process.argv.find((argument) => argument.startsWith(OPTION))?.slice(OPTION.length);
   return chosen ? resolve(chosen) : join(applicationDataFolder(), applicationName);
 }
-
-export const temporaryFolder = (): string => tmpdir();
 
 const KNOWN = {
   Desktop: { xdg: 'XDG_DESKTOP_DIR', windows: 'Desktop' },

@@ -11,9 +11,12 @@ import { type Item, linkWorlds } from './page/linkWorlds';
 import { pageWorld } from './page/pageWorld';
 import { questionDialog } from './page/questionDialog';
 import { windowKeeper } from './page/windowKeeper';
+import type { DialogColours } from './types';
 
-/** A longer text reaches the page sooner as a file; above a hundred million bytes a call would end the connection. */
+/** A longer text reaches the page sooner as a file. */
 const LONGEST_CALL = 250_000;
+/** A message of more than a hundred million bytes ends the connection, and each letter may take up to six. */
+const LONGEST_MESSAGE = 16_000_000;
 const WORLD = 'bridge';
 
 export interface PageLink {
@@ -40,6 +43,7 @@ export function linkPage(
   page: BrowserPage,
   settings: {
     bridge?: string;
+    dialogColours?: Partial<DialogColours>;
     /** What the page can have done in the main process, by name. */
     deeds: Record<string, (...args: never[]) => unknown>;
   },
@@ -52,21 +56,27 @@ export function linkPage(
   let world: string | null = null;
   let documentBegins = (): void => undefined;
 
-  const evaluate = (to: string, expression: string, awaitPromise = false) =>
-    page.command('Runtime.evaluate', { expression, uniqueContextId: to, awaitPromise });
+  async function evaluate(to: string, expression: string, awaitPromise = false): Promise<{ objectId?: string }> {
+    const command = { expression, uniqueContextId: to, awaitPromise };
+    const { result, exceptionDetails } = await page.command('Runtime.evaluate', command);
+    if (exceptionDetails) throw new Error(exceptionDetails.text);
+    return result;
+  }
 
   /** The browser reads the text from its own folder, where only this user can; nothing else comes near that speed. */
   async function deliverFile(to: string, head: string, text: string): Promise<void> {
     const file = join(await page.profileFolder(), 'letter');
     try {
       await writeFile(file, text, { mode: 0o600 });
-      const { objectId } = (await evaluate(to, 'letterBox')).result;
+      const { objectId } = await evaluate(to, 'letterBox');
       await page.command('DOM.setFileInputFiles', { files: [file], objectId });
       await evaluate(to, `receive(${head})`, true);
       page.attempt('Runtime.releaseObject', { objectId });
     } catch {
       // A full disk is no reason to show nothing.
-      await evaluate(to, `void receive(${head},${JSON.stringify(text)})`);
+      const refusal = writeFailure('There is too little room on the disk to show something that long.');
+      const sent = text.length <= LONGEST_MESSAGE ? text : refusal;
+      await evaluate(to, `void receive(${head},${JSON.stringify(sent)})`);
     } finally {
       await rm(file, { force: true });
     }
@@ -140,7 +150,7 @@ export function linkPage(
     hasPage: () => world !== null,
     install() {
       const link = String(linkWorlds);
-      const frame = `(${dialogFrame})(${JSON.stringify(dialogStyle)})`;
+      const frame = `(${dialogFrame})(${JSON.stringify(dialogStyle(settings.dialogColours))})`;
       const parts = `(askMain) => {
         const frame = ${frame};
         return { ...(${windowKeeper})(askMain), ...(${questionDialog})(frame), ...(${fileDialog})(frame, askMain) };

@@ -7,6 +7,10 @@ export interface PipeEvent {
   sessionId?: string;
 }
 
+/** Why nothing more comes from a browser that nobody has closed. */
+export const BROWSER_GONE =
+  'The browser that showed the window has ended unexpectedly. Everything you had saved is safe: start again.';
+
 interface Waiting {
   resolve(result: unknown): void;
   reject(failure: Error): void;
@@ -17,6 +21,8 @@ export class Pipe {
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
   private received: Buffer[] = [];
+  private readonly messages: string[] = [];
+  private isBusy = false;
 
   constructor(
     private readonly toBrowser: Writable,
@@ -31,7 +37,7 @@ export class Pipe {
   // biome-ignore lint/suspicious/noExplicitAny: the answers are the browser's, each command has its own
   send(method: string, params: object = {}, sessionId?: string): Promise<any> {
     return new Promise((resolve, reject) => {
-      if (!this.toBrowser.writable) return reject(new Error('The browser has ended.'));
+      if (!this.toBrowser.writable) return reject(new Error(BROWSER_GONE));
       this.lastId += 1;
       this.waiting.set(this.lastId, { resolve, reject });
       this.toBrowser.write(`${JSON.stringify({ id: this.lastId, method, params, sessionId })}\0`);
@@ -40,22 +46,31 @@ export class Pipe {
 
   close(): void {
     this.toBrowser.destroy();
-    for (const { reject } of this.waiting.values()) reject(new Error('The browser has ended.'));
+    for (const { reject } of this.waiting.values()) reject(new Error(BROWSER_GONE));
     this.waiting.clear();
   }
 
   private take(bytes: Buffer): void {
     let start = 0;
     for (let end = bytes.indexOf(0); end >= 0; end = bytes.indexOf(0, start)) {
-      this.received.push(bytes.subarray(start, end));
-      start = end + 1;
       // A character may be cut in two between chunks, so the text is read only once it is whole.
-      const message = JSON.parse(Buffer.concat(this.received).toString('utf8'));
+      this.messages.push(Buffer.concat([...this.received, bytes.subarray(start, end)]).toString('utf8'));
       this.received = [];
-      if (message.id) this.settle(message);
-      else this.onEvent(message);
+      start = end + 1;
     }
     if (start < bytes.length) this.received.push(bytes.subarray(start));
+    if (!this.isBusy) this.handleNext();
+  }
+
+  /** One message a turn, so that all that one sets going has happened when the next is looked at. */
+  private handleNext(): void {
+    const text = this.messages.shift();
+    this.isBusy = text !== undefined;
+    if (text === undefined) return;
+    setImmediate(() => this.handleNext());
+    const message = JSON.parse(text);
+    if (message.id) this.settle(message);
+    else this.onEvent(message);
   }
 
   private settle({ id, result, error }: { id: number; result?: unknown; error?: { message: string } }): void {

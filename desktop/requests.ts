@@ -13,8 +13,8 @@ interface PausedRequest {
 const NOT_FOUND: SchemeAnswer = { type: 'text/plain', body: Buffer.from('Not found') };
 
 /**
- * Answers every request of the page. Nothing reaches the network or the disk by itself: the page's own files and
- * the schemes of ours are answered here, and the rest is refused.
+ * Answers every request of the page. Nothing reaches the network or the disk by itself: the page's own files and the
+ * schemes of ours are answered here, and the rest is refused.
  */
 export function answerRequests(page: BrowserPage, settings: WindowSettings): void {
   const folder = new URL('.', settings.page).href;
@@ -42,8 +42,6 @@ export function answerRequests(page: BrowserPage, settings: WindowSettings): voi
 
   async function answer({ requestId, resourceType, request }: PausedRequest): Promise<unknown> {
     const address = request.url.replace(/[?#].*/s, '');
-    const scheme = settings.schemes?.[new URL(address).protocol.slice(0, -1)];
-    if (scheme) return fulfil(requestId, await scheme(request.url));
     if (resourceType === 'Document') {
       if (!settings.isOwnPage(request.url)) {
         settings.onForeignAddress(request.url, false);
@@ -52,6 +50,8 @@ export function answerRequests(page: BrowserPage, settings: WindowSettings): voi
       // The page may be asked for in another letter case than its file has.
       if (!isServed) return fulfil(requestId, await readPageFile(settings.page));
     }
+    const scheme = settings.schemes?.[new URL(address).protocol.slice(0, -1)];
+    if (scheme) return fulfil(requestId, await scheme(address));
     if (!address.startsWith(folder)) return refuse(requestId);
     if (isServed) return page.command('Fetch.continueRequest', { requestId });
     return fulfil(requestId, await readPageFile(address));

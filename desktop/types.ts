@@ -32,6 +32,9 @@ export interface SchemeAnswer {
 
 export type Leaving = 'reload' | 'close';
 
+/** As a style sheet writes them. Names that the page gives to its colours hold here too. */
+export type DialogColours = Record<'paper' | 'ink' | 'faint' | 'line' | 'field' | 'focus' | 'warning', string>;
+
 export interface WindowSettings {
   title: string;
   width: number;
@@ -40,6 +43,8 @@ export interface WindowSettings {
   minHeight: number;
   /** Shown from the first moment, before the page has drawn anything. */
   backgroundColor: `#${string}`;
+  /** The window's own dialogs follow the page in these; where they are absent they have quiet colours of their own. */
+  dialogColours?: Partial<DialogColours>;
   /** The address of the page document. Files come from that document's folder, every other address is refused. */
   page: string;
   /** The script that runs before the page in a world of its own: its file. */

@@ -1,18 +1,13 @@
 import { EventEmitter } from 'node:events';
-import { type BrowserPage, openBrowserPage } from './browserPage';
+import { openBrowserPage } from './browserPage';
+import { CRASH_NOTICE, reopenAfterCrash } from './crashes';
 import { fileDialogs } from './fileDialogs';
 import { guardLeaving } from './leaving';
-import { linkPage, type PageLink } from './pageLink';
+import { loadPage } from './loadPage';
+import { linkPage } from './pageLink';
 import { answerRequests } from './requests';
 import type { DesktopWindow, Leaving, MessageQuestion, Notification, WindowSettings } from './types';
-import { bringForward, keepMinimumSize } from './windowFrame';
-
-interface TargetInfo {
-  targetId: string;
-  type: string;
-  url: string;
-  attached: boolean;
-}
+import { bringForward, closeNewWindows, keepMinimumSize } from './windowFrame';
 
 /** Opens the window and returns at once; browser and page follow. What keeps them away is told to `onClosed`. */
 export function openWindow(settings: WindowSettings): DesktopWindow {
@@ -24,6 +19,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
 
   const link = linkPage(page, {
     bridge: settings.bridge,
+    dialogColours: settings.dialogColours,
     deeds: {
       answer: (channel: string, mark: number, ...args: unknown[]) => answerPage(settings, { channel, args, mark }),
       go: (address: string, opensNewWindow: boolean) => {
@@ -54,14 +50,9 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     if (title !== settings.title) link.tell('showTitle', title);
     events.emit('loaded');
   });
+  closeNewWindows(page, settings);
   reopenAfterCrash(page, settings.page, () => {
     events.once('loaded', () => void ask(CRASH_NOTICE));
-  });
-  // One that opens although new windows are held back, as through the browser's own menu.
-  page.on('Target.targetCreated', ({ targetInfo }: { targetInfo: TargetInfo }) => {
-    if (targetInfo.type !== 'page' || targetInfo.attached) return;
-    page.attempt('Target.closeTarget', { targetId: targetInfo.targetId });
-    if (!settings.isOwnPage(targetInfo.url)) settings.onForeignAddress(targetInfo.url, true);
   });
 
   void page.closed.then((failure) => {
@@ -69,7 +60,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     events.emit('closed', failure);
   });
   // The author may close the window while it opens; `closed` tells what kept the browser away.
-  showPage(page, link, settings).catch(() => undefined);
+  loadPage(page, link, settings).catch(() => undefined);
 
   const hearOf = (event: 'loaded' | 'document' | 'closed') => (listener: (failure: Error | null) => void) => {
     events.on(event, listener);
@@ -112,64 +103,4 @@ async function answerPage(
     const sentence = failure instanceof Error ? failure.message : String(failure);
     throw new Error(`Error invoking remote method '${request.channel}': Error: ${sentence}`);
   }
-}
-
-const colourOf = (hex: string) => {
-  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
-  return { r, g, b, a: 1 };
-};
-
-/** The browser goes to the empty window's document by itself, and would take it for the newer one of two. */
-function emptyWindowStands(page: BrowserPage): Promise<void> {
-  const isEmpty = ({ url }: { url: string }): boolean => url.startsWith('data:');
-  return new Promise((resolve, reject) => {
-    page.on('Page.frameNavigated', ({ frame }: { frame: { url: string } }) => {
-      if (isEmpty(frame)) resolve();
-    });
-    page.command('Page.getFrameTree').then(({ frameTree }) => {
-      if (isEmpty(frameTree.frame)) resolve();
-    }, reject);
-  });
-}
-
-async function showPage(page: BrowserPage, link: PageLink, settings: WindowSettings): Promise<void> {
-  // None waits for the one before: the browser takes them in this order.
-  await Promise.all([
-    page.command('Page.enable'),
-    page.command('Runtime.enable'),
-    page.command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
-    page.command('Target.setDiscoverTargets', { discover: true }),
-    // No white flash between two documents.
-    page.command('Emulation.setDefaultBackgroundColorOverride', { color: colourOf(settings.backgroundColor) }),
-    page.command('Browser.setDownloadBehavior', { behavior: 'deny' }),
-    page.command('Browser.grantPermissions', {
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'],
-    }),
-    link.install(),
-    emptyWindowStands(page),
-  ]);
-  await page.command('Page.navigate', { url: settings.page });
-  await page.command('Page.resetNavigationHistory');
-}
-
-/** A page that stops again this soon after it was opened again has no prospect. */
-const HOPELESS_MS = 60_000;
-const CRASH_NOTICE: MessageQuestion = {
-  title: 'The page stopped working and was opened again.',
-  message: 'Everything you had saved is safe. Typing that was not saved is lost.',
-  buttons: ['OK'],
-  kind: 'warning',
-};
-
-function reopenAfterCrash(page: BrowserPage, address: string, onReopen: () => void): void {
-  let lastCrash = Number.NEGATIVE_INFINITY;
-  page.on('Inspector.targetCrashed', () => {
-    if (Date.now() - lastCrash < HOPELESS_MS) {
-      const why = 'The page stopped working twice within a minute, so its window was closed.';
-      return void page.close(new Error(`${why} Everything you had saved is safe: start again.`));
-    }
-    lastCrash = Date.now();
-    onReopen();
-    page.attempt('Page.navigate', { url: address });
-  });
 }

@@ -36,3 +36,20 @@ export async function bringForward(page: BrowserPage): Promise<void> {
   }
   await page.command('Page.bringToFront');
 }
+
+interface Target {
+  targetId: string;
+  type: string;
+  url: string;
+  attached: boolean;
+}
+
+/** Closes windows that open although they are held back, as through the browser's own menu. */
+export function closeNewWindows(page: BrowserPage, { isOwnPage, onForeignAddress }: WindowSettings): void {
+  page.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => {
+    const { targetId, type, url, attached } = targetInfo;
+    if (type !== 'page' || attached || url.startsWith('devtools:')) return;
+    page.attempt('Target.closeTarget', { targetId });
+    if (url !== '' && url !== 'about:blank' && !isOwnPage(url)) onForeignAddress(url, true);
+  });
+}

@@ -14,7 +14,6 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds
         const isFolder = wanted === 'folder';
         let view = start;
 
-        const places = make('nav', { ariaLabel: 'Places' });
         const way = make('div', { className: 'way' });
         const list = make('select', { size: 2, multiple: wanted === 'files', ariaLabel: 'Files and folders' });
         const about = make('output');
@@ -43,7 +42,6 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds
         }
 
         function draw(): void {
-          places.replaceChildren(...view.places.map((place) => pathButton(place.name, place.path)));
           way.replaceChildren(...view.way.map((folder) => pathButton(folder.name, folder.path)));
           const entries = view.entries.filter((entry) => entry.isFolder || (!isFolder && shows(entry.name)));
           list.replaceChildren(
@@ -126,7 +124,7 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds
         cancel.addEventListener('click', () => answer([]));
         const word = wanted === 'save' ? 'Save' : isFolder ? 'Choose' : 'Open';
         form.append(
-          places,
+          make('nav', { ariaLabel: 'Places' }, ...question.places.map(({ name, path }) => pathButton(name, path))),
           way,
           list,
           about,

@@ -22,15 +22,20 @@ export function windowKeeper(askMain: AskMain): Deeds {
     true,
   );
 
-  // New tabs, bookmarks, history, printing, "Save page as" … : a browser's keys that mean nothing in this window. They
-  // are held back last, when the page has had its chance to take them.
+  // New tabs, bookmarks, history, printing, "Save page as" …: a browser's keys that mean nothing in this window.
   const BROWSER_KEYS =
     /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|(command )?(shift )?f5|(shift )?f3|f7)$/;
-  addEventListener('keydown', (event) => {
+  function holdBrowserKey(event: KeyboardEvent): void {
     const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
     const chord = `${command ? 'command ' : ''}${event.shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`;
     if (BROWSER_KEYS.test(chord)) event.preventDefault();
-  });
+  }
+  // The listener added last is heard last, when the page has had its chance to take the key.
+  const hearLast = (): void => {
+    removeEventListener('keydown', holdBrowserKey);
+    addEventListener('keydown', holdBrowserKey);
+  };
+  addEventListener('keydown', hearLast, true);
 
   // Only the page's own steps can be cancelled; those of the main process pass.
   navigation.addEventListener('navigate', (event) => {

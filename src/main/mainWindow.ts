@@ -58,6 +58,17 @@ export const mainWindowPreferences = (bridge: string): Pick<WindowSettings, 'bri
   sandbox: true,
 });
 
+/** The window's own dialogs are slips on the same desk as the page's. */
+const DIALOG_COLOURS = {
+  paper: 'rgb(var(--kiln-surface-raised))',
+  ink: 'rgb(var(--kiln-text-strong))',
+  faint: 'rgb(var(--kiln-muted))',
+  line: 'rgb(var(--kiln-edge))',
+  field: 'rgb(var(--kiln-bg))',
+  focus: 'rgb(var(--kiln-accent))',
+  warning: 'rgb(var(--kiln-warning-text))',
+};
+
 let mainWindow: DesktopWindow | null = null;
 
 /** The window most recently made. Whoever sends to it asks first whether it is still open. */
@@ -73,6 +84,7 @@ export function createWindow(): DesktopWindow {
     minWidth: 1200,
     minHeight: 800,
     backgroundColor: '#0f1117',
+    dialogColours: DIALOG_COLOURS,
     page: servedPage() ?? pageDocument,
     userDataFolder: getInstallation().userDataFolder,
     browser: process.env.KELMO_BROWSER,

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -26,6 +26,7 @@ let questionBeforeLeaving: MessageQuestion | null = null;
 
 const answers: Record<string, (...args: unknown[]) => unknown> = {
   describe: (...args) => args.map((value) => (value === undefined ? 'absent' : JSON.stringify(value))),
+  lengthy: () => 'a'.repeat(1_000_000),
   absent: () => undefined,
   null: () => null,
   fail: () => {
@@ -116,6 +117,13 @@ test('a very long answer arrives whole, between what was told before and after i
   expect(order).toEqual(['before', LONG / 2, 'é', 'after']);
 });
 
+test('a long answer arrives also when the disk takes nothing more', async () => {
+  const inTheWay = join(folder, 'data', 'window', 'letter');
+  mkdirSync(inTheWay);
+  expect(await page.evaluate(() => asker.ask('lengthy').then((answer) => (answer as string).length))).toBe(1_000_000);
+  rmdirSync(inTheWay);
+});
+
 test('the window stays on its page and loads nothing from elsewhere', async () => {
   const loaded = await page.evaluate(async () => {
     const isRefused = (asked: string) =>
@@ -166,6 +174,7 @@ test('a dialog lies above a modal of the page, which hears nothing of it', async
 
 test('files are chosen by name, and one that exists is replaced only when the author agrees', async () => {
   writeFileSync(join(folder, 'map.png'), '');
+  writeFileSync(join(folder, 'Vol. 2.png'), '');
   const opened = window.chooseFiles({ title: 'Add pictures', filters: [{ name: 'Pictures', extensions: ['png'] }] });
   await dialogs.title();
   await page.keyboard.type(join(folder, 'map.png'));
@@ -174,13 +183,13 @@ test('files are chosen by name, and one that exists is replaced only when the au
 
   const saved = window.chooseSaveFile({
     title: 'Save the map',
-    proposedName: 'map',
+    proposedName: 'Vol. 2',
     filter: { name: 'Pictures', extensions: ['png'] },
   });
   await dialogs.title();
   await page.keyboard.press('Enter');
   await dialogs.press('Replace');
-  expect(await saved).toBe(join(folder, 'map.png'));
+  expect(await saved).toBe(join(folder, 'Vol. 2.png'));
 
   const given = window.chooseFolder({});
   await dialogs.title();
@@ -194,9 +203,11 @@ test('the author is asked before a reload or a close, and may stay', async () =>
   const forget = window.onLoaded(() => documents.push('loaded'));
   await page.keyboard.press('Control+r');
   await dialogs.press('Keep');
+  await dialogs.closed();
   // The window's own button, the system's keys and the browser's menu end in this.
   await page.close({ runBeforeUnload: true });
   await dialogs.press('Keep');
+  await dialogs.closed();
   expect(documents).toEqual([]);
 
   await page.keyboard.press('Control+r');

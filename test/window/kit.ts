@@ -1,9 +1,10 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type CDPSession, chromium, type Page } from 'playwright-core';
+import { afterAll } from 'vitest';
 
 /** What a test adds to a window's settings to drive it unseen. */
 export const DRIVEN = { isHidden: true, browserOptions: ['--remote-debugging-port=0'] };
@@ -43,6 +44,13 @@ export interface Application {
   close(): Promise<void>;
 }
 
+const running = new Set<ChildProcess>();
+function endAll(): void {
+  for (const child of running) child.kill('SIGKILL');
+}
+// A test that fails leaves its application behind. The benchmarks use this file too, and there is no test around them.
+if (process.env.VITEST) afterAll(endAll);
+
 export interface StartOptions {
   userDataFolder?: string;
   environment?: Record<string, string | undefined>;
@@ -56,6 +64,7 @@ export function startProgram({ userDataFolder = newFolder(), environment = {} }:
   const child = spawn(process.execPath, [program, `--user-data-dir=${userDataFolder}`], {
     env: { ...process.env, KELMO_HIDDEN_WINDOW: '1', ...environment },
   });
+  running.add(child);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.on('data', (text) => {
@@ -63,6 +72,7 @@ export function startProgram({ userDataFolder = newFolder(), environment = {} }:
     });
   }
   const ended = new Promise<number | null>((resolve) => child.on('close', resolve));
+  void ended.then(() => running.delete(child));
   return { userDataFolder, output: () => output, ended, pid: child.pid as number };
 }
 
@@ -87,13 +97,21 @@ export async function startApplication(options: StartOptions = {}): Promise<Appl
 export const newFolder = (): string => mkdtempSync(join(tmpdir(), 'taleweft-window-'));
 
 interface Node {
-  role?: { value: string };
-  name?: { value: string };
-  ignored: boolean;
-  backendDOMNodeId: number;
+  nodeName: string;
+  nodeValue: string;
+  backendNodeId: number;
+  children?: Node[];
+  shadowRoots?: Node[];
+  shadowRootType?: string;
 }
 
-/** The window's own dialogs lie where no script of the page reaches them; a test sees what a screen reader would. */
+const below = (node: Node): Node[] => [node, ...(node.children ?? []).flatMap(below)];
+const textOf = (node: Node): string =>
+  below(node)
+    .map((inner) => inner.nodeValue)
+    .join('');
+
+/** The window's own dialogs. They lie where no script of the page reaches them, so the browser is asked. */
 export class Dialogs {
   private constructor(
     private readonly page: Page,
@@ -104,22 +122,31 @@ export class Dialogs {
     return new Dialogs(page, await page.context().newCDPSession(page));
   }
 
-  private async find(role: string, name?: string): Promise<Node | undefined> {
-    const { nodes } = (await this.session.send('Accessibility.getFullAXTree')) as unknown as { nodes: Node[] };
-    return nodes.findLast(
-      (node) => !node.ignored && node.role?.value === role && (name === undefined || node.name?.value === name),
-    );
+  /** The elements of the dialog that lies on top, if there is one. */
+  private async top(nodeName: string): Promise<Node[]> {
+    const { root } = await this.session.send('DOM.getDocument', { depth: -1, pierce: true });
+    const page = (root as Node).children?.find((node) => node.nodeName === 'HTML');
+    const drawn = page?.children?.flatMap((node) => node.shadowRoots ?? []) ?? [];
+    const top = drawn.findLast((shadow) => shadow.shadowRootType === 'closed');
+    return top ? below(top).filter((node) => node.nodeName === nodeName) : [];
   }
 
-  /** Waits for a dialog; the last one opened lies on top. */
+  /** Waits for a dialog. */
   async title(): Promise<string> {
-    return (await until(() => this.find('dialog'))).name?.value ?? '';
+    return textOf(await until(async () => (await this.top('H1'))[0]));
   }
 
   async press(button: string): Promise<void> {
-    const { backendDOMNodeId: backendNodeId } = await until(() => this.find('button', button));
+    const { backendNodeId } = await until(async () =>
+      (await this.top('BUTTON')).find((node) => textOf(node) === button),
+    );
     const { model } = await this.session.send('DOM.getBoxModel', { backendNodeId });
     const [left = 0, top = 0, , , right = 0, bottom = 0] = model.border;
     await this.page.mouse.click((left + right) / 2, (top + bottom) / 2);
+  }
+
+  /** Waits until none is open. */
+  async closed(): Promise<void> {
+    await until(async () => (await this.top('H1')).length === 0);
   }
 }

@@ -1,0 +1,48 @@
+import type { BrowserPage } from './browserPage';
+import type { PageLink } from './pageLink';
+import type { WindowSettings } from './types';
+
+const colourOf = (hex: string) => {
+  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+  return { r, g, b, a: 1 };
+};
+
+const isEmptyWindow = (address: string): boolean => address.startsWith('data:');
+
+const arrivesAt = (page: BrowserPage, isThere: (address: string) => boolean): Promise<void> =>
+  new Promise((resolve) => {
+    page.on('Page.frameNavigated', ({ frame }: { frame: { url: string } }) => {
+      if (isThere(frame.url)) resolve();
+    });
+  });
+
+/** The browser goes to the empty window's document by itself, and would take it for the newer one of two. */
+async function emptyWindowStands(page: BrowserPage): Promise<void> {
+  const arrives = arrivesAt(page, isEmptyWindow);
+  const { frameTree } = await page.command('Page.getFrameTree');
+  if (!isEmptyWindow(frameTree.frame.url)) await arrives;
+}
+
+/** Shuts the window in and brings it from its empty colour to the page. */
+export async function loadPage(page: BrowserPage, link: PageLink, settings: WindowSettings): Promise<void> {
+  // None waits for the one before: the browser takes them in this order.
+  await Promise.all([
+    page.command('Page.enable'),
+    page.command('Runtime.enable'),
+    page.command('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+    page.command('Target.setDiscoverTargets', { discover: true }),
+    // No white flash between two documents.
+    page.command('Emulation.setDefaultBackgroundColorOverride', { color: colourOf(settings.backgroundColor) }),
+    page.command('Browser.setDownloadBehavior', { behavior: 'deny' }),
+    page.command('Browser.grantPermissions', {
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'],
+    }),
+    link.install(),
+    emptyWindowStands(page),
+  ]);
+  const arrives = arrivesAt(page, (address) => !isEmptyWindow(address));
+  await page.command('Page.navigate', { url: settings.page });
+  await arrives;
+  // "Back" must not lead to the empty window.
+  await page.command('Page.resetNavigationHistory');
+}
