@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type DesktopWindow, isPackaged, openAddress, openWindow, type WindowSettings } from '../../desktop';
+import { PAGE_GROUND } from '../shared/appearance';
 import { answer } from './ipc-handlers/frame';
 import { answerMediaRequest, MEDIA_SCHEME } from './mediaScheme';
+import { resolveTheme } from './services/appearance';
 import { getInstallation } from './services/installation';
 import { createLogger } from './services/logger';
 import { guardUnsavedTyping } from './services/unsavedTyping';
@@ -83,7 +85,7 @@ export function createWindow(): DesktopWindow {
     height: 1000,
     minWidth: 1200,
     minHeight: 800,
-    backgroundColor: '#0f1117',
+    backgroundColor: PAGE_GROUND[resolveTheme()],
     dialogColours: DIALOG_COLOURS,
     page: servedPage() ?? pageDocument,
     userDataFolder: getInstallation().userDataFolder,

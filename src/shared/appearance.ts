@@ -10,6 +10,9 @@ export const THEMES = ['dark', 'light'] as const;
 export type Theme = (typeof THEMES)[number];
 export const DEFAULT_THEME: Theme = 'dark';
 
+/** The colour of the page before it has drawn anything: the style sheet's own "bg". */
+export const PAGE_GROUND: Record<Theme, `#${string}`> = { dark: '#192420', light: '#f3f6f2' };
+
 /** What moves a map's playback on: one scene after the other, or the story's own clock. */
 export const SWEEP_AXES = ['scene-order', 'story-time'] as const;
 export type SweepAxis = (typeof SWEEP_AXES)[number];

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { PAGE_GROUND } from '../../src/shared/appearance';
 
 const renderer = join(import.meta.dirname, '../../src/renderer');
 const sheet = readFileSync(join(renderer, 'tokens.css'), 'utf8');
@@ -50,6 +51,11 @@ test.each(['dark', 'light'] as const)('everything can be read in the %s theme', 
 
 test('both themes give every colour', () => {
   expect(Object.keys(themes.light)).toEqual(Object.keys(themes.dark));
+});
+
+test.each(['dark', 'light'] as const)('the %s window opens in the colour that the page then has', (theme) => {
+  const hex = themes[theme].bg?.map((channel) => channel.toString(16).padStart(2, '0')).join('');
+  expect(PAGE_GROUND[theme]).toBe(`#${hex}`);
 });
 
 test('sizes are in rem, so that the text scale moves them all', () => {
