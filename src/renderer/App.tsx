@@ -8,6 +8,7 @@ import { Sidebar } from './components/layout/Sidebar';
 import { StatusBar } from './components/layout/StatusBar';
 import { SeriesDialogs } from './components/SeriesDialogs';
 import { NoticeDialog } from './components/shared/NoticeDialog';
+import { useKeptFocus } from './hooks/useKeptFocus';
 import { ArrangementsPage } from './pages/ArrangementsPage';
 import { ChapterPage } from './pages/ChapterPage';
 import { Dashboard } from './pages/Dashboard';
@@ -29,11 +30,12 @@ export const App = () => <RouterProvider router={router} />;
 function AppContent() {
   const openSeriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
   const savedElsewhere = useSavedElsewhere();
+  const frame = useKeptFocus();
   useSeriesSwitches();
   useReadyNavigation();
 
   return (
-    <div className="flex h-dvh">
+    <div ref={frame} className="flex h-dvh">
       <Sidebar />
       <div className="flex min-w-0 grow flex-col">
         <Header />

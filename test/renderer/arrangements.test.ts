@@ -13,6 +13,10 @@ async function openArrangements(chapters: string[], more: Parameters<typeof desk
   await page.getByRole('main').getByRole('listitem').first().waitFor();
   await tell('ready:navigate', '/arrangements');
   await page.getByRole('heading', { name: 'Default' }).waitFor();
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: `E01 ${chapters[0]}` })
+    .waitFor();
   const rows = page.getByRole('tabpanel').getByRole('listitem');
   const titlesInBook = () => listSectionsForBook(bookId).map(({ title }) => title);
   return {

@@ -99,3 +99,22 @@ test('a variant is spawned with a reason, takes its place in the book, and outli
   expect(listSectionLineage(bookId)).toMatchObject([{ title: 'Ford' }, { branchReason: 'a colder opening', depth: 0 }]);
   await page.close();
 });
+
+test('without a mouse the author goes on where she was, also when the button she pressed is gone', async () => {
+  const { page } = await openChapter({ Harbour: 'Fog.', Ford: '' });
+  const main = page.getByRole('main');
+  const button = (name: string) => main.getByRole('button', { name, exact: true });
+  const hasFocus = (element: ReturnType<typeof button>) =>
+    expect.poll(() => element.evaluate((one) => one === document.activeElement)).toBe(true);
+
+  await page.getByRole('navigation').getByRole('button', { name: /Ford/ }).press('Enter');
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  await hasFocus(main);
+  await button('Edit').press('Enter');
+  await page.keyboard.type('Rain.');
+  await button('Save').press('Enter');
+  await hasFocus(button('Edit'));
+  await button('Move this chapter earlier').press('Enter');
+  await hasFocus(button('Move this chapter later'));
+  await page.close();
+});

@@ -18,8 +18,17 @@ async function openDashboard(chapters: Record<string, string>, more: Answers = {
   return { bookId, page, main, press, dialog: page.getByRole('dialog') };
 }
 
-test('when the last story could not be opened, another one can', async () => {
-  const { page } = await openPage(standIn({ ...emptyShelf(), series: [seriesNamed('The Salt Road')] }));
+test('a story that does not open says why, and another one can be opened', async () => {
+  const salt = seriesNamed('The Salt Road');
+  const shelf = { ...emptyShelf(), series: [salt, seriesNamed('Nine Winters')] };
+  const { page } = await openPage(standIn(shelf));
+  await page.getByRole('button', { name: 'No Series' }).click();
+  shelf.series = [salt];
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  const notice = page.getByRole('dialog', { name: 'This story did not open' });
+  await notice.getByText('Series not found: nine-winters', { exact: true }).waitFor();
+  await page.keyboard.press('Enter');
+
   await page.getByRole('button', { name: 'No Series' }).click();
   await page.getByRole('button', { name: 'The Salt Road', exact: true }).click();
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
@@ -54,7 +63,7 @@ test('a new book takes the place of the other on the desk, and the next chapter'
   await press('+ Chapter');
   await page.keyboard.type('First Frost');
   await page.keyboard.press('Enter');
-  await main.getByRole('button', { name: 'First Frost' }).waitFor();
+  await main.getByRole('button', { name: /^First Frost/ }).waitFor();
   expect(await dialog.count()).toBe(0);
   expect([bookId, second?.id].map((id) => listChapters(id as string).map(({ title }) => title))).toEqual([
     ['Harbour'],

@@ -51,14 +51,14 @@ test('an author writes, arranges and exports a book, and finds every saved word 
     await first.press('+ Chapter');
     await first.page.keyboard.type(title);
     await first.page.keyboard.press('Enter');
-    await first.press(new RegExp(title));
+    await first.press(new RegExp(`^${title}`));
     await first.write(text);
     await first.press('Save');
     await first.see(`Chapter ${index + 1}: ${title}`);
     await first.page.getByRole('button', { name: 'Dashboard' }).click();
   }
 
-  await first.press(/Ford/);
+  await first.press(/^Ford/);
   await first.press('Spawn a variant');
   await first.page.keyboard.type('told by Varrick');
   await first.press('Create the variant');
@@ -88,7 +88,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   );
 
   await second.page.getByRole('button', { name: 'Dashboard' }).click();
-  await second.press(/Sea/);
+  await second.press(/^Chapter 3: Sea/);
   await second.write(' The tide is late.');
   await second.page.close({ runBeforeUnload: true });
   expect(await dialogs.title()).toContain('Discard what you typed?');
@@ -100,7 +100,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
 
   const third = await sitDown();
   await third.chooseBook('The Ferry');
-  await third.press(/Sea/);
+  await third.press(/^Chapter 3: Sea/);
   await third.main.getByText('No land in sight. The tide is late.').waitFor();
   await third.close();
 });

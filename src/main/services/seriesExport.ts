@@ -5,7 +5,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { safeName } from '../../shared/safeName';
 import type { SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
-import { type ReadableTables, readTables } from '../db/queries/readableTables';
+import { type DocumentText, type ReadableTables, readTables } from '../db/queries/readableTables';
 import { liesInside } from '../files/liesInside';
 import { writeWhole } from '../files/writeWhole';
 
@@ -60,10 +60,32 @@ export async function exportSeries(series: SeriesRecord, destDir: string): Promi
   }
 }
 
+/** What the author wrote here is in no document: her chapters in reading order, with what each of them is for. */
+function writtenChapters(tables: ReadableTables): DocumentText[] {
+  if (!tables.has('chapters')) return [];
+  const books = new Map([...tables.rowsOf('books')].map(({ id, number }) => [id, Number(number)]));
+  // The number 0 stands for a variant outside the book: those come last.
+  const placeOf = ({ number }: Record<string, unknown>): number => Number(number) || Number.MAX_SAFE_INTEGER;
+  return [...tables.rowsOf('chapters')]
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .sort((one, other) => (books.get(one.book_id) ?? 0) - (books.get(other.book_id) ?? 0))
+    .map(({ id, title, synopsis, body_text: text }) => ({
+      id: String(id),
+      title: String(title),
+      content: [isEmpty(synopsis) ? '' : `For: ${synopsis}`, text].filter((part) => !isEmpty(part)).join('\n\n'),
+    }))
+    .filter(({ content }) => content !== '');
+}
+
+function* sourcesOf(tables: ReadableTables): Iterable<DocumentText> {
+  yield* tables.documents();
+  yield* writtenChapters(tables);
+}
+
 async function writeSources(tables: ReadableTables, folder: string): Promise<number> {
   mkdirSync(folder, { recursive: true });
   let count = 0;
-  for (const { id, title, content } of tables.documents()) {
+  for (const { id, title, content } of sourcesOf(tables)) {
     count += 1;
     const name = `${String(count).padStart(2, '0')}-${safeName(title, id)}.md`;
     writeWhole(join(folder, name), `# ${title?.trim() || id}\n\n${content ?? ''}\n`);

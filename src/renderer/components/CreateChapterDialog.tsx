@@ -67,7 +67,17 @@ export function CreateChapterDialog({
         </>
       }
     >
-      <Field focusFirst label="Title" placeholder="Chapter title" value={title} onChange={setTitle} onEnter={create} />
+      <Field
+        focusFirst
+        label="Title"
+        placeholder="Chapter title"
+        value={title}
+        onChange={(typed) => {
+          setTitle(typed);
+          creating.setFailure(null);
+        }}
+        onEnter={create}
+      />
       <Field
         label="Synopsis (optional)"
         placeholder="Brief synopsis..."

@@ -80,7 +80,10 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
         label="Display name"
         placeholder="e.g. My Series"
         value={name}
-        onChange={setName}
+        onChange={(typed) => {
+          setName(typed);
+          saving.setFailure(null);
+        }}
         onEnter={submit}
         note="What this app calls your series in the picker."
       />

@@ -72,7 +72,11 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
             Export first
           </Button>
         </div>
-        {exported && <p className="text-sm break-words text-success-text">{exportedSentence(exported)}</p>}
+        {exported && (
+          <p role="status" className="text-sm break-words text-success-text">
+            {exportedSentence(exported)}
+          </p>
+        )}
       </div>
       <Field
         focusFirst

@@ -1,9 +1,11 @@
 import { Popover } from 'radix-ui';
 import { useRef, useState } from 'react';
+import { useAction } from '../hooks/useAction';
 import { useSeriesDialogs } from '../stores/seriesDialogs';
 import { useSeriesStore } from '../stores/seriesStore';
 import { Button } from './shared/Button';
 import { GlyphButton } from './shared/GlyphButton';
+import { NoticeDialog } from './shared/NoticeDialog';
 import { Row, RowList } from './shared/RowList';
 
 /** Switches the open series, and leads to making and deleting one. */
@@ -19,14 +21,21 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
     setOpen(false);
   }
 
+  const switching = useAction(switchSeries);
   function openSeries(id: string): void {
-    // A switch that fails leaves the open series as it was.
-    if (id !== activeSeries?.id) switchSeries(id).catch(() => undefined);
+    if (id !== activeSeries?.id) void switching.run(id);
   }
 
   const name = activeSeries?.name ?? 'No Series';
   return (
     <Popover.Root open={open} onOpenChange={setOpen}>
+      <NoticeDialog
+        open={switching.failure !== null}
+        onClose={() => switching.setFailure(null)}
+        title="This story did not open"
+        message={switching.failure ?? ''}
+        tone="problem"
+      />
       <Popover.Trigger asChild>
         <Button title={name} busy={loading && 'Opening…'} className="max-w-[16rem]">
           <span className="truncate font-serif text-base">{name}</span>

@@ -14,8 +14,16 @@ test('the copy of a series reads well, and is whole or fails', () =>
     new Database(dbPath)
       .exec(`
         CREATE TABLE documents (id TEXT, title TEXT, content TEXT);
+        CREATE TABLE books (id TEXT, number INTEGER);
+        CREATE TABLE chapters (id TEXT, book_id TEXT, number INTEGER, title TEXT, synopsis TEXT, body_text TEXT);
         CREATE TABLE prop_profiles (name TEXT, owner TEXT, notes TEXT, weight REAL);
         INSERT INTO documents VALUES ('d1', 'René: “Où?”', 'Là.'), ('d2', ' ', NULL);
+        INSERT INTO books VALUES ('b2', 2), ('b1', 1);
+        INSERT INTO chapters VALUES
+          ('c1', 'b2', 1, 'Glass', '', 'The second book.'),
+          ('c2', 'b1', 0, 'Fog — he stays', '', 'A variant.'),
+          ('c3', 'b1', 2, 'Fog', 'Mara leaves.', 'She left.'),
+          ('c4', 'b1', 1, 'Read from a document', '', '');
         INSERT INTO prop_profiles VALUES
           ('Lamp', ' ', 'made of brass,' || char(13, 10) || 'dented', 0),
           (NULL, 'Mara', NULL, 2.5)`)
@@ -32,8 +40,17 @@ test('the copy of a series reads well, and is whole or fails', () =>
     };
 
     const { destPath, ...summary } = await exportSeries(series, join(folder, 'copies'));
-    expect(summary).toEqual({ documentCount: 2, bibleFiles: ['props.md'], imageCount: 1 });
-    expect(readdirSync(join(destPath, 'source'))).toEqual(['01-René-Où.md', '02-d2.md']);
+    expect(summary).toEqual({ documentCount: 5, bibleFiles: ['props.md'], imageCount: 1 });
+    expect(readdirSync(join(destPath, 'source'))).toEqual([
+      '01-René-Où.md',
+      '02-d2.md',
+      '03-Fog.md',
+      '04-Fog-he-stays.md',
+      '05-Glass.md',
+    ]);
+    expect(readFileSync(join(destPath, 'source', '03-Fog.md'), 'utf8')).toBe(
+      '# Fog\n\nFor: Mara leaves.\n\nShe left.\n',
+    );
     expect(readFileSync(join(destPath, 'source', '01-René-Où.md'), 'utf8')).toBe('# René: “Où?”\n\nLà.\n');
     expect(readFileSync(join(destPath, 'bible', 'props.md'), 'utf8')).toBe(
       [

@@ -83,7 +83,11 @@ export function ManuscriptTab({
         </Button>
       </div>
       <Failure sentence={exporting.failure ?? failure} />
-      {exported !== '' && <p className="text-sm break-words text-success-text">{exported}</p>}
+      {exported !== '' && (
+        <p role="status" className="text-sm break-words text-success-text">
+          {exported}
+        </p>
+      )}
       {preview && (
         <>
           <Report report={preview.report} />

@@ -1,5 +1,6 @@
 import type { Arrangement } from '../../../shared/types/arrangement';
 import type { RosterEntry } from '../../../shared/types/section';
+import { useProductionStore } from '../../stores/productionStore';
 
 /** The orders of a book, and all its sections with their places in the chosen one. */
 export interface ArrangedBook {
@@ -17,9 +18,18 @@ export interface Slot {
   isOutOfBook: boolean;
 }
 
-/** Reads the arrangement asked for, or the working one. A book that has none gets its first. */
+/** A book that has no arrangement gets its first, in which its chapters find their places: the rail has to hear of it. */
+async function arrangementsOf(bookId: string): Promise<Arrangement[]> {
+  const known = await taleweft.arrangement.list(bookId);
+  if (known.length > 0) return known;
+  const first = await taleweft.arrangement.ensureDefault(bookId);
+  useProductionStore.getState().bumpSections();
+  return first;
+}
+
+/** Reads the arrangement asked for, or the working one. */
 export async function readArrangedBook(bookId: string, chosenId: string | null): Promise<ArrangedBook> {
-  const arrangements = await taleweft.arrangement.ensureDefault(bookId);
+  const arrangements = await arrangementsOf(bookId);
   const chosen = arrangements.find(({ id }) => id === chosenId) ?? arrangements[0];
   if (!chosen) throw new Error('This book has no arrangement.');
   return { arrangements, chosen, roster: await taleweft.roster.list(bookId, chosen.id) };

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { useNavigate } from 'react-router';
 import { divergenceDetail, divergenceLabel, divergenceState } from '../../../shared/sectionDivergence';
 import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
@@ -66,10 +67,16 @@ export function LineagePanel({
 function LineageButton({ row, isShown }: { row: LineageRow; isShown: boolean }) {
   const { id, title, number, inBook, depth, branchReason, divergence } = row;
   const navigate = useNavigate();
+  const button = useRef<HTMLButtonElement>(null);
+  // She may have chosen it elsewhere, or just made it.
+  useEffect(() => {
+    if (isShown) button.current?.scrollIntoView({ block: 'nearest' });
+  }, [isShown]);
   const source =
     branchReason === '' ? divergenceLabel(divergence) : `“${branchReason}” · ${divergenceDetail(divergence)}`;
   return (
     <RailRow
+      ref={button}
       current={isShown}
       title={divergenceLabel(divergence)}
       style={{ paddingLeft: `${depth}rem` }}

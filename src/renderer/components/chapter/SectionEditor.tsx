@@ -84,12 +84,14 @@ export function SectionEditor({
           onChange={(event) => setTitle(event.target.value)}
           className="min-w-0 grow basis-[8rem] rounded-sm border border-edge bg-bg px-3 py-1.5 font-serif text-2xl font-semibold text-text-strong placeholder:text-muted"
         />
-        <Button disabled={saving.busy} onClick={() => leaveBy(close)}>
-          Cancel
-        </Button>
-        <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={() => save(close)}>
-          Save
-        </Button>
+        <div className="ml-auto flex gap-3">
+          <Button disabled={saving.busy} onClick={() => leaveBy(close)}>
+            Cancel
+          </Button>
+          <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={() => save(close)}>
+            Save
+          </Button>
+        </div>
       </header>
       <Field
         label={`What this ${noun} is for`}

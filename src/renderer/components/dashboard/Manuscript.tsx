@@ -132,6 +132,7 @@ function RosterRow({
         glyph="×"
         tone="quietDanger"
         title="Delete chapter"
+        aria-label={`Delete “${title}”`}
         onClick={onDelete}
         className="absolute top-0.5 left-full opacity-0 group-hover:opacity-100 focus-visible:opacity-100 [@media(hover:none)]:opacity-100"
       />

@@ -80,7 +80,7 @@ function ChapterRow({ entry }: { entry: RosterEntry }) {
       className={inArrangement ? '' : 'text-muted'}
     >
       <Place>{position === null ? '—' : `E${twoDigits(position)}`}</Place>
-      <span className="min-w-0">
+      <span className="min-w-0 break-words">
         <span className="block truncate font-serif">{title}</span>
         {!inArrangement && <span className="block text-xs">{NOT_IN_ARRANGEMENT_LABEL}</span>}
         {isVariant && branchReason !== '' && <span className="block text-xs">{`variant — ${branchReason}`}</span>}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import {
   entriesInGroup,
@@ -42,6 +42,13 @@ export function Sidebar() {
   const counts = useNavCounts();
   useReadingOrder();
 
+  const rail = useRef<HTMLElement>(null);
+  // Whoever opens a page from here goes on in it, without a walk past all the entries below.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new path says that a page was opened
+  useEffect(() => {
+    if (rail.current?.contains(document.activeElement)) document.querySelector('main')?.focus();
+  }, [pathname]);
+
   function keepWidth(rem: number): void {
     const width = applyPanelWidth('nav', rem);
     // The width stays in force for this window even when it can't be stored.
@@ -58,7 +65,11 @@ export function Sidebar() {
 
   const storyName = activeSeries?.name ?? 'A living story bible';
   return (
-    <aside style={panelWidthStyle('nav')} className="relative flex shrink-0 flex-col border-r border-border bg-surface">
+    <aside
+      ref={rail}
+      style={panelWidthStyle('nav')}
+      className="relative flex shrink-0 flex-col border-r border-border bg-surface"
+    >
       <header className="border-b border-border px-4 pt-4 pb-3">
         <div className="flex items-center justify-between">
           <button
