@@ -90,8 +90,8 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
   let lastFolder = '';
   let last: Promise<unknown> = Promise.resolve();
 
-  const agrees = async (message: string, detail: string, yes: string): Promise<boolean> =>
-    (await ask({ title: message, message, detail, buttons: ['Cancel', yes], kind: 'warning' })) === 1;
+  const agrees = async (message: string, detail: string, yes: string, more: Partial<MessageQuestion> = {}) =>
+    (await ask({ title: message, message, detail, buttons: ['Cancel', yes], kind: 'warning', ...more })) === 1;
 
   async function chooseToSave(path: string): Promise<Step> {
     const endings = question.filters.flatMap((filter) => filter.extensions);
@@ -108,7 +108,10 @@ export function fileDialogs(link: PageLink, ask: (question: MessageQuestion) => 
   async function chooseNew(path: string): Promise<Step> {
     const name = basename(path);
     if (!question.mayCreate) return { why: `There is no “${name}” here.` };
-    if (!(await agrees(`Make the folder “${name}”?`, `It will lie in “${dirname(path)}”.`, 'Make folder'))) return {};
+    const where = `It will lie in “${dirname(path)}”.`;
+    // Nothing is lost by it, so the Enter that gave the name may go on.
+    const harmless = { kind: 'question', defaultButton: 1 } as const;
+    if (!(await agrees(`Make the folder “${name}”?`, where, 'Make folder', harmless))) return {};
     try {
       await mkdir(path, { recursive: true });
       return { chosen: [path] };

@@ -26,7 +26,7 @@ button:hover { border-color: var(--faint); }
 button.main { border-color: var(--ink); background: var(--ink); color: var(--paper); }
 :focus-visible { outline: 2px solid var(--focus); outline-offset: 2px; }
 .question { width: min(30rem, 92vw); max-height: 88vh; overflow: auto; }
-.warning h1::before { content: "!"; display: inline-block; width: 1.25rem; margin-right: 0.5rem; border-radius: 50%;
+.warning h1::before { content: "!" / ""; display: inline-block; width: 1.25rem; margin-right: 0.5rem; border-radius: 50%;
   background: var(--warning); color: var(--paper); font-size: 0.875rem; line-height: 1.25rem; text-align: center; }
 .files { width: min(50rem, 94vw); }
 .files form { display: grid; grid-template-columns: 9.5rem 1fr; gap: 0.5rem 1rem; }
@@ -37,9 +37,9 @@ nav button, .way button { min-height: 2rem; border-color: transparent; padding: 
 .way { display: flex; flex-wrap: wrap; align-items: center; }
 .way button { padding: 0.125rem 0.375rem; color: var(--faint); }
 .way button:last-child { color: var(--ink); font-weight: 600; }
-.way button + button::before { content: "›"; margin: 0 0.5rem 0 -0.375rem; color: var(--faint); font-weight: 400; }
+.way button + button::before { content: "›" / ""; margin: 0 0.5rem 0 -0.375rem; color: var(--faint); font-weight: 400; }
 input, select { padding: 0.25rem 0.5rem; background: var(--field); }
-select[size] { height: min(22rem, 42vh); padding: 0.25rem; scrollbar-width: thin; }
+select[size] { height: min(22rem, 42vh); padding: 0.25rem; overflow-y: auto; scrollbar-width: thin; }
 select:not([size]) { grid-column: 2; justify-self: start; }
 option { padding: 0.25rem 0.5rem; border-radius: 0.125rem; }
 select[size] option:checked { background: linear-gradient(var(--ink) 0 0); color: var(--paper); }

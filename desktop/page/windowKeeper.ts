@@ -24,7 +24,7 @@ export function windowKeeper(askMain: AskMain): Deeds {
 
   // New tabs, bookmarks, history, printing, "Save page as" …: a browser's keys that mean nothing in this window.
   const BROWSER_KEYS =
-    /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|(command )?(shift )?f5|(shift )?f3|f7)$/;
+    /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|shift escape|(command )?(shift )?f5|(shift )?f3|f7)$/;
   function holdBrowserKey(event: KeyboardEvent): void {
     const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
     const chord = `${command ? 'command ' : ''}${event.shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`;
@@ -36,6 +36,13 @@ export function windowKeeper(askMain: AskMain): Deeds {
     addEventListener('keydown', holdBrowserKey);
   };
   addEventListener('keydown', hearLast, true);
+
+  // Beside a text, the browser's menu offers to save, translate or take apart the page. Within one it helps to spell.
+  const TEXT = 'textarea, input:not([type]), [type=text], [type=search], [type=password], [contenteditable]';
+  addEventListener('contextmenu', (event) => {
+    const isInText = event.target instanceof Element && event.target.closest(TEXT) !== null;
+    if (!isInText && getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
 
   // Only the page's own steps can be cancelled; those of the main process pass.
   navigation.addEventListener('navigate', (event) => {

@@ -124,6 +124,18 @@ test('a long answer arrives also when the disk takes nothing more', async () => 
   rmdirSync(inTheWay);
 });
 
+test('the menu of the browser stands beside no text, and in a field it helps to spell', async () => {
+  const shown = await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('textarea'));
+    const asked = [document.body, field].map((place) =>
+      place.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true })),
+    );
+    field.remove();
+    return asked;
+  });
+  expect(shown).toEqual([false, true]);
+});
+
 test('the window stays on its page and loads nothing from elsewhere', async () => {
   const loaded = await page.evaluate(async () => {
     const isRefused = (asked: string) =>

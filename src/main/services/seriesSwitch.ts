@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { slugify } from '../../shared/safeName';
+import { safeName, slugify } from '../../shared/safeName';
 import type { SeriesRecord } from '../../shared/types/series';
 import { closeDatabase, openDatabasePath, switchDatabase } from '../db/database';
 import { createSeries, getActiveSeries, getSeries, getSeriesBySlug, setActiveSeries } from '../db/queries/series';
@@ -64,7 +64,7 @@ export function createAndOpenSeries(
     getSeriesBySlug(slug) !== null || (existsSync(folderOf(slug)) && readdirSync(folderOf(slug)).length > 0);
 
   return inTurn(async () => {
-    const slug = slugify(name) || firstFree('series', isTaken);
+    const slug = folderNameFor(name, isTaken);
     if (isTaken(slug)) throw new Error(`A series with slug "${slug}" already exists`);
     const folder = folderOf(slug);
     const dbPath = join(folder, 'taleweft.db');
@@ -83,9 +83,19 @@ export function createAndOpenSeries(
   });
 }
 
-/** For a name without a letter a to z or a digit: "series", "series-2", "series-3" … */
-function firstFree(slug: string, isTaken: (slug: string) => boolean): string {
-  let free = slug;
-  for (let number = 2; isTaken(free); number += 1) free = `${slug}-${number}`;
+/** A name without its signs and capitals. */
+const wordsOf = (name: string): string => safeName(name, '').toLowerCase();
+
+/**
+ * The name of a new series' folder. It has room for a to z and digits only, so "Книга 1" and "Роман 1" would share one:
+ * where letters are lost, only a story of the same name stands in the way, and any other gets a number.
+ */
+function folderNameFor(name: string, isTaken: (slug: string) => boolean): string {
+  const slug = slugify(name);
+  const namesake = getSeriesBySlug(slug);
+  if (slug === wordsOf(name) || (namesake && wordsOf(namesake.name) === wordsOf(name))) return slug;
+  const wanted = slug || 'series';
+  let free = wanted;
+  for (let number = 2; isTaken(free); number += 1) free = `${wanted}-${number}`;
   return free;
 }

@@ -100,3 +100,10 @@ test.each<{ what: string; act: () => Promise<unknown>; says: string }>([
   expect(listSeries()).toEqual([salt, glass]);
   expect(existsSync(join(desk.folder, 'series', 'third'))).toBe(false);
 });
+
+test('stories whose names differ only in letters that no folder has are two', async () => {
+  const book = await ask(2, 'series:create', { name: 'Книга 1' });
+  const novel = await ask(3, 'series:create', { name: 'Роман 1' });
+  expect([book.slug, novel.slug]).toEqual(['1', '1-2']);
+  await expect(ask(4, 'series:create', { name: 'книга 1!' })).rejects.toThrow('A series with slug "1" already exists');
+});
