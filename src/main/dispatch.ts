@@ -23,7 +23,9 @@ const selfCheck = (variable: HeadlessRun['variable'], run: HeadlessRun['run']): 
  */
 export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> = {
   A: [
-    selfCheck('KELMO_GRAPH_HEALTH', async () => (await import('./services/graph/graphHealth')).runGraphHealthCheck()),
+    selfCheck('KELMO_GRAPH_HEALTH', async () =>
+      (await import('./services/graph/engine/graphHealth')).runGraphHealthCheck(),
+    ),
     selfCheck('KELMO_CHAR_SMOKE', async () => (await import('./services/graph/characterSmoke')).runCharacterSmoke()),
     selfCheck('KELMO_LOC_SMOKE', async () => (await import('./services/graph/locationSmoke')).runLocationSmoke()),
     selfCheck('KELMO_ARC_SMOKE', async () => (await import('./services/graph/arcSmoke')).runArcSmoke()),
@@ -33,15 +35,15 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     ),
     selfCheck('KELMO_ROLEREF_SMOKE', async () => (await import('./services/graph/roleRefSmoke')).runRoleRefSmoke()),
     selfCheck('KELMO_BIBLE_FACTS_SMOKE', async () =>
-      (await import('./services/graph/bibleFactsSmoke')).runBibleFactsSmoke(),
+      (await import('./services/facts/bibleFactsSmoke')).runBibleFactsSmoke(),
     ),
     selfCheck('KELMO_BIBLE_RATIFY_SMOKE', async () =>
-      (await import('./services/graph/bibleRatifySmoke')).runBibleRatifySmoke(),
+      (await import('./services/facts/bibleRatifySmoke')).runBibleRatifySmoke(),
     ),
     selfCheck('KELMO_RATIFY_QUEUE_SMOKE', async () =>
-      (await import('./services/graph/ratificationQueueSmoke')).runRatificationQueueSmoke(),
+      (await import('./services/facts/ratificationQueueSmoke')).runRatificationQueueSmoke(),
     ),
-    selfCheck('KELMO_UNWRITTEN', async () => (await import('./services/graph/unwrittenSmoke')).runUnwrittenSmoke()),
+    selfCheck('KELMO_UNWRITTEN', async () => (await import('./services/facts/unwrittenSmoke')).runUnwrittenSmoke()),
   ],
   B: [
     selfCheck('KELMO_REL_VOCAB_SMOKE', async () =>
@@ -57,13 +59,13 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
       (await import('./services/seriesDeleteSmoke')).runSeriesDeleteSmoke(),
     ),
     selfCheck('KELMO_SUPERSESSION_SMOKE', async () =>
-      (await import('./services/graph/supersessionSmoke')).runSupersessionSmoke(),
+      (await import('./services/facts/supersessionSmoke')).runSupersessionSmoke(),
     ),
     selfCheck('KELMO_RETCON_LEDGER', async () =>
-      (await import('./services/graph/retconLedgerSmoke')).runRetconLedgerSmoke(),
+      (await import('./services/facts/retconLedgerSmoke')).runRetconLedgerSmoke(),
     ),
     selfCheck('KELMO_LEDGER_SCALE_SMOKE', async () =>
-      (await import('./services/graph/ledgerScaleSmoke')).runLedgerScaleSmoke(),
+      (await import('./services/facts/ledgerScaleSmoke')).runLedgerScaleSmoke(),
     ),
     selfCheck('KELMO_SECTION_CRUD', async () =>
       (await import('./services/sections/sectionCrudSmoke')).runSectionCrudSmoke(),
@@ -83,7 +85,7 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     ),
     selfCheck('KELMO_LIST_SEARCH', async () => (await import('./services/listSearchSmoke')).runListSearchSmoke()),
     selfCheck('KELMO_AUTHORSHIP_SMOKE', async () =>
-      (await import('./services/graph/authorshipSmoke')).runAuthorshipSmoke(),
+      (await import('./services/facts/authorshipSmoke')).runAuthorshipSmoke(),
     ),
     selfCheck('KELMO_PROP_DOOR', async () => (await import('./services/graph/propDoorSmoke')).runPropDoorSmoke()),
     selfCheck('KELMO_NAME_PICKER_SMOKE', async () =>

@@ -3,8 +3,8 @@ import { ratifyFactsByIds, setFactCanonical, setFactRatified, setFactsCanonicalB
 import { listFactHistory, listFactHistoryById } from '../db/queries/factHistoryEntries';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/subjectQueue';
 import { assembleSupersededFor } from '../db/queries/supersededQueries';
-import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/graph/bibleFacts';
-import { assembleRetconLedger } from '../services/graph/retconLedger';
+import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/facts/bibleFacts';
+import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
 import { handle } from './frame';
 

@@ -2,8 +2,8 @@ import { CITATION_VERDICTS, type CitationVerdict } from '../../shared/citationRe
 import { currentDatabasePath, openDatabasePath, takeCitationBackfillPending } from '../db/database';
 import * as queue from '../db/queries/citationReviewQueue';
 import { listRuns } from '../db/queries/ingestionRuns';
-import { resolveEvidenceContext } from '../services/graph/evidenceContext';
-import { resolveFactIngestProvenanceBatch } from '../services/graph/factIngestProvenance';
+import { resolveEvidenceContext } from '../services/facts/evidenceContext';
+import { resolveFactIngestProvenanceBatch } from '../services/facts/factIngestProvenance';
 import { handle } from './frame';
 
 /** Lets the first request after a series was opened fill the queue, so that none reads one with claims missing. */

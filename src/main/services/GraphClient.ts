@@ -1,14 +1,14 @@
 import { EventEmitter } from 'node:events';
 import { createRequire } from 'node:module';
 import type { Connection, Database, LbugValue, PreparedStatement } from '@ladybugdb/core';
-import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graph/graphSchema';
-import { type GraphParams, inlineParams } from './graph/literals';
-import { onlyAsksTheGraph } from './graph/readingStatement';
-import { type GraphRow, rowsOf } from './graph/rows';
+import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graph/engine/graphSchema';
+import { type GraphParams, inlineParams } from './graph/engine/literals';
+import { onlyAsksTheGraph } from './graph/engine/readingStatement';
+import { type GraphRow, rowsOf } from './graph/engine/rows';
 import { createLogger } from './logger';
 import { takeTurns } from './takeTurns';
 
-export { formatGraphLiteral } from './graph/literals';
+export { formatGraphLiteral } from './graph/engine/literals';
 
 const log = createLogger('Graph');
 

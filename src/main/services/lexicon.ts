@@ -3,7 +3,7 @@ import type { LexiconTerm } from '../../shared/types/records';
 import { getDatabase } from '../db/database';
 import { createLexiconTerm, deleteLexiconTerm, getLexiconTerm, updateLexiconTerm } from '../db/queries/lexicon';
 import type { Given } from '../db/queries/recordStore';
-import { recordAuthoredWrite } from './graph/authoredWrites';
+import { recordAuthoredWrite } from './facts/authoredWrites';
 import { recordFirstWords } from './graph/handMadeRecords';
 import { deletedWrite, savedWrite } from './history/savedWrites';
 

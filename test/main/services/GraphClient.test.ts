@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { GraphClient } from '../../../src/main/services/GraphClient';
-import { probeGraphEngine } from '../../../src/main/services/graph/graphHealth';
-import { inlineParams } from '../../../src/main/services/graph/literals';
+import { probeGraphEngine } from '../../../src/main/services/graph/engine/graphHealth';
+import { inlineParams } from '../../../src/main/services/graph/engine/literals';
 
 let graph: GraphClient;
 

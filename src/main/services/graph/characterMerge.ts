@@ -9,7 +9,6 @@ import {
   upsertCharacterRelationship,
 } from '../../db/queries/characterRelationships';
 import { deleteCharacterSkill, listSkillsFor, upsertCharacterSkill } from '../../db/queries/characterSkills';
-import type { GraphClient } from '../GraphClient';
 import {
   clearRelationshipFacts,
   clearSkillFacts,
@@ -17,7 +16,8 @@ import {
   recordAuthoredSkill,
   relationshipSubjectRef,
   skillSubjectRef,
-} from './authoredWrites';
+} from '../facts/authoredWrites';
+import type { GraphClient } from '../GraphClient';
 import { getCharacterSkills, writeSkillEdge } from './characterSkills';
 import { deleteCharacter } from './characters';
 import { getCharacterRelationships, writeRelationshipEdge } from './characterTies';

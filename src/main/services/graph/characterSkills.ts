@@ -3,8 +3,8 @@ import type { CharacterSkill } from '../../../shared/types/character';
 import { getDatabase, isDatabaseInForce } from '../../db/database';
 import { characterRefExists } from '../../db/queries/characterRefs';
 import { deleteCharacterSkill, listSkillsFor, upsertCharacterSkill } from '../../db/queries/characterSkills';
+import { recordAuthoredSkill } from '../facts/authoredWrites';
 import type { GraphClient } from '../GraphClient';
-import { recordAuthoredSkill } from './authoredWrites';
 import { mirror } from './mirroredRecords';
 
 /** Writes the edges of skills from nodes that were just made and have none. */

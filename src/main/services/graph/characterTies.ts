@@ -10,8 +10,8 @@ import {
 } from '../../db/queries/characterRelationships';
 import { GENEROUS, type Given } from '../../db/queries/recordStore';
 import { relationshipTypeExists } from '../../db/queries/vocabularies';
+import { recordAuthoredRelationship } from '../facts/authoredWrites';
 import type { GraphClient } from '../GraphClient';
-import { recordAuthoredRelationship } from './authoredWrites';
 import { mirror } from './mirroredRecords';
 
 const DETAILS = RELATIONSHIP_PROP_COLS.map((detail) => `${detail}: row.${detail}`).join(', ');

@@ -2,8 +2,8 @@ import type { BibleSubjectKind } from '../../../shared/types/bible';
 import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/savedForms';
 import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
+import { recordAuthoredWrite } from '../facts/authoredWrites';
 import { savedWrite } from '../history/savedWrites';
-import { recordAuthoredWrite } from './authoredWrites';
 import { alreadyCalled } from './recordRefusals';
 
 /** Makes a record in its editor. Made over one that has its name, it would empty that one. */

@@ -1,9 +1,9 @@
 import type { BibleActor, BibleSubjectKind } from '../../../shared/types/bible';
 import { getDatabase, isDatabaseInForce } from '../../db/database';
 import type { Given, RecordChange } from '../../db/queries/recordStore';
+import { recordAuthoredWrite } from '../facts/authoredWrites';
 import type { GraphClient } from '../GraphClient';
 import { createLogger } from '../logger';
-import { recordAuthoredWrite } from './authoredWrites';
 import { graphMirrorsThisSeries } from './mirror';
 import type { RecordNodes } from './recordNodes';
 

@@ -1,9 +1,9 @@
 import { serializeFieldValue } from '../../../shared/fieldValues';
 import { GENEROUS } from '../../db/queries/recordStore';
 import type { GraphClient } from '../GraphClient';
-import { NODE_PROPERTIES, type NodeTable, type PropertyType } from './graphSchema';
-import type { GraphParams, GraphValue } from './literals';
-import type { GraphRow } from './rows';
+import { NODE_PROPERTIES, type NodeTable, type PropertyType } from './engine/graphSchema';
+import type { GraphParams, GraphValue } from './engine/literals';
+import type { GraphRow } from './engine/rows';
 
 const asDeclared: Record<PropertyType, (given: unknown) => GraphValue> = {
   STRING: serializeFieldValue,

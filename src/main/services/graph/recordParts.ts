@@ -1,7 +1,7 @@
 import type { GraphClient } from '../GraphClient';
-import type { NodeTable } from './graphSchema';
+import type { NodeTable } from './engine/graphSchema';
+import type { GraphRow } from './engine/rows';
 import { keyOf, propertiesOf, putNodes, type RecordNodes, recordNodes } from './recordNodes';
-import type { GraphRow } from './rows';
 
 /** What a record lists and the graph keeps as nodes of their own: the rooms of a location, the points of an arc. */
 export interface Parts<Part> {

@@ -10,13 +10,13 @@ import {
   relationshipTypeExists,
   removeRelationshipType,
 } from '../../db/queries/vocabularies';
+import { relationshipSubjectRef } from '../facts/authoredWrites';
 import type { GraphClient } from '../GraphClient';
 import { rebuildGraphFromSqlite } from '../GraphRebuilder';
 import { withGraph } from '../runKit/graph';
 import { finishWithFailures } from '../runKit/listedFailures';
 import { type Recorder, startRecorder } from '../runKit/recorder';
 import { withSeriesFile } from '../runKit/seriesFile';
-import { relationshipSubjectRef } from './authoredWrites';
 import { addCharacterRelationship, getCharacterRelationships, removeCharacterRelationship } from './characterGraph';
 
 /** The types of ties are rows that an author adds to, in the series and in the graph alike. */

@@ -3,7 +3,7 @@ import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/mai
 import { getFact, upsertFact } from '../../../../src/main/db/queries/bibleFacts';
 import * as queue from '../../../../src/main/db/queries/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/documents';
-import { assembleBibleFacts } from '../../../../src/main/services/graph/bibleFacts';
+import { assembleBibleFacts } from '../../../../src/main/services/facts/bibleFacts';
 import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../src/shared/citationReview';
 import { CITATION_REVIEW_CHANNELS } from '../../../../src/shared/types/ipc/citations';
 

@@ -4,13 +4,13 @@ import { getDatabase, schema } from '../../db/database';
 import { countEvidence, countFacts, type FactInput, setFactRatified, upsertFact } from '../../db/queries/bibleFacts';
 import { getCharacterProfile } from '../../db/queries/characterProfiles';
 import type { GraphClient } from '../GraphClient';
+import { createCharacter, updateCharacter } from '../graph/characterGraph';
 import { type CitedText, storeText } from '../runKit/citedText';
 import { withGraph } from '../runKit/graph';
 import { runToPass } from '../runKit/passClosing';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { assembleBibleFacts } from './bibleFacts';
-import { createCharacter, updateCharacter } from './characterGraph';
 import { resolveEvidenceContext } from './evidenceContext';
 
 /** What a person vouches for, what her save makes of the facts, and what a reader sees behind a citation. */

@@ -1,4 +1,4 @@
-import { GraphClient } from '../GraphClient';
+import { GraphClient } from '../../GraphClient';
 import { SCHEMA_STATEMENT_COUNT } from './graphSchema';
 
 export interface GraphProbeResult {

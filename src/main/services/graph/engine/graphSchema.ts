@@ -1,5 +1,5 @@
 import type { Connection } from '@ladybugdb/core';
-import { BIBLE_FIELDS, type CataloguedKind } from '../../../shared/bibleFields';
+import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/bibleFields';
 import { rowsOf } from './rows';
 
 export type PropertyType = 'STRING' | 'STRING[]' | 'INT64';
