@@ -18,6 +18,14 @@ const LONGEST_CALL = 250_000;
 /** A message of more than a hundred million bytes ends the connection, and each letter may take up to six. */
 const LONGEST_MESSAGE = 16_000_000;
 const WORLD = 'bridge';
+/** The origin of the empty window that stands there first. On a slow start the scripts find their way into it too. */
+const NOWHERE = '://';
+
+interface World {
+  name: string;
+  uniqueId: string;
+  origin: string;
+}
 
 export interface PageLink {
   /** Has something done in the page; without a page that hears it, it is lost. */
@@ -124,8 +132,8 @@ export function linkPage(
 
   page.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => takeMessage(payload));
   page.on('Runtime.executionContextsCleared', forgetDocument);
-  page.on('Runtime.executionContextCreated', ({ context }: { context: { name: string; uniqueId: string } }) => {
-    if (context.name !== WORLD) return;
+  page.on('Runtime.executionContextCreated', ({ context }: { context: World }) => {
+    if (context.name !== WORLD || context.origin === NOWHERE) return;
     forgetDocument();
     world = context.uniqueId;
     documentBegins();
