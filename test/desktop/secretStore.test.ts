@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { openSecretStore } from '../../desktop';
+import { until } from '../window/kit';
 
 const home = mkdtempSync(join(tmpdir(), 'keychain-'));
 let bus: ChildProcess | undefined;
@@ -29,7 +30,12 @@ async function startKeychain(): Promise<void> {
 
 test.runIf(process.platform === 'linux')('a sealed secret opens after the next start, and only as it was', async () => {
   await startKeychain();
-  const sealed = (await openSecretStore('taleweft-test')).seal('sk-Ångström');
+  // The keychain answers a moment after it has started.
+  const first = await until(async () => {
+    const opened = await openSecretStore('taleweft-test');
+    return opened.isAvailable() && opened;
+  });
+  const sealed = first.seal('sk-Ångström');
   const store = await openSecretStore('taleweft-test');
   expect(store.open(sealed)).toBe('sk-Ångström');
   expect(Buffer.from(sealed).includes('sk-')).toBe(false);
