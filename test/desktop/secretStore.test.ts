@@ -33,7 +33,7 @@ test.runIf(process.platform === 'linux')('a sealed secret opens after the next s
   // The keychain answers a moment after it has started.
   const first = await until(async () => {
     const opened = await openSecretStore('taleweft-test');
-    return opened.isAvailable() && opened;
+    return opened.isAvailable() ? opened : null;
   });
   const sealed = first.seal('sk-Ångström');
   const store = await openSecretStore('taleweft-test');
