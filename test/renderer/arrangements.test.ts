@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { listArrangements } from '../../src/main/db/queries/arrangements';
+import { ensureDefaultArrangement, listArrangements } from '../../src/main/db/queries/arrangements';
 import { listSectionsForBook, spawnVariant } from '../../src/main/db/queries/sections';
 import { deskWith } from './bookDesk';
 import { closeBrowser, openPage } from './kit';
@@ -70,6 +70,22 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await page.getByRole('tab', { name: 'Order' }).click();
   await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
   await expect.poll(titlesInBook).toEqual(['Sea', 'Harbour', 'Ford — told by Varrick']);
+  await page.close();
+});
+
+test('a change made before the page has caught up with the one before takes nothing of it back', async () => {
+  const { bookId, page, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
+    'arrangement:ensureDefault': async (id) => {
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      return ensureDefaultArrangement(id);
+    },
+  });
+  await page.getByLabel('Name of a new arrangement').fill('Short');
+  await press('Create');
+  await page.getByRole('heading', { name: 'Short' }).waitFor();
+  await press('Leave out “Harbour”');
+  await press('Leave out “Sea”');
+  await expect.poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title)).toEqual(['Ford']);
   await page.close();
 });
 

@@ -1,4 +1,5 @@
 import type { DesktopWindow, PageRequest } from '../../../desktop/types';
+import { takeTurns } from '../../shared/takeTurns';
 import {
   CHANNELS,
   type ChannelListener,
@@ -14,7 +15,6 @@ import { failureMessage } from '../services/failureMessage';
 import type { GraphClient } from '../services/GraphClient';
 import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
 import { createLogger } from '../services/logger';
-import { takeTurns } from '../services/takeTurns';
 
 const log = createLogger('IPC');
 

@@ -1,12 +1,12 @@
 import { EventEmitter } from 'node:events';
 import { createRequire } from 'node:module';
 import type { Connection, Database, LbugValue, PreparedStatement } from '@ladybugdb/core';
+import { takeTurns } from '../../shared/takeTurns';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graph/engine/graphSchema';
 import { type GraphParams, inlineParams } from './graph/engine/literals';
 import { onlyAsksTheGraph } from './graph/engine/readingStatement';
 import { type GraphRow, rowsOf } from './graph/engine/rows';
 import { createLogger } from './logger';
-import { takeTurns } from './takeTurns';
 
 export { formatGraphLiteral } from './graph/engine/literals';
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { safeName, slugify } from '../../shared/safeName';
+import { takeTurns } from '../../shared/takeTurns';
 import type { SeriesRecord } from '../../shared/types/series';
 import { closeDatabase, openDatabasePath, switchDatabase } from '../db/database';
 import { createSeries, getActiveSeries, getSeries, getSeriesBySlug, setActiveSeries } from '../db/queries/series';
@@ -10,7 +11,6 @@ import { failureMessage } from './failureMessage';
 import type { GraphClient } from './GraphClient';
 import { rebuildGraphForSeriesSwitch } from './GraphRebuilder';
 import { purgeSeries } from './seriesPurge';
-import { takeTurns } from './takeTurns';
 
 /** One switch at a time: two of them would leave the graph holding parts of both series. */
 const inTurn = takeTurns();

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { takeTurns } from '../../shared/takeTurns';
 import type { Arrangement } from '../../shared/types/arrangement';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../shared/types/manuscript';
 import { SECTION_NOUN_PLURAL } from '../../shared/types/section';
@@ -45,24 +46,34 @@ function BookArrangements({ bookId }: { bookId: string }) {
   const [options, setOptions] = useState(DEFAULT_MANUSCRIPT_OPTIONS);
   const [dialog, setDialog] = useState<'name' | 'delete' | null>(null);
 
+  const [inTurn] = useState(takeTurns);
   const change = useAction(async (act: () => Promise<unknown>) => {
     await act();
     bumpSections();
   });
+  const next = (act: () => Promise<unknown>): Promise<boolean> => inTurn(() => change.run(act));
 
   if (!data) return failure ? <EmptyPage text={failure} /> : <Loading />;
   const { arrangements, chosen, roster } = data;
-  const order = chosen.slots.map(({ chapterId }) => chapterId);
-  const store = (next: string[]) => change.run(() => taleweft.arrangement.setOrder(chosen.id, next));
+  /** Changes the order as it is by then: the one before may still be on its way to the page. */
+  const reorder = (edit: (order: string[]) => string[]): Promise<boolean> =>
+    next(async () => {
+      const now = (await taleweft.arrangement.list(bookId)).find(({ id }) => id === chosen.id);
+      if (!now) throw new Error(`“${chosen.name}” is no longer there.`);
+      await taleweft.arrangement.setOrder(now.id, edit(now.slots.map(({ chapterId }) => chapterId)));
+    });
 
   // The working arrangement is the book itself: a variant comes into it by taking its family's place there.
-  const putInBook = (id: string) => change.run(() => taleweft.section.place(id));
-  const add = (id: string) => (chosen.isWorking ? putInBook(id) : store([...order, id]));
+  const putInBook = (id: string) => next(() => taleweft.section.place(id));
+  const add = (id: string) => (chosen.isWorking ? putInBook(id) : reorder((order) => [...order, id]));
   const replace = (id: string, by: string) =>
-    chosen.isWorking ? putInBook(by) : store(order.map((other) => (other === id ? by : other)));
+    chosen.isWorking ? putInBook(by) : reorder((order) => order.map((other) => (other === id ? by : other)));
+  const leaveOut = (id: string) => reorder((order) => order.filter((other) => other !== id));
+  const move = (wanted: string[]) =>
+    reorder((order) => [...wanted.filter((id) => order.includes(id)), ...order.filter((id) => !wanted.includes(id))]);
 
   const create = (name: string) =>
-    change.run(async () => {
+    next(async () => {
       const after = await taleweft.arrangement.create(bookId, name);
       setChosenId(after.find(({ id }) => arrangements.every((known) => known.id !== id))?.id ?? null);
     });
@@ -76,7 +87,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
             arrangement={chosen}
             busy={change.busy}
             onRename={() => setDialog('name')}
-            onMakeWorking={() => change.run(() => taleweft.arrangement.makeWorking(chosen.id))}
+            onMakeWorking={() => next(() => taleweft.arrangement.makeWorking(chosen.id))}
             onDelete={() => setDialog('delete')}
           />
           <Failure sentence={change.failure} />
@@ -92,9 +103,9 @@ function BookArrangements({ bookId }: { bookId: string }) {
                   <OrderTab
                     key={chosen.id}
                     slots={slotsOf(data)}
-                    onStore={store}
+                    onStore={move}
                     onReplace={replace}
-                    onLeaveOut={chosen.isWorking ? undefined : (id) => store(order.filter((other) => other !== id))}
+                    onLeaveOut={chosen.isWorking ? undefined : leaveOut}
                   />
                 ),
               },
@@ -123,7 +134,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
         title="Delete this arrangement"
         description={`Delete “${chosen.name}”? Only the order is deleted. Every ${nouns.slice(0, -1)} stays in the book.`}
         onConfirm={async () => {
-          await change.run(() => taleweft.arrangement.delete(chosen.id));
+          await next(() => taleweft.arrangement.delete(chosen.id));
           setDialog(null);
         }}
         loading={change.busy}
