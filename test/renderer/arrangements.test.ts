@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
-import { ensureDefaultArrangement, listArrangements } from '../../src/main/db/queries/arrangements';
+import { listArrangements } from '../../src/main/db/queries/arrangements';
 import { listSectionsForBook, spawnVariant } from '../../src/main/db/queries/sections';
+import { listChapterRoster } from '../../src/main/services/sections/chapterRoster';
 import { deskWith } from './bookDesk';
 import { closeBrowser, openPage } from './kit';
 
@@ -75,9 +76,9 @@ test('an order of its own moves nothing in the book until the book takes it', as
 
 test('a change made before the page has caught up with the one before takes nothing of it back', async () => {
   const { bookId, page, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
-    'arrangement:ensureDefault': async (id) => {
+    'roster:list': async (id, arrangementId) => {
       await new Promise((resolve) => setTimeout(resolve, 300));
-      return ensureDefaultArrangement(id);
+      return listChapterRoster(id, arrangementId ?? null);
     },
   });
   await page.getByLabel('Name of a new arrangement').fill('Short');
