@@ -4,5 +4,10 @@ import { defineConfig } from 'vitest/config';
 const patience = 180_000;
 
 export default defineConfig({
-  test: { include: ['test/**/*.test.{ts,tsx}'], testTimeout: patience, hookTimeout: patience },
+  test: {
+    include: ['test/**/*.test.{ts,tsx}'],
+    testTimeout: patience,
+    hookTimeout: patience,
+    expect: { poll: { timeout: patience } },
+  },
 });

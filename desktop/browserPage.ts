@@ -12,8 +12,12 @@ export interface BrowserPage {
   /** For what is worth doing only while there is a page. */
   attempt(method: string, params?: object): void;
   on<Params>(event: string, listener: (params: Params) => void): void;
+  /** Whether this is the page itself and not a frame within it. */
+  isMainFrame(frameId: string): boolean;
   /** A folder in which the browser may read and write. */
   profileFolder(): Promise<string>;
+  /** Whether the browser has been told to end. */
+  isClosing(): boolean;
   /** Ends the browser; the reason is for an end that the author didn't ask for. */
   close(reason?: Error): Promise<void>;
   /** Fulfilled when the browser is gone: with the reason, unless it was closed as it should be. */
@@ -23,6 +27,7 @@ export interface BrowserPage {
 export function openBrowserPage(settings: WindowSettings): BrowserPage {
   const events = new EventEmitter();
   let session: string | undefined;
+  let mainFrame: string | undefined;
   let endReason: Error | null = new Error(BROWSER_GONE);
   let closing: Promise<void> | undefined;
 
@@ -44,6 +49,7 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
   async function open(): Promise<Browser> {
     const browser = await startBrowser(settings, hear);
     const targetId = await findPage(browser);
+    mainFrame = targetId; // the browser gives both the same name
     session = (await browser.pipe.send('Target.attachToTarget', { targetId, flatten: true })).sessionId;
     return browser;
   }
@@ -78,8 +84,10 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
   return {
     command,
     attempt: (method, params) => void command(method, params).catch(() => undefined),
+    isMainFrame: (frameId) => frameId === mainFrame,
     profileFolder: async () => (await opening).profileFolder,
     on: (event, listener) => void events.on(event, listener),
+    isClosing: () => closing !== undefined,
     close,
     closed: closed(),
   };

@@ -1,10 +1,27 @@
 import { createHash } from 'node:crypto';
-import { closeSync, constants, mkdirSync, openSync, rmSync, statSync } from 'node:fs';
-import { connect, createServer, type Socket } from 'node:net';
+import { closeSync, constants, mkdirSync, openSync, rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import Database from 'better-sqlite3';
 
-/** How long the running application may take to show itself before it counts as stuck. */
-const PATIENCE_MS = 10_000;
+/** How long the running application may take to show itself, or to end, before it counts as stuck. */
+const PATIENCE_MS = 20_000;
+
+const heldLocks: Database.Database[] = [];
+
+/** A database's lock ends with its process, however that ends. What a process writes down outlives it. */
+function takeFolder(folder: string): boolean {
+  const lock = new Database(join(folder, 'running.lock'), { timeout: 0 });
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+    return heldLocks.push(lock) > 0;
+  } catch (failure) {
+    lock.close();
+    if ((failure as { code?: string }).code === 'SQLITE_BUSY') return false;
+    throw failure;
+  }
+}
 
 /**
  * Runs `use` with the address at which the application of this folder listens. A socket's path may have some hundred
@@ -23,60 +40,53 @@ function withAddress<T>(folder: string, use: (address: string) => T): T {
   }
 }
 
-/** Asks the application that runs on this folder to come forward; false when none does. */
+/** Asks the application that runs on this folder to come forward; false when it can't, or not yet. */
 function callRunning(folder: string): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const socket: Socket = withAddress(folder, (address) => connect(address));
-    socket.setTimeout(PATIENCE_MS, () => {
-      socket.destroy();
-      reject(
-        new Error(
-          'The application is already running but does not answer. End it with the system’s task manager, then start again.',
-        ),
-      );
-    });
-    socket.on('data', () => {
-      socket.end();
-      resolve(true);
-    });
-    socket.on('error', () => resolve(false));
+  return new Promise((resolve) => {
+    const socket = withAddress(folder, (address) => connect(address));
+    socket.setTimeout(PATIENCE_MS, () => socket.destroy());
+    socket.on('data', () => resolve(true));
+    socket.on('error', () => undefined);
+    socket.on('close', () => resolve(false));
   });
 }
 
-function listen(folder: string, onSecondStart: () => void): Promise<boolean> {
+function listen(folder: string, comeForward: () => boolean): Promise<void> {
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       socket.on('error', () => undefined);
-      onSecondStart();
-      socket.end('here');
+      socket.end(comeForward() ? 'here' : '');
     });
-    server.on('error', (failure: NodeJS.ErrnoException) => {
-      if (failure.code === 'EADDRINUSE') resolve(false);
-      else reject(failure);
-    });
+    server.on('error', reject);
     server.on('listening', () => {
       server.unref();
-      resolve(true);
+      resolve();
     });
     withAddress(folder, (address) => server.listen(address));
   });
 }
 
 /**
- * Makes this process the one application of a user-data folder. False: another one is, and it has been told to come
- * forward. Two of them on one series would each keep their own picture of it.
+ * Makes this process the one application of a user-data folder. False: another one is, and it has come forward. Two of
+ * them on one series would each keep their own picture of it. One whose `comeForward` says no is about to end, and the
+ * next takes its place then.
  */
-export async function becomeOnlyApplication(folder: string, onSecondStart: () => void): Promise<boolean> {
-  const trace = join(folder, 'running');
+export async function becomeOnlyApplication(folder: string, comeForward: () => boolean): Promise<boolean> {
+  const latest = Date.now() + PATIENCE_MS;
   try {
     mkdirSync(folder, { recursive: true });
-    for (;;) {
-      if (await listen(folder, onSecondStart)) return true;
-      const left = statSync(trace, { throwIfNoEntry: false });
+    while (!takeFolder(folder)) {
       if (await callRunning(folder)) return false;
-      // It was killed and couldn't tidy up. A trace newer than the one that was called belongs to somebody else.
-      if (left && statSync(trace, { throwIfNoEntry: false })?.ctimeMs === left.ctimeMs) rmSync(trace, { force: true });
+      if (Date.now() > latest) {
+        throw new Error(
+          'The application is already running but does not answer. End it with the system’s task manager, then start again.',
+        );
+      }
+      await wait(50);
     }
+    rmSync(join(folder, 'running'), { force: true }); // of one that was killed
+    await listen(folder, comeForward);
+    return true;
   } catch (failure) {
     if (!(failure as NodeJS.ErrnoException).code) throw failure;
     throw new Error(

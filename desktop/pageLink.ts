@@ -25,6 +25,7 @@ interface World {
   name: string;
   uniqueId: string;
   origin: string;
+  auxData: { frameId: string };
 }
 
 export interface PageLink {
@@ -133,11 +134,12 @@ export function linkPage(
   page.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => takeMessage(payload));
   page.on('Runtime.executionContextsCleared', forgetDocument);
   page.on('Runtime.executionContextCreated', ({ context }: { context: World }) => {
-    if (context.name !== WORLD || context.origin === NOWHERE) return;
+    if (context.name !== WORLD || context.origin === NOWHERE || !page.isMainFrame(context.auxData.frameId)) return;
     forgetDocument();
     world = context.uniqueId;
     documentBegins();
   });
+  void page.closed.then(forgetDocument);
 
   return {
     tell(deed, ...args) {
@@ -165,8 +167,9 @@ export function linkPage(
       }`;
       const script = settings.bridge ? readFileSync(settings.bridge, 'utf8') : '';
       const bridgeScript = `function (require, module, exports) {${script}\n}`;
+      // A frame within the page gets nothing of all this.
       const run = (source: string, worldName?: string) =>
-        page.command('Page.addScriptToEvaluateOnNewDocument', { source, worldName });
+        page.command('Page.addScriptToEvaluateOnNewDocument', { source: `if (window === top) ${source}`, worldName });
       return Promise.all([
         page.command('Runtime.addBinding', { name: 'toMain', executionContextName: WORLD }),
         run(`(${pageWorld})("${name}", ${link});`),

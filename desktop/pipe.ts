@@ -11,6 +11,9 @@ export interface PipeEvent {
 export const BROWSER_GONE =
   'The browser that showed the window has ended unexpectedly. Everything you had saved is safe: start again.';
 
+/** Stands behind the last message. */
+const END = '';
+
 interface Waiting {
   resolve(result: unknown): void;
   reject(failure: Error): void;
@@ -23,6 +26,11 @@ export class Pipe {
   private received: Buffer[] = [];
   private readonly messages: string[] = [];
   private isBusy = false;
+  private finish = (): void => undefined;
+  /** Fulfilled when the browser has fallen silent for good and all it said has been heard. */
+  readonly finished = new Promise<void>((resolve) => {
+    this.finish = resolve;
+  });
 
   constructor(
     private readonly toBrowser: Writable,
@@ -30,7 +38,11 @@ export class Pipe {
     private readonly onEvent: (event: PipeEvent) => void,
   ) {
     fromBrowser.on('data', (bytes: Buffer) => this.take(bytes));
-    fromBrowser.on('close', () => this.close());
+    fromBrowser.on('close', () => {
+      this.close();
+      this.messages.push(END);
+      if (!this.isBusy) this.handleNext();
+    });
     for (const stream of [toBrowser, fromBrowser]) stream.on('error', () => this.close());
   }
 
@@ -66,7 +78,8 @@ export class Pipe {
   private handleNext(): void {
     const text = this.messages.shift();
     this.isBusy = text !== undefined;
-    if (text === undefined) return;
+    if (text === END) this.finish();
+    if (!text) return;
     setImmediate(() => this.handleNext());
     const message = JSON.parse(text);
     if (message.id) this.settle(message);

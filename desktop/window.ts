@@ -68,7 +68,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
   };
 
   return {
-    isOpen: () => isOpen,
+    isOpen: () => isOpen && !page.isClosing(),
     send: (channel, ...args) => link.tell('push', channel, ...args),
     onLoaded: hearOf('loaded'),
     onDocument: hearOf('document'),

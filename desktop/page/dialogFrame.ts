@@ -30,7 +30,7 @@ export function dialogFrame(style: string): DialogFrame {
     const root = event.target && open.get(event.target);
     const isLeftForDialog = event instanceof FocusEvent && event.relatedTarget && open.has(event.relatedTarget);
     if (root || isLeftForDialog) event.stopImmediatePropagation();
-    if (!root) return;
+    if (!root || !event.isTrusted) return; // no script answers for the author
     const copy = new Event(event.type, { bubbles: true, cancelable: true });
     let target = root.activeElement;
     if (event instanceof MouseEvent && event.detail > 0) target = root.elementFromPoint(event.clientX, event.clientY);

@@ -27,7 +27,7 @@ async function start(): Promise<void> {
   setInstallation({ userDataFolder: folder, isPackaged, secrets: await openSecretStore(name) });
   await dispatchHeadlessRun('A');
   await dispatchHeadlessRun('B');
-  if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, () => getMainWindow()?.bringForward()))) {
+  if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, comeForward))) {
     return logger.info('Taleweft is already running; its window was brought forward.');
   }
 
@@ -49,6 +49,13 @@ async function start(): Promise<void> {
   window.onLoaded(() => graphIsFilled.then(() => tell('neo4j:stateChanged', 'connected')));
   if (unopened) tellOnce(window, unopened.problem);
   window.onClosed((failure) => stop(graphClient, failure));
+}
+
+/** False once the author has closed the window: whoever starts the application then wants a new one. */
+function comeForward(): boolean {
+  const window = getMainWindow();
+  window?.bringForward();
+  return window?.isOpen() ?? true;
 }
 
 async function openGraph(): Promise<GraphClient> {

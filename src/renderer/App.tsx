@@ -29,6 +29,8 @@ export const App = () => <RouterProvider router={router} />;
 
 function AppContent() {
   const openSeriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
+  const isSwitching = useSeriesStore(({ loading }) => loading);
+  const { pathname } = useLocation();
   const savedElsewhere = useSavedElsewhere();
   const frame = useKeptFocus();
   useSeriesSwitches();
@@ -39,7 +41,12 @@ function AppContent() {
       <Sidebar />
       <div className="flex min-w-0 grow flex-col">
         <Header />
-        <main tabIndex={-1} className="min-h-0 grow overflow-y-auto outline-none">
+        {/* A change of series, begun on the dashboard, takes every page along: nobody begins to write on one of them. */}
+        <main
+          inert={isSwitching && pathname !== '/'}
+          tabIndex={-1}
+          className="min-h-0 grow overflow-y-auto outline-none"
+        >
           <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
             <Routes>
               <Route path="/" element={<Dashboard />} />

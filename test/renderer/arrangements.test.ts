@@ -74,19 +74,59 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await page.close();
 });
 
-test('a change made before the page has caught up with the one before takes nothing of it back', async () => {
-  const { bookId, page, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
+test('what is done before the page has caught up with the change before means what it says', async () => {
+  const { bookId, page, titlesInBook, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
     'roster:list': async (id, arrangementId) => {
       await new Promise((resolve) => setTimeout(resolve, 300));
       return listChapterRoster(id, arrangementId ?? null);
     },
   });
-  await page.getByLabel('Name of a new arrangement').fill('Short');
-  await press('Create');
+  const titlesIn = (place: number) => listArrangements(bookId)[place]?.slots.map(({ title }) => title);
+  const name = page.getByLabel('Name of a new arrangement');
+  await name.fill('Short');
+  await name.press('Enter');
+  await name.press('Enter');
   await page.getByRole('heading', { name: 'Short' }).waitFor();
   await press('Leave out “Harbour”');
   await press('Leave out “Sea”');
-  await expect.poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title)).toEqual(['Ford']);
+  await expect.poll(() => titlesIn(1)).toEqual(['Ford']);
+
+  await page.getByRole('tab', { name: 'All chapters' }).click();
+  const add = page.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' });
+  await add.click();
+  await add.click();
+  await expect.poll(() => titlesIn(1)).toEqual(['Ford', 'Harbour']);
+
+  await press('Default the order of the book');
+  await press('Delete');
+  await page.getByRole('heading', { name: 'Default', includeHidden: true }).waitFor();
+  await page.getByRole('dialog').getByText('Delete “Short”?').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => listArrangements(bookId).map((arrangement) => arrangement.name)).toEqual(['Default']);
+
+  await name.fill('New order');
+  await press('Create');
+  await page.getByRole('heading', { name: 'New order' }).waitFor();
+  await press('Make this the order of the book');
+  await page.getByRole('tab', { name: 'Order' }).click();
+  await press('Leave out “Harbour”');
+  await page.getByText('This is the order of the book').waitFor();
+  expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
+  await page.close();
+});
+
+test('an arrangement that cannot be read says so, beside the one that stays open', async () => {
+  const { page, press } = await openArrangements(['Harbour', 'Ford'], {
+    'roster:list': (id, arrangementId) => {
+      if (arrangementId && arrangementId === listArrangements(id)[1]?.id)
+        throw new Error("The story's file is damaged.");
+      return listChapterRoster(id, arrangementId ?? null);
+    },
+  });
+  await page.getByLabel('Name of a new arrangement').fill('Short');
+  await press('Create');
+  await page.getByRole('alert').getByText("The story's file is damaged.").waitFor();
+  await page.getByRole('heading', { name: 'Default' }).waitFor();
   await page.close();
 });
 

@@ -1,7 +1,15 @@
 import { afterAll, expect, test } from 'vitest';
-import { getSection, listSectionLineage, listSectionsForBook } from '../../src/main/db/queries/sections';
+import {
+  createAuthoredSection,
+  getSection,
+  listSectionLineage,
+  listSectionsForBook,
+  renameSection,
+  reorderSections,
+} from '../../src/main/db/queries/sections';
 import { deskWith } from './bookDesk';
-import { closeBrowser, openPage } from './kit';
+import { closeBrowser, heldBack, openPage } from './kit';
+import { seriesNamed } from './standIn';
 
 afterAll(closeBrowser);
 
@@ -72,6 +80,9 @@ test('a save that fails says so and keeps the text', async () => {
   await answerQuestion('OK');
   expect(await prose.inputValue()).toBe('Rain.');
   expect(getSection(id)).toMatchObject({ title: 'Low Water', body: 'Fog.' });
+  await press('Cancel');
+  await answerQuestion('Discard');
+  await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
   await page.close();
 });
 
@@ -116,5 +127,130 @@ test('without a mouse the author goes on where she was, also when the button she
   await hasFocus(button('Edit'));
   await button('Move this chapter earlier').press('Enter');
   await hasFocus(button('Move this chapter later'));
+  await page.close();
+});
+
+test('an editor opens on what was saved last, however late the page reads it again', async () => {
+  let reading = Promise.resolve();
+  let readings = 0;
+  const { id, page, press, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:get': async (chapterId) => {
+        readings += 1;
+        await reading;
+        return getSection(chapterId);
+      },
+    },
+  );
+  const late = heldBack();
+  reading = late.until;
+  await press('Edit');
+  await prose.fill('Rain.');
+  await press('Save');
+  await page.getByRole('article').getByText('Rain.').waitFor();
+  const readingsBefore = readings;
+  await press('Move this chapter later');
+  await expect.poll(() => readings).toBeGreaterThan(readingsBefore);
+  await press('Edit');
+  expect(await prose.inputValue()).toBe('Rain.');
+  late.arrive();
+  expect(getSection(id)).toMatchObject({ body: 'Rain.', number: 2 });
+  await page.close();
+});
+
+test('a way to another page waits for the save under way, which no second answer can cut short', async () => {
+  const renaming = heldBack();
+  const { id, page, press, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:rename': async (chapterId, title) => {
+        await renaming.until;
+        return renameSection(chapterId, title);
+      },
+    },
+  );
+  await press('Edit');
+  await page.getByLabel('Chapter title').fill('Low Water');
+  await prose.fill('Rain.');
+  await press('Save');
+  expect(await page.getByLabel('What this chapter is for').isEditable()).toBe(false);
+  await press(/Ford/);
+  await page.getByRole('dialog').getByRole('button', { name: 'Discard' }).dispatchEvent('click');
+  renaming.arrive();
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  await expect.poll(() => getSection(id)).toMatchObject({ title: 'Low Water', body: 'Rain.' });
+
+  const problems: Error[] = [];
+  page.on('pageerror', (problem) => problems.push(problem));
+  await press('Edit');
+  await prose.fill('Snow.');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await press(/Low Water/);
+  await page.getByRole('button', { name: 'Discard' }).evaluate(async (discard: HTMLElement) => {
+    discard.click();
+    await Promise.resolve();
+    discard.click();
+  });
+  await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
+  expect(problems).toEqual([]);
+  await page.close();
+});
+
+test('every quick press counts, and a new chapter calls nobody back who has gone elsewhere', async () => {
+  const creating = heldBack();
+  const { bookId, page, press } = await openChapter(
+    { Harbour: 'Fog.', Ford: '', Sea: '' },
+    {
+      'section:reorder': async (book, order) => {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        return reorderSections(book, order);
+      },
+      'section:create': async (book, title) => {
+        await creating.until;
+        return createAuthoredSection(book, title);
+      },
+    },
+  );
+  const titles = () => listSectionsForBook(bookId).map(({ title }) => title);
+  await press('Move this chapter later');
+  await press('Move this chapter later');
+  await press('+ New');
+  await press('+ New');
+  await expect.poll(titles).toEqual(['Ford', 'Sea', 'Harbour']);
+  await press(/Ford/);
+  await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
+  creating.arrive();
+  await page.getByRole('main').getByRole('button', { name: 'Untitled Chapter' }).waitFor();
+  expect(titles()).toEqual(['Ford', 'Sea', 'Harbour', 'Untitled Chapter']);
+  expect(await page.getByRole('heading', { name: 'Chapter 1: Ford' }).count()).toBe(1);
+  await page.close();
+});
+
+test('nobody begins to write on a page that another series is about to replace', async () => {
+  const switching = heldBack();
+  const nineWinters = seriesNamed('Nine Winters');
+  const { page, prose } = await openChapter(
+    { Harbour: 'Fog.' },
+    {
+      'series:list': () => [nineWinters],
+      'series:switch': async () => {
+        await switching.until;
+        return nineWinters;
+      },
+    },
+  );
+  const rail = page.getByRole('navigation');
+  await rail.getByRole('button', { name: 'Dashboard' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  await page.getByRole('button', { name: 'Opening…' }).waitFor();
+  await rail.getByRole('button', { name: /Harbour/ }).click();
+  const edit = page.getByText('Edit', { exact: true });
+  await edit.waitFor();
+  await edit.press('Enter');
+  expect(await prose.count()).toBe(0);
+  switching.arrive();
+  await page.getByRole('complementary').first().getByText('Nine Winters').waitFor();
   await page.close();
 });

@@ -72,6 +72,39 @@ test('a new book takes the place of the other on the desk, and the next chapter'
   await page.close();
 });
 
+test('without the list of books a chapter still comes into the open one, and no book gets the number of another', async () => {
+  let isListLost = false;
+  const { page, press, dialog } = await openDashboard(
+    { Harbour: '' },
+    {
+      'book:create': (book) => {
+        isListLost = true;
+        return createBook(book);
+      },
+      'book:list': () => {
+        if (isListLost) throw new Error("The story's file is damaged.");
+        return listBooks();
+      },
+    },
+  );
+  await press('+ Book');
+  await page.keyboard.type('Nine Winters');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+  await press('+ Chapter');
+  await page.keyboard.type('First Frost');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+  const second = listBooks()[1]?.id ?? '';
+  expect(listChapters(second).map(({ title }) => title)).toEqual(['First Frost']);
+
+  await press('+ Book');
+  await page.keyboard.press('Enter');
+  await dialog.getByText("The story's file is damaged.").waitFor();
+  expect(listBooks().map(({ number }) => number)).toEqual([1, 2]);
+  await page.close();
+});
+
 test('what fails says so, loses nothing and can be done again', async () => {
   let diskIsFull = true;
   const whenThereIsRoom =

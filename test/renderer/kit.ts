@@ -20,6 +20,15 @@ export type Answers = {
   ) => ReturnType<ChannelListener<N>> | Promise<Awaited<ReturnType<ChannelListener<N>>>>;
 };
 
+/** An answer that is under way until the test lets it arrive. */
+export function heldBack(): { until: Promise<void>; arrive(): void } {
+  let arrive = (): void => undefined;
+  const until = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  return { until, arrive: () => arrive() };
+}
+
 export type Tell = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
 
 const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');

@@ -100,7 +100,18 @@ test('absent and null stay apart, and a failure arrives as its sentence', async 
   ]);
 });
 
-test('a very long answer arrives whole, between what was told before and after it', { timeout: 60_000 }, async () => {
+test('a frame within the page is given nothing, and takes nothing from the page', async () => {
+  const heard = await page.evaluate(async () => {
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    const given = Object.hasOwn(frame.contentWindow as object, 'asker');
+    const answer = await asker.ask('describe', 'still here');
+    frame.remove();
+    return [given, answer, await asker.ask('describe')];
+  });
+  expect(heard).toEqual([false, ['"still here"'], []]);
+});
+
+test('a very long answer arrives whole, between what was told before and after it', async () => {
   const order = await page.evaluate(async () => {
     const arrived: unknown[] = [];
     const told = new Promise<void>((resolve) => {
@@ -173,6 +184,9 @@ test('a dialog lies above a modal of the page, which hears nothing of it', async
   const question = { title: 'Read it again?', message: 'It costs a little.', buttons: ['Cancel', 'Read'] };
   const pressed = window.ask(question);
   expect(await dialogs.title()).toBe('Read it again?');
+  await page.evaluate(() => {
+    document.documentElement.lastElementChild?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  });
   await dialogs.press('Read');
   expect(await pressed).toBe(1);
 

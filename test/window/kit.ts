@@ -27,6 +27,8 @@ export async function drivePage(userDataFolder: string): Promise<Page> {
   const port = await until(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0]);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const page = await until(() => browser.contexts()[0]?.pages()[0]);
+  // Without a listener the driver agrees to every close by itself, at times sooner than the application can ask.
+  page.on('dialog', () => undefined);
   await until(() => page.url().startsWith('file:'));
   await page.waitForLoadState();
   return page;

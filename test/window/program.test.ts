@@ -30,7 +30,7 @@ function notedBrowser(name: string) {
 }
 
 describe.concurrent('the application and its window', () => {
-  test('a second start brings the window forward and ends; closing the window ends the first', async () => {
+  test('a second start brings the window forward and ends; one that follows a close waits for its end', async () => {
     const browser = notedBrowser('closed');
     const first = await startApplication(browser);
     const second = startProgram({ userDataFolder: first.userDataFolder });
@@ -38,9 +38,11 @@ describe.concurrent('the application and its window', () => {
     expect(second.output()).toContain('already running');
     expect(isRunning(first.pid)).toBe(true);
 
-    await first.close();
+    await first.page.close();
+    const next = await startApplication({ userDataFolder: first.userDataFolder });
     expect(await first.ended).toBe(0);
     expect(isRunning(browser.pid())).toBe(false);
+    await next.close();
   });
 
   test('neither outlives the other, and the application starts again', async () => {

@@ -16,8 +16,6 @@ async function sitDown() {
   onTestFinished(() => {
     if (isRunning) process.kill(pid);
   });
-  // Without a listener the driver agrees to every close by itself, at times sooner than the application can ask.
-  page.on('dialog', () => undefined);
   const main = page.getByRole('main');
   const press = (name: string | RegExp) => main.getByRole('button', { name, exact: true }).click();
   const see = (name: string) => main.getByRole('heading', { name, exact: true }).waitFor();
@@ -31,9 +29,7 @@ async function sitDown() {
   return { ...application, main, press, see, chooseBook, prose, write };
 }
 
-test('an author writes, arranges and exports a book, and finds every saved word again', {
-  timeout: 120_000,
-}, async () => {
+test('an author writes, arranges and exports a book, and finds every saved word again', async () => {
   const first = await sitDown();
   await first.press('Create your first story');
   await first.page.keyboard.type('The Salt Road');

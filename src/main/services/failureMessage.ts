@@ -4,6 +4,7 @@ const OUT_OF_REACH = 'That file or folder is protected, or another program has i
 /** What the system and the database tell in words of their own, for an author who has to do something about it. */
 const SENTENCES: Record<string, string> = {
   ENOSPC: DISK_FULL,
+  ENOENT: 'That file or folder is no longer there. Choose another one.',
   EACCES: OUT_OF_REACH,
   EPERM: OUT_OF_REACH,
   EROFS: OUT_OF_REACH,

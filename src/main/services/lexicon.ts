@@ -4,7 +4,6 @@ import { getDatabase } from '../db/database';
 import { createLexiconTerm, deleteLexiconTerm, getLexiconTerm, updateLexiconTerm } from '../db/queries/lexicon';
 import type { Given } from '../db/queries/recordStore';
 import { recordAuthoredWrite } from './facts/authoredWrites';
-import { recordFirstWords } from './graph/handMadeRecords';
 import { deletedWrite, savedWrite } from './history/savedWrites';
 
 /** The author's own writes to the lexicon. What a tool writes goes to the rows, and is nobody's word. */
@@ -16,8 +15,7 @@ export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void 
     if (before) updateLexiconTerm(name, patch);
     else createLexiconTerm(name, patch);
     const after = getLexiconTerm(name) as LexiconTerm;
-    if (before) recordAuthoredWrite('lexicon', name, before, after, 'human');
-    else recordFirstWords('lexicon', name, after);
+    recordAuthoredWrite('lexicon', name, before, after, 'human');
   });
 }
 

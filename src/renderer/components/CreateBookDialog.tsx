@@ -10,11 +10,12 @@ import { Modal } from './shared/Modal';
 /** Makes the next book of the open series, which then becomes the active one. Without a title it has the series' name. */
 export function CreateBookDialog({ onClose }: { onClose(): void }) {
   const seriesName = useSeriesStore(({ activeSeries }) => activeSeries?.name.trim() ?? '');
-  const { books, loadBooks, setActiveBookId } = useProductionStore();
+  const { loadBooks, setActiveBookId } = useProductionStore();
   const [title, setTitle] = useState('');
 
   const creating = useAction(async () => {
-    const book = await taleweft.book.create({ number: books.length + 1, title: title.trim() || seriesName || 'Book' });
+    const { length } = await taleweft.book.list();
+    const book = await taleweft.book.create({ number: length + 1, title: title.trim() || seriesName || 'Book' });
     await loadBooks();
     setActiveBookId(book.id);
   });

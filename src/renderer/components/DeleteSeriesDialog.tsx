@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { counted } from '../../shared/counted';
 import type { SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
 import { useAction } from '../hooks/useAction';
@@ -7,8 +8,6 @@ import { Button } from './shared/Button';
 import { Failure } from './shared/Failure';
 import { Field } from './shared/Field';
 import { Modal } from './shared/Modal';
-
-const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 const exportedSentence = ({ documentCount, bibleFiles, destPath }: SeriesExportSummary): string =>
   `Exported ${counted(documentCount, 'source file')} + ${counted(bibleFiles.length, 'bible file')} to ${destPath}`;

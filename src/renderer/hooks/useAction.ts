@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react';
 import { unwrapIpcMessage } from '../../shared/runOutcome';
+import { takeTurns } from '../../shared/takeTurns';
 
 export interface Action<Args extends unknown[]> {
-  /** Answers whether it worked. A second press while the first is under way does nothing. */
+  /** Answers whether it worked. */
   run(...args: Args): Promise<boolean>;
   busy: boolean;
   failure: string | null;
@@ -10,33 +11,50 @@ export interface Action<Args extends unknown[]> {
 }
 
 /**
- * Something the author sets off: busy while it runs, and a sentence when it didn't work, put together by `describe`
- * from what the main process said.
+ * What the author sets off in quick succession: every press counts, and each waits for the one before it. By then the
+ * page may show less than what is stored, so `act` reads anew what it builds on. It is busy while anything runs, and
+ * has a sentence when something didn't work, put together by `describe` from what the main process said.
  */
-export function useAction<Args extends unknown[]>(
+export function useActionsInTurn<Args extends unknown[]>(
   act: (...args: Args) => Promise<unknown>,
   describe = (sentence: string): string => sentence,
 ): Action<Args> {
-  const running = useRef(false);
-  const [busy, setBusy] = useState(false);
+  const [inTurn] = useState(takeTurns);
+  const [pending, setPending] = useState(0);
   const [failure, setFailure] = useState<string | null>(null);
 
   async function run(...args: Args): Promise<boolean> {
-    if (running.current) return false;
-    running.current = true;
-    setBusy(true);
+    setPending((count) => count + 1);
     setFailure(null);
     try {
-      await act(...args);
+      await inTurn(() => act(...args));
       return true;
     } catch (problem) {
       setFailure(describe(unwrapIpcMessage(problem)));
       return false;
     } finally {
-      running.current = false;
-      setBusy(false);
+      setPending((count) => count - 1);
     }
   }
 
-  return { run, busy, failure, setFailure };
+  return { run, busy: pending > 0, failure, setFailure };
+}
+
+/** The same for what happens once: a second press while the first is under way does nothing. */
+export function useAction<Args extends unknown[]>(
+  act: (...args: Args) => Promise<unknown>,
+  describe?: (sentence: string) => string,
+): Action<Args> {
+  const running = useRef(false);
+  const action = useActionsInTurn(act, describe);
+
+  async function run(...args: Args): Promise<boolean> {
+    if (running.current) return false;
+    running.current = true;
+    const worked = await action.run(...args);
+    running.current = false;
+    return worked;
+  }
+
+  return { ...action, run };
 }

@@ -24,6 +24,9 @@ export function useUnsavedTyping({ onStay }: { onStay?(): void } = {}): UnsavedT
   const blocker = useBlocker(
     ({ currentLocation, nextLocation }) => unsaved.current && currentLocation.pathname !== nextLocation.pathname,
   );
+  // The router tells a moment late that a way is free again, and takes no second answer in between.
+  const [answered, setAnswered] = useState(blocker.location);
+  const isHeldBack = blocker.state === 'blocked' && blocker.location !== answered;
 
   const mark = useCallback(
     (on: boolean) => {
@@ -42,15 +45,17 @@ export function useUnsavedTyping({ onStay }: { onStay?(): void } = {}): UnsavedT
   function leave(): void {
     mark(false);
     setStep(null);
-    if (step) step();
-    else blocker.proceed?.();
+    setAnswered(blocker.location);
+    step?.();
+    if (isHeldBack) blocker.proceed();
   }
 
   function stay(): void {
     setStep(null);
-    blocker.reset?.();
+    setAnswered(blocker.location);
+    if (isHeldBack) blocker.reset();
     onStay?.();
   }
 
-  return { mark, leaveBy, leaving: step || blocker.state === 'blocked' ? { leave, stay } : null };
+  return { mark, leaveBy, leaving: step || isHeldBack ? { leave, stay } : null };
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { takeTurns } from '../../shared/takeTurns';
 import type { Arrangement } from '../../shared/types/arrangement';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../shared/types/manuscript';
 import { SECTION_NOUN_PLURAL } from '../../shared/types/section';
@@ -9,6 +8,7 @@ import { addableIn, readArrangedBook, slotsOf } from '../components/arrangements
 import { ManuscriptTab } from '../components/arrangements/ManuscriptTab';
 import { OrderTab } from '../components/arrangements/OrderTab';
 import { RosterTab } from '../components/arrangements/RosterTab';
+import { useArrangementChanges } from '../components/arrangements/useArrangementChanges';
 import { Button } from '../components/shared/Button';
 import { ConfirmDialog } from '../components/shared/ConfirmDialog';
 import { EmptyPage } from '../components/shared/EmptyPage';
@@ -44,53 +44,32 @@ function BookArrangements({ bookId }: { bookId: string }) {
   const { data, failure } = useRequest(() => readArrangedBook(bookId, chosenId), [], [chosenId, sectionsRevision]);
   const [tab, setTab] = useState('order');
   const [options, setOptions] = useState(DEFAULT_MANUSCRIPT_OPTIONS);
-  const [dialog, setDialog] = useState<'name' | 'delete' | null>(null);
+  // Each keeps the arrangement it was opened for: another may be read and shown behind it.
+  const [renamed, setRenamed] = useState<Arrangement | null>(null);
+  const [doomed, setDoomed] = useState<Arrangement | null>(null);
 
-  const [inTurn] = useState(takeTurns);
-  const change = useAction(async (act: () => Promise<unknown>) => {
-    await act();
-    bumpSections();
-  });
-  const next = (act: () => Promise<unknown>): Promise<boolean> => inTurn(() => change.run(act));
+  const changes = useArrangementChanges(bookId);
 
   if (!data) return failure ? <EmptyPage text={failure} /> : <Loading />;
   const { arrangements, chosen, roster } = data;
-  /** Changes the order as it is by then: the one before may still be on its way to the page. */
-  const reorder = (edit: (order: string[]) => string[]): Promise<boolean> =>
-    next(async () => {
-      const now = (await taleweft.arrangement.list(bookId)).find(({ id }) => id === chosen.id);
-      if (!now) throw new Error(`“${chosen.name}” is no longer there.`);
-      await taleweft.arrangement.setOrder(now.id, edit(now.slots.map(({ chapterId }) => chapterId)));
-    });
-
-  // The working arrangement is the book itself: a variant comes into it by taking its family's place there.
-  const putInBook = (id: string) => next(() => taleweft.section.place(id));
-  const add = (id: string) => (chosen.isWorking ? putInBook(id) : reorder((order) => [...order, id]));
-  const replace = (id: string, by: string) =>
-    chosen.isWorking ? putInBook(by) : reorder((order) => order.map((other) => (other === id ? by : other)));
-  const leaveOut = (id: string) => reorder((order) => order.filter((other) => other !== id));
-  const move = (wanted: string[]) =>
-    reorder((order) => [...wanted.filter((id) => order.includes(id)), ...order.filter((id) => !wanted.includes(id))]);
-
-  const create = (name: string) =>
-    next(async () => {
-      const after = await taleweft.arrangement.create(bookId, name);
-      setChosenId(after.find(({ id }) => arrangements.every((known) => known.id !== id))?.id ?? null);
-    });
-
   return (
     <div className="flex h-full">
-      <ArrangementList arrangements={arrangements} chosenId={chosen.id} onChoose={setChosenId} onCreate={create} />
+      <ArrangementList
+        arrangements={arrangements}
+        chosenId={chosen.id}
+        onChoose={setChosenId}
+        onCreate={(name) => changes.create(name, setChosenId)}
+      />
       <div className="min-w-0 grow overflow-y-auto">
         <div className="mx-auto max-w-[48rem] space-y-6 px-8 py-8">
           <Heading
             arrangement={chosen}
-            busy={change.busy}
-            onRename={() => setDialog('name')}
-            onMakeWorking={() => next(() => taleweft.arrangement.makeWorking(chosen.id))}
-            onDelete={() => setDialog('delete')}
+            busy={changes.busy}
+            onRename={() => setRenamed(chosen)}
+            onMakeWorking={() => changes.makeWorking(chosen)}
+            onDelete={() => setDoomed(chosen)}
           />
-          <Failure sentence={change.failure} />
+          <Failure sentence={changes.failure ?? failure} />
           <TabBar
             label={chosen.name}
             chosen={tab}
@@ -103,16 +82,18 @@ function BookArrangements({ bookId }: { bookId: string }) {
                   <OrderTab
                     key={chosen.id}
                     slots={slotsOf(data)}
-                    onStore={move}
-                    onReplace={replace}
-                    onLeaveOut={chosen.isWorking ? undefined : leaveOut}
+                    onStore={(order) => changes.move(chosen, order)}
+                    onReplace={(id, by) => changes.replace(chosen, id, by)}
+                    onLeaveOut={chosen.isWorking ? undefined : (id) => changes.leaveOut(chosen, id)}
                   />
                 ),
               },
               {
                 id: 'roster',
                 label: `All ${nouns}`,
-                content: <RosterTab roster={roster} addable={addableIn(data)} onAdd={add} />,
+                content: (
+                  <RosterTab roster={roster} addable={addableIn(data)} onAdd={(id) => changes.add(chosen, id)} />
+                ),
               },
               {
                 id: 'manuscript',
@@ -125,20 +106,20 @@ function BookArrangements({ bookId }: { bookId: string }) {
           />
         </div>
       </div>
-      {dialog === 'name' && (
-        <ArrangementDialog arrangement={chosen} onSaved={bumpSections} onClose={() => setDialog(null)} />
+      {renamed && <ArrangementDialog arrangement={renamed} onSaved={bumpSections} onClose={() => setRenamed(null)} />}
+      {doomed && (
+        <ConfirmDialog
+          open
+          onOpenChange={() => setDoomed(null)}
+          title="Delete this arrangement"
+          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${nouns.slice(0, -1)} stays in the book.`}
+          onConfirm={async () => {
+            await changes.remove(doomed);
+            setDoomed(null);
+          }}
+          loading={changes.busy}
+        />
       )}
-      <ConfirmDialog
-        open={dialog === 'delete'}
-        onOpenChange={() => setDialog(null)}
-        title="Delete this arrangement"
-        description={`Delete “${chosen.name}”? Only the order is deleted. Every ${nouns.slice(0, -1)} stays in the book.`}
-        onConfirm={async () => {
-          await next(() => taleweft.arrangement.delete(chosen.id));
-          setDialog(null);
-        }}
-        loading={change.busy}
-      />
     </div>
   );
 }

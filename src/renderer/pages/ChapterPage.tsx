@@ -19,9 +19,17 @@ import { useProductionStore } from '../stores/productionStore';
 
 const noun = SECTION_NOUN.toLowerCase();
 
-async function readChapter(id: string): Promise<{ id: string; section: SectionRow | null; lineage: LineageRow[] }> {
+interface ReadChapter {
+  id: string;
+  /** That of the book's sections when the reading began. */
+  revision: number;
+  section: SectionRow | null;
+  lineage: LineageRow[];
+}
+
+async function readChapter(id: string, revision: number): Promise<ReadChapter> {
   const section = await taleweft.section.get(id);
-  return { id, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [] };
+  return { id, revision, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [] };
 }
 
 function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): string {
@@ -35,12 +43,16 @@ export function ChapterPage() {
   const { chapterId = '' } = useParams();
   const { sectionsRevision, bumpSections, setActiveChapterId } = useProductionStore();
   // The list stays until that of the next chapter is read; a text never shows under another's address.
-  const { data, failure, loading } = useRequest(() => readChapter(chapterId), [], [chapterId, sectionsRevision]);
+  const { data, failure } = useRequest(
+    () => readChapter(chapterId, sectionsRevision),
+    [],
+    [chapterId, sectionsRevision],
+  );
   const lineage = data?.lineage ?? [];
 
-  // What was saved just now shows at once, before it is read again.
+  // What was saved shows until it is read again: an editor that opened on the text before it would bring that back.
   const [saved, setSaved] = useState<{ section: SectionRow; revision: number } | null>(null);
-  const isNewer = loading && saved?.revision === sectionsRevision && saved.section.id === chapterId;
+  const isNewer = saved?.section.id === chapterId && saved.revision > (data?.revision ?? 0);
   const section = isNewer ? saved.section : data?.id === chapterId ? data.section : null;
 
   const [edited, setEdited] = useState<SectionRow | null>(null);
@@ -55,12 +67,15 @@ export function ChapterPage() {
   function keepSaved(written: SectionRow): void {
     bumpSections();
     setSaved({ section: written, revision: useProductionStore.getState().sectionsRevision });
+    // A save that failed half-way leaves the editor open, on what is stored by now.
+    setEdited((now) => now && written);
   }
 
   // The header already names the chapter that was chosen there.
   const typing = useUnsavedTyping({ onStay: () => setActiveChapterId(chapterId) });
-  const changes = useChapterChanges(lineage);
-  const [isDeleting, setDeleting] = useState(false);
+  const changes = useChapterChanges();
+  // The chapter that was asked about, whatever page has opened behind the question since.
+  const [doomed, setDoomed] = useState<SectionRow | null>(null);
 
   const shown = edited ?? section;
   if (!data) return failure ? <EmptyPage text={failure} /> : <Loading />;
@@ -73,7 +88,7 @@ export function ChapterPage() {
         canMove={!edited}
         onMove={(by) => shown && changes.move(shown, by)}
         onNew={() => shown && changes.add(shown)}
-        onDelete={() => setDeleting(true)}
+        onDelete={() => setDoomed(shown)}
       />
       <div className="min-w-0 grow">
         {edited && (
@@ -99,15 +114,15 @@ export function ChapterPage() {
         )}
         {!shown && (failure ? <EmptyPage text={failure} /> : <Loading />)}
       </div>
-      {shown && (
+      {doomed && (
         <ConfirmDialog
-          open={isDeleting}
-          onOpenChange={setDeleting}
+          open
+          onOpenChange={() => setDoomed(null)}
           title={`Delete this ${noun}`}
-          description={deleteQuestion(shown, lineage)}
+          description={deleteQuestion(doomed, lineage)}
           onConfirm={async () => {
-            await changes.remove(shown, () => typing.mark(false));
-            setDeleting(false);
+            await changes.remove(doomed, () => typing.mark(false));
+            setDoomed(null);
           }}
           loading={changes.busy}
         />

@@ -38,11 +38,13 @@ test('saves that come together are each kept, and a deleted record is none of th
   expect(await ask('writing:getCharacterRelationships', 'Hobb')).toEqual([{ from: name, to: 'Hobb', type: 'KNOWS' }]);
 });
 
-test('what the author leaves empty in a new record takes back nothing that the story tells of the name', async () => {
+test('what the author leaves empty in a record takes back nothing that the story tells of the name', async () => {
   await ask('writing:createCharacter', { name: 'Mara', occupation: 'pilot' });
   await ask('writing:deleteCharacter', 'Mara');
   await ask('writing:createCharacter', { name: 'Mara', role: 'queen' });
+  await ask('writing:updateCharacter', 'Mara', { role: 'regent', occupation: '' });
   const { facts } = await ask('bible:assembleFacts', 'character', 'Mara');
-  expect(facts.map(({ assertedValue }) => assertedValue)).toEqual(['pilot', 'queen']);
-  expect((await ask('bible:retconLedger')).rows).toEqual([]);
+  expect(facts.map(({ assertedValue }) => assertedValue)).toEqual(['pilot', 'regent']);
+  const replaced = (await ask('bible:retconLedger')).rows.map(({ supersededValue }) => supersededValue);
+  expect(replaced).toEqual(['queen']);
 });

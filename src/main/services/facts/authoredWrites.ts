@@ -38,6 +38,10 @@ export interface AuthoredWriteResult {
   minted: number;
 }
 
+/** Of a field that was empty and still is the author said nothing: what the story tells of it stands. */
+const saidIn = (before: StoredRecord, after: StoredRecord): StoredRecord =>
+  Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== '' || textOf(before, field) !== ''));
+
 /** Tells the facts of a save, all in one transaction. A tool can't speak for the author: its saves change no fact. */
 export function recordAuthoredWrite(
   kind: BibleSubjectKind,
@@ -49,7 +53,7 @@ export function recordAuthoredWrite(
   if (actor !== 'human') return { overridden: 0, archived: 0, minted: 0 };
   // In this order: what an override has dealt with is then known to have a fact.
   return getDatabase().transaction(() => ({
-    overridden: recordAuthoredOverrides(kind, ref, after, actor),
+    overridden: recordAuthoredOverrides(kind, ref, saidIn(before ?? {}, after), actor),
     archived: before ? archiveNonFactDrift(kind, ref, before, after, actor) : 0,
     minted: mintAuthoredFirstWrite(kind, ref, before ?? {}, after),
   }));

@@ -1,4 +1,3 @@
-import type { BibleSubjectKind } from '../../../shared/types/bible';
 import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/savedForms';
 import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
@@ -12,15 +11,6 @@ export async function createNew(kind: HistoryKind, name: string, create: () => P
   await savedWrite(kind, name, create);
 }
 
-/**
- * Tells the facts of a record that the author has just made. Of a field that she left empty she said nothing: what the
- * story tells of the name stays.
- */
-export function recordFirstWords(kind: BibleSubjectKind, name: string, made: object): void {
-  const said = Object.entries(made).filter(([, value]) => value !== '');
-  recordAuthoredWrite(kind, name, null, Object.fromEntries(said), 'human');
-}
-
 /** As `createNew`, for the kinds whose fields carry facts: what the author typed is her word from the start. */
 export async function createByHand(
   kind: 'character' | 'location' | 'prop' | 'secret' | 'story_arc',
@@ -28,5 +18,5 @@ export async function createByHand(
   create: () => Promise<void>,
 ): Promise<void> {
   await createNew(kind, name, create);
-  recordFirstWords(kind, name, SUBJECT_ROWS[kind]?.(name) ?? {});
+  recordAuthoredWrite(kind, name, null, SUBJECT_ROWS[kind]?.(name) ?? {}, 'human');
 }

@@ -22,7 +22,9 @@ export function ArrangementList({
 }) {
   const [name, setName] = useState('');
   async function create(): Promise<void> {
-    if (name.trim() !== '' && (await onCreate(name.trim()))) setName('');
+    if (name.trim() === '') return;
+    setName('');
+    if (!(await onCreate(name.trim()))) setName((typedSince) => typedSince || name);
   }
   return (
     <aside className="flex w-[clamp(13rem,32%,17rem)] shrink-0 flex-col border-r border-border">

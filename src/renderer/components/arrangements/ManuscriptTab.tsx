@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { counted } from '../../../shared/counted';
 import {
   type HeadingStyle,
@@ -43,13 +43,15 @@ export function ManuscriptTab({
     shown,
   );
 
-  const [exported, setExported] = useState('');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the note is about the text as it was exported
-  useEffect(() => setExported(''), shown);
+  // The file is named only beside the text that went into it.
+  const text = shown.join();
+  const [exported, setExported] = useState<{ text: string; file: string } | null>(null);
   const exporting = useAction(
     async () => {
       const answer = await taleweft.manuscript.export(bookId, arrangementId, options);
-      if (!('cancelled' in answer)) setExported(`${answer.destFile} (${answer.bytes.toLocaleString()} bytes)`);
+      if (!('cancelled' in answer)) {
+        setExported({ text, file: `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)` });
+      }
     },
     (sentence) => `Export failed: ${sentence}`,
   );
@@ -83,9 +85,9 @@ export function ManuscriptTab({
         </Button>
       </div>
       <Failure sentence={exporting.failure ?? failure} />
-      {exported !== '' && (
+      {exported?.text === text && (
         <p role="status" className="text-sm break-words text-success-text">
-          {exported}
+          {exported.file}
         </p>
       )}
       {preview && (

@@ -32,7 +32,7 @@ export function SectionEditor({
   /** The place in the prose that the author was reading. */
   startAt: number;
   typing: UnsavedTyping;
-  /** Told the chapter as it now is. */
+  /** Told the chapter as it now is, also when only a part of it could be saved. */
   onSaved(section: SectionRow): void;
   /** Told the place in the prose where she stopped. */
   onClose(place: number): void;
@@ -53,24 +53,39 @@ export function SectionEditor({
   }, [startAt]);
 
   const { mark, leaving, leaveBy } = typing;
+  // She may go to another page while a save is under way, and is then held back until it is done.
+  const heldBack = useRef(leaving);
+  useEffect(() => {
+    heldBack.current = leaving;
+  }, [leaving]);
   const unsaved = proseChanged || title !== section.title || intent !== section.intent;
   useEffect(() => mark(unsaved), [mark, unsaved]);
 
   const saving = useAction(
     async () => {
       let written = section;
-      if (title !== section.title) written = await write(taleweft.section.rename(id, title));
-      if (proseChanged) written = await write(taleweft.section.setBody(id, prose.current?.value ?? ''));
-      if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
-      mark(false);
-      onSaved(written);
+      // Read before anything waits: the text box is gone as soon as this page is.
+      const typed = prose.current?.value;
+      try {
+        if (title !== section.title) written = await write(taleweft.section.rename(id, title));
+        if (proseChanged && typed !== undefined) written = await write(taleweft.section.setBody(id, typed));
+        if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
+        mark(false);
+      } finally {
+        if (written !== section) onSaved(written);
+      }
     },
     (sentence) => `Save failed: ${sentence}`,
   );
 
-  async function save(then: () => void): Promise<void> {
-    if (await saving.run()) then();
-    else leaving?.stay();
+  async function save(): Promise<void> {
+    const saved = await saving.run();
+    const { current } = heldBack;
+    // Another chapter may be open for editing by now, and stays so.
+    if (!prose.current) return;
+    if (!saved) current?.stay();
+    else if (current) current.leave();
+    else close();
   }
 
   return (
@@ -88,7 +103,7 @@ export function SectionEditor({
           <Button disabled={saving.busy} onClick={() => leaveBy(close)}>
             Cancel
           </Button>
-          <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={() => save(close)}>
+          <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={save}>
             Save
           </Button>
         </div>
@@ -98,6 +113,7 @@ export function SectionEditor({
         placeholder="What should happen here? This travels in the brief — it is the only part an AI cannot work out from the rest of the bible."
         lines={2}
         value={intent}
+        readOnly={saving.busy}
         onChange={setIntent}
       />
       {documentId !== null && !authoredBody && (
@@ -115,12 +131,7 @@ export function SectionEditor({
         onInput={(event) => setProseChanged(event.currentTarget.value !== storedProse)}
         className="min-h-[16rem] w-full grow resize-y rounded-sm border border-edge bg-bg px-[max(1rem,calc(50%-17rem))] py-5 font-serif text-[0.9375rem] leading-relaxed text-text-strong outline-none placeholder:text-muted focus:border-accent"
       />
-      <UnsavedTypingDialog
-        leaving={leaving}
-        name={section.title}
-        saving={saving.busy}
-        onSave={() => save(() => leaving?.leave())}
-      />
+      <UnsavedTypingDialog leaving={leaving} name={section.title} saving={saving.busy} onSave={save} />
       <NoticeDialog
         open={saving.failure !== null}
         onClose={() => saving.setFailure(null)}

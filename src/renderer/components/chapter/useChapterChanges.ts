@@ -1,7 +1,7 @@
 import { useNavigate } from 'react-router';
 import { unwrapIpcMessage } from '../../../shared/runOutcome';
 import { type LineageRow, SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
-import { useAction } from '../../hooks/useAction';
+import { useAction, useActionsInTurn } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';
 
 const noun = SECTION_NOUN.toLowerCase();
@@ -14,54 +14,62 @@ export const runningOrder = (lineage: LineageRow[]): string[] =>
     .sort((a, b) => a.number - b.number)
     .map(({ id }) => id);
 
-/** What the author does with a chapter as a whole. One thing at a time; the page of what comes of it is opened. */
-export function useChapterChanges(lineage: LineageRow[]) {
+/** What the author does with a chapter as a whole. The page of what comes of it opens, unless she has left this one. */
+export function useChapterChanges() {
   const navigate = useNavigate();
   const bumpSections = useProductionStore((store) => store.bumpSections);
 
-  const { run, busy, failure, setFailure } = useAction(
-    async (inCaseOfFailure: string, act: () => Promise<string | null>) => {
+  const { run, busy, failure, setFailure } = useActionsInTurn(
+    async (section: SectionRow, inCaseOfFailure: string, act: () => Promise<string | null>) => {
       try {
         const next = await act();
         bumpSections();
-        if (next) navigate(next);
+        if (next && window.location.hash === `#${routeOf(section)}`) navigate(next);
       } catch (problem) {
         throw new Error(`${inCaseOfFailure}: ${unwrapIpcMessage(problem)}`);
       }
     },
   );
 
+  const adding = useAction((section: SectionRow) =>
+    run(section, `New ${noun} failed`, async () =>
+      routeOf(await taleweft.section.create(section.bookId, `Untitled ${SECTION_NOUN}`)),
+    ),
+  );
+
   return {
     busy,
     failure,
     forgetFailure: () => setFailure(null),
+    add: adding.run,
 
-    move: ({ id, bookId }: SectionRow, by: -1 | 1) =>
-      run('Move failed', async () => {
-        const order = runningOrder(lineage);
-        const place = order.indexOf(id);
-        order.splice(place, 1);
-        order.splice(place + by, 0, id);
-        await taleweft.section.reorder(bookId, order);
+    move: (section: SectionRow, by: -1 | 1) =>
+      run(section, 'Move failed', async () => {
+        const order = runningOrder(await taleweft.section.lineage(section.bookId));
+        const place = order.indexOf(section.id);
+        const neighbour = order[place + by];
+        if (place < 0 || !neighbour) return null;
+        order[place] = neighbour;
+        order[place + by] = section.id;
+        await taleweft.section.reorder(section.bookId, order);
         return null;
       }),
 
-    add: ({ bookId }: SectionRow) =>
-      run(`New ${noun} failed`, async () => routeOf(await taleweft.section.create(bookId, `Untitled ${SECTION_NOUN}`))),
+    spawn: (section: SectionRow, reason: string) =>
+      run(section, 'Could not create the variant', async () =>
+        routeOf(await taleweft.section.spawnVariant(section.id, reason)),
+      ),
 
-    spawn: ({ id }: SectionRow, reason: string) =>
-      run('Could not create the variant', async () => routeOf(await taleweft.section.spawnVariant(id, reason))),
-
-    putInBook: ({ id }: SectionRow) =>
-      run('Placing it failed', async () => {
-        await taleweft.section.place(id);
+    putInBook: (section: SectionRow) =>
+      run(section, 'Placing it failed', async () => {
+        await taleweft.section.place(section.id);
         return null;
       }),
 
     /** `onDeleted` runs before the page of another chapter opens. */
-    remove: ({ id }: SectionRow, onDeleted: () => void) =>
-      run('Delete failed', async () => {
-        const [first] = await taleweft.section.delete(id);
+    remove: (section: SectionRow, onDeleted: () => void) =>
+      run(section, 'Delete failed', async () => {
+        const [first] = await taleweft.section.delete(section.id);
         onDeleted();
         return first ? routeOf(first) : '/';
       }),

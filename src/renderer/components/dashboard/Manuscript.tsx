@@ -34,7 +34,7 @@ function useActiveBook() {
 /** The chapters of the active book with the variants kept beside them, and the way to more of both. */
 export function Manuscript() {
   const { book, isOneOfSeveral, loading, failure } = useActiveBook();
-  const { chapters, roster, bumpSections } = useProductionStore();
+  const { activeBookId, chapters, roster, bumpSections } = useProductionStore();
   const [dialog, setDialog] = useState<'chapter' | 'book' | null>(null);
   const [doomed, setDoomed] = useState<RosterEntry | null>(null);
   const close = (): void => setDialog(null);
@@ -74,7 +74,7 @@ export function Manuscript() {
           />
         ))}
       </ul>
-      <CreateChapterDialog open={dialog === 'chapter'} onClose={close} bookId={book?.id ?? null} />
+      <CreateChapterDialog open={dialog === 'chapter'} onClose={close} bookId={activeBookId} />
       {dialog === 'book' && <CreateBookDialog onClose={close} />}
       {doomed && (
         <ConfirmDialog

@@ -33,7 +33,7 @@ export function TaskCard({
   function cancel(): void {
     setCancelling(true);
     // The task itself tells when it has stopped.
-    taleweft.task.cancel(id).catch(() => undefined);
+    taleweft.task.cancel(id).catch(() => setCancelling(false));
   }
 
   return (

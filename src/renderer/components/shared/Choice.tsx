@@ -1,17 +1,14 @@
 import { useId } from 'react';
 
-/** One of a few, with the name of the question above. */
-export function Choice<Value extends string>({
-  label,
-  value,
-  options,
-  onChange,
-}: {
+export interface ChoiceProps<Value extends string> {
   label: string;
   value: Value;
   options: Record<Value, string>;
   onChange(value: Value): void;
-}) {
+}
+
+/** One of a few, with the name of the question above. */
+export function Choice<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
   const id = useId();
   return (
     <div className="space-y-1.5">

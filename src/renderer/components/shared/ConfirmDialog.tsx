@@ -22,12 +22,14 @@ export function ConfirmDialog({
   return (
     <Modal
       open={open}
-      onClose={() => onOpenChange(false)}
+      onClose={() => loading || onOpenChange(false)}
       title={title}
       description={description}
       actions={
         <>
-          <Button onClick={() => onOpenChange(false)}>Cancel</Button>
+          <Button disabled={loading} onClick={() => onOpenChange(false)}>
+            Cancel
+          </Button>
           <Button tone="danger" busy={loading && 'Deleting...'} onClick={onConfirm}>
             {confirmLabel}
           </Button>

@@ -10,6 +10,7 @@ export function Field({
   lines = 1,
   onEnter,
   focusFirst,
+  readOnly,
 }: {
   label: ReactNode;
   value: string;
@@ -21,12 +22,14 @@ export function Field({
   onEnter?(): void;
   /** Has the focus when its dialog opens. */
   focusFirst?: boolean;
+  readOnly?: boolean;
 }) {
   const id = useId();
   const box = {
     id,
     value,
     placeholder,
+    readOnly,
     'aria-describedby': note ? `${id}-note` : undefined,
     'data-focus-first': focusFirst,
     onChange: (event: { target: { value: string } }) => onChange(event.target.value),

@@ -1,18 +1,9 @@
 import { RadioGroup } from 'radix-ui';
 import { useId } from 'react';
+import type { ChoiceProps } from './Choice';
 
 /** One of a few that all stand side by side, with the name of the question above. */
-export function Segments<Value extends string>({
-  label,
-  value,
-  options,
-  onChange,
-}: {
-  label: string;
-  value: Value;
-  options: Record<Value, string>;
-  onChange(value: Value): void;
-}) {
+export function Segments<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
   const id = useId();
   return (
     <div className="space-y-1.5">

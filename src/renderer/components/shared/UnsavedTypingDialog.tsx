@@ -18,16 +18,18 @@ export function UnsavedTypingDialog({
   return (
     <Modal
       open={leaving !== null}
-      onClose={() => leaving?.stay()}
+      onClose={() => saving || leaving?.stay()}
       title="Save what you typed?"
       description={`“${name}” has changes that are not saved yet.`}
       width="medium"
       actions={
         <>
-          <Button tone="quietDanger" className="mr-auto" onClick={leaving?.leave}>
+          <Button tone="quietDanger" className="mr-auto" disabled={saving} onClick={leaving?.leave}>
             Discard
           </Button>
-          <Button onClick={leaving?.stay}>Keep typing</Button>
+          <Button disabled={saving} onClick={leaving?.stay}>
+            Keep typing
+          </Button>
           <Button tone="primary" data-focus-first busy={saving && 'Saving…'} onClick={onSave}>
             Save
           </Button>
