@@ -14,6 +14,7 @@ const heldLocks: Database.Database[] = [];
 function takeFolder(folder: string): boolean {
   const lock = new Database(join(folder, 'running.lock'), { timeout: 0 });
   try {
+    lock.pragma('journal_mode = memory');
     lock.exec('BEGIN EXCLUSIVE');
     return heldLocks.push(lock) > 0;
   } catch (failure) {

@@ -50,7 +50,7 @@ function makeProfileFolder(program: string, userDataFolder: string): string {
     : join(userDataFolder, 'window');
   const preferences = join(folder, 'Default', 'Preferences');
   try {
-    mkdirSync(dirname(preferences), { recursive: true });
+    mkdirSync(dirname(preferences), { recursive: true, mode: 0o700 });
     if (!existsSync(preferences)) writeFileSync(preferences, JSON.stringify(PREFERENCES));
     return folder;
   } catch (failure) {

@@ -26,15 +26,20 @@ async function startKeychain(): Promise<void> {
     input: 'a password',
     env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home },
   });
+  // It answers a moment after it has started, and a process that has looked in vain never looks again.
+  const toBus = ['--session', '--print-reply', '--dest=org.freedesktop.DBus', '/org/freedesktop/DBus'];
+  await until(() =>
+    execFileSync('dbus-send', [
+      ...toBus,
+      'org.freedesktop.DBus.NameHasOwner',
+      'string:org.freedesktop.secrets',
+    ]).includes('true'),
+  );
 }
 
 test.runIf(process.platform === 'linux')('a sealed secret opens after the next start, and only as it was', async () => {
   await startKeychain();
-  // The keychain answers a moment after it has started.
-  const first = await until(async () => {
-    const opened = await openSecretStore('taleweft-test');
-    return opened.isAvailable() ? opened : null;
-  });
+  const first = await openSecretStore('taleweft-test');
   const sealed = first.seal('sk-Ångström');
   const store = await openSecretStore('taleweft-test');
   expect(store.open(sealed)).toBe('sk-Ångström');
