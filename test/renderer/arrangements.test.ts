@@ -75,30 +75,47 @@ test('an order of its own moves nothing in the book until the book takes it', as
 });
 
 test('what is done before the page has caught up with the change before means what it says', async () => {
+  let answersCome = Promise.resolve();
   const { bookId, page, titlesInBook, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
     'roster:list': async (id, arrangementId) => {
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      await answersCome;
       return listChapterRoster(id, arrangementId ?? null);
     },
   });
+  /** The page learns of nothing new before all of this is done. */
+  async function atOnce(act: () => Promise<void>): Promise<void> {
+    let come = (): void => undefined;
+    answersCome = new Promise((resolve) => {
+      come = resolve;
+    });
+    await act();
+    come();
+  }
   const titlesIn = (place: number) => listArrangements(bookId)[place]?.slots.map(({ title }) => title);
   const name = page.getByLabel('Name of a new arrangement');
   await name.fill('Short');
   await name.press('Enter');
   await name.press('Enter');
   await page.getByRole('heading', { name: 'Short' }).waitFor();
-  await press('Leave out “Harbour”');
-  await press('Leave out “Sea”');
-  await expect.poll(() => titlesIn(1)).toEqual(['Ford']);
+  await atOnce(async () => {
+    await press('Leave out “Harbour”');
+    await press('Leave out “Sea”');
+    await expect.poll(() => titlesIn(1)).toEqual(['Ford']);
+  });
 
   await page.getByRole('tab', { name: 'All chapters' }).click();
   const add = page.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' });
-  await add.click();
-  await add.click();
-  await expect.poll(() => titlesIn(1)).toEqual(['Ford', 'Harbour']);
+  await add.waitFor();
+  await atOnce(async () => {
+    await add.click();
+    await add.click();
+    await expect.poll(() => titlesIn(1)).toEqual(['Ford', 'Harbour']);
+  });
 
-  await press('Default the order of the book');
-  await press('Delete');
+  await atOnce(async () => {
+    await press('Default the order of the book');
+    await press('Delete');
+  });
   await page.getByRole('heading', { name: 'Default', includeHidden: true }).waitFor();
   await page.getByRole('dialog').getByText('Delete “Short”?').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
@@ -107,9 +124,11 @@ test('what is done before the page has caught up with the change before means wh
   await name.fill('New order');
   await press('Create');
   await page.getByRole('heading', { name: 'New order' }).waitFor();
-  await press('Make this the order of the book');
   await page.getByRole('tab', { name: 'Order' }).click();
-  await press('Leave out “Harbour”');
+  await atOnce(async () => {
+    await press('Make this the order of the book');
+    await press('Leave out “Harbour”');
+  });
   await page.getByText('This is the order of the book').waitFor();
   expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
   await page.close();
