@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { type DesktopWindow, openWindow } from '../desktop';
 import { openBrowserPage } from '../desktop/browserPage';
 import { withTemporaryFolder } from '../src/main/services/runKit/series';
-import { show } from './timing';
+import { medianMs, show } from './timing';
 
 const CALLS = 500;
 const LONG = 50_000_000;
@@ -70,14 +70,9 @@ async function measurePipe(settings: Parameters<typeof openBrowserPage>[0], long
   const evaluate = (expression: string) => page.command('Runtime.evaluate', { expression });
   await evaluate('1');
   const start = performance.now() - began;
-  const time = async (expression: string): Promise<number> => {
-    const asked = performance.now();
-    await evaluate(expression);
-    return performance.now() - asked;
-  };
-  const times: number[] = [];
-  for (let call = 0; call < CALLS; call += 1) times.push(await time('1'));
-  const longText = await time(`void ${JSON.stringify(long)}`);
+  const call = await medianMs(CALLS, () => evaluate('1'));
+  const longText = `void ${JSON.stringify(long)}`;
+  const longCall = await medianMs(1, () => evaluate(longText));
   await page.close();
-  return [start, times.sort((a, b) => a - b)[CALLS / 2] ?? 0, longText];
+  return [start, call, longCall];
 }

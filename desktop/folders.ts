@@ -30,7 +30,7 @@ const KNOWN = {
 };
 
 function fromXdg(key: string): string | undefined {
-  const settings = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
+  const settings = join(applicationDataFolder(), 'user-dirs.dirs');
   if (!existsSync(settings)) return undefined;
   const line = new RegExp(`^${key}="(.*)"$`, 'm').exec(readFileSync(settings, 'utf8'));
   return line?.[1]?.replace(/^\$HOME/, homedir());

@@ -28,14 +28,15 @@ export function applyTextScale(scale: unknown): TextScale {
 export const readTextScale = (): number => readPositive(TEXT_SCALE, 1);
 export const pxPerRem = (): number => TEXT_SCALE_BASE_PX * readTextScale();
 
-function followRootStyle(onChange: () => void): () => void {
+/** Tells of every change of the author's look: the root carries all of it. */
+export function followRoot(onChange: () => void): () => void {
   const observer = new MutationObserver(onChange);
-  observer.observe(root, { attributeFilter: ['style'] });
+  observer.observe(root, { attributeFilter: ['style', 'data-theme'] });
   return () => observer.disconnect();
 }
 
 /** For drawings that set their own text: the factor in force, followed as it changes. */
-export const useCanvasTextScale = (): number => useSyncExternalStore(followRootStyle, readTextScale);
+export const useCanvasTextScale = (): number => useSyncExternalStore(followRoot, readTextScale);
 
 export function applyPanelWidth(panel: PanelId, rem: unknown): number {
   const applied = coercePanelWidth(rem, panel);
@@ -51,7 +52,7 @@ export const readPanelWidth = (panel: PanelId): number =>
 
 /** Whether every panel has the width it came with, followed as they change. */
 export const usePanelsAtDefault = (): boolean =>
-  useSyncExternalStore(followRootStyle, () =>
+  useSyncExternalStore(followRoot, () =>
     isAtDefaultWidths(Object.fromEntries(PANEL_IDS.map((panel) => [panel, readPanelWidth(panel)]))),
   );
 

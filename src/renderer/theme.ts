@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { coerceTheme, type Theme } from '../shared/appearance';
+import { followRoot } from './appearance';
 
 const root = document.documentElement;
 
@@ -11,14 +12,8 @@ export function applyTheme(theme: unknown): Theme {
 
 export const currentTheme = (): Theme => coerceTheme(root.dataset.theme);
 
-function followTheme(onChange: () => void): () => void {
-  const observer = new MutationObserver(onChange);
-  observer.observe(root, { attributeFilter: ['data-theme'] });
-  return () => observer.disconnect();
-}
-
 /** For drawings that can't follow the style sheet: a change of theme draws their component again. */
-export const useThemeValue = (): Theme => useSyncExternalStore(followTheme, currentTheme);
+export const useThemeValue = (): Theme => useSyncExternalStore(followRoot, currentTheme);
 
 /**
  * A colour of the theme in force for a canvas. Canvas kits read only the form with commas and draw any other black;

@@ -32,6 +32,10 @@ export function codePointAt({ text, wide }: IndexedText, stringPosition: number)
   return position - countLeading(wide.length, (before) => (wide[before] as number) < position);
 }
 
+/** The beginning of a text, in places of the string. Half a character at the cut would be stored as another one. */
+export const beginningOf = (text: string, atMost: number): string =>
+  text.slice(0, atMost).replace(/[\ud800-\udbff]$/, '');
+
 /** The code points from `start` up to, not including, `end`. Index a text from which you cut more than once. */
 export function sliceByCodepoint(content: string | IndexedText, start: number, end: number): string {
   const indexed = typeof content === 'string' ? indexCodePoints(content) : content;

@@ -1,3 +1,4 @@
+import { groupBy } from './groupBy';
 import { isInBook, type LineageRow } from './types/section';
 
 interface Relative {
@@ -24,13 +25,9 @@ const bySpawn = (a: Unplaced, b: Unplaced): number => byText(a.createdAt, b.crea
 /** Orders a book's sections as a forest: each original with its variants beneath it, in the book's order. */
 export function buildLineageOrder(rows: Unplaced[]): LineageRow[] {
   const ids = new Set(rows.map(({ id }) => id));
-  const childrenOf = new Map<string | null, Unplaced[]>();
-  for (const row of [...rows].sort(bySpawn)) {
-    const parent = row.parentId !== null && ids.has(row.parentId) ? row.parentId : null;
-    const siblings = childrenOf.get(parent);
-    if (siblings) siblings.push(row);
-    else childrenOf.set(parent, [row]);
-  }
+  const childrenOf = groupBy([...rows].sort(bySpawn), ({ parentId }) =>
+    parentId !== null && ids.has(parentId) ? parentId : null,
+  );
 
   const familyOf = (row: Unplaced, depth: number): LineageRow[] => [
     { ...row, depth, inBook: isInBook(row.number) },

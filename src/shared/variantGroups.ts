@@ -7,6 +7,9 @@ export type LinkedPair = Pick<VariantLink, 'refA' | 'refB'>;
 export const orderedPair = (one: string, other: string): [string, string] =>
   one < other ? [one, other] : [other, one];
 
+/** The other name of a pair. */
+export const otherOf = ({ refA, refB }: LinkedPair, name: string): string => (refA === name ? refB : refA);
+
 /** Everybody who is linked to somebody, in groups: what is linked through others belongs together too. */
 export function closeGroups(links: Iterable<LinkedPair>): string[][] {
   const groupOf = new Map<string, Set<string>>();

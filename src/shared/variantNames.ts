@@ -1,3 +1,5 @@
+import { beginningOf } from './codePoints';
+
 /**
  * Versions of one record share a base name and are told apart by a short label behind it: "Ada" and "Ada (older)". The
  * label is read back from the name, so the two directions have to agree.
@@ -45,9 +47,5 @@ export function composeConvergenceLabel(sourceRef: string, sceneTitle: string, s
   const place = withoutParentheses(sceneTitle) || `scene ${sceneId.slice(0, 8)}`;
   const ownLabel = withoutParentheses(variantLabelOf(sourceRef));
   const label = `${ownLabel && `${ownLabel}, `}converged at ${place}`;
-  // Half an emoji at the cut would be stored as another character, and the name found no more.
-  return label
-    .slice(0, CONVERGENCE_LABEL_MAX)
-    .replace(/[\ud800-\udbff]$/, '')
-    .trimEnd();
+  return beginningOf(label, CONVERGENCE_LABEL_MAX).trimEnd();
 }

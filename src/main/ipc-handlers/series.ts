@@ -1,15 +1,15 @@
-import type { SeriesRecord } from '../../shared/types/series';
-import { currentSeries, getActiveSeries, getSeries, listSeries, updateSeries } from '../db/queries/series';
+import {
+  currentSeries,
+  getActiveSeries,
+  getSeries,
+  listSeries,
+  requireSeries,
+  updateSeries,
+} from '../db/queries/series';
 import { exportSeries } from '../services/seriesExport';
 import { purgeSeries } from '../services/seriesPurge';
 import { createAndOpenSeries, switchSeries } from '../services/seriesSwitch';
 import { getDesk, handle, tellSeriesSwitched } from './frame';
-
-function seriesOf(id: string): SeriesRecord {
-  const series = getSeries(id);
-  if (!series) throw new Error(`Series not found: ${id}`);
-  return series;
-}
 
 export function registerSeriesChannels(): void {
   handle('series:list', () => listSeries());
@@ -29,10 +29,10 @@ export function registerSeriesChannels(): void {
     return series;
   });
 
-  handle('series:update', (id, changes) => updateSeries(id, changes) ?? seriesOf(id));
+  handle('series:update', (id, changes) => updateSeries(id, changes) ?? requireSeries(id));
 
   handle('series:delete', (id) => {
-    const series = seriesOf(id);
+    const series = requireSeries(id);
     if (getActiveSeries() === id) {
       throw new Error('Cannot delete the active series. Switch to another series first.');
     }
@@ -40,7 +40,7 @@ export function registerSeriesChannels(): void {
   });
 
   handle('series:export', async (id, destination) => {
-    const series = seriesOf(id);
+    const series = requireSeries(id);
     const title = `Export "${series.name}" before deleting`;
     const folder = destination ?? (await getDesk().window.chooseFolder({ title, mayCreate: true }));
     return folder ? exportSeries(series, folder) : { cancelled: true };

@@ -5,7 +5,7 @@ import { safeName, slugify } from '../../shared/safeName';
 import { takeTurns } from '../../shared/takeTurns';
 import type { SeriesRecord } from '../../shared/types/series';
 import { closeDatabase, openDatabasePath, switchDatabase } from '../db/database';
-import { createSeries, getActiveSeries, getSeries, getSeriesBySlug, setActiveSeries } from '../db/queries/series';
+import { createSeries, getActiveSeries, getSeriesBySlug, requireSeries, setActiveSeries } from '../db/queries/series';
 import { ensureBook } from './chapterFactory';
 import { failureMessage } from './failureMessage';
 import type { GraphClient } from './GraphClient';
@@ -45,8 +45,7 @@ async function openInstead(series: SeriesRecord, graphClient: GraphClient, open:
 
 export function switchSeries(id: string, graphClient: GraphClient): Promise<SeriesRecord> {
   return inTurn(async () => {
-    const series = getSeries(id);
-    if (!series) throw new Error(`Series not found: ${id}`);
+    const series = requireSeries(id);
     await openInstead(series, graphClient, () => openSeries(series));
     return series;
   });

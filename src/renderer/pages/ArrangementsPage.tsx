@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Arrangement } from '../../shared/types/arrangement';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../shared/types/manuscript';
-import { SECTION_NOUN_PLURAL } from '../../shared/types/section';
+import { SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../shared/types/section';
 import { ArrangementDialog } from '../components/arrangements/ArrangementDialog';
 import { ArrangementList } from '../components/arrangements/ArrangementList';
 import { addableIn, readArrangedBook, slotsOf } from '../components/arrangements/arrangedBook';
@@ -112,7 +112,7 @@ function BookArrangements({ bookId }: { bookId: string }) {
           open
           onOpenChange={() => setDoomed(null)}
           title="Delete this arrangement"
-          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${nouns.slice(0, -1)} stays in the book.`}
+          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${SECTION_NOUN.toLowerCase()} stays in the book.`}
           onConfirm={async () => {
             await changes.remove(doomed);
             setDoomed(null);

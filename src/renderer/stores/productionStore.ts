@@ -33,7 +33,11 @@ const emptySeries = (): SeriesState => ({
   sectionsRevision: 0,
 });
 
-let chapterReads = 0;
+const readChapters = (bookId: string) =>
+  Promise.all([taleweft.chapter.list(bookId), taleweft.roster.list(bookId, null)]);
+
+/** The newest reading of chapters, as long as it is under way. */
+let reading: { bookId: string; revision: number; answer: ReturnType<typeof readChapters> } | null = null;
 
 export const useProductionStore = create<ProductionState>((set, get) => ({
   ...emptySeries(),
@@ -62,14 +66,24 @@ export const useProductionStore = create<ProductionState>((set, get) => ({
     return id;
   },
 
-  // Only the newest reading is kept: an older answer would make its book the active one again.
+  // After a change the rail and the page on view both ask, and share one reading. Only the newest is kept: an older
+  // answer would make its book the active one again.
   async loadChapters(bookId) {
-    chapterReads += 1;
-    const read = chapterReads;
-    const sameSeries = noteSeries();
-    const [chapters, roster] = await Promise.all([taleweft.chapter.list(bookId), taleweft.roster.list(bookId, null)]);
-    if (read === chapterReads && sameSeries()) set({ chapters, roster, activeBookId: bookId });
+    const { sectionsRevision: revision } = get();
+    if (reading?.bookId !== bookId || reading.revision !== revision) {
+      reading = { bookId, revision, answer: readChapters(bookId) };
+    }
+    const shared = reading;
+    try {
+      const [chapters, roster] = await shared.answer;
+      if (reading === shared) set({ chapters, roster, activeBookId: bookId });
+    } finally {
+      if (reading === shared) reading = null;
+    }
   },
 }));
 
-registerSeriesScopedStore('productionStore', () => useProductionStore.setState(emptySeries()));
+registerSeriesScopedStore('productionStore', () => {
+  reading = null;
+  useProductionStore.setState(emptySeries());
+});

@@ -1,7 +1,8 @@
 import type { BibleActor } from './bible';
 
 /** Through which question the author said whose work the series is. */
-export type AuthorshipSource = 'import-ask' | 'edit-ask' | 'settings';
+export const AUTHORSHIP_SOURCES = ['import-ask', 'edit-ask', 'settings'] as const;
+export type AuthorshipSource = (typeof AUTHORSHIP_SOURCES)[number];
 
 export interface AuthorshipDeclaration {
   isOriginalAuthor: boolean;

@@ -20,7 +20,8 @@ export const BIBLE_SUBJECT_KINDS = [
 export type BibleSubjectKind = (typeof BIBLE_SUBJECT_KINDS)[number];
 
 /** Who makes a write, as the stores are told. */
-export type BibleActor = 'human' | 'tool';
+export const BIBLE_ACTORS = ['human', 'tool'] as const;
+export type BibleActor = (typeof BIBLE_ACTORS)[number];
 
 /** Who made a write and how, as every history keeps it. */
 export interface Provenance {

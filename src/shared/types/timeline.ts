@@ -1,3 +1,5 @@
+import { groupBy } from '../groupBy';
+
 /** How the date of an event is known: the prose states it, it is told from other events, or it was worked out. */
 export const ANCHOR_KINDS = ['absolute_date', 'relative_label', 'solved_date'] as const;
 export type AnchorKind = (typeof ANCHOR_KINDS)[number];
@@ -78,11 +80,12 @@ export const clockEventsOf = (events: readonly StoryEvent[]): StoryClockPoint[] 
 
 /** Spreads items that stand at one position around it, always in the same way. */
 export function coResidentOffsets(items: readonly { id: string; pos: number }[]): Map<string, number> {
-  const byPosition = new Map<number, string[]>();
-  for (const { id, pos } of items) byPosition.set(pos, [...(byPosition.get(pos) ?? []), id]);
   return new Map(
-    [...byPosition.values()].flatMap((ids) =>
-      ids.sort().map((id, place) => [id, place - (ids.length - 1) / 2] as const),
+    [...groupBy(items, ({ pos }) => pos).values()].flatMap((together) =>
+      together
+        .map(({ id }) => id)
+        .sort()
+        .map((id, place) => [id, place - (together.length - 1) / 2] as const),
     ),
   );
 }

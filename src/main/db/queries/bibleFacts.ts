@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { isCitation, supportsFactPersistence } from '../../../shared/evidence';
+import { groupBy } from '../../../shared/groupBy';
 import { type BibleActor, EVIDENCE_LOCATORS, type EvidenceLocator, type Provenance } from '../../../shared/types/bible';
 import type { BibleFact, QuotedPassage } from '../../../shared/types/facts';
 import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../database';
@@ -16,6 +17,7 @@ import {
   recordFactChangesOn,
   writeFactEntry,
 } from './factHistory';
+import { idsGiven, idsIn } from './idLists';
 
 const { bibleFactEvidence, bibleFacts } = schema;
 
@@ -51,7 +53,6 @@ export const splitPassages = <P extends { locator: EvidenceLocator }>(
   context: passages.filter((passage) => !isCitation(passage.locator)),
 });
 
-const idsGiven = sql`(SELECT value FROM json_each(${sql.placeholder('ids')}))`;
 const passagesOfFacts = perConnection((series: SeriesDatabase) =>
   series
     .select()
@@ -64,8 +65,7 @@ const passagesOfFacts = perConnection((series: SeriesDatabase) =>
 /** Completes facts with their passages, all read at once. */
 export function withPassages(facts: (typeof bibleFacts.$inferSelect)[]): BibleFact[] {
   const passages = passagesOfFacts(getDatabase()).all({ ids: JSON.stringify(facts.map((fact) => fact.id)) });
-  const byFact = new Map<string, typeof passages>(facts.map((fact) => [fact.id, []]));
-  for (const passage of passages) byFact.get(passage.factId)?.push(passage);
+  const byFact = groupBy(passages, (passage) => passage.factId);
   return facts.map(({ unwrittenSource, ...fact }) => ({
     ...fact,
     ...splitPassages(byFact.get(fact.id) ?? []),
@@ -260,10 +260,16 @@ export const setFactsCanonicalByIds = (ids: readonly string[], inCanon: boolean,
   ruleOnMany(ids, 'in_canon', inCanon, actor);
 
 /** Deletes facts with their passages; their history stays. */
-export function deleteFactsByIds(ids: readonly string[], by: Provenance): number {
-  const deletion = getDatabase().delete(bibleFacts).where(inArray(bibleFacts.id, idsGiven)).prepare();
-  return recordFactChanges(by, ids, () => deletion.run({ ids: JSON.stringify(ids) }).changes);
-}
+export const deleteFactsByIds = (ids: readonly string[], by: Provenance): number =>
+  recordFactChanges(
+    by,
+    ids,
+    () =>
+      getDatabase()
+        .delete(bibleFacts)
+        .where(inArray(bibleFacts.id, idsIn(ids)))
+        .run().changes,
+  );
 
 export const deleteFactsForSubject = (kind: string, ref: string, by: Provenance): number =>
   deleteFactsByIds(factIdsOf(getRawDatabase(), kind, ref), by);

@@ -27,6 +27,7 @@ import { countRows } from './countRows';
 import { getDocument } from './documents';
 import { getFactEvidence } from './factEvidence';
 import { byActor, recordFactChangesOn } from './factHistory';
+import { idsIn } from './idLists';
 
 /**
  * Claims whose quote the manuscript doesn't hold. A person judges them or chooses passages that the book really has;
@@ -44,8 +45,6 @@ export const makeClaimKey = (
   field: string,
   claim: string,
 ): string => `${documentId ?? ''}${subjectKind}${subjectRef}${field}${skeletonText(claim)}`;
-
-const idsIn = (ids: readonly string[]): SQL => sql`(SELECT value FROM json_each(${JSON.stringify(ids)}))`;
 
 /** The answers of other models to the rows with these ids, in the order in which they came. */
 function attemptsByRow(rowIds: readonly string[]): Map<string, RescanAttempt[]> {

@@ -1,5 +1,6 @@
 import { and, eq, or } from 'drizzle-orm';
 import type { VariantLink, VariantRuling } from '../../../shared/types/variants';
+import { otherOf } from '../../../shared/variantGroups';
 import { getDatabase, schema } from '../database';
 import { countRows } from './countRows';
 
@@ -45,7 +46,7 @@ export const listVariantLinksFor = (axis: string, ref: string): string[] =>
     .from(links)
     .where(and(eq(links.kind, axis), or(eq(links.refA, ref), eq(links.refB, ref))))
     .all()
-    .map(({ refA, refB }) => (refA === ref ? refB : refA));
+    .map((pair) => otherOf(pair, ref));
 
 export const countVariantLinks = (axis: string): number => countRows(links, eq(links.kind, axis));
 

@@ -1,6 +1,7 @@
-import { eq, inArray, sql } from 'drizzle-orm';
+import { eq, inArray } from 'drizzle-orm';
 import type { FactEvidence } from '../../../shared/types/facts';
 import { getDatabase, schema } from '../database';
+import { idsIn } from './idLists';
 
 const { bibleFactEvidence, ingestionCandidates } = schema;
 
@@ -23,5 +24,5 @@ export const listEvidenceSources = (factIds: readonly string[]): EvidenceSource[
     })
     .from(bibleFactEvidence)
     .leftJoin(ingestionCandidates, eq(ingestionCandidates.id, bibleFactEvidence.candidateId))
-    .where(inArray(bibleFactEvidence.factId, sql`(SELECT value FROM json_each(${JSON.stringify(factIds)}))`))
+    .where(inArray(bibleFactEvidence.factId, idsIn(factIds)))
     .all();

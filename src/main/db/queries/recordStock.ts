@@ -1,9 +1,10 @@
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { HistoryKind, SavedForm } from '../../../shared/types/history';
+import { otherOf } from '../../../shared/variantGroups';
 import { getDatabase, schema } from '../database';
 import { tieOf } from './characterRelationships';
 import { IMAGE_ORDER, savedImageOf } from './entityImages';
-import { type Belongings, otherOf, PERSONA, savedForm } from './savedForms';
+import { type Belongings, PERSONA, savedForm } from './savedForms';
 import { isSameRow, ownersApart, type Row, readSheet, recordOf, recordsUnder, type Sheet } from './sheets';
 
 /** All records of some kinds as they stood at one moment, to see later which of them changed and how. */

@@ -4,6 +4,7 @@ import type { CharacterTie } from '../../../shared/types/character';
 import { type HistoryKind, isPictured, type SavedForm } from '../../../shared/types/history';
 import type { SavedImage } from '../../../shared/types/image';
 import type { VariantRuling } from '../../../shared/types/variants';
+import { otherOf } from '../../../shared/variantGroups';
 import { getDatabase, getRawDatabase, isDatabaseInForce, schema } from '../database';
 import { subjectCanonTable } from '../subjectCanon';
 import { listDurableRelationshipsFor } from './characterRelationships';
@@ -39,10 +40,6 @@ const FOUND_ONE_BY_ONE: Belongings = {
 
 const sortedBy = <Entry>(entries: Entry[], textOf: (entry: Entry) => string): Entry[] =>
   entries.toSorted((one, other) => inNameOrder(textOf(one), textOf(other)));
-
-/** The other name of a pair. */
-export const otherOf = ({ refA, refB }: { refA: string; refB: string }, name: string): string =>
-  refA === name ? refB : refA;
 
 /** The key of a tie: there is one of a type from one character to another. */
 export const tieKey = ({ from, to, type }: Pick<CharacterTie, 'from' | 'to' | 'type'>): string =>

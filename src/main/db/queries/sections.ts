@@ -12,7 +12,7 @@ import {
   type SectionRow,
 } from '../../../shared/types/section';
 import { getDatabase, schema } from '../database';
-import { deleteChapter } from './chapters';
+import { deleteChapter, getChapter } from './chapters';
 import { nextNumberIn, outlineOf, renumberSpine, setSectionNumber } from './spine';
 
 const { chapters, documents } = schema;
@@ -118,7 +118,7 @@ export function reorderSections(bookId: string, orderedIds: string[]): SectionRo
 
 /** Deletes a section and closes its gap. Its variants stay, each the first of its own family. */
 export function deleteSection(id: string): SectionRow[] {
-  const section = getSection(id);
+  const section = getChapter(id);
   if (!section) return [];
   getDatabase().transaction((series) => {
     const updatedAt = new Date().toISOString();
@@ -151,7 +151,7 @@ export function spawnVariant(sourceId: string, reason: string, title?: string): 
 
 /** Gives a section the place in the book that its family holds, or the last one when none of them has a place. */
 export function placeSectionInBook(id: string): SectionRow[] {
-  const section = getSection(id);
+  const section = getChapter(id);
   if (!section) return [];
   const { bookId } = section;
   const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));

@@ -16,6 +16,12 @@ export function getSeries(id: string): SeriesRecord | null {
   return getTypedRegistry().select().from(series).where(eq(series.id, id)).get() ?? null;
 }
 
+export function requireSeries(id: string): SeriesRecord {
+  const found = getSeries(id);
+  if (!found) throw new Error(`Series not found: ${id}`);
+  return found;
+}
+
 export function getSeriesBySlug(slug: string): SeriesRecord | null {
   return getTypedRegistry().select().from(series).where(eq(series.slug, slug)).get() ?? null;
 }

@@ -1,3 +1,4 @@
+import { beginningOf } from '../../../shared/codePoints';
 import { inNameOrder } from '../../../shared/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../shared/subjectQueueId';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../shared/types/subjectQueue';
@@ -53,11 +54,8 @@ const filledColumns = (row: StoredRow): [column: string, value: string][] =>
     return text === '' || text === '[]' ? [] : [[column, text]];
   });
 
-function previewOf([column, value]: [string, string]): string {
-  // A cut through a letter outside the basic plane would leave half of it.
-  const shown = value.length > PREVIEW_MAX ? `${value.slice(0, PREVIEW_MAX).replace(/[\ud800-\udbff]$/, '')}…` : value;
-  return `${column}: ${shown}`;
-}
+const previewOf = ([column, value]: [string, string]): string =>
+  `${column}: ${value.length > PREVIEW_MAX ? `${beginningOf(value, PREVIEW_MAX)}…` : value}`;
 
 const factsAbout = perConnection((raw: RawDatabase) =>
   raw.prepare('SELECT count(*) FROM bible_facts WHERE subject_kind = ? AND subject_ref = ?').pluck(),

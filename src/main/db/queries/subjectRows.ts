@@ -3,6 +3,7 @@ import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import type { BibleSubjectKind } from '../../../shared/types/bible';
 import { getDatabase, getRawDatabase, type SeriesDatabase, schema } from '../database';
 import { perConnection } from '../perConnection';
+import { SINGLETON } from './seriesBible';
 
 /** A record under the names of its table's declaration. */
 export type SubjectRow = Record<string, unknown>;
@@ -46,7 +47,7 @@ export const SUBJECT_ROWS: { [Kind in BibleSubjectKind]?: FindRow } = {
   location: rowWith(locationProfiles, locationProfiles.name),
   story_arc: rowWith(storyArcs, storyArcs.name),
   setup_payoff: rowWith(setupPayoffs, setupPayoffs.setup),
-  series_bible: () => theSeriesBible('singleton'),
+  series_bible: () => theSeriesBible(SINGLETON),
   role: rowWith(roles, roles.name),
   reference: rowWith(referenceNotes, referenceNotes.name),
   prop: rowWith(propProfiles, propProfiles.name),

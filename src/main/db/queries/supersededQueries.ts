@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, count, desc, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+import { groupBy } from '../../../shared/groupBy';
 import type { BibleActor, BibleSubjectKind, FactConfidence, FactOrigin } from '../../../shared/types/bible';
 import type {
   SupersededFilter,
@@ -12,6 +13,7 @@ import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, sch
 import { perConnection } from '../perConnection';
 import { type EvidenceInput, passageOf, splitPassages } from './bibleFacts';
 import { countRows } from './countRows';
+import { idsGiven } from './idLists';
 
 /**
  * The values that edits replaced. The archive only grows here: a value that the author once had must be there when she
@@ -40,7 +42,7 @@ const evidenceOfRecords = perConnection((series: SeriesDatabase) =>
   series
     .select()
     .from(supersededRecordEvidence)
-    .where(inArray(supersededRecordEvidence.recordId, sql`(SELECT value FROM json_each(${sql.placeholder('ids')}))`))
+    .where(inArray(supersededRecordEvidence.recordId, idsGiven))
     .orderBy(sql`rowid`)
     .prepare(),
 );
@@ -48,8 +50,7 @@ const evidenceOfRecords = perConnection((series: SeriesDatabase) =>
 /** Completes records with the passages that were archived with them, all read at once. */
 function withEvidence(records: (typeof supersededRecords.$inferSelect)[]): SupersededRecord[] {
   const passages = evidenceOfRecords(getDatabase()).all({ ids: JSON.stringify(records.map((record) => record.id)) });
-  const byRecord = new Map<string, typeof passages>(records.map((record) => [record.id, []]));
-  for (const passage of passages) byRecord.get(passage.recordId)?.push(passage);
+  const byRecord = groupBy(passages, (passage) => passage.recordId);
   return records.map((record) => ({ ...record, ...splitPassages(byRecord.get(record.id) ?? []) }));
 }
 

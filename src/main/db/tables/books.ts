@@ -1,5 +1,5 @@
 import { index, integer, text } from 'drizzle-orm/sqlite-core';
-import { id, table, times } from './table';
+import { belongsTo, id, prose, table, times } from './table';
 
 export const books = table('books', {
   id: id(),
@@ -14,12 +14,10 @@ export const chapters = table(
   'chapters',
   {
     id: id(),
-    bookId: text()
-      .notNull()
-      .references(() => books.id),
+    bookId: belongsTo(() => books.id),
     number: integer().notNull(),
     title: text().notNull(),
-    synopsis: text().notNull().default(''),
+    synopsis: prose(),
     status: text().notNull().default('draft'),
     screenplayPath: text(),
     durationEstimateSec: integer(),
@@ -29,30 +27,26 @@ export const chapters = table(
     charStart: integer(),
     charEnd: integer(),
     detectionSource: text().notNull().default('imported'),
-    bodyText: text().notNull().default(''),
+    bodyText: prose(),
     parentId: text(),
-    branchReason: text().notNull().default(''),
-    branchText: text().notNull().default(''),
+    branchReason: prose(),
+    branchText: prose(),
   },
   (self) => [index('idx_chapters_document').on(self.documentId), index('idx_chapters_parent').on(self.parentId)],
 );
 
 export const arrangements = table('arrangements', {
   id: id(),
-  bookId: text()
-    .notNull()
-    .references(() => books.id),
+  bookId: belongsTo(() => books.id),
   name: text().notNull(),
-  notes: text().notNull().default(''),
+  notes: prose(),
   isWorking: integer().notNull().default(0),
   ...times(),
 });
 
 export const arrangementSlots = table('arrangement_slots', {
   id: id(),
-  arrangementId: text()
-    .notNull()
-    .references(() => arrangements.id),
+  arrangementId: belongsTo(() => arrangements.id),
   chapterId: text().notNull(),
   position: integer().notNull(),
   ...times(),

@@ -1,9 +1,16 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, text, unique, uniqueIndex } from 'drizzle-orm/sqlite-core';
-import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { AUTHORSHIP_SOURCES } from '../../../shared/types/authorship';
+import {
+  BIBLE_ACTORS,
+  BIBLE_SUBJECT_KINDS,
+  FACT_CONFIDENCES,
+  FACT_ORIGINS,
+  UNWRITTEN_SOURCES,
+} from '../../../shared/types/bible';
 import { BIBLE_SUBJECT_KIND_CHECK, CITES_NOTHING, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
 import { quotation } from './quotation';
-import { flag, id, oneOf, quoted, stamp, table, times } from './table';
+import { belongsTo, flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** One value of one field of a subject, and how the series came to know it. The subject's own row holds what is true now. */
 export const bibleFacts = table(
@@ -13,10 +20,10 @@ export const bibleFacts = table(
     subjectKind: text({ enum: BIBLE_SUBJECT_KINDS }).notNull(),
     subjectRef: text().notNull(),
     field: text().notNull(),
-    assertedValue: text().notNull().default(''),
+    assertedValue: prose(),
     origin: text({ enum: FACT_ORIGINS }).notNull(),
     confidence: text({ enum: FACT_CONFIDENCES }).notNull().default('medium'),
-    reasoning: text().notNull().default(''),
+    reasoning: prose(),
     ratified: flag().notNull().default(false),
     inCanon: flag().notNull().default(true),
     canonSetAt: text(),
@@ -40,9 +47,7 @@ export const bibleFactEvidence = table(
   'bible_fact_evidence',
   {
     id: id(),
-    factId: text()
-      .notNull()
-      .references(() => bibleFacts.id, { onDelete: 'cascade' }),
+    factId: belongsTo(() => bibleFacts.id, { onDelete: 'cascade' }),
     ...quotation(),
   },
   (self) => [
@@ -59,13 +64,13 @@ const DISCLOSURE_SOURCES = ['derived', 'authored'] as const;
 /** Who learned something, and at which place of the text. No offset means no position, never the first character. */
 const disclosure = () => ({
   knowerKind: text().notNull(),
-  knowerRef: text().notNull().default(''),
+  knowerRef: prose(),
   eventKind: text({ enum: KNOWING_EVENTS }).notNull(),
   positionRung: text({ enum: POSITION_RUNGS }).notNull(),
-  positionRef: text().notNull().default(''),
+  positionRef: prose(),
   positionOffset: integer(),
   source: text({ enum: DISCLOSURE_SOURCES }).notNull(),
-  note: text().notNull().default(''),
+  note: prose(),
   assertedBy: text().notNull(),
 });
 
@@ -73,9 +78,7 @@ export const factDisclosures = table(
   'fact_disclosures',
   {
     id: id(),
-    factId: text()
-      .notNull()
-      .references(() => bibleFacts.id, { onDelete: 'cascade' }),
+    factId: belongsTo(() => bibleFacts.id, { onDelete: 'cascade' }),
     ...disclosure(),
     readerProfile: text({ enum: ['attentive', 'casual', ''] })
       .notNull()
@@ -124,20 +127,17 @@ export const entityVariantDisclosures = table(
   ],
 );
 
-const DECLARERS = ['human', 'tool'] as const;
-const DECLARATION_DOORS = ['import-ask', 'edit-ask', 'settings'] as const;
-
 /** Whether the series' material is the author's own: one row, or none while nobody has said. */
 export const authorshipDeclaration = table(
   'authorship_declaration',
   {
     id: id(),
     isOriginalAuthor: flag().notNull(),
-    declaredBy: text({ enum: DECLARERS }).notNull(),
+    declaredBy: text({ enum: BIBLE_ACTORS }).notNull(),
     declaredAt: stamp(),
     scannedAuthorName: text(),
-    source: text({ enum: DECLARATION_DOORS }).notNull(),
+    source: text({ enum: AUTHORSHIP_SOURCES }).notNull(),
     createdAt: stamp(),
   },
-  (self) => [oneOf(self.declaredBy, quoted(DECLARERS)), oneOf(self.source, quoted(DECLARATION_DOORS))],
+  (self) => [oneOf(self.declaredBy, quoted(BIBLE_ACTORS)), oneOf(self.source, quoted(AUTHORSHIP_SOURCES))],
 );

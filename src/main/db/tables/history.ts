@@ -1,17 +1,19 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/citationReview';
-import { BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
+import { BIBLE_ACTORS, BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
 import { SAVE_SOURCES } from '../../../shared/types/history';
 import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK, HOLDS_PICTURES } from './checks';
 import { quotation } from './quotation';
 import {
+  belongsTo,
   createIndexStatements,
   createTableStatement,
   flag,
   id,
   list,
   oneOf,
+  prose,
   quoted,
   stamp,
   table,
@@ -77,7 +79,7 @@ export const supersededRecords = table(
     subjectKind: text({ enum: BIBLE_SUBJECT_KINDS }).notNull(),
     subjectRef: text().notNull(),
     field: text().notNull(),
-    supersededValue: text().notNull().default(''),
+    supersededValue: prose(),
     origin: text({ enum: FACT_ORIGINS }),
     confidence: text({ enum: FACT_CONFIDENCES }),
     reasoning: text(),
@@ -85,14 +87,14 @@ export const supersededRecords = table(
     inCanon: flag(),
     sourceFactId: text(),
     supersededAt: stamp(),
-    supersededBy: text({ enum: ['human', 'tool'] }).notNull(),
+    supersededBy: text({ enum: BIBLE_ACTORS }).notNull(),
     createdAt: stamp(),
   },
   (self) => [
     oneOf(self.subjectKind, BIBLE_SUBJECT_KIND_CHECK),
     oneOf(self.origin, quoted(FACT_ORIGINS)),
     oneOf(self.confidence, quoted(FACT_CONFIDENCES)),
-    oneOf(self.supersededBy, quoted(['human', 'tool'])),
+    oneOf(self.supersededBy, quoted(BIBLE_ACTORS)),
     index('idx_superseded_records_subject').on(self.subjectKind, self.subjectRef),
     index('idx_superseded_records_at').on(self.supersededAt),
     index('idx_superseded_records_at_id').on(self.supersededAt, self.id),
@@ -104,9 +106,7 @@ export const supersededRecordEvidence = table(
   'superseded_record_evidence',
   {
     id: id(),
-    recordId: text()
-      .notNull()
-      .references(() => supersededRecords.id, { onDelete: 'cascade' }),
+    recordId: belongsTo(() => supersededRecords.id, { onDelete: 'cascade' }),
     ...quotation(),
   },
   (self) => [

@@ -1,15 +1,23 @@
 import { integer, real, text } from 'drizzle-orm/sqlite-core';
 import { books, chapters } from './books';
-import { flag, id, list, stamp, table, times } from './table';
+import { belongsTo, count, flag, id, list, prose, stamp, table, times } from './table';
 
 // The application began as a tool for screenplays. Few of these tables are read today, but series files travel between
 // installations with all of them, so they keep their exact shape.
 
+// Several tables have these columns side by side.
+const shownAs = () => ({ thumbnailPath: text(), tags: list() });
+const position = () => ({ posX: real(), posY: real(), posZ: real() });
+const keptForBook = (status: string) => ({
+  notes: text(),
+  status: text().notNull().default(status),
+  bookId: text().references(() => books.id),
+  ...times(),
+});
+
 export const characters = table('characters', {
   id: id(),
-  bookId: text()
-    .notNull()
-    .references(() => books.id),
+  bookId: belongsTo(() => books.id),
   name: text().notNull(),
   fullName: text(),
   age: text(),
@@ -20,9 +28,7 @@ export const characters = table('characters', {
 
 export const scenes = table('scenes', {
   id: id(),
-  chapterId: text()
-    .notNull()
-    .references(() => chapters.id),
+  chapterId: belongsTo(() => chapters.id),
   sceneNumber: integer().notNull(),
   slugLine: text().notNull(),
   locationType: text().notNull(),
@@ -37,10 +43,7 @@ export const scenes = table('scenes', {
   ...times(),
 });
 
-const sceneId = () =>
-  text()
-    .notNull()
-    .references(() => scenes.id);
+const sceneId = () => belongsTo(() => scenes.id);
 
 export const dialogLines = table('dialog_lines', {
   id: id(),
@@ -66,7 +69,7 @@ export const shots = table('shots', {
   id: id(),
   sceneId: sceneId(),
   shotNumber: integer().notNull(),
-  description: text().notNull().default(''),
+  description: prose(),
   shotType: text().notNull().default('medium'),
   subjectCharacterId: text().references(() => characters.id),
   cameraPosX: real(),
@@ -87,9 +90,7 @@ export const shots = table('shots', {
 
 export const takes = table('takes', {
   id: id(),
-  shotId: text()
-    .notNull()
-    .references(() => shots.id),
+  shotId: belongsTo(() => shots.id),
   takeNumber: integer().notNull(),
   outputPath: text(),
   thumbnailPath: text(),
@@ -177,9 +178,7 @@ export const conversations = table('conversations', {
 
 export const writingConversations = table('writing_conversations', {
   id: id(),
-  chapterId: text()
-    .notNull()
-    .references(() => chapters.id),
+  chapterId: belongsTo(() => chapters.id),
   messages: list(),
   ...times(),
 });
@@ -189,24 +188,18 @@ export const locations = table('locations', {
   name: text().notNull(),
   description: text(),
   levelPath: text(),
-  thumbnailPath: text(),
-  tags: list(),
+  ...shownAs(),
   locationType: text().notNull().default('EXT'),
   mood: text(),
   timeOfDay: text(),
   actorCount: integer(),
-  notes: text(),
-  status: text().notNull().default('scouted'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...keptForBook('scouted'),
 });
 
 export const sceneLocations = table('scene_locations', {
   id: id(),
   sceneId: sceneId(),
-  locationId: text()
-    .notNull()
-    .references(() => locations.id),
+  locationId: belongsTo(() => locations.id),
   notes: text(),
   createdAt: stamp(),
 });
@@ -214,9 +207,7 @@ export const sceneLocations = table('scene_locations', {
 export const characterAppearances = table('character_appearances', {
   id: id(),
   sceneId: sceneId(),
-  characterId: text()
-    .notNull()
-    .references(() => characters.id),
+  characterId: belongsTo(() => characters.id),
   notes: text(),
   status: text().notNull().default('planned'),
   ...times(),
@@ -229,20 +220,14 @@ export const lightRigs = table('light_rigs', {
   lightType: text().notNull().default('point'),
   category: text().notNull().default('preset'),
   lights: list(),
-  thumbnailPath: text(),
-  tags: list(),
-  notes: text(),
-  status: text().notNull().default('created'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...shownAs(),
+  ...keptForBook('created'),
 });
 
 export const sceneLighting = table('scene_lighting', {
   id: id(),
   sceneId: sceneId(),
-  lightRigId: text()
-    .notNull()
-    .references(() => lightRigs.id),
+  lightRigId: belongsTo(() => lightRigs.id),
   actorNames: list(),
   notes: text(),
   createdAt: stamp(),
@@ -278,12 +263,8 @@ export const cameraPresets = table('camera_presets', {
   aspectRatio: text().notNull().default('16:9'),
   dof: real(),
   focusDistance: real(),
-  thumbnailPath: text(),
-  tags: list(),
-  notes: text(),
-  status: text().notNull().default('created'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...shownAs(),
+  ...keptForBook('created'),
 });
 
 export const cameraMoves = table('camera_moves', {
@@ -306,9 +287,7 @@ export const cameraMoves = table('camera_moves', {
 export const characterBlockingMarks = table('character_blocking_marks', {
   id: id(),
   sceneId: sceneId(),
-  characterId: text()
-    .notNull()
-    .references(() => characters.id),
+  characterId: belongsTo(() => characters.id),
   markName: text().notNull(),
   keyframes: list(),
   notes: text(),
@@ -317,9 +296,7 @@ export const characterBlockingMarks = table('character_blocking_marks', {
 
 export const shotCompositions = table('shot_compositions', {
   id: id(),
-  shotId: text()
-    .notNull()
-    .references(() => shots.id),
+  shotId: belongsTo(() => shots.id),
   cameraMoveId: text().references(() => cameraMoves.id),
   compositionRule: text().notNull().default('rule_of_thirds'),
   subjectPosition: text(),
@@ -338,29 +315,21 @@ export const soundCues = table('sound_cues', {
   audioType: text().notNull().default('sfx'),
   unrealPath: text(),
   filePath: text(),
-  thumbnailPath: text(),
-  tags: list(),
+  ...shownAs(),
   duration: real(),
   volume: real().notNull().default(1),
   pitch: real().notNull().default(1),
   looping: flag().notNull().default(false),
   attenuationRadius: real(),
-  notes: text(),
-  status: text().notNull().default('cataloged'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...keptForBook('cataloged'),
 });
 
 export const sceneAudio = table('scene_audio', {
   id: id(),
   sceneId: sceneId(),
-  soundCueId: text()
-    .notNull()
-    .references(() => soundCues.id),
+  soundCueId: belongsTo(() => soundCues.id),
   actorName: text(),
-  posX: real(),
-  posY: real(),
-  posZ: real(),
+  ...position(),
   volumeOverride: real(),
   pitchOverride: real(),
   startFrame: integer(),
@@ -376,25 +345,17 @@ export const vfxSetups = table('vfx_setups', {
   category: text().notNull().default('particle'),
   vfxType: text().notNull().default('niagara'),
   unrealPath: text(),
-  thumbnailPath: text(),
-  tags: list(),
+  ...shownAs(),
   parameters: text().notNull().default('{}'),
-  notes: text(),
-  status: text().notNull().default('created'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...keptForBook('created'),
 });
 
 export const sceneVfx = table('scene_vfx', {
   id: id(),
   sceneId: sceneId(),
-  vfxSetupId: text()
-    .notNull()
-    .references(() => vfxSetups.id),
+  vfxSetupId: belongsTo(() => vfxSetups.id),
   actorName: text(),
-  posX: real(),
-  posY: real(),
-  posZ: real(),
+  ...position(),
   rotX: real(),
   rotY: real(),
   rotZ: real(),
@@ -415,12 +376,8 @@ export const postProcessConfigs = table('post_process_configs', {
   priority: integer().notNull().default(0),
   blendWeight: real().notNull().default(1),
   unrealPath: text(),
-  thumbnailPath: text(),
-  tags: list(),
-  notes: text(),
-  status: text().notNull().default('created'),
-  bookId: text().references(() => books.id),
-  ...times(),
+  ...shownAs(),
+  ...keptForBook('created'),
 });
 
 export const productionSchedule = table('production_schedule', {
@@ -444,7 +401,7 @@ export const inventoryProjects = table('inventory_projects', {
   uprojectFile: text().notNull(),
   contentPaths: list(),
   lastScannedAt: text(),
-  totalAssets: integer().notNull().default(0),
+  totalAssets: count(),
   status: text().notNull().default('pending'),
   errorMessage: text(),
   ...times(),

@@ -1,10 +1,9 @@
 import { integer, text } from 'drizzle-orm/sqlite-core';
-import { flag, list, prose, table, times } from './table';
+import { count, flag, list, prose, table, times } from './table';
 
 // Every vocabulary here is open and every reference a bare name, so these tables have neither rules nor foreign keys.
 
 const name = () => text().primaryKey();
-const count = () => integer().notNull().default(0);
 /** Whether the record is true in the official world of the series, and who last said so. */
 const canon = () => ({ inCanon: flag().notNull().default(true), canonSetAt: text(), canonSetBy: text() });
 

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { stamp, table } from './table';
+import { belongsTo, count, prose, stamp, table, times } from './table';
 
 /** What belongs to the installation, not to one series. No column is ever added to a table that exists. */
 
@@ -8,11 +8,10 @@ export const series = table('series', {
   id: text().primaryKey(),
   name: text().notNull(),
   slug: text().notNull().unique(),
-  description: text().notNull().default(''),
+  description: prose(),
   dbPath: text().notNull(),
   screenwritersDir: text().notNull(),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  ...times(),
 });
 
 export const registryMeta = table('registry_meta', {
@@ -24,8 +23,7 @@ export const registryMeta = table('registry_meta', {
 export const appCredentials = table('app_credentials', {
   service: text().primaryKey(),
   encryptedData: text().notNull(),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  ...times(),
 });
 
 export const modelWritingSizes = table(
@@ -49,31 +47,28 @@ export const attributedSources = table('attributed_sources', {
   id: text().primaryKey(),
   title: text().notNull(),
   role: text().notNull().default('gazetteer'),
-  url: text().notNull().default(''),
-  credit: text().notNull().default(''),
-  licence: text().notNull().default(''),
-  licenceSpdx: text().notNull().default(''),
-  licenceUrl: text().notNull().default(''),
+  url: prose(),
+  credit: prose(),
+  licence: prose(),
+  licenceSpdx: prose(),
+  licenceUrl: prose(),
   attributionRequired: integer().notNull().default(0),
   origin: text().notNull().default('bundled'),
-  entryCount: integer().notNull().default(0),
-  createdAt: stamp(),
-  updatedAt: stamp(),
+  entryCount: count(),
+  ...times(),
 });
 
 export const gazetteerEntries = table(
   'gazetteer_entries',
   {
-    sourceId: text()
-      .notNull()
-      .references(() => attributedSources.id, { onDelete: 'cascade' }),
+    sourceId: belongsTo(() => attributedSources.id, { onDelete: 'cascade' }),
     extId: text().notNull(),
     name: text().notNull(),
     nameNorm: text().notNull(),
-    classRaw: text().notNull().default(''),
-    classNorm: text().notNull().default(''),
-    country: text().notNull().default(''),
-    region: text().notNull().default(''),
+    classRaw: prose(),
+    classNorm: prose(),
+    country: prose(),
+    region: prose(),
     lat: real().notNull(),
     lon: real().notNull(),
     popMax: integer(),

@@ -40,8 +40,14 @@ export const stamp = () => text().notNull().default(sql`(datetime('now'))`);
 
 export const times = () => ({ createdAt: stamp(), updatedAt: stamp() });
 
+/** Names a row without which this one can't be. */
+export const belongsTo = (whole: () => SQLiteColumn, actions?: { onDelete: 'cascade' }) =>
+  text().notNull().references(whole, actions);
+
 /** A text that is never missing, only empty. */
 export const prose = () => text().notNull().default('');
+
+export const count = () => integer().notNull().default(0);
 
 export const flag = () => integer({ mode: 'boolean' });
 

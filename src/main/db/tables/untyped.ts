@@ -1,10 +1,8 @@
 import { sql } from 'drizzle-orm';
 import { check, index, integer, real, text } from 'drizzle-orm/sqlite-core';
-import { flag, id, list, prose, stamp, table } from './table';
+import { count, flag, id, list, prose, stamp, table } from './table';
 
 // These tables are read and written with plain SQL only, so the typed handle doesn't know them.
-
-const count = () => integer().notNull().default(0);
 
 /** How the solver arrived at a place's position, for the search to find. */
 export const placeSources = table('place_sources', {

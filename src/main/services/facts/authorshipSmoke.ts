@@ -11,7 +11,7 @@ import { isDocumentNonCanonical, setDocumentNonCanonical } from '../../db/querie
 import { assembleSupersededFor } from '../../db/queries/supersededQueries';
 import { scanAuthorName } from '../ingestion/authorScan';
 import { type CitedText, storeText } from '../runKit/citedText';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { recordAuthoredOverrides } from './authoredWrites';

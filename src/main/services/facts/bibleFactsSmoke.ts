@@ -8,7 +8,7 @@ import {
   upsertFact,
 } from '../../db/queries/bibleFacts';
 import { upsertCharacterProfile } from '../../db/queries/characterProfiles';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { assembleBibleFacts } from './bibleFacts';

@@ -9,7 +9,7 @@ import {
   listSupersededSeries,
   type ReplacedValue,
 } from '../../db/queries/supersededQueries';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 

@@ -10,7 +10,7 @@ import {
 } from '../../db/queries/bibleFacts';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../../db/queries/subjectQueue';
 import { subjectCanonKinds } from '../../db/subjectCanon';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { assembleRatificationQueue } from './bibleFacts';

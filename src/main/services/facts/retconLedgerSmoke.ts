@@ -7,7 +7,7 @@ import { getPropProfile, upsertPropProfile } from '../../db/queries/propProfiles
 import { storeSetupPayoff } from '../../db/queries/setupPayoffs';
 import * as supersededQueries from '../../db/queries/supersededQueries';
 import { type CitedText, storeText } from '../runKit/citedText';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { archiveNonFactDrift, recordAuthoredOverrides, recordAuthoredWrite } from './authoredWrites';

@@ -4,7 +4,7 @@ import { upsertFact } from '../../db/queries/bibleFacts';
 import { upsertCharacterProfile } from '../../db/queries/characterProfiles';
 import { assembleSupersededFor, countSupersededFor } from '../../db/queries/supersededQueries';
 import { type CitedText, storeText } from '../runKit/citedText';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries } from '../runKit/series';
 import { archiveNonFactDrift, recordAuthoredOverrides } from './authoredWrites';

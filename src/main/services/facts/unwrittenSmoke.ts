@@ -4,7 +4,7 @@ import { BIBLE_SUBJECT_KINDS, UNWRITTEN_SOURCES } from '../../../shared/types/bi
 import { closeDatabase, getRawDatabase, initDatabase } from '../../db/database';
 import { setFactsCanonicalByIds } from '../../db/queries/bibleFacts';
 import { quoted } from '../../db/tables/table';
-import { runToPass } from '../runKit/passClosing';
+import { runToPass } from '../runKit/closings';
 import type { Recorder } from '../runKit/recorder';
 import { withEmptySeries, withTemporaryFolder } from '../runKit/series';
 import { offerMigrationCanonPull } from './bibleFacts';

@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../../shared/collator';
+import { groupBy } from '../../../shared/groupBy';
 import {
   impliedTypes,
   type KinshipTermMap,
@@ -49,19 +50,14 @@ function sortedBy<Item>(items: Iterable<Item>, keysOf: (item: Item) => SortKey[]
 const runsBothWays = (type: RelationshipType | undefined): boolean => !type || readsFromBothEnds(type);
 
 function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, ReadTie[]> {
-  const byStart = new Map<string, ReadTie[]>();
-  const add = (tie: ReadTie): void => {
-    const others = byStart.get(tie.from);
-    if (others) others.push(tie);
-    else byStart.set(tie.from, [tie]);
-  };
+  const read: ReadTie[] = [];
   for (const { fromRef, toRef, relType: storedType } of ties) {
     const type = types.get(storedType);
-    add({ from: fromRef, to: toRef, storedType, readType: storedType });
+    read.push({ from: fromRef, to: toRef, storedType, readType: storedType });
     if (!runsBothWays(type)) continue;
-    add({ from: toRef, to: fromRef, storedType, readType: relationshipTypeFor('to', storedType, type) });
+    read.push({ from: toRef, to: fromRef, storedType, readType: relationshipTypeFor('to', storedType, type) });
   }
-  return byStart;
+  return groupBy(read, ({ from }) => from);
 }
 
 const holds = (text: string, part: string): boolean => text.toLowerCase().includes(part.toLowerCase());

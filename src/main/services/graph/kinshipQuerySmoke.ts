@@ -1,9 +1,9 @@
 import type { KinshipQuerySpec, KinshipStep } from '../../../shared/types/kinshipQuery';
 import { upsertCharacterProfile } from '../../db/queries/characterProfiles';
 import { upsertCharacterRelationship } from '../../db/queries/characterRelationships';
-import { finishWithFailures } from '../runKit/listedFailures';
+import { finishWithFailures } from '../runKit/closings';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { withSeriesFile } from '../runKit/seriesFile';
+import { withSeriesFile } from '../runKit/series';
 import { assembleKinshipQuery } from './kinshipQuery';
 
 const CAST: [name: string, gender: string, occupation?: string][] = [

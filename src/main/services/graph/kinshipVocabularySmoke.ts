@@ -23,11 +23,10 @@ import {
   removeGender,
 } from '../../db/queries/vocabularies';
 import type { GraphClient } from '../GraphClient';
+import { finishWithFailures } from '../runKit/closings';
 import { withGraph } from '../runKit/graph';
-import { finishWithFailures } from '../runKit/listedFailures';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { withTemporaryFolder } from '../runKit/series';
-import { withSeriesFile } from '../runKit/seriesFile';
+import { withSeriesFile, withTemporaryFolder } from '../runKit/series';
 import { addCharacterRelationship, dropUnregisteredIdentityTokens } from './characterGraph';
 
 /** A tie is stored without a gender and worded with one. */

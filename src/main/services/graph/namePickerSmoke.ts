@@ -3,10 +3,10 @@ import { getCharacterProfile, listCharacterNames, upsertCharacterProfile } from 
 import { characterRefExists, normalizeName, resolveCharacterRef } from '../../db/queries/characterRefs';
 import { countCharacterRelationships } from '../../db/queries/characterRelationships';
 import type { GraphClient } from '../GraphClient';
+import { finishWithFailures } from '../runKit/closings';
 import { withGraph } from '../runKit/graph';
-import { finishWithFailures } from '../runKit/listedFailures';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { withSeriesFile } from '../runKit/seriesFile';
+import { withSeriesFile } from '../runKit/series';
 import { addCharacterRelationship, createCharacter } from './characterGraph';
 
 /** A typed name is matched and offered, never corrected: a tie points at a character who exists. */

@@ -1,4 +1,5 @@
 import { byName } from '../../../shared/collator';
+import { groupBy } from '../../../shared/groupBy';
 import type { CharacterRecord } from '../../../shared/types/character';
 import {
   BODY_FIELDS,
@@ -39,11 +40,7 @@ const isAboutIdentity = ({ name, secretType }: SecretProfile): boolean =>
 
 /** Finds known names in texts: by how they begin, since thousands of them can't be searched for one by one. */
 function nameFinder(names: readonly string[]): (text: string) => string[] {
-  const beginning = new Map<string, string[]>();
-  for (const name of names) {
-    const start = name.slice(0, MIN_NAME_LENGTH);
-    beginning.set(start, [...(beginning.get(start) ?? []), name]);
-  }
+  const beginning = groupBy(names, (name) => name.slice(0, MIN_NAME_LENGTH));
   return (text) => {
     const found: string[] = [];
     for (let place = 0; place < text.length; place += 1) {

@@ -13,10 +13,10 @@ import {
 import { relationshipSubjectRef } from '../facts/authoredWrites';
 import type { GraphClient } from '../GraphClient';
 import { rebuildGraphFromSqlite } from '../GraphRebuilder';
+import { finishWithFailures } from '../runKit/closings';
 import { withGraph } from '../runKit/graph';
-import { finishWithFailures } from '../runKit/listedFailures';
 import { type Recorder, startRecorder } from '../runKit/recorder';
-import { withSeriesFile } from '../runKit/seriesFile';
+import { withSeriesFile } from '../runKit/series';
 import { addCharacterRelationship, getCharacterRelationships, removeCharacterRelationship } from './characterGraph';
 
 /** The types of ties are rows that an author adds to, in the series and in the graph alike. */

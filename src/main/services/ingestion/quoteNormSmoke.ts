@@ -1,7 +1,7 @@
 import { clearEvidenceCache } from '../../../shared/quotes/documentIndex';
 import { locateQuote } from '../../../shared/quotes/quoteLocator';
 import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
-import { finishWithCounts } from '../runKit/countedClosing';
+import { finishWithCounts } from '../runKit/closings';
 import { cpOf, slicesBack } from '../runKit/plainCodePoints';
 import { type Recorder, startRecorder } from '../runKit/recorder';
 

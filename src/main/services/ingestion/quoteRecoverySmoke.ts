@@ -4,7 +4,7 @@ import { locateQuote } from '../../../shared/quotes/quoteLocator';
 import { recoverQuote, recoverQuoteOutcome, splitElidedQuote } from '../../../shared/quotes/quoteRecovery';
 import { skeletonText } from '../../../shared/quotes/wordSkeleton';
 import type { CodePointSpan } from '../../../shared/types/citation';
-import { finishWithCounts } from '../runKit/countedClosing';
+import { finishWithCounts } from '../runKit/closings';
 import { cpOf, cpSlice, slicesBack } from '../runKit/plainCodePoints';
 import { type Recorder, startRecorder } from '../runKit/recorder';
 

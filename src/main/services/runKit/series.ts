@@ -24,6 +24,19 @@ export async function withTemporaryFolder<T>(job: (folder: string) => T | Promis
   }
 }
 
+/** Runs `job` with a new series open, in a file that can be closed and opened again under the given path. */
+export function withSeriesFile<T>(job: (dbPath: string) => T | Promise<T>): Promise<T> {
+  return withTemporaryFolder(async (folder) => {
+    const dbPath = join(folder, 'series.db');
+    initDatabase(dbPath);
+    try {
+      return await job(dbPath);
+    } finally {
+      closeDatabase();
+    }
+  });
+}
+
 /** Runs `job` with an empty registry in a temporary folder, which can play the part of the user data. */
 export function withTemporaryRegistry<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
   return withTemporaryFolder(async (folder) => {

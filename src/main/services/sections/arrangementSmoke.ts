@@ -11,7 +11,7 @@ import {
 } from '../../db/queries/arrangements';
 import { countRows } from '../../db/queries/countRows';
 import { deleteSection, listSectionsForBook, placeSectionInBook, spawnVariant } from '../../db/queries/sections';
-import { finishAllGreen } from '../runKit/allGreen';
+import { finishAllGreen } from '../runKit/closings';
 import { plantManuscript } from '../runKit/manuscript';
 import { type Recorder, startRecorder } from '../runKit/recorder';
 

@@ -1,4 +1,4 @@
-import { codePointCount } from '../../../shared/codePoints';
+import { beginningOf, codePointCount } from '../../../shared/codePoints';
 import { counted } from '../../../shared/counted';
 import { wordCount } from '../../../shared/sectionDivergence';
 import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
@@ -156,5 +156,5 @@ export function previewArrangement(
 ): ManuscriptPreview {
   const { text, report } = renderArrangement(bookId, arrangementId, options);
   const truncated = text.length > MANUSCRIPT_EXCERPT_LIMIT;
-  return { report, excerpt: text.slice(0, MANUSCRIPT_EXCERPT_LIMIT), truncated };
+  return { report, excerpt: beginningOf(text, MANUSCRIPT_EXCERPT_LIMIT), truncated };
 }

@@ -8,7 +8,7 @@ import {
 } from '../../db/queries/arrangements';
 import { listChapters } from '../../db/queries/chapters';
 import { spawnVariant } from '../../db/queries/sections';
-import { finishAllGreen } from '../runKit/allGreen';
+import { finishAllGreen } from '../runKit/closings';
 import { plantManuscript } from '../runKit/manuscript';
 import { type Recorder, startRecorder } from '../runKit/recorder';
 import { listChapterRoster } from './chapterRoster';

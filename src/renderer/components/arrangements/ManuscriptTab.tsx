@@ -13,6 +13,7 @@ import { useProductionStore } from '../../stores/productionStore';
 import { Button } from '../shared/Button';
 import { Choice } from '../shared/Choice';
 import { Failure } from '../shared/Failure';
+import { Tick } from '../shared/Tick';
 
 const noun = SECTION_NOUN.toLowerCase();
 
@@ -71,15 +72,7 @@ export function ManuscriptTab({
           options={MANUSCRIPT_FORMAT_LABEL}
           onChange={(chosen) => onOptions({ ...options, format: chosen })}
         />
-        <label className="flex min-h-9 items-center gap-2 text-sm font-medium">
-          <input
-            type="checkbox"
-            checked={titlePage}
-            onChange={(event) => onOptions({ ...options, titlePage: event.target.checked })}
-            className="size-4 accent-accent"
-          />
-          Title page
-        </label>
+        <Tick label="Title page" checked={titlePage} onChange={(on) => onOptions({ ...options, titlePage: on })} />
         <Button tone="primary" className="ml-auto" busy={exporting.busy && 'Exporting…'} onClick={exporting.run}>
           Export…
         </Button>
@@ -117,7 +110,7 @@ function Report({ report: { chapterCount, words, notices } }: { report: Manuscri
   ];
   return (
     <div className="space-y-2 text-sm">
-      <p>{`${counted(chapterCount, noun)} · ${words.toLocaleString()} words`}</p>
+      <p>{`${counted(chapterCount, noun)} · ${words.toLocaleString()} ${words === 1 ? 'word' : 'words'}`}</p>
       {mends.length > 0 && (
         <ul className="max-h-40 space-y-1 overflow-y-auto text-muted">
           {mends.map((sentence) => (

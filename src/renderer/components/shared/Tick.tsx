@@ -13,7 +13,7 @@ export function Tick({
   onChange(checked: boolean): void;
 }) {
   return (
-    <label className="flex min-h-9 items-start gap-3 py-1.5">
+    <label className="flex items-start gap-3 py-2">
       <input
         type="checkbox"
         checked={checked}
