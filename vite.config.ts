@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import { defineConfig, type Plugin, type UserConfig } from 'vite';
-import { cspMetaTag, PACKAGED_CSP } from './src/shared/csp.ts';
+import { cspMetaTag, PACKAGED_CSP } from './src/shared/app/csp.ts';
 
 const root = import.meta.dirname;
 const at = (...path: string[]) => join(root, ...path);

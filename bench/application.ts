@@ -1,5 +1,5 @@
 import { copyFileSync } from 'node:fs';
-import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import type { SeriesRecord } from '../src/shared/types/series';
 import { type Application, startApplication } from '../test/window/kit';
 import { longSeries } from './longSeries';

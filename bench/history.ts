@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
-import { listCharacterNames } from '../src/main/db/queries/characterProfiles';
-import { saveCharacterEdits } from '../src/main/services/graph/characterEdits';
+import { listCharacterNames } from '../src/main/db/queries/records/characters/characterProfiles';
+import { withGraph } from '../src/main/runs/kit/graph';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { notedWrite } from '../src/main/services/history/notedWrites';
 import { listDeletedRecords } from '../src/main/services/history/readHistory';
-import { withGraph } from '../src/main/services/runKit/graph';
-import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { saveCharacterEdits } from '../src/main/services/records/characters/characterEdits';
 import { longSeries } from './longSeries';
 import { medianMs, show } from './timing';
 

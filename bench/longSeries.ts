@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase, type RawDatabase } from '../src/main/db/database';
 import { columnNameOf } from '../src/main/db/tables/table';
-import { BIBLE_FIELDS, factFields } from '../src/shared/bibleFields';
+import { BIBLE_FIELDS, factFields } from '../src/shared/facts/bibleFields';
 
 /** Raise it when the series below changes, so that nobody measures an older one. */
 const EDITION = 1;

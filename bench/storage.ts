@@ -2,9 +2,12 @@ import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { closeDatabase, getRawDatabase, initDatabase, type RawDatabase } from '../src/main/db/database';
-import { listCharacterProfiles, upsertCharacterProfile } from '../src/main/db/queries/characterProfiles';
-import { searchAll } from '../src/main/db/queries/search';
-import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { searchAll } from '../src/main/db/queries/knowledge/search';
+import {
+  listCharacterProfiles,
+  upsertCharacterProfile,
+} from '../src/main/db/queries/records/characters/characterProfiles';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { COMMON_WORD, longSeries, RARE_WORD } from './longSeries';
 import { medianMs, show } from './timing';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type DesktopWindow, openWindow } from '../desktop';
 import { openBrowserPage } from '../desktop/browserPage';
-import { withTemporaryFolder } from '../src/main/services/runKit/series';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { medianMs, show } from './timing';
 
 const CALLS = 500;
@@ -12,14 +12,14 @@ const LONG = 50_000_000;
 /** Asks what the benchmark tells it to, and says how long each took as the page sees it. */
 const PAGE = `
   const median = (times) => times.sort((a, b) => a - b)[times.length >> 1];
-  const time = async (what) => { const began = performance.now(); await desk.ask(what); return performance.now() - began; };
+  const time = async (what) => { const began = performance.now(); await bridge.ask(what); return performance.now() - began; };
   const times = async (what, runs) => { const all = []; while (runs--) all.push(await time(what)); return median(all); };
-  await desk.ask('up');
-  await desk.ask('done', await times('short', ${CALLS}), await times('long', 5));`;
+  await bridge.ask('up');
+  await bridge.ask('done', await times('short', ${CALLS}), await times('long', 5));`;
 
 const BRIDGE = `
   const { ask, expose } = require('desktop-bridge');
-  expose('desk', { ask: (channel, ...args) => ask(channel, args) });`;
+  expose('bridge', { ask: (channel, ...args) => ask(channel, args) });`;
 
 /** Opening the window, asking through it and answering at length. */
 export const measure = (): Promise<void> =>

@@ -30,9 +30,9 @@ interface World {
 
 export interface PageLink {
   /** Has something done in the page; without a page that hears it, it is lost. */
-  tell(deed: string, ...args: unknown[]): void;
-  /** As `tell`, and hands back the answer; absent when the page goes away first. */
-  ask(deed: string, ...args: unknown[]): Promise<unknown>;
+  send(command: string, ...args: unknown[]): void;
+  /** As `send`, and hands back the answer; absent when the page goes away first. */
+  ask(command: string, ...args: unknown[]): Promise<unknown>;
   /** When a new document begins, before its first request. */
   onDocument(listener: () => void): void;
   hasPage(): boolean;
@@ -54,7 +54,7 @@ export function linkPage(
     bridge?: string;
     dialogColours?: Partial<DialogColours>;
     /** What the page can have done in the main process, by name. */
-    deeds: Record<string, (...args: never[]) => unknown>;
+    commands: Record<string, (...args: never[]) => unknown>;
   },
 ): PageLink {
   // No script of the page can guess the name and so speak for the bridge.
@@ -107,10 +107,10 @@ export function linkPage(
       });
   }
 
-  async function act(from: string, deed: string, id: number, args: unknown[]): Promise<void> {
+  async function runCommand(from: string, command: string, id: number, args: unknown[]): Promise<void> {
     let answer: string;
     try {
-      answer = writeItem(await settings.deeds[deed]?.(...(args as never[])));
+      answer = writeItem(await settings.commands[command]?.(...(args as never[])));
     } catch (failure) {
       answer = writeFailure(failure);
     }
@@ -124,9 +124,9 @@ export function linkPage(
   }
 
   function takeMessage(text: string): void {
-    const { deed, id, answers, args } = JSON.parse(text);
+    const { command, id, answers, args } = JSON.parse(text);
     const values = (args as Item[]).map((item) => item.value);
-    if (deed && world) return void act(world, deed, id, values);
+    if (command && world) return void runCommand(world, command, id, values);
     waiting.get(answers)?.(values[0]);
     waiting.delete(answers);
   }
@@ -142,16 +142,16 @@ export function linkPage(
   void page.closed.then(forgetDocument);
 
   return {
-    tell(deed, ...args) {
-      if (world) deliver(world, { deed }, `[${args.map(writeItem).join()}]`);
+    send(command, ...args) {
+      if (world) deliver(world, { command }, `[${args.map(writeItem).join()}]`);
     },
-    async ask(deed, ...args) {
+    async ask(command, ...args) {
       if (!world) return undefined;
       const to = world;
       return new Promise((resolve) => {
         lastId += 1;
         waiting.set(lastId, resolve);
-        deliver(to, { deed, id: lastId }, `[${args.map(writeItem).join()}]`);
+        deliver(to, { command, id: lastId }, `[${args.map(writeItem).join()}]`);
       });
     },
     onDocument(listener) {

@@ -20,7 +20,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
   const link = linkPage(page, {
     bridge: settings.bridge,
     dialogColours: settings.dialogColours,
-    deeds: {
+    commands: {
       answer: (channel: string, mark: number, ...args: unknown[]) => answerPage(settings, { channel, args, mark }),
       go: (address: string, opensNewWindow: boolean) => {
         if (!opensNewWindow && settings.isOwnPage(address)) page.attempt('Page.navigate', { url: address });
@@ -47,7 +47,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
   link.onDocument(() => events.emit('document'));
   page.on('Page.loadEventFired', () => {
     if (!link.hasPage()) return; // the empty window that stood there first
-    if (title !== settings.title) link.tell('showTitle', title);
+    if (title !== settings.title) link.send('showTitle', title);
     events.emit('loaded');
   });
   closeNewWindows(page, settings);
@@ -69,7 +69,7 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
 
   return {
     isOpen: () => isOpen && !page.isClosing(),
-    send: (channel, ...args) => link.tell('push', channel, ...args),
+    send: (channel, ...args) => link.send('push', channel, ...args),
     onLoaded: hearOf('loaded'),
     onDocument: hearOf('document'),
     onClosed: hearOf('closed'),
@@ -80,13 +80,13 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
     setProgress(progress) {
       const words = progress > 1 ? 'working' : `${Math.floor(progress * 100)}%`;
       const next = progress < 0 ? settings.title : `${settings.title} (${words})`;
-      if (next !== title) link.tell('showTitle', next);
+      if (next !== title) link.send('showTitle', next);
       title = next;
     },
     notifications: {
       isSupported: () => isOpen,
       show: (notification) =>
-        link.tell('notify', notifications.push(notification) - 1, notification.title, notification.body),
+        link.send('notify', notifications.push(notification) - 1, notification.title, notification.body),
     },
     ask,
     ...files.dialogs,

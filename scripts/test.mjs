@@ -10,7 +10,7 @@ const test = (...args) => run(process.execPath, [bin('vitest/vitest.mjs'), 'run'
 
 /** The self-checks stand in one file, so they are found by the variables that start them. */
 function chosenSelfChecks() {
-  const variables = readFileSync(join(root, 'src/main/dispatch.ts'), 'utf8').match(/(?<=selfCheck\(\s*')\w+/g);
+  const variables = readFileSync(join(root, 'src/main/runs/dispatch.ts'), 'utf8').match(/(?<=selfCheck\(\s*')\w+/g);
   return variables.filter((variable) => words.some((word) => variable.toLowerCase().includes(word.toLowerCase())));
 }
 

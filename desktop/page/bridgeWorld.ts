@@ -4,12 +4,12 @@ import type { Item, linkWorlds as LinkWorlds } from './linkWorlds';
 /** Asks the main process something of the window's own; the page has no part in it. */
 export type AskMain = (name: string, ...args: unknown[]) => Promise<unknown>;
 /** What the main process can have done in this world. */
-export type Deeds = Record<string, (...args: never[]) => unknown>;
+export type Commands = Record<string, (...args: never[]) => unknown>;
 
-/** What a text from the main process is: the answer to an earlier question, or a deed, whose answer may be wanted. */
+/** What a text from the main process is: the answer to an earlier question, or a command, whose answer may be wanted. */
 export interface Head {
   answers?: number;
-  deed?: string;
+  command?: string;
   id?: number;
 }
 
@@ -19,7 +19,7 @@ type BridgeScript = (require: (name: string) => unknown, module: object, exports
 export function bridgeWorld(
   name: string,
   linkWorlds: typeof LinkWorlds,
-  makeDeeds: (askMain: AskMain) => Deeds,
+  makeCommands: (askMain: AskMain) => Commands,
   bridgeScript: BridgeScript,
 ): void {
   const { toMain } = globalThis as unknown as { toMain(text: string): void };
@@ -28,14 +28,14 @@ export function bridgeWorld(
   const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
   let lastId = 0;
 
-  const send = (deed: string, args: unknown[]): Promise<string> =>
+  const send = (command: string, args: unknown[]): Promise<string> =>
     new Promise((resolve) => {
       lastId += 1;
       waiting.set(lastId, resolve);
-      toMain(`{"deed":"${deed}","id":${lastId},"args":[${args.map(page.write).join()}]}`);
+      toMain(`{"command":"${command}","id":${lastId},"args":[${args.map(page.write).join()}]}`);
     });
 
-  const askMain: AskMain = async (deed, ...args) => page.read(JSON.parse(await send(deed, args)) as Item);
+  const askMain: AskMain = async (command, ...args) => page.read(JSON.parse(await send(command, args)) as Item);
 
   const bridge = {
     async ask(channel: string, args: readonly unknown[], mark = 0) {
@@ -52,8 +52,8 @@ export function bridgeWorld(
     },
   };
 
-  const deeds: Deeds = {
-    ...makeDeeds(askMain),
+  const commands: Commands = {
+    ...makeCommands(askMain),
     push(channel: string, ...args: unknown[]) {
       for (const listener of [...(listeners.get(channel) ?? [])]) {
         try {
@@ -65,13 +65,13 @@ export function bridgeWorld(
     },
   };
 
-  async function act({ deed = '', id }: Head, args: unknown[]): Promise<void> {
-    const answer = await deeds[deed]?.(...(args as never[]));
+  async function runCommand({ command = '', id }: Head, args: unknown[]): Promise<void> {
+    const answer = await commands[command]?.(...(args as never[]));
     if (id !== undefined) toMain(`{"answers":${id},"args":[${page.write(answer)}]}`);
   }
 
   function take(head: Head, text: string): void {
-    if (head.answers === undefined) return void act(head, (JSON.parse(text) as Item[]).map(page.read));
+    if (head.answers === undefined) return void runCommand(head, (JSON.parse(text) as Item[]).map(page.read));
     waiting.get(head.answers)?.(text);
     waiting.delete(head.answers);
   }

@@ -1,9 +1,9 @@
 import type { FileQuestion, FolderView, Step } from '../fileDialogs';
-import type { AskMain, Deeds } from './bridgeWorld';
+import type { AskMain, Commands } from './bridgeWorld';
 import type { DialogFrame } from './dialogFrame';
 
 /** Walks through folders with the author. The main process reads them and says what a choice leads to. */
-export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Deeds {
+export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Commands {
   const size = new Intl.NumberFormat(undefined, { style: 'unit', unit: 'kilobyte', maximumFractionDigits: 0 });
   const time = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeStyle: 'short' });
 

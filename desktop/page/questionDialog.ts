@@ -1,8 +1,8 @@
 import type { MessageQuestion } from '../types';
-import type { Deeds } from './bridgeWorld';
+import type { Commands } from './bridgeWorld';
 import type { DialogFrame } from './dialogFrame';
 
-export function questionDialog({ make, show }: DialogFrame): Deeds {
+export function questionDialog({ make, show }: DialogFrame): Commands {
   return {
     askQuestion: ({ title, message, detail, buttons, kind = 'info', defaultButton = 0 }: MessageQuestion) =>
       show<number>(`question ${kind}`, title, (form, answer) => {

@@ -1,7 +1,7 @@
-import type { AskMain, Deeds } from './bridgeWorld';
+import type { AskMain, Commands } from './bridgeWorld';
 
 /** Keeps the window on its page: keys, links and navigations that would lead away are put to the main process. */
-export function windowKeeper(askMain: AskMain): Deeds {
+export function windowKeeper(askMain: AskMain): Commands {
   const isMac = navigator.platform.startsWith('Mac');
 
   /** What a key press does to typing that isn't saved. */

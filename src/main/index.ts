@@ -2,19 +2,19 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { becomeOnlyApplication, type DesktopWindow, isPackaged, openSecretStore, userDataFolder } from '../../desktop';
 import { applicationName } from './applicationName';
-import { dispatchHeadlessRun, isHeadlessRunSelected } from './dispatch';
 import { reportFailuresOf } from './handlerFailures';
 import { registerIpcHandlers } from './ipc-handlers';
-import { finishSaves, tell } from './ipc-handlers/frame';
+import { finishSaves, pushToPage } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry } from './openStores';
-import { failureMessage } from './services/failureMessage';
-import { GraphClient } from './services/GraphClient';
-import { rebuildGraphReplacingAll } from './services/GraphRebuilder';
-import { setInstallation } from './services/installation';
-import { createLogger } from './services/logger';
-import { installSessionLog } from './services/sessionLog';
-import { setTaskWindow } from './services/taskRegistry';
+import { dispatchHeadlessRun, isHeadlessRunSelected } from './runs/dispatch';
+import { failureMessage } from './services/app/failureMessage';
+import { setInstallation } from './services/app/installation';
+import { createLogger } from './services/app/logger';
+import { installSessionLog } from './services/app/sessionLog';
+import { GraphClient } from './services/graph/GraphClient';
+import { rebuildGraphReplacingAll } from './services/series/GraphRebuilder';
+import { setTaskWindow } from './services/tasks/taskRegistry';
 
 const logger = createLogger('Main');
 
@@ -27,7 +27,7 @@ async function start(): Promise<void> {
   setInstallation({ userDataFolder: folder, isPackaged, secrets: await openSecretStore(name) });
   await dispatchHeadlessRun('A');
   await dispatchHeadlessRun('B');
-  if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, comeForward))) {
+  if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, bringWindowForward))) {
     return logger.info('Taleweft is already running; its window was brought forward.');
   }
 
@@ -46,13 +46,13 @@ async function start(): Promise<void> {
   const graphIsFilled = fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, graphIsFilled, userDataFolder: folder });
   setTaskWindow(window);
-  window.onLoaded(() => graphIsFilled.then(() => tell('neo4j:stateChanged', 'connected')));
-  if (unopened) tellOnce(window, unopened.problem);
+  window.onLoaded(() => graphIsFilled.then(() => pushToPage('neo4j:stateChanged', 'connected')));
+  if (unopened) warnOnce(window, unopened.problem);
   window.onClosed((failure) => stop(graphClient, failure));
 }
 
 /** False once the author has closed the window: whoever starts the application then wants a new one. */
-function comeForward(): boolean {
+function bringWindowForward(): boolean {
   const window = getMainWindow();
   window?.bringForward();
   return window?.isOpen() ?? true;
@@ -71,7 +71,7 @@ async function fillGraph(graphClient: GraphClient): Promise<void> {
   logger.info(`Knowledge graph rebuilt from SQLite (${drafts} drafts, ${characters} characters)`);
 }
 
-function tellOnce(window: DesktopWindow, problem: string): void {
+function warnOnce(window: DesktopWindow, problem: string): void {
   const forget = window.onLoaded(() => {
     forget();
     void window.ask({

@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type DesktopWindow, isPackaged, openAddress, openWindow, type WindowSettings } from '../../desktop';
-import { PAGE_GROUND } from '../shared/appearance';
+import { PAGE_GROUND } from '../shared/app/appearance';
 import { answer } from './ipc-handlers/frame';
 import { answerMediaRequest, MEDIA_SCHEME } from './mediaScheme';
-import { resolveTheme } from './services/appearance';
-import { getInstallation } from './services/installation';
-import { createLogger } from './services/logger';
-import { guardUnsavedTyping } from './services/unsavedTyping';
+import { resolveTheme } from './services/app/appearance';
+import { getInstallation } from './services/app/installation';
+import { createLogger } from './services/app/logger';
+import { guardUnsavedTyping } from './services/app/unsavedTyping';
 
 const logger = createLogger('Main');
 

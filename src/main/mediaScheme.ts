@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { contentTypeOf, type SchemeAnswer } from '../../desktop';
 import { openDatabasePath } from './db/database';
-import { mediaRootFor, resolveMediaPath } from './services/mediaStore';
+import { mediaRootFor, resolveMediaPath } from './services/pictures/mediaStore';
 
 export const MEDIA_SCHEME = 'kelmo-media';
 

@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import { closeDatabase } from './db/database';
-import { getActiveSeries, getSeries } from './db/queries/series';
+import { getActiveSeries, getSeries } from './db/queries/series/series';
 import { closeRegistry, initRegistry } from './db/registry';
-import { failureMessage } from './services/failureMessage';
-import { migrateExistingData } from './services/legacyMigration';
-import { createLogger } from './services/logger';
-import { openSeries } from './services/seriesSwitch';
+import { failureMessage } from './services/app/failureMessage';
+import { createLogger } from './services/app/logger';
+import { migrateExistingData } from './services/series/legacyMigration';
+import { openSeries } from './services/series/seriesSwitch';
 
 const logger = createLogger('Main');
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Route, RouterProvider, Routes, useLocation, useNavigate } from 'react-router';
-import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/savedElsewhere';
+import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/app/savedElsewhere';
 import { NAV_ENTRIES } from '../shared/types/navChrome';
 import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';

@@ -1,5 +1,5 @@
 import { type CSSProperties, useSyncExternalStore } from 'react';
-import { coerceTextScale, TEXT_SCALE_BASE_PX, type TextScale } from '../shared/appearance';
+import { coerceTextScale, TEXT_SCALE_BASE_PX, type TextScale } from '../shared/app/appearance';
 import {
   coercePanelWidth,
   isAtDefaultWidths,
@@ -7,7 +7,7 @@ import {
   type PanelId,
   type PanelWidths,
   specFor,
-} from '../shared/panelWidths';
+} from '../shared/app/panelWidths';
 
 /** What is in force stands in the root's custom properties and nowhere else. */
 const root = document.documentElement;

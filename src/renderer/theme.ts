@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { coerceTheme, type Theme } from '../shared/appearance';
+import { coerceTheme, type Theme } from '../shared/app/appearance';
 import { followRoot } from './appearance';
 
 const root = document.documentElement;

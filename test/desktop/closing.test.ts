@@ -22,7 +22,7 @@ const answers = {
   'Page.getFrameTree': { frameTree: { frame: { url: 'data:' } } },
 };
 const context = { name: 'bridge', uniqueId: 'one', origin: 'file://', auxData: { frameId: 'page' } };
-const save = JSON.stringify({ deed: 'answer', id: 1, args: [{ value: 'save' }, { value: 0 }] });
+const save = JSON.stringify({ command: 'answer', id: 1, args: [{ value: 'save' }, { value: 0 }] });
 let heard = '';
 const bytes = Buffer.alloc(1 << 20);
 for (;;) {

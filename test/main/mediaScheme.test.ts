@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { answerMediaRequest } from '../../src/main/mediaScheme';
-import { withTemporaryFolder } from '../../src/main/services/runKit/series';
+import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 
 test('pictures come from the open series and from nowhere else', () =>
   withTemporaryFolder(async (folder) => {

@@ -1,18 +1,18 @@
 import { afterAll, expect, test } from 'vitest';
-import { listArrangements } from '../../src/main/db/queries/arrangements';
-import { listSectionsForBook, spawnVariant } from '../../src/main/db/queries/sections';
+import { listArrangements } from '../../src/main/db/queries/sections/arrangements';
+import { listSectionsForBook, spawnVariant } from '../../src/main/db/queries/sections/sections';
 import { listChapterRoster } from '../../src/main/services/sections/chapterRoster';
-import { deskWith } from './bookDesk';
+import { backendWith } from './bookBackend';
 import { closeBrowser, openPage } from './kit';
 
 afterAll(closeBrowser);
 
-async function openArrangements(chapters: string[], more: Parameters<typeof deskWith>[1] = {}) {
-  const { bookId, answers } = deskWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);
+async function openArrangements(chapters: string[], more: Parameters<typeof backendWith>[1] = {}) {
+  const { bookId, answers } = backendWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);
   const variant = spawnVariant(listSectionsForBook(bookId)[1]?.id ?? '', 'told by Varrick');
-  const { page, tell } = await openPage(answers);
+  const { page, push } = await openPage(answers);
   await page.getByRole('main').getByRole('listitem').first().waitFor();
-  await tell('ready:navigate', '/arrangements');
+  await push('ready:navigate', '/arrangements');
   await page.getByRole('heading', { name: 'Default' }).waitFor();
   await page
     .getByRole('navigation')

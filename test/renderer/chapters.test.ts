@@ -6,29 +6,29 @@ import {
   listSectionsForBook,
   renameSection,
   reorderSections,
-} from '../../src/main/db/queries/sections';
-import { deskWith } from './bookDesk';
+} from '../../src/main/db/queries/sections/sections';
+import { backendWith } from './bookBackend';
 import { closeBrowser, heldBack, openPage } from './kit';
 import { seriesNamed } from './standIn';
 
 afterAll(closeBrowser);
 
 /** The page of the book's first chapter. */
-async function openChapter(chapters: Record<string, string>, more: Parameters<typeof deskWith>[1] = {}) {
-  const { bookId, answers } = deskWith(chapters, more);
-  const { page, tell } = await openPage(answers);
+async function openChapter(chapters: Record<string, string>, more: Parameters<typeof backendWith>[1] = {}) {
+  const { bookId, answers } = backendWith(chapters, more);
+  const { page, push } = await openPage(answers);
   const { id, title } = listSectionsForBook(bookId)[0] as { id: string; title: string };
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
-  await tell('ready:navigate', `/chapter/${id}`);
+  await push('ready:navigate', `/chapter/${id}`);
   await page.getByRole('heading', { name: `Chapter 1: ${title}` }).waitFor();
   const press = (name: string | RegExp) => page.getByRole('main').getByRole('button', { name, exact: true }).click();
   const answerQuestion = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
-  return { bookId, id, page, tell, press, answerQuestion, prose: page.getByLabel('Prose') };
+  return { bookId, id, page, push, press, answerQuestion, prose: page.getByLabel('Prose') };
 }
 
 test('typing is never left without a question, and saved only when it was', async () => {
   const marks: boolean[] = [];
-  const { id, page, tell, press, answerQuestion, prose } = await openChapter(
+  const { id, page, push, press, answerQuestion, prose } = await openChapter(
     { Harbour: 'Fog.\r\n\r\nShe waited.', Ford: '' },
     { 'editor:setUnsavedTyping': (value) => void marks.push(value) },
   );
@@ -43,7 +43,7 @@ test('typing is never left without a question, and saved only when it was', asyn
   await prose.pressSequentially(' Then the lamp went out.');
   for (const leave of [
     () => press(/Ford/),
-    () => tell('ready:navigate', '/'),
+    () => push('ready:navigate', '/'),
     () => press('Cancel'),
     () => press('+ New'),
   ]) {

@@ -1,15 +1,15 @@
 import { afterAll, expect, test } from 'vitest';
-import { ensureDefaultArrangement } from '../../src/main/db/queries/arrangements';
-import { createBook, listBooks } from '../../src/main/db/queries/books';
-import { deleteChapter, listChapters } from '../../src/main/db/queries/chapters';
-import { deskWith } from './bookDesk';
+import { ensureDefaultArrangement } from '../../src/main/db/queries/sections/arrangements';
+import { createBook, listBooks } from '../../src/main/db/queries/sections/books';
+import { deleteChapter, listChapters } from '../../src/main/db/queries/sections/chapters';
+import { backendWith } from './bookBackend';
 import { type Answers, closeBrowser, openPage } from './kit';
 import { emptyShelf, seriesNamed, standIn } from './standIn';
 
 afterAll(closeBrowser);
 
 async function openDashboard(chapters: Record<string, string>, more: Answers = {}) {
-  const { bookId, answers } = deskWith(chapters, more);
+  const { bookId, answers } = backendWith(chapters, more);
   ensureDefaultArrangement(bookId);
   const { page } = await openPage(answers);
   const main = page.getByRole('main');
@@ -36,7 +36,7 @@ test('a story that does not open says why, and another one can be opened', async
 });
 
 test('chapters that cannot be read never look like none', async () => {
-  const { answers } = deskWith(
+  const { answers } = backendWith(
     { Harbour: 'Fog.' },
     {
       'chapter:list': () => {

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { divergenceFromBranch } from '../../src/shared/sectionDivergence';
+import { divergenceFromBranch } from '../../src/shared/sections/sectionDivergence';
 import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
 import type { LineageRow } from '../../src/shared/types/section';
 import type { TaskRecord } from '../../src/shared/types/task';
@@ -134,7 +134,7 @@ test('the header chooses between a book, its chapters and their variants, and dr
 
 test('the task card shows what runs and what has ended since the page was loaded', async () => {
   const cancelled: string[] = [];
-  const { page, tell } = await openPage(
+  const { page, push } = await openPage(
     standIn(shelfWith('The Salt Road'), {
       'task:list': () => [task({ id: 'old', title: 'Ended before', state: 'done' }), task({})],
       'task:cancel': (id) => {
@@ -149,7 +149,7 @@ test('the task card shows what runs and what has ended since the page was loaded
   expect(cancelled).toEqual(['a']);
   expect(await cards.count()).toBe(1);
 
-  await tell('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
+  await push('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
   await cards.getByText("I've done it. Your story bible is ready — 31 things to review").waitFor();
   await cards.getByText('75:05').waitFor();
   await cards.getByRole('button', { name: 'Dismiss' }).click();
@@ -158,14 +158,14 @@ test('the task card shows what runs and what has ended since the page was loaded
 });
 
 test('the main process can lead to a page and tell of a save that went to another series', async () => {
-  const { page, tell } = await openPage(standIn(shelfWith('The Salt Road')));
+  const { page, push } = await openPage(standIn(shelfWith('The Salt Road')));
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
-  await tell('ready:navigate', 'ingestion');
-  await tell('ready:navigate', '/ingestion');
+  await push('ready:navigate', 'ingestion');
+  await push('ready:navigate', '/ingestion');
   await page.getByText('“Ingestion Review” is still to come.').waitFor();
-  await tell('writing:savedElsewhere', '');
+  await push('writing:savedElsewhere', '');
   expect(await page.getByRole('dialog').count()).toBe(0);
-  await tell('writing:savedElsewhere', 'Nine Winters');
+  await push('writing:savedElsewhere', 'Nine Winters');
   await page.getByRole('dialog', { name: 'Saved to “Nine Winters”' }).getByRole('button', { name: 'OK' }).click();
   expect(await page.getByRole('dialog').count()).toBe(0);
   await page.close();

@@ -29,7 +29,7 @@ export function heldBack(): { until: Promise<void>; arrive(): void } {
   return { until, arrive: () => arrive() };
 }
 
-export type Tell = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
+export type Push = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
 
 const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
 const ORIGIN = 'http://taleweft.test';
@@ -62,27 +62,27 @@ function installBridge(methods: [channel: string, path: string[]][]): void {
     group[path.at(-1) as string] = (...args: unknown[]) => world.ask(channel, args);
   }
   world.taleweft = taleweft;
-  world.tell = (event: string, args: unknown[]) => {
+  world.push = (event: string, args: unknown[]) => {
     for (const listener of listeners.get(event) ?? []) listener(...args);
   };
 }
 
 /** The built page in a real browser, with the test's answers behind the bridge. */
 export async function openPage(
-  answer: (tell: Tell) => Answers,
+  answer: (push: Push) => Answers,
   viewport = { width: 1280, height: 800 },
-): Promise<{ page: Page; tell: Tell }> {
+): Promise<{ page: Page; push: Push }> {
   browser ??= await chromium.launch({
     executablePath: findBrowser(),
     args: isSandboxed ? [] : ['--no-sandbox'],
   });
   const page = await browser.newPage({ viewport, baseURL: ORIGIN });
-  const tell: Tell = (event, ...args) =>
-    page.evaluate(([name, sent]) => (window as never as { tell(e: string, a: unknown[]): void }).tell(name, sent), [
+  const push: Push = (event, ...args) =>
+    page.evaluate(([name, sent]) => (window as never as { push(e: string, a: unknown[]): void }).push(name, sent), [
       event,
       args,
     ] as const);
-  const answers = answer(tell);
+  const answers = answer(push);
   await page.route('**', async (route) => {
     const { origin, pathname } = new URL(route.request().url());
     if (origin !== ORIGIN) return route.abort();
@@ -100,5 +100,5 @@ export async function openPage(
   });
   await page.addInitScript(installBridge, methods);
   await page.goto('/');
-  return { page, tell };
+  return { page, push };
 }

@@ -1,9 +1,9 @@
-import { defaultPanelWidths } from '../../src/shared/panelWidths';
+import { defaultPanelWidths } from '../../src/shared/app/panelWidths';
 import type { BookRecord } from '../../src/shared/types/book';
 import type { Appearance } from '../../src/shared/types/ipc/settings';
 import type { LineageRow, RosterEntry } from '../../src/shared/types/section';
 import type { SeriesRecord } from '../../src/shared/types/series';
-import type { Answers, Tell } from './kit';
+import type { Answers, Push } from './kit';
 
 const stamps = { createdAt: '2026-01-01T00:00:00.000Z', updatedAt: '2026-01-01T00:00:00.000Z' };
 
@@ -42,7 +42,7 @@ export const emptyShelf = (): Shelf => ({
 /** A main process that keeps its series in memory, with the order of answers and pushes that the real one has. */
 export const standIn =
   (shelf: Shelf, more: Answers = {}) =>
-  (tell: Tell): Answers => {
+  (push: Push): Answers => {
     const found = (id: string): SeriesRecord => {
       const series = shelf.series.find((one) => one.id === id);
       if (!series) throw new Error(`Error invoking remote method 'series': Error: Series not found: ${id}`);
@@ -50,7 +50,7 @@ export const standIn =
     };
     async function open(series: SeriesRecord): Promise<SeriesRecord> {
       shelf.open = series;
-      await tell('series:switched', series);
+      await push('series:switched', series);
       return series;
     }
     return {

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { PAGE_GROUND } from '../../src/shared/appearance';
+import { PAGE_GROUND } from '../../src/shared/app/appearance';
 
 const renderer = join(import.meta.dirname, '../../src/renderer');
 const sheet = readFileSync(join(renderer, 'tokens.css'), 'utf8');

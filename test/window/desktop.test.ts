@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type DesktopWindow, type MessageQuestion, openWindow } from '../../desktop';
-import { cspMetaTag, PACKAGED_CSP } from '../../src/shared/csp';
+import { cspMetaTag, PACKAGED_CSP } from '../../src/shared/app/csp';
 import { Dialogs, DRIVEN, drivePage, newFolder } from './kit';
 
 const folder = newFolder();

@@ -1,8 +1,13 @@
-import { declareAuthorship, offerReflagAsNonCanon, resolveAuthorship } from '../db/queries/authorship';
-import { ratifyFactsByIds, setFactCanonical, setFactRatified, setFactsCanonicalByIds } from '../db/queries/bibleFacts';
-import { listFactHistory, listFactHistoryById } from '../db/queries/factHistoryEntries';
-import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/subjectQueue';
-import { assembleSupersededFor } from '../db/queries/supersededQueries';
+import { declareAuthorship, offerReflagAsNonCanon, resolveAuthorship } from '../db/queries/facts/authorship';
+import {
+  ratifyFactsByIds,
+  setFactCanonical,
+  setFactRatified,
+  setFactsCanonicalByIds,
+} from '../db/queries/facts/bibleFacts';
+import { listFactHistory, listFactHistoryById } from '../db/queries/facts/factHistoryEntries';
+import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/facts/subjectQueue';
+import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
 import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';

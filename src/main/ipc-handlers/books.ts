@@ -1,13 +1,13 @@
-import * as arrangements from '../db/queries/arrangements';
-import { createBook, getBook, listBooks, updateBook } from '../db/queries/books';
-import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/chapters';
-import * as sections from '../db/queries/sections';
-import { currentSeries } from '../db/queries/series';
-import { createNextChapter, ensureBook } from '../services/chapterFactory';
+import * as arrangements from '../db/queries/sections/arrangements';
+import { createBook, getBook, listBooks, updateBook } from '../db/queries/sections/books';
+import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
+import * as sections from '../db/queries/sections/sections';
+import { currentSeries } from '../db/queries/series/series';
+import { createNextChapter, ensureBook } from '../services/sections/chapterFactory';
 import { listChapterRoster } from '../services/sections/chapterRoster';
 import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
 import { saveQuestionFor, writeManuscript } from '../services/sections/manuscriptFile';
-import { getDesk, handle } from './frame';
+import { getHandlerContext, handle } from './frame';
 
 const openSeriesName = (): string => currentSeries()?.name ?? '';
 
@@ -53,7 +53,7 @@ export function registerBookChannels(): void {
   handle('manuscript:export', async (bookId, arrangementId, options, destination) => {
     const manuscript = renderArrangement(bookId, arrangementId, options);
     const question = saveQuestionFor(manuscript.report, options.format);
-    const destFile = destination ?? (await getDesk().window.chooseSaveFile(question));
+    const destFile = destination ?? (await getHandlerContext().window.chooseSaveFile(question));
     return destFile ? writeManuscript(destFile, manuscript) : { cancelled: true };
   });
 }

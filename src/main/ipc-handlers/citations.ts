@@ -1,7 +1,7 @@
-import { CITATION_VERDICTS, type CitationVerdict } from '../../shared/citationReview';
+import { CITATION_VERDICTS, type CitationVerdict } from '../../shared/facts/citationReview';
 import { currentDatabasePath, openDatabasePath, takeCitationBackfillPending } from '../db/database';
-import * as queue from '../db/queries/citationReviewQueue';
-import { listRuns } from '../db/queries/ingestionRuns';
+import * as queue from '../db/queries/facts/citationReviewQueue';
+import { listRuns } from '../db/queries/ingestion/ingestionRuns';
 import { resolveEvidenceContext } from '../services/facts/evidenceContext';
 import { resolveFactIngestProvenanceBatch } from '../services/facts/factIngestProvenance';
 import { handle } from './frame';

@@ -1,4 +1,4 @@
-import { setUnsavedTyping } from '../services/unsavedTyping';
+import { setUnsavedTyping } from '../services/app/unsavedTyping';
 import { handle } from './frame';
 
 export function registerEditorChannels(): void {

@@ -1,5 +1,5 @@
 import type { DesktopWindow, PageRequest } from '../../../desktop/types';
-import { takeTurns } from '../../shared/takeTurns';
+import { createSerialQueue } from '../../shared/common/serialQueue';
 import {
   CHANNELS,
   type ChannelListener,
@@ -10,16 +10,16 @@ import {
 } from '../../shared/types/ipc';
 import type { SeriesRecord } from '../../shared/types/series';
 import { openDatabasePath, runInSeriesContext } from '../db/database';
-import { seriesNameForPath } from '../db/queries/series';
-import { failureMessage } from '../services/failureMessage';
-import type { GraphClient } from '../services/GraphClient';
-import { rebuildGraphForSeriesSwitch } from '../services/GraphRebuilder';
-import { createLogger } from '../services/logger';
+import { seriesNameForPath } from '../db/queries/series/series';
+import { failureMessage } from '../services/app/failureMessage';
+import { createLogger } from '../services/app/logger';
+import type { GraphClient } from '../services/graph/GraphClient';
+import { rebuildGraphForSeriesSwitch } from '../services/series/GraphRebuilder';
 
 const log = createLogger('IPC');
 
 /** What the handlers of the running program work with. */
-export interface Desk {
+export interface HandlerContext {
   window: DesktopWindow;
   graphClient: GraphClient;
   /** Fulfilled once the graph holds the series that was open at the start. */
@@ -27,24 +27,24 @@ export interface Desk {
   userDataFolder: string;
 }
 
-type Answering<L extends (...args: never[]) => unknown> = (
+type Handler<L extends (...args: never[]) => unknown> = (
   ...args: Parameters<L>
 ) => ReturnType<L> | Promise<Awaited<ReturnType<L>>>;
 
 const handlers = new Map<string, (...args: unknown[]) => unknown>();
 
-let desk: Desk | null = null;
+let context: HandlerContext | null = null;
 
 /** The series that the page has shown since its document began; a request's mark says which one it was showing. */
 let shownSeries: string[] = [];
 
-export function getDesk(): Desk {
-  if (!desk) throw new Error('No window is open.');
-  return desk;
+export function getHandlerContext(): HandlerContext {
+  if (!context) throw new Error('No window is open.');
+  return context;
 }
 
-export function bindFrame(bound: Desk): void {
-  desk = bound;
+export function bindHandlerContext(bound: HandlerContext): void {
+  context = bound;
   shownSeries = [openDatabasePath()];
   bound.window.onDocument(() => {
     shownSeries = [openDatabasePath()];
@@ -59,29 +59,29 @@ function register(name: string, listener: (...args: never[]) => unknown): void {
 /** Answers a channel of the contract; its row gives the types. */
 export function handle<N extends Exclude<ChannelName, SeriesWriteName>>(
   name: N,
-  listener: Answering<ChannelListener<N>>,
+  listener: Handler<ChannelListener<N>>,
 ): void {
   register(name, listener);
 }
 
 /** Answers a channel whose write may wait: it stays with the series it began in, whatever the author opens meanwhile. */
-export function handleSeriesWrite<N extends SeriesWriteName>(name: N, listener: Answering<ChannelListener<N>>): void {
+export function handleSeriesWrite<N extends SeriesWriteName>(name: N, listener: Handler<ChannelListener<N>>): void {
   register(name, listener);
 }
 
 /** Stops the program at its start when a row of the contract has no handler. */
-export function assertEveryChannelAnswers(): void {
+export function assertEveryChannelHandled(): void {
   const silent = Object.keys(CHANNELS).filter((name) => !handlers.has(name));
   if (silent.length > 0) throw new Error(`These channels have no handler: ${silent.join(', ')}.`);
 }
 
-export function tell<N extends PushName>(event: N, ...args: PushArgs<N>): void {
-  desk?.window.send(event, ...args);
+export function pushToPage<N extends PushName>(event: N, ...args: PushArgs<N>): void {
+  context?.window.send(event, ...args);
 }
 
-export function tellSeriesSwitched(series: SeriesRecord): void {
+export function pushSeriesSwitched(series: SeriesRecord): void {
   shownSeries.push(series.dbPath);
-  tell('series:switched', series);
+  pushToPage('series:switched', series);
 }
 
 /**
@@ -95,7 +95,7 @@ export async function runPinnedToSeries<T>(dbPath: string, job: () => T | Promis
   } finally {
     if (openDatabasePath() !== openAtFirst) {
       // The rows are written: the job has not failed because the graph did.
-      await rebuildGraphForSeriesSwitch(getDesk().graphClient).catch((failure) =>
+      await rebuildGraphForSeriesSwitch(getHandlerContext().graphClient).catch((failure) =>
         log.error('The graph is behind', failure),
       );
     }
@@ -107,7 +107,7 @@ export async function pinWriteToEntry<T>(dbPath: string, write: () => T | Promis
   try {
     return await runPinnedToSeries(dbPath, write);
   } finally {
-    if (openDatabasePath() !== dbPath) tell('writing:savedElsewhere', seriesNameForPath(dbPath));
+    if (openDatabasePath() !== dbPath) pushToPage('writing:savedElsewhere', seriesNameForPath(dbPath));
   }
 }
 
@@ -136,16 +136,16 @@ export async function answer(request: PageRequest): Promise<unknown> {
 }
 
 /** History compares the records before and after each write, so no other may fall in between. */
-const inTurn = takeTurns();
+const enqueueWrite = createSerialQueue();
 
 /** Fulfilled once every save is done that the page has asked for. */
-export const finishSaves = (): Promise<void> => inTurn(() => undefined);
+export const finishSaves = (): Promise<void> => enqueueWrite(() => undefined);
 
 async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<unknown> {
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
   const shown = shownSeries[mark] ?? openDatabasePath();
-  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => inTurn(() => listener(...args)));
+  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => enqueueWrite(() => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
   const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');
   return asksOfAnother ? runInSeriesContext(shown, () => listener(...args)) : listener(...args);

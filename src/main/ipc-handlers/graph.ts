@@ -1,10 +1,10 @@
-import { clearLayout, getLayout, handPlacedCount, saveNodePositions } from '../db/queries/graphLayout';
-import { getWholeGraph } from '../services/graph/graphAssembly';
-import { getDesk, handle } from './frame';
+import { clearLayout, getLayout, handPlacedCount, saveNodePositions } from '../db/queries/knowledge/graphLayout';
+import { getWholeGraph } from '../services/knowledge/graphAssembly';
+import { getHandlerContext, handle } from './frame';
 
 export function registerGraphChannels(): void {
   handle('graph:getState', async () => {
-    const { graphClient, graphIsFilled } = getDesk();
+    const { graphClient, graphIsFilled } = getHandlerContext();
     await graphIsFilled;
     return graphClient.isOpen() ? 'connected' : 'disconnected';
   });

@@ -1,13 +1,13 @@
 import { type HistoryKind, isHistoryKind } from '../../shared/types/history';
 import { currentDatabasePath } from '../db/database';
-import { failureMessage } from '../services/failureMessage';
-import { bringBack, previewBringBack } from '../services/history/bringBack';
+import { failureMessage } from '../services/app/failureMessage';
+import { createLogger } from '../services/app/logger';
 import { listDeletedRecords, readRecordHistory } from '../services/history/readHistory';
-import { restoreSave } from '../services/history/restore';
-import { previewRestore } from '../services/history/restorePlan';
-import { createLogger } from '../services/logger';
-import { mediaRootFor } from '../services/mediaStore';
-import { getDesk, handle, handleSeriesWrite } from './frame';
+import { mediaRootFor } from '../services/pictures/mediaStore';
+import { bringBack, previewBringBack } from '../services/restore/bringBack';
+import { restoreSave } from '../services/restore/restore';
+import { previewRestore } from '../services/restore/restorePlan';
+import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 const log = createLogger('IPC');
 
@@ -43,7 +43,7 @@ export function registerHistoryChannels(): void {
     const what = `history:restore ${kind} "${ref}"`;
     log.info(`${what} save=${saveId} — start`);
     return logged(what, async () => {
-      const save = await restoreSave(getDesk().graphClient, checked, ref, saveId, mediaRoot());
+      const save = await restoreSave(getHandlerContext().graphClient, checked, ref, saveId, mediaRoot());
       log.info(`${what} — wrote ${save ? `${save.source} [${save.changedFields.join()}]` : 'NOTHING'}`);
       return save;
     });
@@ -63,7 +63,7 @@ export function registerHistoryChannels(): void {
     const checked = historyKind('history:bringBack', kind);
     const what = `history:bringBack ${kind} "${ref}"`;
     return logged(what, async () => {
-      const name = await bringBack(getDesk().graphClient, checked, ref, mediaRoot());
+      const name = await bringBack(getHandlerContext().graphClient, checked, ref, mediaRoot());
       log.info(`${what} — back as "${name}"`);
       return name;
     });

@@ -1,11 +1,11 @@
 import type { EntityImage, ImageView, StagedImage } from '../../shared/types/image';
 import { currentDatabasePath } from '../db/database';
-import { listEntityImages, primaryImageFor } from '../db/queries/entityImages';
-import { failureMessage } from '../services/failureMessage';
-import { createLogger } from '../services/logger';
-import { mediaRootFor } from '../services/mediaStore';
-import { discardStagedImages, stageImageFile } from '../services/recordPictures';
-import { getDesk, handle, handleSeriesWrite, pinWriteToEntry } from './frame';
+import { listEntityImages, primaryImageFor } from '../db/queries/pictures/entityImages';
+import { failureMessage } from '../services/app/failureMessage';
+import { createLogger } from '../services/app/logger';
+import { mediaRootFor } from '../services/pictures/mediaStore';
+import { discardStagedImages, stageImageFile } from '../services/pictures/recordPictures';
+import { getHandlerContext, handle, handleSeriesWrite, pinWriteToEntry } from './frame';
 
 const log = createLogger('IPC');
 
@@ -45,7 +45,10 @@ export function registerImageChannels(): void {
   handle('images:stage', async (_kind, ref) => {
     // The author may take her time over the question, so the series is noted now and its connection opened afterwards.
     const dbPath = currentDatabasePath();
-    const paths = await getDesk().window.chooseFiles({ title: `Add images to "${ref}"`, filters: [PICTURES] });
+    const paths = await getHandlerContext().window.chooseFiles({
+      title: `Add images to "${ref}"`,
+      filters: [PICTURES],
+    });
     if (!paths || paths.length === 0) return { cancelled: true };
     const staged = await pinWriteToEntry(dbPath, () => stageAll(mediaRootFor(dbPath), paths));
     return { cancelled: false, staged };

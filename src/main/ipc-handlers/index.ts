@@ -1,9 +1,9 @@
-import { createLogger } from '../services/logger';
+import { createLogger } from '../services/app/logger';
 import { registerBibleChannels } from './bible';
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
 import { registerEditorChannels } from './editors';
-import { assertEveryChannelAnswers, bindFrame, type Desk } from './frame';
+import { assertEveryChannelHandled, bindHandlerContext, type HandlerContext } from './frame';
 import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
 import { registerImageChannels } from './images';
@@ -16,8 +16,8 @@ import { registerVariantChannels } from './variants';
 let registered = false;
 
 /** Binds every channel to a window. A later window takes the place of the earlier one. */
-export function registerIpcHandlers(desk: Desk): void {
-  bindFrame(desk);
+export function registerIpcHandlers(context: HandlerContext): void {
+  bindHandlerContext(context);
   if (registered) return;
   registerSettingsChannels();
   registerSeriesChannels();
@@ -31,7 +31,7 @@ export function registerIpcHandlers(desk: Desk): void {
   registerVariantChannels();
   registerGraphChannels();
   registerSearchChannels();
-  assertEveryChannelAnswers();
+  assertEveryChannelHandled();
   registered = true;
   createLogger('IPC').info('IPC handlers registered');
 }

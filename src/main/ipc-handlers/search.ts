@@ -1,5 +1,5 @@
 import { isDatabaseInForce } from '../db/database';
-import { searchAll } from '../db/queries/search';
+import { searchAll } from '../db/queries/knowledge/search';
 import { handle } from './frame';
 
 export function registerSearchChannels(): void {

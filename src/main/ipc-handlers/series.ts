@@ -5,11 +5,11 @@ import {
   listSeries,
   requireSeries,
   updateSeries,
-} from '../db/queries/series';
-import { exportSeries } from '../services/seriesExport';
-import { purgeSeries } from '../services/seriesPurge';
-import { createAndOpenSeries, switchSeries } from '../services/seriesSwitch';
-import { getDesk, handle, tellSeriesSwitched } from './frame';
+} from '../db/queries/series/series';
+import { exportSeries } from '../services/series/seriesExport';
+import { purgeSeries } from '../services/series/seriesPurge';
+import { createAndOpenSeries, switchSeries } from '../services/series/seriesSwitch';
+import { getHandlerContext, handle, pushSeriesSwitched } from './frame';
 
 export function registerSeriesChannels(): void {
   handle('series:list', () => listSeries());
@@ -17,15 +17,15 @@ export function registerSeriesChannels(): void {
   handle('series:getActive', () => currentSeries());
 
   handle('series:create', async (wanted) => {
-    const { userDataFolder, graphClient } = getDesk();
+    const { userDataFolder, graphClient } = getHandlerContext();
     const series = await createAndOpenSeries(wanted, userDataFolder, graphClient);
-    tellSeriesSwitched(series);
+    pushSeriesSwitched(series);
     return series;
   });
 
   handle('series:switch', async (id) => {
-    const series = await switchSeries(id, getDesk().graphClient);
-    tellSeriesSwitched(series);
+    const series = await switchSeries(id, getHandlerContext().graphClient);
+    pushSeriesSwitched(series);
     return series;
   });
 
@@ -36,13 +36,13 @@ export function registerSeriesChannels(): void {
     if (getActiveSeries() === id) {
       throw new Error('Cannot delete the active series. Switch to another series first.');
     }
-    return purgeSeries(series, getDesk().userDataFolder);
+    return purgeSeries(series, getHandlerContext().userDataFolder);
   });
 
   handle('series:export', async (id, destination) => {
     const series = requireSeries(id);
     const title = `Export "${series.name}" before deleting`;
-    const folder = destination ?? (await getDesk().window.chooseFolder({ title, mayCreate: true }));
+    const folder = destination ?? (await getHandlerContext().window.chooseFolder({ title, mayCreate: true }));
     return folder ? exportSeries(series, folder) : { cancelled: true };
   });
 }

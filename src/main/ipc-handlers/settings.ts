@@ -1,8 +1,8 @@
-import { getAppearance, setAppearance } from '../services/appearance';
-import { appIdentity } from '../services/appIdentity';
-import { readFirstRunStatus } from '../services/firstRunStatus';
-import { resolveNotifyOnFinish, setNotifyOnFinish } from '../services/readySignal';
-import { cancelTask, getTask, listTasks, readTaskLog } from '../services/taskRegistry';
+import { getAppearance, setAppearance } from '../services/app/appearance';
+import { appIdentity } from '../services/app/appIdentity';
+import { readFirstRunStatus } from '../services/series/firstRunStatus';
+import { resolveNotifyOnFinish, setNotifyOnFinish } from '../services/tasks/readySignal';
+import { cancelTask, getTask, listTasks, readTaskLog } from '../services/tasks/taskRegistry';
 import { handle } from './frame';
 
 export function registerSettingsChannels(): void {

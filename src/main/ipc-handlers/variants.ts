@@ -1,7 +1,9 @@
 import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
 import { isDatabaseInForce } from '../db/database';
-import { getMintByEvent } from '../db/queries/variantMints';
-import { getVariantReasons, setVariantReason } from '../db/queries/variantReasons';
+import { getMintByEvent } from '../db/queries/records/variants/variantMints';
+import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
+import { notedWrite } from '../services/history/notedWrites';
+import { savedWrite } from '../services/history/savedWrites';
 import {
   clearPersonaRuling,
   createCharacterVariant,
@@ -12,19 +14,17 @@ import {
   rulePersonaPair,
   unlinkCharacterVariants,
   unlinkPersonaPair,
-} from '../services/graph/characterVariants';
-import { createLocationVariant, listLocationVariants, unlinkLocationVariants } from '../services/graph/locationGraph';
-import { derivePersonaCandidates } from '../services/graph/personaCandidates';
-import { createPropVariant, listPropVariants, unlinkPropVariants } from '../services/graph/propGraph';
-import { notedWrite } from '../services/history/notedWrites';
-import { savedWrite } from '../services/history/savedWrites';
-import { getDesk, handle, handleSeriesWrite } from './frame';
+} from '../services/records/characters/characterVariants';
+import { derivePersonaCandidates } from '../services/records/characters/personaCandidates';
+import { createLocationVariant, listLocationVariants, unlinkLocationVariants } from '../services/records/locationGraph';
+import { createPropVariant, listPropVariants, unlinkPropVariants } from '../services/records/propGraph';
+import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 /** Makes a record, which begins its History, and changes the one it is a version of. */
 const createNoted =
   (create: typeof createCharacterVariant) =>
   (sourceName: string, label: string, options: VariantOptions): Promise<VariantCreation> =>
-    notedWrite('variant', () => create(getDesk().graphClient, sourceName, label, options, 'human'));
+    notedWrite('variant', () => create(getHandlerContext().graphClient, sourceName, label, options, 'human'));
 
 /** Changes what stands between two records of a kind. It is part of both, so each gets an entry of its History. */
 const savedOnBoth =

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { counted } from '../../shared/counted';
+import { counted } from '../../shared/common/counted';
 import type { SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
 import { useAction } from '../hooks/useAction';

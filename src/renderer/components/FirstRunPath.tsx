@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
-import { counted } from '../../shared/counted';
-import { type StoryReadinessReport, storyReadiness } from '../../shared/storyReadiness';
+import { counted } from '../../shared/common/counted';
+import { type StoryReadinessReport, storyReadiness } from '../../shared/records/storyReadiness';
 import type { FirstRunStatus } from '../../shared/types/ipc/settings';
 import { useRequest } from '../hooks/useRequest';
 import { useSeriesStore } from '../stores/seriesStore';

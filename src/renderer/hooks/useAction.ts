@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
-import { unwrapIpcMessage } from '../../shared/runOutcome';
-import { takeTurns } from '../../shared/takeTurns';
+import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
+import { createSerialQueue } from '../../shared/common/serialQueue';
 
 export interface Action<Args extends unknown[]> {
   /** Answers whether it worked. */
@@ -19,7 +19,7 @@ export function useActionsInTurn<Args extends unknown[]>(
   act: (...args: Args) => Promise<unknown>,
   describe = (sentence: string): string => sentence,
 ): Action<Args> {
-  const [inTurn] = useState(takeTurns);
+  const [inTurn] = useState(createSerialQueue);
   const [pending, setPending] = useState(0);
   const [failure, setFailure] = useState<string | null>(null);
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { unwrapIpcMessage } from '../../shared/runOutcome';
+import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
 
 type Key = readonly unknown[];
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useParams } from 'react-router';
-import { counted } from '../../shared/counted';
-import { divergenceLabel } from '../../shared/sectionDivergence';
+import { counted } from '../../shared/common/counted';
+import { divergenceLabel } from '../../shared/sections/sectionDivergence';
 import { type LineageRow, SECTION_NOUN, type SectionRow, sectionOriginLabel } from '../../shared/types/section';
 import { LineagePanel } from '../components/chapter/LineagePanel';
 import { SectionEditor } from '../components/chapter/SectionEditor';

@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
-import { coerceTextScale, DEFAULT_NOTIFY_ON_FINISH, TEXT_SCALES, type Theme } from '../../shared/appearance';
-import { defaultPanelWidths } from '../../shared/panelWidths';
-import { unwrapIpcMessage } from '../../shared/runOutcome';
+import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
+import { coerceTextScale, DEFAULT_NOTIFY_ON_FINISH, TEXT_SCALES, type Theme } from '../../shared/app/appearance';
+import { defaultPanelWidths } from '../../shared/app/panelWidths';
 import { applyPanelWidths, applyTextScale, useCanvasTextScale, usePanelsAtDefault } from '../appearance';
 import { Button } from '../components/shared/Button';
 import { Failure } from '../components/shared/Failure';

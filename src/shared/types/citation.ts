@@ -1,4 +1,4 @@
-import type { CitationVerdict } from '../citationReview';
+import type { CitationVerdict } from '../facts/citationReview';
 import type { EvidenceLocator } from './bible';
 
 /** A stretch of a document in code points, the end exclusive. */

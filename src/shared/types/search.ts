@@ -1,4 +1,4 @@
-import type { LocationOpenTarget, SceneOpenTarget, SearchEntityType } from '../searchLabels';
+import type { LocationOpenTarget, SceneOpenTarget, SearchEntityType } from '../knowledge/searchLabels';
 
 export interface SearchOptions {
   limit?: number;

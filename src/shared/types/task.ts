@@ -1,4 +1,4 @@
-import type { TaskStage } from '../taskNarration';
+import type { TaskStage } from '../tasks/taskNarration';
 
 /** The log listing takes a run log's name apart at its hyphens, so a kind has none. */
 export type TaskKind = 'ingest' | 'promote' | 'consolidate' | 'infer' | 'rescan' | 'map' | 'presence';

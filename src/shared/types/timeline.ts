@@ -1,4 +1,4 @@
-import { groupBy } from '../groupBy';
+import { groupBy } from '../common/groupBy';
 
 /** How the date of an event is known: the prose states it, it is told from other events, or it was worked out. */
 export const ANCHOR_KINDS = ['absolute_date', 'relative_label', 'solved_date'] as const;

@@ -9,9 +9,9 @@ import {
   listSeries,
   setActiveSeries,
   updateSeries,
-} from '../../../src/main/db/queries/series';
+} from '../../../src/main/db/queries/series/series';
 import { closeRegistry, getRegistry, initRegistry } from '../../../src/main/db/registry';
-import { withTemporaryFolder } from '../../../src/main/services/runKit/series';
+import { withTemporaryFolder } from '../../../src/main/runs/kit/series';
 
 afterEach(closeRegistry);
 

@@ -12,7 +12,7 @@ import {
   type RawDatabase,
   switchDatabase,
 } from '../../../src/main/db/database';
-import { searchAll } from '../../../src/main/db/queries/search';
+import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 
 type OlderSeries = 'screenplay' | 'firstBible' | 'laterBible' | 'firstMap';
 

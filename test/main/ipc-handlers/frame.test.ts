@@ -2,30 +2,30 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabasePath, takeCitationBackfillPending } from '../../../src/main/db/database';
-import { listSeries } from '../../../src/main/db/queries/series';
+import { listSeries } from '../../../src/main/db/queries/series/series';
 import type { SeriesRecord } from '../../../src/shared/types/series';
-import { ask, openDesk } from './desk';
+import { ask, openHandlerContext } from './handlerContext';
 
-let desk: Awaited<ReturnType<typeof openDesk>>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 let salt: SeriesRecord;
 let glass: SeriesRecord;
 
 beforeEach(async () => {
-  desk = await openDesk();
+  context = await openHandlerContext();
   salt = await ask(0, 'series:create', { name: 'Salt' });
   await ask(1, 'writing:createCharacter', { name: 'Mara' });
   glass = await ask(1, 'series:create', { name: 'Glass' });
-  desk.pushes.length = 0;
+  context.pushes.length = 0;
 });
 afterEach(async () => {
   vi.restoreAllMocks();
-  await desk.close();
+  await context.close();
 });
 
 const people = async (switchesSeen: number) =>
   (await ask(switchesSeen, 'writing:getCharacters')).map(({ name }) => name);
 const peopleInGraph = async () =>
-  (await desk.graphClient.query('MATCH (c:Character) RETURN c.name AS name ORDER BY name')).map(({ name }) => name);
+  (await context.graphClient.query('MATCH (c:Character) RETURN c.name AS name ORDER BY name')).map(({ name }) => name);
 
 test('whatever a page asks during a switch belongs to the story it shows', async () => {
   takeCitationBackfillPending();
@@ -38,14 +38,14 @@ test('whatever a page asks during a switch belongs to the story it shows', async
   await Promise.all([slowSave, lateSave, opening]);
 
   expect([await people(2), await people(3), await peopleInGraph()]).toEqual([['Irene', 'Ivo'], ['Mara'], ['Mara']]);
-  expect(desk.pushes.sort()).toEqual([
+  expect(context.pushes.sort()).toEqual([
     ['series:switched', salt],
     ['writing:savedElsewhere', 'Glass'],
     ['writing:savedElsewhere', 'Glass'],
   ]);
   // The claims of the story now open are still to be queued.
   expect(takeCitationBackfillPending()).toBe(true);
-  desk.reload();
+  context.reload();
   expect(await people(0)).toEqual(['Mara']);
 });
 
@@ -78,7 +78,7 @@ test.each<{ what: string; act: () => Promise<unknown>; says: string }>([
   {
     what: 'a new story that fails half-way',
     act: () => {
-      vi.spyOn(desk.graphClient, 'renew').mockRejectedValueOnce(new Error('The graph is out of memory.'));
+      vi.spyOn(context.graphClient, 'renew').mockRejectedValueOnce(new Error('The graph is out of memory.'));
       return ask(2, 'series:create', { name: 'Third' });
     },
     says: 'The graph is out of memory.',
@@ -86,19 +86,19 @@ test.each<{ what: string; act: () => Promise<unknown>; says: string }>([
   {
     what: 'a new story in a folder where a book lies that no registry knows',
     act: () => {
-      mkdirSync(join(desk.folder, 'series', 'kelmo'));
-      writeFileSync(join(desk.folder, 'series', 'kelmo', 'plotkiln.db'), 'the book');
+      mkdirSync(join(context.folder, 'series', 'kelmo'));
+      writeFileSync(join(context.folder, 'series', 'kelmo', 'plotkiln.db'), 'the book');
       return ask(2, 'series:create', { name: 'Kelmo' });
     },
     says: 'A series with slug "kelmo" already exists',
   },
 ])('$what leaves the open one open, and nothing of its own', async ({ act, says }) => {
   await expect(act()).rejects.toThrow(says);
-  expect([await ask(2, 'series:getActive'), desk.pushes]).toEqual([glass, []]);
+  expect([await ask(2, 'series:getActive'), context.pushes]).toEqual([glass, []]);
   await ask(2, 'writing:createCharacter', { name: 'Ivo' });
   expect([await people(2), await peopleInGraph()]).toEqual([['Ivo'], ['Ivo']]);
   expect(listSeries()).toEqual([salt, glass]);
-  expect(existsSync(join(desk.folder, 'series', 'third'))).toBe(false);
+  expect(existsSync(join(context.folder, 'series', 'third'))).toBe(false);
 });
 
 test('stories whose names differ only in letters that no folder has are two', async () => {

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as desk from './desk';
+import * as context from './handlerContext';
 
 /** What the page asks while it shows the one series. */
 const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  desk.ask(1, channel, ...args);
+  context.ask(1, channel, ...args);
 
 let close: () => Promise<void>;
 beforeEach(async () => {
-  ({ close } = await desk.openDesk());
+  ({ close } = await context.openHandlerContext());
   await ask('series:create', { name: 'The Salt Road' });
 });
 afterEach(() => close());

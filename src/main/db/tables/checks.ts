@@ -1,5 +1,5 @@
-import { CITATION_VERDICTS } from '../../../shared/citationReview';
-import { NON_CITATION_LOCATORS } from '../../../shared/evidence';
+import { CITATION_VERDICTS } from '../../../shared/facts/citationReview';
+import { NON_CITATION_LOCATORS } from '../../../shared/facts/evidence';
 import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
 import { quoted } from './table';
 

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { RESCAN_MODEL_UNRECORDED } from '../../../shared/citationReview';
+import { RESCAN_MODEL_UNRECORDED } from '../../../shared/facts/citationReview';
 import { declaredTable } from './declared';
 import { columnsOf, tableExists } from './probes';
 import { addMissingColumns } from './tables';

@@ -5,8 +5,8 @@ import {
   PRONOUN_SET_SEEDS,
   RELATIONSHIP_TYPE_SEEDS,
   RETIRED_RELATIONSHIP_TYPES,
-} from '../../../shared/vocabularySeeds';
-import { recordFactChangesOn } from '../queries/factHistory';
+} from '../../../shared/records/vocabularySeeds';
+import { recordFactChangesOn } from '../queries/facts/factHistory';
 
 /** Moves the ties of a type that left the vocabulary to its successor, with the facts about them. */
 export function retireRelationshipTypes(raw: Database): void {

@@ -1,16 +1,16 @@
-import { BIBLE_FIELDS, factFields, isCatalogued } from '../../../shared/bibleFields';
-import { isNothingThere, serializeFieldValue } from '../../../shared/fieldValues';
+import { BIBLE_FIELDS, factFields, isCatalogued } from '../../../shared/facts/bibleFields';
+import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { BibleActor, BibleSubjectKind, Provenance } from '../../../shared/types/bible';
 import { getDatabase } from '../../db/database';
-import { resolveAuthorship } from '../../db/queries/authorship';
+import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import {
   deleteFactsForSubject,
   listFactsForSubject,
   ratifyFactsByIds,
   setFactsCanonicalByIds,
   upsertFact,
-} from '../../db/queries/bibleFacts';
-import { archiveRecord } from '../../db/queries/supersededQueries';
+} from '../../db/queries/facts/bibleFacts';
+import { archiveRecord } from '../../db/queries/facts/supersededQueries';
 
 /**
  * What a person saves is the author's word, and the facts must say so. Records are compared as they were stored before

@@ -1,5 +1,5 @@
-import { isPendingCitation } from '../../../shared/evidence';
-import { resolveFromRow } from '../../../shared/fieldValues';
+import { isPendingCitation } from '../../../shared/facts/evidence';
+import { resolveFromRow } from '../../../shared/facts/fieldValues';
 import { FACT_ORIGINS } from '../../../shared/types/bible';
 import type {
   BibleFact,
@@ -11,10 +11,10 @@ import type {
   RatificationQueue,
   RatificationRow,
 } from '../../../shared/types/facts';
-import { listFactsByIds, listFactsForSubject } from '../../db/queries/bibleFacts';
-import { factSupportWithdrawals } from '../../db/queries/citationReviewQueue';
-import { listCanonByDefault, listUncitedFactIds, matchFactsBySubject } from '../../db/queries/factFilters';
-import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/subjectRows';
+import { listFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
+import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQueue';
+import { listCanonByDefault, listUncitedFactIds, matchFactsBySubject } from '../../db/queries/facts/factFilters';
+import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/facts/subjectRows';
 
 /** Whether the subject's record says something else by now. What can't be read is neither stale nor fresh: null. */
 export function computeStale({ subjectKind, subjectRef, field, assertedValue }: BibleFact): boolean | null {

@@ -1,10 +1,10 @@
-import { sliceByCodepoint } from '../../../shared/codePoints';
-import { isCitation } from '../../../shared/evidence';
-import { indexFor } from '../../../shared/quotes/documentIndex';
-import { expandToReadingWindow } from '../../../shared/quotes/readingWindow';
+import { sliceByCodepoint } from '../../../shared/common/codePoints';
+import { isCitation } from '../../../shared/facts/evidence';
+import { indexFor } from '../../../shared/facts/quotes/documentIndex';
+import { expandToReadingWindow } from '../../../shared/facts/quotes/readingWindow';
 import type { EvidenceContext } from '../../../shared/types/citation';
-import { getDocument } from '../../db/queries/documents';
-import { getFactEvidence } from '../../db/queries/factEvidence';
+import { getDocument } from '../../db/queries/facts/documents';
+import { getFactEvidence } from '../../db/queries/facts/factEvidence';
 
 const DEFAULT_CONTEXT_WINDOW = 240;
 

@@ -1,6 +1,6 @@
 import type { FactIngestProvenance } from '../../../shared/types/ingestionRun';
-import { type EvidenceSource, listEvidenceSources } from '../../db/queries/factEvidence';
-import { listRuns } from '../../db/queries/ingestionRuns';
+import { type EvidenceSource, listEvidenceSources } from '../../db/queries/facts/factEvidence';
+import { listRuns } from '../../db/queries/ingestion/ingestionRuns';
 
 /**
  * Traces each fact to the readings that made it, through the candidates that brought its passages. Where that leads

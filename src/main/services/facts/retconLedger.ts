@@ -1,13 +1,13 @@
-import { isImportedCanonFact } from '../../../shared/evidence';
-import { serializeFieldValue } from '../../../shared/fieldValues';
+import { isImportedCanonFact } from '../../../shared/facts/evidence';
+import { serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type {
   RetconLedger,
   RetconLedgerFilter,
   RetconLedgerRow,
   SupersededRecord,
 } from '../../../shared/types/superseded';
-import { SUBJECT_ROWS } from '../../db/queries/subjectRows';
-import { listSupersededSeries } from '../../db/queries/supersededQueries';
+import { SUBJECT_ROWS } from '../../db/queries/facts/subjectRows';
+import { listSupersededSeries } from '../../db/queries/facts/supersededQueries';
 
 const RETCON_LEDGER_DEFAULT_LIMIT = 200;
 

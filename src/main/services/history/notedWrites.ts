@@ -1,8 +1,9 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
-import { subjectQueueId } from '../../../shared/subjectQueueId';
+import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
 import { currentDatabasePath, isDatabaseInForce, runInSeriesContext } from '../../db/database';
+import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,
   getRecordSaveAt,
@@ -10,12 +11,16 @@ import {
   latestRecordSave,
   listHistoryEnds,
   listNewestSavesAfter,
-} from '../../db/queries/recordSaves';
-import { type ListedKind, listTouched, namesIn, takeRecordStock } from '../../db/queries/recordStock';
-import { savedRowOf } from '../../db/queries/savedForms';
-import { provenanceOfCandidate } from '../../db/queries/textProvenance';
+} from '../../db/queries/history/recordSaves';
+import {
+  type ListedKind,
+  listChangedRecords,
+  namesIn,
+  takeRecordSnapshot,
+} from '../../db/queries/history/recordSnapshot';
+import { savedRowOf } from '../../db/queries/history/savedForms';
 import { differingFields, recordSave } from './recordSave';
-import { inHistory, noteGone, type Write } from './savedWrites';
+import { inHistory, recordDeletion, type Write } from './savedWrites';
 import { setAsideDeleted } from './setAside';
 
 /** Writes that take effect at once and may touch records that nobody named: each that changed gets its entry. */
@@ -41,14 +46,14 @@ interface RecordChange {
  */
 function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
   if (!isDatabaseInForce()) return () => [];
-  const [stock, ends, end] = [takeRecordStock(kinds), listHistoryEnds(), lastRecordSavePlace()];
+  const [snapshot, ends, end] = [takeRecordSnapshot(kinds), listHistoryEnds(), lastRecordSavePlace()];
   return () => {
     const savedSince = listNewestSavesAfter(end);
-    const now = takeRecordStock(kinds);
-    return listTouched(stock, now).flatMap(({ kind, ref }) => {
+    const now = takeRecordSnapshot(kinds);
+    return listChangedRecords(snapshot, now).flatMap(({ kind, ref }) => {
       const id = subjectQueueId(kind, ref);
       const save = savedSince.get(id);
-      const before = save?.act === 'deleted' ? null : (save?.snapshot ?? stock.formOf(kind, ref));
+      const before = save?.act === 'deleted' ? null : (save?.snapshot ?? snapshot.formOf(kind, ref));
       const after = now.formOf(kind, ref);
       const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
       return isAsItWas ? [] : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
@@ -83,7 +88,7 @@ export const notedWrite = <T>(act: string, write: Write<T>, { method }: { method
         recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
       } else if (before && (!lastBefore || anySaveUnder(kind, ref))) {
         // A merge takes the History of a name along, and then nothing ends here.
-        noteGone(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
+        recordDeletion(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
       }
     }
   });

@@ -1,9 +1,9 @@
-import { subjectQueueId } from '../../../shared/subjectQueueId';
+import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import { type DeletedRecord, type HistoryKind, isHistoryKind, type RecordHistory } from '../../../shared/types/history';
 import { isDatabaseInForce } from '../../db/database';
-import { disownedRuns } from '../../db/queries/disownedNames';
-import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/recordSaves';
-import { recordExists, savedRowOf } from '../../db/queries/savedForms';
+import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/history/recordSaves';
+import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
+import { disownedRuns } from '../../db/queries/identity/disownedNames';
 import { fieldsOf, savedNameOf } from './recordSave';
 
 export function readRecordHistory(kind: HistoryKind, ref: string): RecordHistory {

@@ -1,8 +1,8 @@
-import { isNothingThere, serializeFieldValue } from '../../../shared/fieldValues';
+import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
-import { insertRecordSave, latestRecordSave } from '../../db/queries/recordSaves';
-import { provenanceOfFirstText } from '../../db/queries/textProvenance';
+import { provenanceOfFirstText } from '../../db/queries/facts/textProvenance';
+import { insertRecordSave, latestRecordSave } from '../../db/queries/history/recordSaves';
 
 /** Stamps of the row say nothing of the record. */
 const isField = (name: string): boolean => name !== 'createdAt' && name !== 'updatedAt';

@@ -1,10 +1,13 @@
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
 import { getRawDatabase, isDatabaseInForce } from '../../db/database';
-import { deleteCharacterRelationship, listDurableRelationshipsFor } from '../../db/queries/characterRelationships';
-import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/characterSkills';
-import { deleteEntityImage, listEntityImages } from '../../db/queries/entityImages';
-import { insertRecordSave, moveRecordSaves } from '../../db/queries/recordSaves';
-import { recordExists, savedRowOf } from '../../db/queries/savedForms';
+import { insertRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
+import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
+import {
+  deleteCharacterRelationship,
+  listDurableRelationshipsFor,
+} from '../../db/queries/records/characters/characterRelationships';
+import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/records/characters/characterSkills';
 import { fieldsOf, recordSave } from './recordSave';
 import { setAsideDeleted } from './setAside';
 
@@ -74,7 +77,13 @@ export async function savedWrite<T>(
 }
 
 /** Ends the History of a record that is gone with a note of how it was. */
-export const noteGone = (kind: HistoryKind, ref: string, last: SavedForm, act: string, method?: string): RecordSave =>
+export const recordDeletion = (
+  kind: HistoryKind,
+  ref: string,
+  last: SavedForm,
+  act: string,
+  method?: string,
+): RecordSave =>
   insertRecordSave({
     subjectKind: kind,
     subjectRef: ref,
@@ -113,7 +122,7 @@ export async function deletedManyWrite<T>(
   inHistory(() => {
     for (const { kind, ref, before } of doomed) {
       if (!before || recordExists(kind, ref)) continue;
-      noteGone(kind, ref, before, 'deleted', method);
+      recordDeletion(kind, ref, before, 'deleted', method);
       removeLeftovers(kind, ref);
     }
     recordOthers('character', tied);

@@ -1,8 +1,8 @@
 import type { HistoryKind, RecordSave } from '../../../shared/types/history';
 import { isDatabaseInForce } from '../../db/database';
-import { disownedRunOf } from '../../db/queries/disownedNames';
-import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/recordSaves';
-import { recordExists } from '../../db/queries/savedForms';
+import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import { recordExists } from '../../db/queries/history/savedForms';
+import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import { savedNameOf } from './recordSave';
 
 /** The note that ends the History of a deleted record. */

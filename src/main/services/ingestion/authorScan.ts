@@ -1,4 +1,4 @@
-import { sliceByCodepoint } from '../../../shared/codePoints';
+import { sliceByCodepoint } from '../../../shared/common/codePoints';
 
 /** The author's name at the head of a text, where one of three conventions puts it. */
 export interface AuthorNameHit {

@@ -1,4 +1,4 @@
-import { parseRoman } from '../../../shared/romanNumerals';
+import { parseRoman } from '../../../shared/common/romanNumerals';
 
 const PREFIX = /^ch(?:apter|\.)?\s+(?=\S)/i;
 const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-]\s*)|\s+|$)/;

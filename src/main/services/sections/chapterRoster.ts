@@ -1,7 +1,7 @@
-import { familyRoot } from '../../../shared/sectionLineage';
+import { familyRoot } from '../../../shared/sections/sectionLineage';
 import { isBranchedSection, type RosterEntry } from '../../../shared/types/section';
-import { listArrangements } from '../../db/queries/arrangements';
-import { type OutlineRow, outlineOf } from '../../db/queries/spine';
+import { listArrangements } from '../../db/queries/sections/arrangements';
+import { type OutlineRow, outlineOf } from '../../db/queries/sections/spine';
 
 type SortKey = readonly (string | number)[];
 

@@ -1,6 +1,6 @@
-import { beginningOf, codePointCount } from '../../../shared/codePoints';
-import { counted } from '../../../shared/counted';
-import { wordCount } from '../../../shared/sectionDivergence';
+import { beginningOf, codePointCount } from '../../../shared/common/codePoints';
+import { counted } from '../../../shared/common/counted';
+import { wordCount } from '../../../shared/sections/sectionDivergence';
 import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
 import type {
   AssembledManuscript,
@@ -12,9 +12,9 @@ import type {
   ManuscriptReport,
 } from '../../../shared/types/manuscript';
 import type { SectionRow } from '../../../shared/types/section';
-import { resolveReadingOrder } from '../../db/queries/arrangements';
-import { getBook } from '../../db/queries/books';
-import { getSections } from '../../db/queries/sections';
+import { resolveReadingOrder } from '../../db/queries/sections/arrangements';
+import { getBook } from '../../db/queries/sections/books';
+import { getSections } from '../../db/queries/sections/sections';
 import { firstNonBlankLine, leadingNumeral, ownHeadingLine } from './chapterHeadings';
 
 export const MANUSCRIPT_EXCERPT_LIMIT = 4000;

@@ -1,4 +1,4 @@
-import { safeName } from '../../../shared/safeName';
+import { safeName } from '../../../shared/common/safeName';
 import {
   type AssembledManuscript,
   MANUSCRIPT_FORMAT_EXTENSION,
@@ -7,7 +7,7 @@ import {
   type ManuscriptReport,
 } from '../../../shared/types/manuscript';
 import { writeWhole } from '../../files/writeWhole';
-import { createLogger } from '../logger';
+import { createLogger } from '../app/logger';
 
 const logger = createLogger('IPC');
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { counted } from '../../../shared/counted';
+import { counted } from '../../../shared/common/counted';
 import type { Arrangement } from '../../../shared/types/arrangement';
 import { SECTION_NOUN } from '../../../shared/types/section';
 import { RailRow } from '../layout/RailRow';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { counted } from '../../../shared/counted';
+import { counted } from '../../../shared/common/counted';
 import {
   type HeadingStyle,
   MANUSCRIPT_FORMAT_LABEL,

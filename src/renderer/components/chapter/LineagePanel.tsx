@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useNavigate } from 'react-router';
-import { divergenceDetail, divergenceLabel, divergenceState } from '../../../shared/sectionDivergence';
+import { divergenceDetail, divergenceLabel, divergenceState } from '../../../shared/sections/sectionDivergence';
 import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
 import { RailRow } from '../layout/RailRow';
 import { Button } from '../shared/Button';

@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router';
-import { unwrapIpcMessage } from '../../../shared/runOutcome';
+import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
 import { type LineageRow, SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
 import { useAction, useActionsInTurn } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useState } from 'react';
-import { CANVAS_FLOOR_REM, type PanelId, resolvePanelWidth, specFor } from '../../../shared/panelWidths';
+import { CANVAS_FLOOR_REM, type PanelId, resolvePanelWidth, specFor } from '../../../shared/app/panelWidths';
 import { applyPanelWidth, pxPerRem, readPanelWidth } from '../../appearance';
 
 const KEY_STEP_REM = 1;

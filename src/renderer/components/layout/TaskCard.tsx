@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { elapsedMs, narrateTask } from '../../../shared/taskNarration';
+import { elapsedMs, narrateTask } from '../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../shared/types/task';
 import { Button } from '../shared/Button';
 import { GlyphButton } from '../shared/GlyphButton';

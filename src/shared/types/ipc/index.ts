@@ -55,8 +55,8 @@ export type PushArgs<N extends PushName> = ArgsOf<(typeof PUSHES)[N]>;
 /** 'series:switch' is `taleweft.series.switch(…)`, unless its row says otherwise. */
 type PathOf<N extends ChannelName> =
   OptionsOf<N> extends { page: infer P } ? P : N extends `${infer Group}:${infer Verb}` ? `${Group}.${Verb}` : never;
-type Asking<L extends (...args: never[]) => unknown> = (...args: Parameters<L>) => Promise<Awaited<ReturnType<L>>>;
-type Methods = { [N in ChannelName as PathOf<N> & string]: Asking<ChannelListener<N>> };
+type Request<L extends (...args: never[]) => unknown> = (...args: Parameters<L>) => Promise<Awaited<ReturnType<L>>>;
+type Methods = { [N in ChannelName as PathOf<N> & string]: Request<ChannelListener<N>> };
 type Nested<M> = {
   [Path in keyof M & string as Path extends `${infer Group}.${string}`
     ? Group

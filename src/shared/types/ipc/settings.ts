@@ -1,6 +1,6 @@
-import type { SweepAxis, TextScale, Theme } from '../../appearance';
-import type { PanelId, PanelWidths } from '../../panelWidths';
-import type { StoryElementKind } from '../../storyReadiness';
+import type { SweepAxis, TextScale, Theme } from '../../app/appearance';
+import type { PanelId, PanelWidths } from '../../app/panelWidths';
+import type { StoryElementKind } from '../../records/storyReadiness';
 import { channel } from './channel';
 
 export interface Appearance {

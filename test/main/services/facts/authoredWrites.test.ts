@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/main/db/database';
-import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/bibleFacts';
-import { countSupersededFor } from '../../../../src/main/db/queries/supersededQueries';
+import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { recordAuthoredWrite } from '../../../../src/main/services/facts/authoredWrites';
 
 beforeEach(() => void initDatabase(':memory:'));

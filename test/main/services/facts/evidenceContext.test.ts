@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/main/db/database';
-import { upsertFact } from '../../../../src/main/db/queries/bibleFacts';
-import { insertDocumentIfNew } from '../../../../src/main/db/queries/documents';
+import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
 import { resolveEvidenceContext } from '../../../../src/main/services/facts/evidenceContext';
 
 const BOOK = 'Dawn 🚀 came. Mara took the helm. The crew slept.';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
-import { upsertFact } from '../../../../src/main/db/queries/bibleFacts';
-import { insertDocumentIfNew } from '../../../../src/main/db/queries/documents';
+import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
 import { resolveFactIngestProvenanceBatch } from '../../../../src/main/services/facts/factIngestProvenance';
 
 test('facts are traced to their readings, and a mere guess is marked as one', () => {

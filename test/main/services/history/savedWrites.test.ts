@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
-import * as characters from '../../../../src/main/db/queries/characterProfiles';
-import { upsertCharacterRelationship } from '../../../../src/main/db/queries/characterRelationships';
-import { upsertCharacterSkill } from '../../../../src/main/db/queries/characterSkills';
-import { listRecordSaves, moveRecordSaves } from '../../../../src/main/db/queries/recordSaves';
-import { renameStoryArcRow, updateStoryArc, upsertStoryArc } from '../../../../src/main/db/queries/storyArcs';
+import { listRecordSaves, moveRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
+import * as characters from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import { upsertCharacterRelationship } from '../../../../src/main/db/queries/records/characters/characterRelationships';
+import { upsertCharacterSkill } from '../../../../src/main/db/queries/records/characters/characterSkills';
+import { renameStoryArcRow, updateStoryArc, upsertStoryArc } from '../../../../src/main/db/queries/records/storyArcs';
 import { notedWrite, promotedWrite } from '../../../../src/main/services/history/notedWrites';
 import { listDeletedRecords } from '../../../../src/main/services/history/readHistory';
 import { deletedManyWrite, deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';

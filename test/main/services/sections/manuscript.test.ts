@@ -5,7 +5,7 @@ import {
   assembleManuscript,
   type ManuscriptChapter,
 } from '../../../../src/main/services/sections/manuscript';
-import { parseRoman, toRoman } from '../../../../src/shared/romanNumerals';
+import { parseRoman, toRoman } from '../../../../src/shared/common/romanNumerals';
 import { DEFAULT_MANUSCRIPT_OPTIONS, type ManuscriptOptions } from '../../../../src/shared/types/manuscript';
 
 test('a numeral counts only as a Roman would have written it', () => {

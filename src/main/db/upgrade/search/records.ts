@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { SearchEntityType } from '../../../../shared/searchLabels';
+import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels';
 import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
 
 interface SearchedTable {

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { SearchEntityType } from '../../../../shared/searchLabels';
+import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels';
 
 /**
  * FTS5 finds its rows by their words alone, so each write of a record would read the whole index to find the row it

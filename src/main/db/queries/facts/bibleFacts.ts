@@ -1,0 +1,280 @@
+import { randomUUID } from 'node:crypto';
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { isCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
+import {
+  type BibleActor,
+  EVIDENCE_LOCATORS,
+  type EvidenceLocator,
+  type Provenance,
+} from '../../../../shared/types/bible';
+import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts';
+import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { countRows } from '../common/countRows';
+import { idsGiven, idsIn } from '../common/idLists';
+import {
+  byActor,
+  byOrigin,
+  type FactIds,
+  type FactImage,
+  factIdsOf,
+  factImage,
+  recordFactChangesOn,
+  writeFactEntry,
+} from './factHistory';
+
+const { bibleFactEvidence, bibleFacts } = schema;
+
+/** A passage as a writer hands it over; an unknown or missing locator means the quote was found word for word. */
+export type EvidenceInput = Partial<Omit<QuotedPassage, 'locator'>> & { locator?: string };
+
+export interface FactInput
+  extends Pick<BibleFact, 'subjectKind' | 'subjectRef' | 'field' | 'assertedValue' | 'origin' | 'confidence'> {
+  reasoning?: string;
+  evidence?: readonly EvidenceInput[];
+  /** False for what a source says that isn't canon itself. */
+  inCanon?: boolean;
+}
+
+const isLocator = (locator: string | undefined): locator is EvidenceLocator =>
+  EVIDENCE_LOCATORS.includes(locator as EvidenceLocator);
+
+export const passageOf = ({ locator, ...passage }: EvidenceInput) => ({
+  documentId: passage.documentId ?? null,
+  chunkId: passage.chunkId ?? null,
+  candidateId: passage.candidateId ?? null,
+  quote: passage.quote ?? '',
+  charStart: passage.charStart ?? null,
+  charEnd: passage.charEnd ?? null,
+  locator: isLocator(locator) ? locator : ('exact' as const),
+});
+
+/** Parts the passages that state a value from those that only stand behind it. */
+export const splitPassages = <P extends { locator: EvidenceLocator }>(
+  passages: P[],
+): { evidence: P[]; context: P[] } => ({
+  evidence: passages.filter((passage) => isCitation(passage.locator)),
+  context: passages.filter((passage) => !isCitation(passage.locator)),
+});
+
+const passagesOfFacts = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(bibleFactEvidence)
+    .where(inArray(bibleFactEvidence.factId, idsGiven))
+    .orderBy(sql`rowid`)
+    .prepare(),
+);
+
+/** Completes facts with their passages, all read at once. */
+export function withPassages(facts: (typeof bibleFacts.$inferSelect)[]): BibleFact[] {
+  const passages = passagesOfFacts(getDatabase()).all({ ids: JSON.stringify(facts.map((fact) => fact.id)) });
+  const byFact = groupBy(passages, (passage) => passage.factId);
+  return facts.map(({ unwrittenSource, ...fact }) => ({
+    ...fact,
+    ...splitPassages(byFact.get(fact.id) ?? []),
+    stale: null,
+  }));
+}
+
+const factsWithIds = perConnection((series: SeriesDatabase) =>
+  series.select().from(bibleFacts).where(inArray(bibleFacts.id, idsGiven)).prepare(),
+);
+
+/** The facts with these ids, in their order. */
+export function listFactsByIds(ids: readonly string[]): BibleFact[] {
+  const facts = withPassages(factsWithIds(getDatabase()).all({ ids: JSON.stringify(ids) }));
+  const byId = new Map(facts.map((fact) => [fact.id, fact]));
+  return ids.flatMap((id) => byId.get(id) ?? []);
+}
+
+export const getFact = (id: string): BibleFact | null => listFactsByIds([id])[0] ?? null;
+
+const factsOfSubject = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(bibleFacts)
+    .where(and(eq(bibleFacts.subjectKind, sql.placeholder('kind')), eq(bibleFacts.subjectRef, sql.placeholder('ref'))))
+    .orderBy(bibleFacts.field)
+    .prepare(),
+);
+
+export const listFactsForSubject = (kind: string, ref: string): BibleFact[] =>
+  withPassages(factsOfSubject(getDatabase()).all({ kind, ref }));
+
+export const listAuthoredFields = (kind: string, ref: string): Pick<BibleFact, 'field' | 'assertedValue'>[] =>
+  factsOfSubject(getDatabase())
+    .all({ kind, ref })
+    .filter((fact) => fact.origin === 'authored')
+    .map(({ field, assertedValue }) => ({ field, assertedValue }));
+
+export const countFacts = (): number => countRows(bibleFacts);
+export const countEvidence = (): number => countRows(bibleFactEvidence);
+
+/** What the text reveals must be quoted from it, and what is inferred must say why. */
+function assertNotBare({ subjectKind, subjectRef, field, origin, reasoning = '', evidence = [] }: FactInput): void {
+  const where = `${subjectKind} '${subjectRef}'.${field}`;
+  if (origin === 'inferred' && reasoning.trim() === '') {
+    throw new Error(`inferred fact ${where} has NO reasoning — an inference must show why it was drawn`);
+  }
+  if (origin !== 'revealed') return;
+  const locators = evidence.map((passage) => passage.locator ?? 'exact');
+  if (!locators.some((locator) => supportsFactPersistence(locator as EvidenceLocator))) {
+    const carried = `(it carries ${evidence.length} evidence row(s), but none of them CITES: ${locators.join(', ')})`;
+    throw new Error(
+      `revealed fact ${where} has NO citation — a revealed fact must cite the passage that reveals it${evidence.length > 0 ? ` ${carried}` : ''}`,
+    );
+  }
+  if (evidence.some(({ documentId, charStart, charEnd }) => !documentId || charStart == null || charEnd == null)) {
+    throw new Error(
+      `revealed fact ${where} has evidence without a source span (documentId + charStart + charEnd all required) — an uncitable "citation" is not evidence`,
+    );
+  }
+}
+
+const factIdAt = perConnection((raw: RawDatabase) =>
+  raw.prepare('SELECT id FROM bible_facts WHERE subject_kind = ? AND subject_ref = ? AND field = ?').pluck(),
+);
+
+/**
+ * A reading never raises canon, and lowers it only with a value of its own that nobody has ruled on. What a person
+ * ratified is ratified no longer: it is another claim now.
+ */
+const writeFact = perConnection((series: SeriesDatabase) =>
+  series
+    .insert(bibleFacts)
+    .values({
+      id: sql.placeholder('id'),
+      subjectKind: sql.placeholder('subjectKind'),
+      subjectRef: sql.placeholder('subjectRef'),
+      field: sql.placeholder('field'),
+      assertedValue: sql.placeholder('assertedValue'),
+      origin: sql.placeholder('origin'),
+      confidence: sql.placeholder('confidence'),
+      reasoning: sql.placeholder('reasoning'),
+      ratified: sql.placeholder('ratified'),
+      inCanon: sql.placeholder('inCanon'),
+    })
+    .onConflictDoUpdate({
+      target: [bibleFacts.subjectKind, bibleFacts.subjectRef, bibleFacts.field],
+      set: {
+        assertedValue: sql`excluded.asserted_value`,
+        origin: sql`excluded.origin`,
+        confidence: sql`excluded.confidence`,
+        reasoning: sql`excluded.reasoning`,
+        ratified: sql`excluded.ratified`,
+        inCanon: sql`in_canon AND (excluded.in_canon OR excluded.asserted_value = asserted_value OR canon_set_at IS NOT NULL)`,
+        updatedAt: sql`${sql.placeholder('now')}`,
+      },
+    })
+    .prepare(),
+);
+
+const dropPassages = perConnection((raw: RawDatabase) =>
+  raw.prepare('DELETE FROM bible_fact_evidence WHERE fact_id = ?'),
+);
+const addPassage = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO bible_fact_evidence (id, fact_id, document_id, chunk_id, candidate_id, quote, char_start, char_end, locator)
+     VALUES (@id, @factId, @documentId, @chunkId, @candidateId, @quote, @charStart, @charEnd, @locator)`,
+  ),
+);
+
+/**
+ * Writes the one fact that a subject holds for a field, with the passages that now stand behind it. It also replaces
+ * what the author asserted: whoever doesn't write for the author asks `listAuthoredFields` first.
+ */
+export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.origin)): BibleFact {
+  assertNotBare(input);
+  const { evidence = [], reasoning = '', inCanon = true, ...fact } = input;
+  const raw = getRawDatabase();
+  const id = raw.transaction(() => {
+    const known = factIdAt(raw).get(fact.subjectKind, fact.subjectRef, fact.field) as string | undefined;
+    const before = known ? factImage(raw, known) : null;
+    const factId = known ?? randomUUID();
+    const ratified = fact.origin === 'authored';
+    const now = new Date().toISOString();
+    writeFact(getDatabase()).run({ id: factId, ...fact, reasoning, ratified, inCanon, now });
+    dropPassages(raw).run(factId);
+    for (const passage of evidence) addPassage(raw).run({ id: randomUUID(), factId, ...passageOf(passage) });
+    writeFactEntry(raw, before, factImage(raw, factId), by);
+    return factId;
+  })();
+  const written = getFact(id);
+  if (!written) throw new Error(`upsertFact: fact ${id} vanished immediately after write`);
+  return written;
+}
+
+/** The two things a person rules on, each apart from the other: whether a reading is right, and whether it is canon. */
+const RULINGS = {
+  ratified: perConnection((raw: RawDatabase) =>
+    raw.prepare(
+      `UPDATE bible_facts SET ratified = @to, ratified_by = @actor, ratified_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
+    ),
+  ),
+  in_canon: perConnection((raw: RawDatabase) =>
+    raw.prepare(
+      `UPDATE bible_facts SET in_canon = @to, canon_set_by = @actor, canon_set_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
+    ),
+  ),
+};
+
+/** Runs a write to the fact tables of the series in force, and logs what it did to the facts it is told of. */
+export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: () => T): T =>
+  recordFactChangesOn(getRawDatabase(), by, ids, write);
+
+/** Stamps the ruling even when the flag stands as asked: from then on no reading changes it. */
+function ruleOn(id: string, flag: keyof typeof RULINGS, to: boolean, actor: BibleActor): BibleFact | null {
+  const raw = getRawDatabase();
+  const now = new Date().toISOString();
+  recordFactChanges(byActor(actor), [id], () => RULINGS[flag](raw).get({ id, to: Number(to), actor, now }));
+  return getFact(id);
+}
+
+export const setFactRatified = (id: string, ratified: boolean, actor: BibleActor): BibleFact | null =>
+  ruleOn(id, 'ratified', ratified, actor);
+export const setFactCanonical = (id: string, inCanon: boolean, actor: BibleActor): BibleFact | null =>
+  ruleOn(id, 'in_canon', inCanon, actor);
+
+/** Rules on all facts that don't stand as asked yet, and names them, so that an undo moves exactly these. */
+function ruleOnMany(
+  ids: readonly string[],
+  flag: keyof typeof RULINGS,
+  to: boolean,
+  actor: BibleActor,
+): { changed: string[] } {
+  const raw = getRawDatabase();
+  const now = new Date().toISOString();
+  const changed: string[] = [];
+  raw.transaction(() => {
+    for (const id of ids) {
+      const before = factImage(raw, id);
+      if (!before || before.fact[flag] === Number(to)) continue;
+      const fact = RULINGS[flag](raw).get({ id, to: Number(to), actor, now }) as FactImage['fact'];
+      writeFactEntry(raw, before, { ...before, fact }, byActor(actor));
+      changed.push(id);
+    }
+  })();
+  return { changed };
+}
+
+export const ratifyFactsByIds = (ids: readonly string[], ratified: boolean, actor: BibleActor) =>
+  ruleOnMany(ids, 'ratified', ratified, actor);
+export const setFactsCanonicalByIds = (ids: readonly string[], inCanon: boolean, actor: BibleActor) =>
+  ruleOnMany(ids, 'in_canon', inCanon, actor);
+
+/** Deletes facts with their passages; their history stays. */
+export const deleteFactsByIds = (ids: readonly string[], by: Provenance): number =>
+  recordFactChanges(
+    by,
+    ids,
+    () =>
+      getDatabase()
+        .delete(bibleFacts)
+        .where(inArray(bibleFacts.id, idsIn(ids)))
+        .run().changes,
+  );
+
+export const deleteFactsForSubject = (kind: string, ref: string, by: Provenance): number =>
+  deleteFactsByIds(factIdsOf(getRawDatabase(), kind, ref), by);

@@ -1,0 +1,296 @@
+import { randomUUID } from 'node:crypto';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { and, eq, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { inNameOrder } from '../../../../shared/common/collator';
+import {
+  type CitationVerdict,
+  isCitedReviewState,
+  isSettledReviewState,
+  isSupportWithdrawn,
+  withdrawsFactSupport,
+} from '../../../../shared/facts/citationReview';
+import { listingOf, offeredSpans } from '../../../../shared/facts/quotes/claimReview';
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import type {
+  CitationReviewFilter,
+  CitationReviewListing,
+  CitationReviewRow,
+  CodePointSpan,
+  DispositionOutcome,
+  RescanAttempt,
+  SpanAcceptance,
+} from '../../../../shared/types/citation';
+import type { WithdrawnSupport } from '../../../../shared/types/facts';
+import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { countRows } from '../common/countRows';
+import { idsIn } from '../common/idLists';
+import { getDocument } from './documents';
+import { getFactEvidence } from './factEvidence';
+import { byActor, recordFactChangesOn } from './factHistory';
+
+/**
+ * Claims whose quote the manuscript doesn't hold. A person judges them or chooses passages that the book really has;
+ * nothing here ever deletes one, and no operation bears a name that sounds like it.
+ */
+
+const { bibleFactEvidence, bibleFacts, citationRescanAnswers, citationReviewQueue } = schema;
+type StoredRow = typeof citationReviewQueue.$inferSelect;
+
+/** What identifies a claim, whatever reading brought it. Stored keys are compared as they are: never change the form. */
+export const makeClaimKey = (
+  documentId: string | null | undefined,
+  subjectKind: string,
+  subjectRef: string,
+  field: string,
+  claim: string,
+): string => `${documentId ?? ''}${subjectKind}${subjectRef}${field}${skeletonText(claim)}`;
+
+/** The answers of other models to the rows with these ids, in the order in which they came. */
+function attemptsByRow(rowIds: readonly string[]): Map<string, RescanAttempt[]> {
+  const attempts = new Map<string, RescanAttempt[]>(rowIds.map((id) => [id, []]));
+  const answers = getDatabase()
+    .select()
+    .from(citationRescanAnswers)
+    .where(inArray(citationRescanAnswers.rowId, idsIn(rowIds)))
+    .all();
+  answers.sort((a, b) => (a.at === b.at ? inNameOrder(a.model, b.model) : a.at < b.at ? -1 : 1));
+  for (const { rowId, model, provider, claim, at } of answers) {
+    attempts.get(rowId)?.push({ model, provider, claim, at });
+  }
+  return attempts;
+}
+
+/** The rows that meet a condition, in the order in which they were queued. */
+function readRows(condition: SQL | undefined, limit = -1): CitationReviewRow[] {
+  const rows: StoredRow[] = getDatabase()
+    .select()
+    .from(citationReviewQueue)
+    .where(condition)
+    .orderBy(sql`rowid`)
+    .limit(limit)
+    .all();
+  const attempts = attemptsByRow(rows.map((row) => row.id));
+  return rows.map((row) => {
+    const rescanAttempts = attempts.get(row.id) ?? [];
+    const latest = rescanAttempts.at(-1);
+    return {
+      ...row,
+      rescanAttempts,
+      rescanClaim: latest?.claim ?? null,
+      rescanProvider: latest?.provider ?? null,
+      rescanAt: latest?.at ?? null,
+    };
+  });
+}
+
+export const getCitationReview = (id: string): CitationReviewRow | null =>
+  readRows(eq(citationReviewQueue.id, id))[0] ?? null;
+
+export const rescanAttemptsFor = (rowId: string): RescanAttempt[] => attemptsByRow([rowId]).get(rowId) ?? [];
+
+export const countOpenCitationReviews = (): number =>
+  countRows(citationReviewQueue, eq(citationReviewQueue.state, 'open'));
+
+/** The claims with the passages they were made about. All is read at once; describing thousands lets others work. */
+export async function listCitationReviews({
+  state = 'open',
+  verdict,
+  limit,
+}: CitationReviewFilter = {}): Promise<CitationReviewListing[]> {
+  let busySince = performance.now();
+  const rows = readRows(
+    and(
+      state === 'all' ? undefined : eq(citationReviewQueue.state, state),
+      verdict && eq(citationReviewQueue.verdict, verdict),
+    ),
+    limit,
+  );
+  const documentIds = new Set(rows.flatMap((row) => row.documentId ?? []));
+  const documents = new Map([...documentIds].map((id) => [id, getDocument(id)]));
+  const listings: CitationReviewListing[] = [];
+  for (const row of rows) {
+    if (performance.now() - busySince > 30) {
+      await letOthersWork();
+      busySince = performance.now();
+    }
+    listings.push(listingOf(row, documents.get(row.documentId ?? '') ?? null));
+  }
+  return listings;
+}
+
+type NewClaim = Pick<CitationReviewRow, 'claimKey' | 'subjectKind' | 'subjectRef' | 'field' | 'claim'> &
+  Partial<
+    Pick<
+      CitationReviewRow,
+      'evidenceId' | 'factId' | 'candidateId' | 'documentId' | 'chunkId' | 'charStart' | 'charEnd'
+    >
+  >;
+
+const queueClaim = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO citation_review_queue
+       (id, claim_key, evidence_id, fact_id, subject_kind, subject_ref, field,
+        candidate_id, document_id, chunk_id, claim, char_start, char_end)
+     VALUES
+       (@id, @claimKey, @evidenceId, @factId, @subjectKind, @subjectRef, @field,
+        @candidateId, @documentId, @chunkId, @claim, @charStart, @charEnd)
+     ON CONFLICT (claim_key) DO UPDATE SET
+       evidence_id = coalesce(excluded.evidence_id, evidence_id),
+       fact_id = coalesce(excluded.fact_id, fact_id),
+       candidate_id = coalesce(excluded.candidate_id, candidate_id)
+     RETURNING id, state`,
+  ),
+);
+
+/** Queues a claim, or tells a queued one what brought it this time. Null: a person has settled it already. */
+export function enqueueCitationReview(claim: NewClaim): string | null {
+  const queued = queueClaim(getRawDatabase()).get({
+    ...claim,
+    id: randomUUID(),
+    evidenceId: claim.evidenceId ?? null,
+    factId: claim.factId ?? null,
+    candidateId: claim.candidateId ?? null,
+    documentId: claim.documentId ?? null,
+    chunkId: claim.chunkId ?? null,
+    charStart: claim.charStart ?? null,
+    charEnd: claim.charEnd ?? null,
+  }) as Pick<StoredRow, 'id' | 'state'>;
+  return isSettledReviewState(queued.state) ? null : queued.id;
+}
+
+export function isClaimSettled(claimKey: string): boolean {
+  const { state } = citationReviewQueue;
+  const row = getDatabase()
+    .select({ state })
+    .from(citationReviewQueue)
+    .where(eq(citationReviewQueue.claimKey, claimKey))
+    .get();
+  return row !== undefined && isSettledReviewState(row.state);
+}
+
+/** Queues the claims of evidence that waits for a person and that no row speaks for. */
+export function backfillCitationReviewQueue(): { seen: number; inserted: number } {
+  const series = getDatabase();
+  return series.transaction(() => {
+    const waiting = series
+      .select({ evidence: bibleFactEvidence, fact: bibleFacts })
+      .from(bibleFactEvidence)
+      .innerJoin(bibleFacts, eq(bibleFacts.id, bibleFactEvidence.factId))
+      .where(eq(bibleFactEvidence.locator, 'human_review'))
+      .orderBy(sql`${bibleFactEvidence}.rowid`)
+      .all();
+    const known = new Set(
+      series
+        .select({ claimKey: citationReviewQueue.claimKey })
+        .from(citationReviewQueue)
+        .all()
+        .map((row) => row.claimKey),
+    );
+    const before = known.size;
+    for (const { evidence, fact } of waiting) {
+      const { subjectKind, subjectRef, field } = fact;
+      const { id: evidenceId, quote: claim, ...passage } = evidence;
+      const claimKey = makeClaimKey(passage.documentId, subjectKind, subjectRef, field, claim);
+      if (known.has(claimKey)) continue;
+      known.add(claimKey);
+      enqueueCitationReview({ ...passage, claimKey, evidenceId, subjectKind, subjectRef, field, claim });
+    }
+    return { seen: waiting.length, inserted: known.size - before };
+  });
+}
+
+/** Files a verdict on claims that are still open; one that was judged before keeps its first. */
+export function dispositionCitationReviews(ids: readonly string[], verdict: CitationVerdict): DispositionOutcome {
+  const series = getDatabase();
+  const asked = inArray(citationReviewQueue.id, idsIn(ids));
+  return series.transaction(() => {
+    const found = countRows(citationReviewQueue, asked);
+    const moved = series
+      .update(citationReviewQueue)
+      .set({ state: 'reviewed', verdict })
+      .where(and(asked, eq(citationReviewQueue.state, 'open')))
+      .run().changes;
+    return { moved, skippedSettled: found - moved };
+  });
+}
+
+export const markCitationReviewsReviewed = (ids: readonly string[]): number =>
+  dispositionCitationReviews(ids, 'accepted').moved;
+
+/** The facts whose support a person withdrew. Where several claims of one fact were judged, the harsher verdict counts. */
+export function factSupportWithdrawals(): Map<string, WithdrawnSupport> {
+  const { factId, verdict } = citationReviewQueue;
+  const judged = getDatabase()
+    .select({ factId, verdict })
+    .from(citationReviewQueue)
+    .where(and(isNotNull(factId), isNotNull(verdict)))
+    .all();
+  const withdrawals = new Map<string, WithdrawnSupport>();
+  for (const { factId, verdict } of judged) {
+    if (!factId || !isSupportWithdrawn(verdict) || withdrawals.get(factId) === 'set_aside_wrong') continue;
+    withdrawals.set(factId, withdrawsFactSupport(verdict) ? 'set_aside_wrong' : 'set_aside');
+  }
+  return withdrawals;
+}
+
+/** The claims that another model is to read again, whatever became of them since. */
+export function collectRescanRequests({ notScannedBy, limit }: { notScannedBy?: string; limit?: number } = {}) {
+  return readRows(eq(citationReviewQueue.verdict, 'rescan_requested'))
+    .filter((row) => !row.rescanAttempts.some((attempt) => attempt.model === notScannedBy))
+    .slice(0, limit);
+}
+
+/** Keeps what a model answered beside the claim. Each model answers once, and an answer never replaces another's. */
+export function recordCitationRescan(answer: RescanAttempt & { rowId: string }): boolean {
+  if (!getCitationReview(answer.rowId)) return false;
+  const { changes } = getDatabase().insert(citationRescanAnswers).values(answer).onConflictDoNothing().run();
+  return changes === 1;
+}
+
+const sameSpan = (a: CodePointSpan) => (b: CodePointSpan) => a.charStart === b.charStart && a.charEnd === b.charEnd;
+
+/**
+ * Turns a waiting claim into citations of passages that a person chose. Each must be one that the claim is offered, or
+ * nothing is written.
+ */
+export function acceptCitationReviewSpans(rowId: string, spans: readonly CodePointSpan[]): SpanAcceptance {
+  const refuse = (reason: (SpanAcceptance & { ok: false })['reason']): SpanAcceptance => ({ ok: false, reason });
+  if (spans.length === 0) return refuse('not-a-candidate-span');
+  const row = getCitationReview(rowId);
+  if (!row) return refuse('no-row');
+  if (isCitedReviewState(row.state)) return refuse('already-settled');
+  const content = (row.documentId && getDocument(row.documentId)?.content) || null;
+  if (!content || row.charStart === null || row.charEnd === null) return refuse('no-document');
+  const offered = offeredSpans(row, content);
+  if (!spans.every((span) => offered.some(sameSpan(span)))) return refuse('not-a-candidate-span');
+  const evidence = row.evidenceId ? getFactEvidence(row.evidenceId) : null;
+  const [first, ...further] = offered.filter((span) => spans.some(sameSpan(span)));
+  if (!evidence || !first) return refuse('no-fact');
+
+  const { factId, documentId, chunkId, candidateId } = evidence;
+  const source = { factId, documentId, chunkId, candidateId, locator: 'recovered' as const };
+  const series = getDatabase();
+  recordFactChangesOn(getRawDatabase(), byActor('human'), [factId], () => {
+    series
+      .update(bibleFactEvidence)
+      .set({ ...source, ...first })
+      .where(eq(bibleFactEvidence.id, evidence.id))
+      .run();
+    for (const span of further) {
+      series
+        .insert(bibleFactEvidence)
+        .values({ ...source, ...span })
+        .run();
+    }
+    series
+      .update(citationReviewQueue)
+      .set({ state: 'resolved', resolvedCharStart: first.charStart, resolvedCharEnd: first.charEnd })
+      .where(eq(citationReviewQueue.id, rowId))
+      .run();
+  });
+  return { ok: true };
+}
+
+export const acceptCitationReviewSpan = (rowId: string, charStart: number, charEnd: number): SpanAcceptance =>
+  acceptCitationReviewSpans(rowId, [{ charStart, charEnd }]);

@@ -1,0 +1,77 @@
+import { eq } from 'drizzle-orm';
+import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/document';
+import { getDatabase, schema } from '../../database';
+
+/** The texts that were read in. Their content never changes, since every citation counts its place in it. */
+
+const { documents } = schema;
+
+export const listDocuments = (): StoredDocument[] => getDatabase().select().from(documents).all();
+
+export const getDocument = (id: string): StoredDocument | null =>
+  getDatabase().select().from(documents).where(eq(documents.id, id)).get() ?? null;
+
+export const getDocumentByHash = (contentHash: string): StoredDocument | null =>
+  getDatabase().select().from(documents).where(eq(documents.contentHash, contentHash)).get() ?? null;
+
+/** Everything about a document but its text, which may be a whole novel. */
+function getLabels(id: string | null) {
+  const { title, kind, nonCanonical, who, whoName } = documents;
+  return getDatabase()
+    .select({ title, kind, nonCanonical, who, whoName })
+    .from(documents)
+    .where(eq(documents.id, id ?? ''))
+    .get();
+}
+
+function relabel(id: string, labels: Partial<Pick<StoredDocument, 'kind' | 'nonCanonical' | 'who' | 'whoName'>>): void {
+  getDatabase().update(documents).set(labels).where(eq(documents.id, id)).run();
+}
+
+/** Stores a text unless the series has it, under whatever title it first came. */
+export function insertDocumentIfNew(document: DocumentInput): { id: string; isNew: boolean } {
+  const { id } = documents;
+  const stored = getDatabase()
+    .insert(documents)
+    .values(document)
+    .onConflictDoNothing({ target: documents.contentHash })
+    .returning({ id })
+    .get();
+  if (stored) return { id: stored.id, isNew: true };
+  const known = getDatabase().select({ id }).from(documents).where(eq(documents.contentHash, document.contentHash));
+  return { id: (known.get() as { id: string }).id, isNew: false };
+}
+
+/** Each setter answers whether the document exists. */
+export function setDocumentNonCanonical(id: string, nonCanonical: boolean): boolean {
+  const document = getLabels(id);
+  if (!document) return false;
+  if (document.nonCanonical === nonCanonical) return true;
+  relabel(id, { nonCanonical });
+  console.log(`[documents] non_canonical ${document.nonCanonical} → ${nonCanonical} for "${document.title}" (${id})`);
+  return true;
+}
+
+export function setDocumentKind(id: string, kind: string): boolean {
+  const document = getLabels(id);
+  if (!document || kind === '') return false;
+  if (document.kind === kind) return true;
+  relabel(id, { kind });
+  console.log(`[documents] kind "${document.kind}" → "${kind}" for "${document.title}" (${id})`);
+  return true;
+}
+
+export function setDocumentWho(id: string, { who, whoName }: DocumentWho): boolean {
+  if (!getLabels(id)) return false;
+  const isNamed = who === 'person' || who === 'llm';
+  relabel(id, { who, whoName: (isNamed && whoName?.trim()) || null });
+  return true;
+}
+
+/** Who wrote a document; null while nobody was asked. */
+export function getDocumentWho(id: string | null): Required<DocumentWho> | null {
+  const document = getLabels(id);
+  return document?.who ? { who: document.who, whoName: document.whoName } : null;
+}
+
+export const isDocumentNonCanonical = (id: string | null): boolean => getLabels(id)?.nonCanonical ?? false;

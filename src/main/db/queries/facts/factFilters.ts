@@ -1,0 +1,120 @@
+import { and, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
+import { inNameOrder } from '../../../../shared/common/collator';
+import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts';
+import { getDatabase, getRawDatabase, schema } from '../../database';
+import { CITES_NOTHING } from '../../tables/checks';
+import { withPassages } from './bibleFacts';
+
+const { bibleFacts } = schema;
+
+/** The facts that rest on no citation: all of their passages are of the kinds that state nothing. */
+const UNCITED = `
+  SELECT fact_id FROM bible_fact_evidence
+  WHERE ${CITES_NOTHING}
+  GROUP BY fact_id
+  HAVING count(*) = (SELECT count(*) FROM bible_fact_evidence AS any_of WHERE any_of.fact_id = bible_fact_evidence.fact_id)`;
+
+function matching({
+  subjectKind,
+  origin,
+  ratifiedState,
+  canonState,
+  query,
+  support,
+}: RatificationFilter): SQL | undefined {
+  const wanted = query?.trim() ? `%${query.trim()}%` : null;
+  const { ratified, inCanon } = bibleFacts;
+  return and(
+    subjectKind ? eq(bibleFacts.subjectKind, subjectKind) : undefined,
+    origin ? eq(bibleFacts.origin, origin) : undefined,
+    (ratifiedState ?? 'unratified') === 'unratified' ? eq(ratified, false) : undefined,
+    ratifiedState === 'ratified' ? eq(ratified, true) : undefined,
+    canonState === 'proposal' ? eq(inCanon, false) : undefined,
+    canonState === 'canon' ? eq(inCanon, true) : undefined,
+    wanted ? or(like(bibleFacts.subjectRef, wanted), like(bibleFacts.field, wanted)) : undefined,
+    support === 'no-citation' ? inArray(bibleFacts.id, sql`(${sql.raw(UNCITED)})`) : undefined,
+  );
+}
+
+interface OfSubject {
+  subjectKind: string;
+  subjectRef: string;
+}
+const bySubject = (one: OfSubject, other: OfSubject): number =>
+  inNameOrder(one.subjectKind, other.subjectKind) || inNameOrder(one.subjectRef, other.subjectRef);
+
+export const listFactsFiltered = (filter: RatificationFilter): BibleFact[] =>
+  withPassages(
+    getDatabase().select().from(bibleFacts).where(matching(filter)).orderBy(bibleFacts.field).all().sort(bySubject),
+  );
+
+/** Ids in one text: the database joins them faster than it hands out rows. */
+const idsIn = (joined: string | null): string[] => joined?.split(',') ?? [];
+
+/** The facts of one subject that match a filter, as far as a queue counts them. */
+export interface SubjectMatches extends OfSubject {
+  factIds: string[];
+  byOrigin: OriginCounts;
+  unratified: number;
+  nonCanonical: number;
+}
+
+type MatchedGroup = [string, string, string, number, number, number, number, number, number];
+
+/** The matches of a filter in the order of `listFactsFiltered`, counted by the database without reading them in full. */
+export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[] {
+  const { subjectKind, subjectRef } = bibleFacts;
+  const groups = getDatabase()
+    .select({
+      subjectKind,
+      subjectRef,
+      facts: sql.raw('group_concat(id ORDER BY field)'),
+      authored: sql.raw(`sum(origin = 'authored')`),
+      imported: sql.raw(`sum(origin = 'imported')`),
+      revealed: sql.raw(`sum(origin = 'revealed')`),
+      inferred: sql.raw(`sum(origin = 'inferred')`),
+      unratified: sql.raw('sum(NOT ratified)'),
+      nonCanonical: sql.raw('sum(NOT in_canon)'),
+    })
+    .from(bibleFacts)
+    .where(matching(filter))
+    .groupBy(subjectKind, subjectRef)
+    .values() as MatchedGroup[];
+  return groups
+    .map(([subjectKind, subjectRef, facts, authored, imported, revealed, inferred, unratified, nonCanonical]) => {
+      const byOrigin = { authored, imported, revealed, inferred };
+      return { subjectKind, subjectRef, factIds: idsIn(facts), byOrigin, unratified, nonCanonical };
+    })
+    .sort(bySubject);
+}
+
+/** The facts that rest on no citation. Asking this of each match in the database takes twice as long. */
+export const listUncitedFactIds = (): string[] => getRawDatabase().prepare(UNCITED).pluck().all() as string[];
+
+/** The facts of a subject that are in canon, as far as they are there only because nobody has said otherwise. */
+export interface CanonByDefault extends OfSubject {
+  /** Inferred, without a citation, and never ruled on. */
+  factIds: string[];
+  /** As these, but a person has ruled that they are canon. */
+  ruledOn: number;
+  /** How many of `factIds` hold a value, and how many other facts of the subject do. */
+  filled: number;
+  filledOthers: number;
+}
+
+const HOLDS_VALUE = `trim(asserted_value, char(9, 10, 13, 32, 160)) <> ''`;
+
+export function listCanonByDefault(): CanonByDefault[] {
+  const subjects = getRawDatabase()
+    .prepare(
+      `SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
+         group_concat(id ORDER BY field) FILTER (WHERE unsupported AND canon_set_by IS NULL) AS facts,
+         sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
+         sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
+         sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
+       FROM (SELECT *, origin = 'inferred' AND id IN (${UNCITED}) AS unsupported FROM bible_facts WHERE in_canon)
+       GROUP BY subject_kind, subject_ref`,
+    )
+    .all() as (Omit<CanonByDefault, 'factIds'> & { facts: string | null })[];
+  return subjects.map(({ facts, ...subject }) => ({ ...subject, factIds: idsIn(facts) })).sort(bySubject);
+}

@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto';
+import type { BibleActor, FactOrigin, Provenance } from '../../../../shared/types/bible';
+import type { RawDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
+import { BIBLE_SUBJECT_KIND_CHECK } from '../../tables/checks';
+import { FACT_HISTORY_DDL } from '../../tables/history';
+
+/**
+ * The log of every change to a fact, written in the transaction of the change itself. All of it works on the connection
+ * that it is handed, so the upgrade of a series file and the repair of a copy log their changes too.
+ */
+
+export const CITATION_COLUMNS = 'document_id, chunk_id, candidate_id, quote, char_start, char_end, locator';
+
+type StoredRow = Record<string, string | number | null>;
+
+/** A whole fact as it is stored, under its column names; what a history entry keeps and what two states differ by. */
+export interface FactImage {
+  fact: StoredRow;
+  citations: StoredRow[];
+}
+
+export type FactAct = 'created' | 'deleted' | 'moved' | 'ratified' | 'unratified' | 'canon' | 'not_canon' | 'changed';
+
+export const byActor = (actor: BibleActor, method = 'act'): Provenance => ({
+  who: actor === 'human' ? 'author' : 'tool',
+  whoName: null,
+  method,
+});
+
+const ORIGIN_PROVENANCE: Record<FactOrigin, Provenance> = {
+  authored: { who: 'author', whoName: null, method: 'writers_room' },
+  imported: { who: 'unknown', whoName: null, method: 'imported' },
+  revealed: { who: 'tool', whoName: null, method: 'derived' },
+  inferred: { who: 'tool', whoName: null, method: 'derived' },
+};
+export const byOrigin = (origin: FactOrigin): Provenance => ORIGIN_PROVENANCE[origin];
+
+const factWithId = perConnection((raw: RawDatabase) => raw.prepare('SELECT * FROM bible_facts WHERE id = ?'));
+const citationsOf = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `SELECT ${CITATION_COLUMNS} FROM bible_fact_evidence WHERE fact_id = ?
+     ORDER BY char_start, quote, document_id, locator`,
+  ),
+);
+
+export function factImage(raw: RawDatabase, factId: string): FactImage | null {
+  const fact = factWithId(raw).get(factId) as StoredRow | undefined;
+  return fact ? { fact, citations: citationsOf(raw).all(factId) as StoredRow[] } : null;
+}
+
+/** A write that only refreshes these is no change. */
+const STAMPS = ['updated_at', 'created_at', 'ratified_by', 'ratified_at', 'canon_set_by', 'canon_set_at'];
+
+export function differingParts(before: FactImage, after: FactImage): string[] {
+  const columns = new Set([...Object.keys(before.fact), ...Object.keys(after.fact)]);
+  const parts = [...columns].filter(
+    (column) => (before.fact[column] ?? null) !== (after.fact[column] ?? null) && !STAMPS.includes(column),
+  );
+  if (before.citations !== after.citations && JSON.stringify(before.citations) !== JSON.stringify(after.citations))
+    parts.push('citations');
+  return parts;
+}
+
+export function actOf(before: FactImage | null, after: FactImage | null): { act: FactAct; changed: string[] } | null {
+  if (!before || !after) {
+    if (!before && !after) return null;
+    return { act: after ? 'created' : 'deleted', changed: [] };
+  }
+  const changed = differingParts(before, after);
+  if (changed.length === 0) return null;
+  if (changed.includes('subject_ref') || changed.includes('subject_kind')) return { act: 'moved', changed };
+  if (changed.every((part) => part === 'ratified')) {
+    return { act: after.fact.ratified ? 'ratified' : 'unratified', changed };
+  }
+  if (changed.every((part) => part === 'in_canon'))
+    return { act: after.fact.in_canon ? 'canon' : 'not_canon', changed };
+  return { act: 'changed', changed };
+}
+
+/** A connection that a run opened for itself has not been through the upgrade, which makes the table. */
+export const ensureTable = perConnection((raw: RawDatabase) => raw.exec(FACT_HISTORY_DDL));
+
+const insertEntry = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO fact_history (id, fact_id, subject_kind, subject_ref, field, act, who, who_name, method, at, body, changed)
+     VALUES (@id, @fact_id, @subject_kind, @subject_ref, @field, @act, @who, @who_name, @method, @at, @body, @changed)`,
+  ),
+);
+
+export function writeFactEntry(
+  raw: RawDatabase,
+  before: FactImage | null,
+  after: FactImage | null,
+  by: Provenance,
+): FactAct | null {
+  const change = actOf(before, after);
+  const image = after ?? before;
+  if (!change || !image) return null;
+  ensureTable(raw);
+  const { id, subject_kind, subject_ref, field } = image.fact;
+  insertEntry(raw).run({
+    id: randomUUID(),
+    fact_id: id,
+    subject_kind,
+    subject_ref,
+    field,
+    act: change.act,
+    who: by.who,
+    who_name: by.whoName,
+    method: by.method,
+    at: new Date().toISOString(),
+    body: JSON.stringify(image),
+    changed: JSON.stringify(change.changed),
+  });
+  return change.act;
+}
+
+/** Given as a function, the ids are listed again after the write, which finds the facts that it created. */
+export type FactIds = readonly string[] | (() => readonly string[]);
+
+/** Runs a write to the fact tables and logs what it did to the facts it is told of, all in one transaction. */
+export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: FactIds, write: () => T): T {
+  return raw.transaction(() => {
+    const listIds = typeof ids === 'function' ? ids : () => ids;
+    const before = new Map(listIds().map((id) => [id, factImage(raw, id)]));
+    const outcome = write();
+    for (const id of new Set([...before.keys(), ...listIds()])) {
+      writeFactEntry(raw, before.get(id) ?? null, factImage(raw, id), by);
+    }
+    return outcome;
+  })();
+}
+
+export const factIdsOf = (raw: RawDatabase, kind: string, ref: string): string[] =>
+  raw
+    .prepare('SELECT id FROM bible_facts WHERE subject_kind = ? AND subject_ref = ? ORDER BY rowid')
+    .pluck()
+    .all(kind, ref) as string[];
+
+/** Ties and skills name their characters inside a joined reference: `from|to|TYPE` and `character|skill`. */
+export const REF_NAMES_CHARACTER = `subject_kind IN ('relationship', 'skill')
+  AND (substr(subject_ref, 1, length(@name) + 1) = @name || '|' OR instr(subject_ref, '|' || @name || '|') > 0)`;
+
+/** The facts of any kind filed under one of the names, and those of the ties and skills that name it. */
+export function factIdsNaming(raw: RawDatabase, names: readonly string[]): string[] {
+  // Every kind is listed because the index begins with the kind: without it the whole table is read.
+  const filed = `subject_kind IN (${BIBLE_SUBJECT_KIND_CHECK}) AND subject_ref = @name`;
+  const naming = raw.prepare(`SELECT id FROM bible_facts WHERE (${filed}) OR (${REF_NAMES_CHARACTER})`).pluck();
+  return [...new Set(names.flatMap((name) => naming.all({ name }) as string[]))];
+}

@@ -1,0 +1,77 @@
+import type { FactHistoryEntry } from '../../../../shared/types/facts';
+import { getRawDatabase, schema } from '../../database';
+import { countRows } from '../common/countRows';
+import { type FactImage, factIdsNaming, factIdsOf, REF_NAMES_CHARACTER } from './factHistory';
+
+interface StoredEntry {
+  id: string;
+  fact_id: string;
+  subject_kind: string;
+  subject_ref: string;
+  field: string;
+  act: string;
+  who: FactHistoryEntry['who'];
+  who_name: string | null;
+  method: string;
+  at: string;
+  body: string;
+  changed: string;
+}
+
+function entryOf(row: StoredEntry): FactHistoryEntry {
+  const { fact, citations } = JSON.parse(row.body) as FactImage;
+  const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+  const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+  return {
+    id: row.id,
+    factId: row.fact_id,
+    subjectKind: row.subject_kind,
+    subjectRef: row.subject_ref,
+    field: row.field,
+    act: row.act,
+    who: row.who,
+    whoName: row.who_name,
+    method: row.method,
+    at: row.at,
+    changed: JSON.parse(row.changed) as string[],
+    value: text(fact.asserted_value),
+    origin: text(fact.origin),
+    confidence: text(fact.confidence),
+    reasoning: text(fact.reasoning),
+    ratified: Boolean(fact.ratified),
+    ratifiedBy: textOrNull(fact.ratified_by),
+    inCanon: Boolean(fact.in_canon),
+    canonSetBy: textOrNull(fact.canon_set_by),
+    citations: citations.map((citation) => ({
+      quote: text(citation.quote),
+      documentId: textOrNull(citation.document_id),
+      locator: text(citation.locator) || 'exact',
+    })),
+  };
+}
+
+const listWhere = (condition: string, values: Record<string, string | null>): FactHistoryEntry[] =>
+  (
+    getRawDatabase()
+      .prepare(`SELECT * FROM fact_history WHERE ${condition} ORDER BY at, rowid`)
+      .all(values) as StoredEntry[]
+  ).map(entryOf);
+
+/**
+ * What became of a subject's facts, oldest first: everything filed under it, and everything that befell the facts it has
+ * now while they were another's. A character's history takes in the ties and skills that name it.
+ */
+export function listFactHistory(kind: string, ref: string, field?: string): FactHistoryEntry[] {
+  const raw = getRawDatabase();
+  const isCharacter = kind === 'character';
+  const factIds = isCharacter ? factIdsNaming(raw, [ref]) : factIdsOf(raw, kind, ref);
+  const filedHere = `subject_kind = @kind AND subject_ref = @name${isCharacter ? ` OR ${REF_NAMES_CHARACTER}` : ''}`;
+  return listWhere(
+    `(${filedHere} OR fact_id IN (SELECT value FROM json_each(@factIds))) AND (@field IS NULL OR field = @field)`,
+    { kind, name: ref, factIds: JSON.stringify(factIds), field: field ?? null },
+  );
+}
+
+export const listFactHistoryById = (factId: string): FactHistoryEntry[] => listWhere('fact_id = @factId', { factId });
+
+export const countFactHistory = (): number => countRows(schema.factHistory);

@@ -1,0 +1,60 @@
+import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
+import type { SearchHit, SearchOptions } from '../../../../shared/types/search';
+import { getRawDatabase } from '../../database';
+
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/**
+ * What the author typed as an FTS5 expression: what stands in quotes has to be found in one piece, any other word
+ * anywhere. Every part is quoted, so no word or sign is ever taken for a command. Null when there is nothing to find.
+ */
+export function toMatchExpr(query: string): string | null {
+  const phrases: string[] = [];
+  const rest = query.replace(/[“”]/g, '"').replace(/"([^"]*)"/g, (_, quoted: string) => {
+    const words = wordsIn(quoted);
+    if (words.length > 0) phrases.push(words.join(' '));
+    return ' ';
+  });
+  const parts = [...phrases, ...wordsIn(rest)];
+  return parts.length > 0 ? parts.map((part) => `"${part}"`).join(' ') : null;
+}
+
+interface FoundRow extends Omit<SearchHit, 'openTargets'> {
+  hasProfile: 0 | 1;
+  hasPlace: 0 | 1;
+  isPositioned: 0 | 1;
+  hasEvent: 0 | 1;
+  hasMovers: 0 | 1;
+}
+
+export function searchAll(query: string, { limit = 50, entityType }: SearchOptions = {}): SearchHit[] {
+  const expression = toMatchExpr(query);
+  if (expression === null) return [];
+  const sceneEvents = `story_events event WHERE event.occurred_kind IN ('scene', 'placement') AND event.occurred_ref = entity_key`;
+  const rows = getRawDatabase()
+    .prepare(
+      `SELECT entity_type AS entityType, entity_key AS entityKey, title,
+         snippet(search_index, 3, '«', '»', '…', 12) AS snippet, rank,
+         entity_type = 'location' AND EXISTS (SELECT 1 FROM location_profiles WHERE name = entity_key) AS hasProfile,
+         entity_type = 'location' AND EXISTS (SELECT 1 FROM map_places WHERE name = entity_key) AS hasPlace,
+         entity_type = 'location' AND EXISTS (
+           SELECT 1 FROM map_places WHERE name = entity_key AND lat IS NOT NULL AND lon IS NOT NULL) AS isPositioned,
+         entity_type = 'scene_profile' AND EXISTS (SELECT 1 FROM ${sceneEvents}) AS hasEvent,
+         entity_type = 'scene_profile' AND EXISTS (
+           SELECT 1 FROM event_participants WHERE entity_kind IN ('character', 'item')
+             AND event_id IN (SELECT event.id FROM ${sceneEvents})) AS hasMovers
+       FROM search_index
+       WHERE search_index MATCH @expression ${entityType ? 'AND entity_type = @entityType' : ''}
+       ORDER BY rank LIMIT @limit`,
+    )
+    .all({ expression, limit: Math.max(1, Math.min(limit, 500)), ...(entityType && { entityType }) }) as FoundRow[];
+  return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, ...hit }) => {
+    if (hit.entityType === 'location') {
+      return { ...hit, openTargets: locationOpenTargets(hasProfile === 1, hasPlace === 1, isPositioned === 1) };
+    }
+    if (hit.entityType === 'scene_profile') {
+      return { ...hit, openTargets: sceneOpenTargets(hasEvent === 1, hasMovers === 1) };
+    }
+    return hit;
+  });
+}

@@ -1,0 +1,70 @@
+import { and, eq, getTableColumns, or, type SQL } from 'drizzle-orm';
+import { fieldNames, RELATIONSHIP_FIELDS } from '../../../../../shared/facts/bibleFields';
+import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
+import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../../shared/types/character';
+import { getDatabase, isDatabaseInForce, schema } from '../../../database';
+import { countRows } from '../../common/countRows';
+import type { Given } from '../recordStore';
+
+const { characterRelationships } = schema;
+const { createdAt, updatedAt, ...columns } = getTableColumns(characterRelationships);
+const { fromRef, toRef, relType } = columns;
+
+/** What a tie can say about itself, in the order in which it is shown. */
+export const RELATIONSHIP_PROP_COLS = fieldNames(RELATIONSHIP_FIELDS) as (keyof TieDetails)[];
+
+/** Makes a tie, or adds what is given to the one that stands: its other details stay as they are. */
+export function upsertCharacterRelationship(
+  from: string,
+  to: string,
+  type: string,
+  given: Given<TieDetails> = {},
+): void {
+  const said = {
+    ...Object.fromEntries(
+      RELATIONSHIP_PROP_COLS.filter((detail) => given[detail] !== undefined).map((detail) => [
+        detail,
+        serializeFieldValue(given[detail]),
+      ]),
+    ),
+    updatedAt: new Date().toISOString(),
+  };
+  getDatabase()
+    .insert(characterRelationships)
+    .values({ fromRef: from, toRef: to, relType: type, ...said })
+    .onConflictDoUpdate({ target: [fromRef, toRef, relType], set: said })
+    .run();
+}
+
+export function deleteCharacterRelationship(from: string, to: string, type: string): void {
+  getDatabase()
+    .delete(characterRelationships)
+    .where(and(eq(fromRef, from), eq(toRef, to), eq(relType, type)))
+    .run();
+}
+
+const tiesWhere = (where?: SQL): CharacterRelationship[] =>
+  getDatabase().select(columns).from(characterRelationships).where(where).orderBy(fromRef, toRef, relType).all();
+
+export const listCharacterRelationships = (): CharacterRelationship[] => tiesWhere();
+
+/** The ties at whose one end or other the character stands. */
+export const listRelationshipsFor = (name: string): CharacterRelationship[] =>
+  tiesWhere(or(eq(fromRef, name), eq(toRef, name)));
+
+export const countCharacterRelationships = (): number => countRows(characterRelationships);
+
+export const tieOf = ({ fromRef, toRef, relType, ...details }: CharacterRelationship): CharacterTie => ({
+  from: fromRef,
+  to: toRef,
+  type: relType,
+  ...Object.fromEntries(
+    RELATIONSHIP_PROP_COLS.flatMap((detail) => (details[detail] ? [[detail, details[detail]]] : [])),
+  ),
+});
+
+export const listDurableRelationshipsFor = (name: string): CharacterTie[] =>
+  isDatabaseInForce() ? listRelationshipsFor(name).map(tieOf) : [];
+
+export const listAllDurableRelationships = (): CharacterTie[] =>
+  isDatabaseInForce() ? listCharacterRelationships().map(tieOf) : [];

@@ -1,0 +1,57 @@
+import { count, eq } from 'drizzle-orm';
+import { decodeList } from '../../../../shared/common/storedValues';
+import { LEXICON_FIELDS } from '../../../../shared/facts/bibleFields';
+import type { LexiconTerm, LexiconTermView } from '../../../../shared/types/records';
+import { getDatabase, schema } from '../../database';
+import { countRows } from '../common/countRows';
+import { cataloguedFields, type Field, type Given, LENIENT, recordStore } from './recordStore';
+
+const { bibleFacts, lexiconTerms } = schema;
+
+const wordsOf = (given: unknown): string[] =>
+  Array.isArray(given) ? given.filter((word) => typeof word === 'string' && word.trim() !== '') : [];
+
+const words: Field = {
+  write: (given) => JSON.stringify(wordsOf(typeof given === 'string' ? [given.trim()] : given)),
+  read: (stored) => wordsOf(decodeList(stored)).map((word) => word.trim()),
+};
+
+const store = recordStore<LexiconTerm>({
+  table: lexiconTerms,
+  fields: { ...cataloguedFields(LEXICON_FIELDS, LENIENT), variants: words, relatedTerms: words },
+  shown: ['createdAt', 'updatedAt'],
+  sorted: true,
+});
+
+export const {
+  get: getLexiconTerm,
+  list: listLexiconTerms,
+  update: updateLexiconTerm,
+  remove: deleteLexiconTerm,
+} = store;
+
+/** Makes a term, or adds what is given to the one that has the name already. */
+export function createLexiconTerm(name: string, data: Given<LexiconTerm> = {}): void {
+  getDatabase().transaction((transaction) => {
+    const now = { updatedAt: new Date().toISOString() };
+    transaction
+      .insert(lexiconTerms)
+      .values({ name, ...now })
+      .onConflictDoUpdate({ target: lexiconTerms.name, set: now })
+      .run();
+    updateLexiconTerm(name, data);
+  });
+}
+
+export const countLexiconTerms = (): number => countRows(lexiconTerms);
+
+export function listLexiconTermViews(): LexiconTermView[] {
+  const counts = getDatabase()
+    .select({ name: bibleFacts.subjectRef, facts: count() })
+    .from(bibleFacts)
+    .where(eq(bibleFacts.subjectKind, 'lexicon'))
+    .groupBy(bibleFacts.subjectRef)
+    .all();
+  const factsOf = new Map(counts.map(({ name, facts }) => [name, facts]));
+  return listLexiconTerms().map((term) => ({ ...term, factCount: factsOf.get(term.name) ?? 0 }));
+}

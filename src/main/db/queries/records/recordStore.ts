@@ -1,0 +1,128 @@
+import { eq, getTableColumns } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { decodeStrings } from '../../../../shared/common/storedValues';
+import type { FieldSpec } from '../../../../shared/facts/bibleFields';
+import { serializeFieldValue } from '../../../../shared/facts/fieldValues';
+import { getDatabase } from '../../database';
+
+/** How a field of a record goes into its column, whatever was given for it, and how it is read again. */
+export interface Field {
+  write(given: unknown): string | number;
+  read?(stored: unknown): unknown;
+  /** The column's own name where the record says something else. */
+  column?: string;
+}
+
+/** What a kind of record makes of values that don't fit, such as a number for a text or a single text for a list. */
+export interface Coercion {
+  text(given: unknown): string;
+  list(given: unknown): string[];
+}
+
+export const LENIENT: Coercion = {
+  text: serializeFieldValue,
+  list: (given) => {
+    if (given === null || given === undefined) return [];
+    return (Array.isArray(given) ? given : [given]).map(serializeFieldValue);
+  },
+};
+
+export const STRICT: Coercion = {
+  text: (given) => (typeof given === 'string' ? given : ''),
+  list: (given) => (Array.isArray(given) ? given.map(serializeFieldValue) : []),
+};
+
+export const cataloguedFields = (catalogue: readonly FieldSpec[], { text, list }: Coercion): Record<string, Field> =>
+  Object.fromEntries(
+    catalogue.map(({ field, kind }) => [
+      field,
+      kind === 'array' ? { write: (given) => JSON.stringify(list(given)), read: decodeStrings } : { write: text },
+    ]),
+  );
+
+export const coerceList = (given: unknown): string => JSON.stringify(Array.isArray(given) ? given : []);
+export const coerceNumber = (given: unknown): number => Math.trunc(Number(given)) || 0;
+
+interface RecordShape {
+  table: SQLiteTable;
+  /** The column that names the record. */
+  key?: string;
+  fields: Record<string, Field>;
+  /** Columns that readers see and the store never writes. */
+  shown?: readonly string[];
+  /** Lists by name; without it records come as they were stored. */
+  sorted?: boolean;
+}
+
+/** The fields that somebody gives, whatever they hold. One that is undefined counts as not given, null as emptied. */
+export type Given<Stored> = { [Field in keyof Stored]?: unknown };
+
+export interface RecordChange<Stored> {
+  /** Null where the change made the record. */
+  before: Stored | null;
+  after: Stored;
+}
+
+type Row = Record<string, unknown>;
+
+/**
+ * The rows of one kind of record. Whether a record exists and what it holds is read here and nowhere else: a service
+ * changes one with `update`, and tells facts, History and the graph about the record before and after.
+ */
+export function recordStore<Stored>({ table, key = 'name', fields, shown = [], sorted = false }: RecordShape) {
+  const keyColumn = getTableColumns(table)[key] as SQLiteColumn;
+  const rules = Object.entries(fields);
+
+  function recordOf(row: Row): Stored {
+    const record: Row = { [key]: row[key] };
+    for (const [field, { column = field, read }] of rules) record[field] = read ? read(row[column]) : row[column];
+    for (const column of shown) record[column] = row[column];
+    return record as Stored;
+  }
+
+  /** The columns of the fields that pass, as the table keeps them. */
+  const columnsOf = (given: Row, passes: (field: string) => boolean): Row =>
+    Object.fromEntries(
+      rules
+        .filter(([field]) => passes(field))
+        .map(([field, { column = field, write }]) => [column, write(given[field])]),
+    );
+  const stamped = (columns: Row): Row => ({ ...columns, updatedAt: new Date().toISOString() });
+
+  function get(name: string): Stored | null {
+    const row = getDatabase().select().from(table).where(eq(keyColumn, name)).get();
+    return row ? recordOf(row) : null;
+  }
+
+  return {
+    get,
+
+    list(): Stored[] {
+      const rows = getDatabase().select().from(table);
+      return (sorted ? rows.orderBy(keyColumn) : rows).all().map(recordOf);
+    },
+
+    /** Writes the whole record: a field that isn't given is emptied. */
+    upsert(record: Given<Stored>): void {
+      const columns = stamped(columnsOf(record, () => true));
+      getDatabase()
+        .insert(table)
+        .values({ [key]: (record as Row)[key], ...columns })
+        .onConflictDoUpdate({ target: keyColumn, set: columns })
+        .run();
+    },
+
+    /** Writes the given fields and no other. Null when no such record exists, or no field of it was given. */
+    update(name: string, given: Given<Stored>): RecordChange<Stored> | null {
+      const columns = columnsOf(given, (field) => (given as Row)[field] !== undefined);
+      const before = Object.keys(columns).length > 0 ? get(name) : null;
+      if (!before) return null;
+      getDatabase().update(table).set(stamped(columns)).where(eq(keyColumn, name)).run();
+      return { before, after: get(name) as Stored };
+    },
+
+    remove(name: string): void {
+      getDatabase().delete(table).where(eq(keyColumn, name)).run();
+    },
+  };
+}

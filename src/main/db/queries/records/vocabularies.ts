@@ -1,0 +1,117 @@
+import { and, desc, eq, getTableColumns } from 'drizzle-orm';
+import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { type KinshipTermMap, mapKinshipTerms, vocabToken } from '../../../../shared/records/kinship';
+import type {
+  Gender,
+  KinshipTerm,
+  PronounForms,
+  PronounSet,
+  RelationshipType,
+  VocabularyAddResult,
+} from '../../../../shared/types/vocabulary';
+import { getDatabase, schema } from '../../database';
+
+const { genders, kinshipTerms, pronounSets, relationshipTypes } = schema;
+
+interface Word {
+  label: string;
+  builtin: boolean;
+}
+
+/** The menu that an author chooses from and adds to. No record depends on it: a word taken off stays where it is used. */
+function vocabulary<Entry extends Word>(table: SQLiteTable, tokenName: string, called: string) {
+  const { createdAt, updatedAt, ...columns } = getTableColumns(table) as Record<string, SQLiteColumn>;
+  const token = columns[tokenName] as SQLiteColumn;
+  const entries = () => getDatabase().select(columns).from(table);
+  const get = (wanted: string): Entry | null => (entries().where(eq(token, wanted)).get() as Entry | undefined) ?? null;
+
+  return {
+    get,
+    list: (): Entry[] =>
+      entries()
+        .orderBy(desc(columns.builtin as SQLiteColumn), columns.label as SQLiteColumn)
+        .all() as Entry[],
+    exists: (wanted: string): boolean => get(wanted) !== null,
+
+    add(label: string, more: Partial<Entry> = {}): VocabularyAddResult<Entry> {
+      const made = vocabToken(label);
+      if (made === '') throw new Error(`A ${called} needs at least one letter or digit.`);
+      const taken = get(made);
+      if (taken) return { row: taken, collided: taken.label.trim().toLowerCase() !== label.trim().toLowerCase() };
+      getDatabase()
+        .insert(table)
+        .values({ ...more, [tokenName]: made, label: label.trim(), builtin: false })
+        .run();
+      return { row: get(made) as Entry, collided: false };
+    },
+
+    remove(unwanted: string): void {
+      const entry = get(unwanted);
+      if (entry?.builtin) throw new Error(`"${entry.label}" is a built-in ${called} and cannot be removed.`);
+      getDatabase().delete(table).where(eq(token, unwanted)).run();
+    },
+  };
+}
+
+export const {
+  list: listRelationshipTypes,
+  get: getRelationshipType,
+  exists: relationshipTypeExists,
+  remove: removeRelationshipType,
+  add: addRelationshipType,
+} = vocabulary<RelationshipType>(relationshipTypes, 'type', 'relationship type');
+
+/** Changes what a type means. A built-in one returns to its own meaning when the series is opened again. */
+export function updateRelationshipTypeSemantics(
+  type: string,
+  { label, category, symmetric, inverseType, implies }: Partial<Omit<RelationshipType, 'type' | 'builtin'>>,
+): void {
+  const given = { label: label?.trim(), category, symmetric, inverseType, implies };
+  if (Object.values(given).every((value) => value === undefined)) return;
+  getDatabase()
+    .update(relationshipTypes)
+    .set({ ...given, updatedAt: new Date().toISOString() })
+    .where(eq(relationshipTypes.type, type))
+    .run();
+}
+
+export const {
+  list: listGenders,
+  exists: genderExists,
+  add: addGender,
+  remove: removeGender,
+} = vocabulary<Gender>(genders, 'gender', 'gender');
+
+const sets = vocabulary<PronounSet>(pronounSets, 'set', 'pronoun set');
+export const { list: listPronounSets, exists: pronounSetExists, remove: removePronounSet } = sets;
+
+export const addPronounSet = (
+  label: string,
+  { subject = '', object = '', possessive = '', reflexive = '' }: Partial<PronounForms> = {},
+): VocabularyAddResult<PronounSet> =>
+  sets.add(label, {
+    subject: subject.trim(),
+    object: object.trim(),
+    possessive: possessive.trim(),
+    reflexive: reflexive.trim(),
+  });
+
+const { relType, gender, term, builtin } = kinshipTerms;
+
+export const listKinshipTerms = (): KinshipTerm[] =>
+  getDatabase().select({ relType, gender, term, builtin }).from(kinshipTerms).orderBy(relType, gender).all();
+
+export const kinshipTermMap = (): KinshipTermMap => mapKinshipTerms(listKinshipTerms());
+
+/** An empty word clears the cell, and ties read by the neutral label of their type again. */
+export function setKinshipTerm(ofType: string, ofGender: string, word: string): void {
+  const cell = and(eq(relType, ofType), eq(gender, ofGender));
+  const said = { term: word.trim(), updatedAt: new Date().toISOString() };
+  if (said.term === '') getDatabase().delete(kinshipTerms).where(cell).run();
+  else
+    getDatabase()
+      .insert(kinshipTerms)
+      .values({ relType: ofType, gender: ofGender, ...said })
+      .onConflictDoUpdate({ target: [relType, gender], set: said })
+      .run();
+}

@@ -1,0 +1,146 @@
+import { asc, eq } from 'drizzle-orm';
+import {
+  type Arrangement,
+  type ArrangementSlot,
+  DEFAULT_ARRANGEMENT_NAME,
+  NO_ARRANGEMENT_NAME,
+  type ReadingOrder,
+  SPINE_ORDER_NAME,
+} from '../../../../shared/types/arrangement';
+import { isBranchedSection } from '../../../../shared/types/section';
+import { getDatabase, schema } from '../../database';
+import { type OutlineRow, outlineOf, placedIn, renumberSpine, spineOf } from './spine';
+
+const { arrangements, arrangementSlots } = schema;
+
+type StoredArrangement = typeof arrangements.$inferSelect;
+
+/** The places 1 to n of an order; what is no section of the book is skipped. */
+function slotsFor(outline: OutlineRow[], orderedIds: string[]): ArrangementSlot[] {
+  const byId = new Map(outline.map((row) => [row.id, row]));
+  return orderedIds
+    .flatMap((id) => byId.get(id) ?? [])
+    .map((row, index) => ({
+      chapterId: row.id,
+      position: index + 1,
+      title: row.title,
+      branchReason: row.branchReason,
+      isVariant: isBranchedSection(row),
+    }));
+}
+
+function sectionsAmong(ids: string[], bookId: string): string[] {
+  const known = new Set(outlineOf(bookId).map(({ id }) => id));
+  return ids.filter((id) => known.has(id));
+}
+
+const storedOrder = (arrangementId: string): string[] =>
+  getDatabase()
+    .select({ chapterId: arrangementSlots.chapterId })
+    .from(arrangementSlots)
+    .where(eq(arrangementSlots.arrangementId, arrangementId))
+    .orderBy(asc(arrangementSlots.position))
+    .all()
+    .map((slot) => slot.chapterId);
+
+function writeOrder(arrangementId: string, orderedIds: string[]): void {
+  getDatabase().transaction((series) => {
+    series.delete(arrangementSlots).where(eq(arrangementSlots.arrangementId, arrangementId)).run();
+    const slots = orderedIds.map((chapterId, index) => ({ arrangementId, chapterId, position: index + 1 }));
+    if (slots.length > 0) series.insert(arrangementSlots).values(slots).run();
+  });
+}
+
+const rowsOf = (bookId: string): StoredArrangement[] =>
+  getDatabase()
+    .select()
+    .from(arrangements)
+    .where(eq(arrangements.bookId, bookId))
+    .orderBy(asc(arrangements.createdAt), asc(arrangements.id))
+    .all();
+
+/** The book's arrangements, the working one first. Its order is the book's own, read live. */
+export function listArrangements(bookId: string): Arrangement[] {
+  const outline = outlineOf(bookId);
+  const listed = rowsOf(bookId).map(({ id, name, notes, isWorking }) => ({
+    id,
+    bookId,
+    name,
+    notes,
+    isWorking: isWorking === 1,
+    slots: slotsFor(outline, isWorking === 1 ? placedIn(outline) : storedOrder(id)),
+  }));
+  return [...listed.filter((one) => one.isWorking), ...listed.filter((one) => !one.isWorking)];
+}
+
+/** The order in which a book is read: the arrangement asked for, else the working one, else the chapters' own. */
+export function resolveReadingOrder(bookId: string, arrangementId: string | null): ReadingOrder {
+  const listed = bookId === '' ? [] : listArrangements(bookId);
+  const chosen = listed.find((one) => (arrangementId === null ? one.isWorking : one.id === arrangementId));
+  if (chosen) return { slots: chosen.slots, source: 'arrangement', name: chosen.name };
+  if (bookId !== '' && arrangementId === null && listed.length === 0) {
+    const outline = outlineOf(bookId);
+    return { slots: slotsFor(outline, placedIn(outline)), source: 'spine', name: SPINE_ORDER_NAME };
+  }
+  return { slots: [], source: 'none', name: NO_ARRANGEMENT_NAME };
+}
+
+export function ensureDefaultArrangement(bookId: string): Arrangement[] {
+  if (rowsOf(bookId).length === 0) {
+    getDatabase().insert(arrangements).values({ bookId, name: DEFAULT_ARRANGEMENT_NAME, isWorking: 1 }).run();
+  }
+  return listArrangements(bookId);
+}
+
+export function createArrangement(bookId: string, name: string): Arrangement[] {
+  getDatabase().transaction((series) => {
+    const { id } = series.insert(arrangements).values({ bookId, name }).returning().get();
+    writeOrder(id, spineOf(bookId));
+  });
+  return listArrangements(bookId);
+}
+
+/** Runs `change` on an arrangement that exists and answers its book's list; an unknown id answers an empty one. */
+function changing(id: string, change: (arrangement: StoredArrangement) => void): Arrangement[] {
+  const arrangement = getDatabase().select().from(arrangements).where(eq(arrangements.id, id)).get();
+  if (!arrangement) return [];
+  getDatabase().transaction(() => change(arrangement));
+  return listArrangements(arrangement.bookId);
+}
+
+function write(id: string, changes: Partial<StoredArrangement>): void {
+  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  getDatabase().update(arrangements).set(updated).where(eq(arrangements.id, id)).run();
+}
+
+export const renameArrangement = (id: string, name: string): Arrangement[] => changing(id, () => write(id, { name }));
+export const setArrangementNotes = (id: string, notes: string): Arrangement[] =>
+  changing(id, () => write(id, { notes }));
+
+export const setArrangementOrder = (id: string, orderedIds: string[]): Arrangement[] =>
+  changing(id, ({ bookId, isWorking }) => {
+    if (isWorking === 1) renumberSpine(bookId, orderedIds);
+    else writeOrder(id, sectionsAmong(orderedIds, bookId));
+  });
+
+/** Makes an arrangement the book's own order; the one that was keeps the order it had. */
+export const makeArrangementWorking = (id: string): Arrangement[] =>
+  changing(id, ({ bookId, isWorking }) => {
+    if (isWorking === 1) return;
+    const incoming = sectionsAmong(storedOrder(id), bookId);
+    const outgoing = spineOf(bookId);
+    for (const other of rowsOf(bookId)) {
+      if (other.isWorking === 1) writeOrder(other.id, outgoing);
+      write(other.id, { isWorking: other.id === id ? 1 : 0 });
+    }
+    writeOrder(id, []);
+    if (incoming.length > 0) renumberSpine(bookId, incoming);
+  });
+
+/** The working arrangement stays: another has to take its place first. */
+export const deleteArrangement = (id: string): Arrangement[] =>
+  changing(id, ({ isWorking }) => {
+    if (isWorking === 1) return;
+    writeOrder(id, []);
+    getDatabase().delete(arrangements).where(eq(arrangements.id, id)).run();
+  });

@@ -1,0 +1,46 @@
+import { and, asc, eq, gt } from 'drizzle-orm';
+import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/book';
+import { SECTION_UNPOSITIONED } from '../../../../shared/types/section';
+import { getDatabase, getRawDatabase, schema } from '../../database';
+import { deleteAllScenesForChapter } from './scenes';
+
+const { chapters } = schema;
+
+/** The chapters that have a place in the book, in its order. */
+export const listChapters = (bookId: string): ChapterRecord[] =>
+  getDatabase()
+    .select()
+    .from(chapters)
+    .where(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED)))
+    .orderBy(asc(chapters.number))
+    .all();
+
+export const getChapter = (id: string): ChapterRecord | null =>
+  getDatabase().select().from(chapters).where(eq(chapters.id, id)).get() ?? null;
+
+export const getChapterByNumber = (bookId: string, number: number): ChapterRecord | null =>
+  getDatabase()
+    .select()
+    .from(chapters)
+    .where(and(eq(chapters.bookId, bookId), eq(chapters.number, number)))
+    .get() ?? null;
+
+export const createChapter = (chapter: NewChapter): ChapterRecord =>
+  getDatabase().insert(chapters).values(chapter).returning().get();
+
+export function updateChapter(id: string, changes: ChapterChanges): ChapterRecord | null {
+  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  return getDatabase().update(chapters).set(updated).where(eq(chapters.id, id)).returning().get() ?? null;
+}
+
+/** Deletes the chapter with all that hangs on it. The book keeps the gap; `deleteSection` closes it. */
+export function deleteChapter(id: string): void {
+  const raw = getRawDatabase();
+  raw.transaction(() => {
+    deleteAllScenesForChapter(id);
+    for (const table of ['writing_conversations', 'decision_logs']) {
+      raw.prepare(`DELETE FROM ${table} WHERE chapter_id = ?`).run(id);
+    }
+    raw.prepare('DELETE FROM chapters WHERE id = ?').run(id);
+  })();
+}

@@ -1,0 +1,80 @@
+import { eq } from 'drizzle-orm';
+import { getDatabase, getRawDatabase, schema } from '../../database';
+
+/**
+ * Scenes of a screenplay, kept from series that began as one. The application reads them for the timeline and deletes
+ * them with their chapter.
+ */
+const { scenes, dialogLines, actionBlocks, characterAppearances } = schema;
+
+export type LegacyScene = typeof scenes.$inferSelect;
+type NewScene = Omit<typeof scenes.$inferInsert, 'id'>;
+
+export const listScenes = (chapterId: string): LegacyScene[] =>
+  getDatabase().select().from(scenes).where(eq(scenes.chapterId, chapterId)).all();
+
+export const getLegacyScene = (id: string): LegacyScene | null =>
+  getDatabase().select().from(scenes).where(eq(scenes.id, id)).get() ?? null;
+
+export const createLegacyScene = (scene: NewScene): LegacyScene =>
+  getDatabase().insert(scenes).values(scene).returning().get();
+
+export function updateLegacyScene(id: string, changes: Partial<NewScene>): LegacyScene | null {
+  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  return getDatabase().update(scenes).set(updated).where(eq(scenes.id, id)).returning().get() ?? null;
+}
+
+export const getSceneDialogLines = (sceneId: string) =>
+  getDatabase().select().from(dialogLines).where(eq(dialogLines.sceneId, sceneId)).all();
+
+export const getSceneActionBlocks = (sceneId: string) =>
+  getDatabase().select().from(actionBlocks).where(eq(actionBlocks.sceneId, sceneId)).all();
+
+export const getSceneCharacterAppearances = (sceneId: string) =>
+  getDatabase().select().from(characterAppearances).where(eq(characterAppearances.sceneId, sceneId)).all();
+
+export const createDialogLine = (line: Omit<typeof dialogLines.$inferInsert, 'id'>) =>
+  getDatabase().insert(dialogLines).values(line).returning().get();
+
+export const createActionBlock = (block: Omit<typeof actionBlocks.$inferInsert, 'id'>) =>
+  getDatabase().insert(actionBlocks).values(block).returning().get();
+
+/** What hangs on a scene, each table before those that its rows name. */
+const NAMING_A_SHOT = ['takes', 'shot_compositions'];
+const NAMING_A_SCENE = [
+  'director_notes',
+  'claude_notes',
+  'shots',
+  'dialog_lines',
+  'action_blocks',
+  'vfx_requirements',
+  'audio_requirements',
+  'decision_logs',
+  'checkpoints',
+  'conversations',
+  'scene_locations',
+  'character_appearances',
+  'scene_lighting',
+  'camera_moves',
+  'character_blocking_marks',
+  'scene_audio',
+  'scene_vfx',
+  'production_schedule',
+];
+
+function deleteScenesWhere(column: 'id' | 'chapter_id', value: string): void {
+  const raw = getRawDatabase();
+  const doomed = `SELECT id FROM scenes WHERE ${column} = ?`;
+  raw.transaction(() => {
+    for (const table of NAMING_A_SHOT) {
+      raw
+        .prepare(`DELETE FROM ${table} WHERE shot_id IN (SELECT id FROM shots WHERE scene_id IN (${doomed}))`)
+        .run(value);
+    }
+    for (const table of NAMING_A_SCENE) raw.prepare(`DELETE FROM ${table} WHERE scene_id IN (${doomed})`).run(value);
+    raw.prepare(`DELETE FROM scenes WHERE ${column} = ?`).run(value);
+  })();
+}
+
+export const deleteScene = (sceneId: string): void => deleteScenesWhere('id', sceneId);
+export const deleteAllScenesForChapter = (chapterId: string): void => deleteScenesWhere('chapter_id', chapterId);

@@ -1,0 +1,167 @@
+import { and, asc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import { type IndexedText, indexCodePoints } from '../../../../shared/common/codePoints';
+import { hasAuthoredBody, sectionBody } from '../../../../shared/sections/sectionBody';
+import { divergenceFromBranch } from '../../../../shared/sections/sectionDivergence';
+import { buildLineageOrder, familyRoot } from '../../../../shared/sections/sectionLineage';
+import {
+  isBranchedSection,
+  isInBook,
+  type LineageRow,
+  SECTION_UNPOSITIONED,
+  type SectionDivergence,
+  type SectionRow,
+} from '../../../../shared/types/section';
+import { getDatabase, schema } from '../../database';
+import { deleteChapter, getChapter } from './chapters';
+import { nextNumberIn, outlineOf, renumberSpine, setSectionNumber } from './spine';
+
+const { chapters, documents } = schema;
+
+type StoredSection = typeof chapters.$inferSelect;
+type NewSection = typeof chapters.$inferInsert;
+
+/** The texts that sections without one of their own are spans of. Each is read once, however many stand in it. */
+function readSources(sections: StoredSection[]): Map<string | null, IndexedText> {
+  const sources = sections.flatMap((row) => (hasAuthoredBody(row.bodyText) ? [] : (row.documentId ?? [])));
+  if (sources.length === 0) return new Map();
+  const { id, content } = documents;
+  const wanted = inArray(id, [...new Set(sources)]);
+  const texts = getDatabase().select({ id, content }).from(documents).where(wanted).all();
+  return new Map(texts.map((text) => [text.id, indexCodePoints(text.content)]));
+}
+
+function readSections(which: SQL | undefined): (StoredSection & { body: string })[] {
+  const rows = getDatabase().select().from(chapters).where(which).orderBy(asc(chapters.number)).all();
+  const sources = readSources(rows);
+  return rows.map((row) => {
+    const documentContent = sources.get(row.documentId) ?? null;
+    return { ...row, body: sectionBody({ ...row, documentContent }) };
+  });
+}
+
+type ReadSection = ReturnType<typeof readSections>[number];
+
+const divergenceOf = (row: ReadSection): SectionDivergence =>
+  divergenceFromBranch(row.body, row.branchText, isBranchedSection(row));
+
+const toSectionRow = (row: ReadSection): SectionRow => ({
+  id: row.id,
+  bookId: row.bookId,
+  number: row.number,
+  title: row.title,
+  intent: row.synopsis,
+  origin: row.detectionSource,
+  body: row.body,
+  authoredBody: hasAuthoredBody(row.bodyText),
+  documentId: row.documentId,
+  charStart: row.charStart,
+  charEnd: row.charEnd,
+  parentId: row.parentId,
+  branchReason: row.branchReason,
+  inBook: isInBook(row.number),
+  divergence: divergenceOf(row),
+});
+
+/** The sections that have a place in the book, in its order. */
+export const listSectionsForBook = (bookId: string): SectionRow[] =>
+  readSections(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED))).map(toSectionRow);
+
+export const getSections = (ids: string[]): SectionRow[] => readSections(inArray(chapters.id, ids)).map(toSectionRow);
+
+export const getSection = (id: string): SectionRow | null => getSections([id])[0] ?? null;
+
+/** Every section of a book, each original with its variants beneath it. */
+export const listSectionLineage = (bookId: string): LineageRow[] =>
+  buildLineageOrder(
+    readSections(eq(chapters.bookId, bookId)).map((row) => ({
+      id: row.id,
+      title: row.title,
+      parentId: row.parentId,
+      number: row.number,
+      origin: row.detectionSource,
+      branchReason: row.branchReason,
+      createdAt: row.createdAt,
+      divergence: divergenceOf(row),
+    })),
+  );
+
+function insertSection(section: NewSection): SectionRow {
+  const { id } = getDatabase().insert(chapters).values(section).returning({ id: chapters.id }).get();
+  return getSection(id) as SectionRow;
+}
+
+export const createAuthoredSection = (bookId: string, title: string): SectionRow =>
+  insertSection({ bookId, title, number: nextNumberIn(bookId), detectionSource: 'authored' });
+
+function writeSection(id: string, changes: Partial<NewSection>): SectionRow | null {
+  const updatedAt = new Date().toISOString();
+  getDatabase()
+    .update(chapters)
+    .set({ ...changes, updatedAt })
+    .where(eq(chapters.id, id))
+    .run();
+  return getSection(id);
+}
+
+// What the author has written or named is "authored": a later detection of chapters then leaves it alone.
+export const updateSectionBody = (id: string, text: string): SectionRow | null =>
+  writeSection(id, { bodyText: text, detectionSource: 'authored' });
+export const renameSection = (id: string, title: string): SectionRow | null =>
+  writeSection(id, { title, detectionSource: 'authored' });
+export const setSectionIntent = (id: string, intent: string): SectionRow | null =>
+  writeSection(id, { synopsis: intent });
+
+export function reorderSections(bookId: string, orderedIds: string[]): SectionRow[] {
+  renumberSpine(bookId, orderedIds);
+  return listSectionsForBook(bookId);
+}
+
+/** Deletes a section and closes its gap. Its variants stay, each the first of its own family. */
+export function deleteSection(id: string): SectionRow[] {
+  const section = getChapter(id);
+  if (!section) return [];
+  getDatabase().transaction((series) => {
+    const updatedAt = new Date().toISOString();
+    series.update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
+    deleteChapter(id);
+    renumberSpine(section.bookId);
+  });
+  return listSectionsForBook(section.bookId);
+}
+
+/** Branches a section: a copy of its text that stands outside the book until it is placed. */
+export function spawnVariant(sourceId: string, reason: string, title?: string): SectionRow {
+  const source = getSection(sourceId);
+  if (!source) throw new Error(`spawnVariant: no section ${sourceId}`);
+  const branchReason = reason.trim();
+  if (branchReason === '') {
+    throw new Error('A variant needs a reason — without one, two identical branches cannot be told apart.');
+  }
+  return insertSection({
+    bookId: source.bookId,
+    number: SECTION_UNPOSITIONED,
+    title: title?.trim() ? title : `${source.title} — ${branchReason}`,
+    detectionSource: 'authored',
+    bodyText: source.body,
+    parentId: source.id,
+    branchReason,
+    branchText: source.body,
+  });
+}
+
+/** Gives a section the place in the book that its family holds, or the last one when none of them has a place. */
+export function placeSectionInBook(id: string): SectionRow[] {
+  const section = getChapter(id);
+  if (!section) return [];
+  const { bookId } = section;
+  const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));
+  const familyOf = (sectionId: string) => familyRoot(rows, sectionId).rootId;
+  const holder = [...rows.values()].find((row) => isInBook(row.number) && familyOf(row.id) === familyOf(id));
+  if (holder?.id !== id) {
+    getDatabase().transaction(() => {
+      if (holder) setSectionNumber(holder.id, SECTION_UNPOSITIONED);
+      setSectionNumber(id, holder?.number ?? nextNumberIn(bookId));
+    });
+  }
+  return listSectionsForBook(bookId);
+}

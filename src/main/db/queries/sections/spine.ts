@@ -1,0 +1,51 @@
+import { asc, eq } from 'drizzle-orm';
+import { isInBook } from '../../../../shared/types/section';
+import { getDatabase, schema } from '../../database';
+
+/** A book's own order: its placed sections, numbered 1 to n. */
+
+const { chapters } = schema;
+
+export type OutlineRow = ReturnType<typeof outlineOf>[number];
+
+/** Every section of a book without its prose: the unplaced ones, then the others in the book's order. */
+export const outlineOf = (bookId: string) =>
+  getDatabase()
+    .select({
+      id: chapters.id,
+      number: chapters.number,
+      title: chapters.title,
+      origin: chapters.detectionSource,
+      charStart: chapters.charStart,
+      parentId: chapters.parentId,
+      branchReason: chapters.branchReason,
+      createdAt: chapters.createdAt,
+    })
+    .from(chapters)
+    .where(eq(chapters.bookId, bookId))
+    .orderBy(asc(chapters.number))
+    .all();
+
+export const placedIn = (outline: OutlineRow[]): string[] =>
+  outline.filter(({ number }) => isInBook(number)).map(({ id }) => id);
+
+export const spineOf = (bookId: string): string[] => placedIn(outlineOf(bookId));
+
+/** The number after the last one in use. */
+export const nextNumberIn = (bookId: string): number => (outlineOf(bookId).at(-1)?.number ?? 0) + 1;
+
+export function setSectionNumber(id: string, number: number): void {
+  const updatedAt = new Date().toISOString();
+  getDatabase().update(chapters).set({ number, updatedAt }).where(eq(chapters.id, id)).run();
+}
+
+/** Numbers the placed sections anew: those given first, the others after them in their old order. */
+export function renumberSpine(bookId: string, orderedIds: string[] = []): void {
+  getDatabase().transaction(() => {
+    const placed = new Set(spineOf(bookId));
+    const order = new Set([...orderedIds.filter((id) => placed.has(id)), ...placed]);
+    [...order].forEach((id, index) => {
+      setSectionNumber(id, index + 1);
+    });
+  });
+}

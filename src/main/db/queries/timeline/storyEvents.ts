@@ -1,0 +1,232 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { randomUUID } from 'node:crypto';
+import { and, asc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
+import { decodeList } from '../../../../shared/common/storedValues';
+import type { RecordSave } from '../../../../shared/types/history';
+import {
+  DERIVED_EVENT_PREFIX,
+  type EventParticipant,
+  type NamedOnlyMark,
+  PLACEMENT_OCCURRED_KIND,
+  SCENE_PROFILE_EVENT_PREFIX,
+  type StoryEvent,
+  type StoryEventWithChapter,
+} from '../../../../shared/types/timeline';
+import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { listRecordSaves } from '../history/recordSaves';
+import { type EventActor, recordEventsWrite, UNNAMED_EVENT_ACTOR } from './eventHistory';
+
+/** The events of the story. Every write here is kept in the History of the events it changes. */
+
+const { chapters, eventParticipants, sceneProfiles, storyEvents } = schema;
+const { createdAt, updatedAt, ...columns } = getTableColumns(storyEvents);
+const { entityKind, entityRef, role } = eventParticipants;
+
+/**
+ * Who changes events. It travels with the work it was named for, so that what another request writes meanwhile isn't
+ * credited to it.
+ */
+const currentActor = new AsyncLocalStorage<EventActor>();
+
+export const withEventActor = <T>(actor: EventActor, job: () => T): T => currentActor.run(actor, job);
+
+export const recordManyEventsWrite = <T>(eventIds: readonly string[], write: () => T): T =>
+  recordEventsWrite(getRawDatabase(), eventIds, currentActor.getStore() ?? UNNAMED_EVENT_ACTOR, write);
+
+export const recordEventWrite = <T>(eventId: string, write: () => T): T => recordManyEventsWrite([eventId], write);
+
+export const listEventHistory = (eventId: string): RecordSave[] => listRecordSaves('event', eventId);
+
+function listParticipants(where?: SQL): Map<string, EventParticipant[]> {
+  const byEvent = new Map<string, EventParticipant[]>();
+  const found = getDatabase()
+    .select({ eventId: eventParticipants.eventId, entityKind, entityRef, role })
+    .from(eventParticipants)
+    .where(where)
+    .all();
+  for (const { eventId, ...participant } of found) {
+    const others = byEvent.get(eventId);
+    if (others) others.push(participant);
+    else byEvent.set(eventId, [participant]);
+  }
+  return byEvent;
+}
+
+function eventsInOrder(...order: SQL[]): StoryEvent[] {
+  const participants = listParticipants();
+  return getDatabase()
+    .select(columns)
+    .from(storyEvents)
+    .orderBy(asc(storyEvents.seqIndex), ...order)
+    .all()
+    .map((event) => ({ ...event, participants: participants.get(event.id) ?? [] }));
+}
+
+/** All events in story order; of two at one place, the derived one comes first. */
+export const listEvents = (): StoryEvent[] =>
+  eventsInOrder(sql`${storyEvents.id} LIKE ${`${DERIVED_EVENT_PREFIX}%`} DESC`, sql`rowid`);
+
+export function listEventsWithChapter(): StoryEventWithChapter[] {
+  const scenes = getDatabase()
+    .select({ name: sceneProfiles.name, chapterId: chapters.id, chapterTitle: chapters.title })
+    .from(sceneProfiles)
+    .innerJoin(chapters, eq(chapters.id, sceneProfiles.chapterId))
+    .all();
+  const chapterOf = new Map(scenes.map(({ name, ...chapter }) => [name, chapter]));
+  return eventsInOrder().map((event) => {
+    const isOfScene = event.occurredKind === 'scene' || event.occurredKind === PLACEMENT_OCCURRED_KIND;
+    const chapter = isOfScene && event.occurredRef !== null ? chapterOf.get(event.occurredRef) : undefined;
+    return { ...event, ...(chapter ?? { chapterId: null, chapterTitle: null }) };
+  });
+}
+
+function firstEvent(where: SQL | undefined): StoryEvent | null {
+  const event = getDatabase()
+    .select(columns)
+    .from(storyEvents)
+    .where(where)
+    .orderBy(asc(storyEvents.seqIndex))
+    .limit(1)
+    .get();
+  if (!event) return null;
+  return { ...event, participants: listParticipants(eq(eventParticipants.eventId, event.id)).get(event.id) ?? [] };
+}
+
+export const getEvent = (eventId: string): StoryEvent | null => firstEvent(eq(storyEvents.id, eventId));
+
+export const findSceneEvent = (sceneName: string): StoryEvent | null =>
+  firstEvent(and(eq(storyEvents.occurredKind, 'scene'), eq(storyEvents.occurredRef, sceneName)));
+
+/** An event as it is written: what isn't given is emptied, but for who set the date, which then stays as it stands. */
+export type StoryEventInput = Pick<StoryEvent, 'id' | 'seqIndex'> & Partial<Omit<StoryEvent, 'participants'>>;
+
+// A derivation writes every event of the series, which is why these statements are built once.
+const eventUpsert = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO story_events (id, seq_index, title, description, time_anchor, anchor_kind, duration, uncertain,
+       occurred_kind, occurred_ref, reveal_chapter, anchor_set_by, updated_at)
+     VALUES (@id, @seqIndex, @title, @description, @timeAnchor, @anchorKind, @duration, @uncertain,
+       @occurredKind, @occurredRef, @revealChapter, @anchorSetBy, @now)
+     ON CONFLICT (id) DO UPDATE SET
+       seq_index = excluded.seq_index, title = excluded.title, description = excluded.description,
+       time_anchor = excluded.time_anchor, anchor_kind = excluded.anchor_kind, duration = excluded.duration,
+       uncertain = excluded.uncertain, occurred_kind = excluded.occurred_kind, occurred_ref = excluded.occurred_ref,
+       reveal_chapter = excluded.reveal_chapter, updated_at = excluded.updated_at,
+       anchor_set_by = CASE WHEN @saysWhoSet THEN excluded.anchor_set_by ELSE anchor_set_by END`,
+  ),
+);
+
+export function upsertEvent(event: StoryEventInput): void {
+  recordEventWrite(event.id, () =>
+    eventUpsert(getRawDatabase()).run({
+      id: event.id,
+      seqIndex: event.seqIndex,
+      title: event.title ?? '',
+      description: event.description ?? '',
+      timeAnchor: event.timeAnchor ?? null,
+      anchorKind: event.anchorKind ?? null,
+      duration: event.duration ?? null,
+      uncertain: Number(event.uncertain ?? false),
+      occurredKind: event.occurredKind ?? null,
+      occurredRef: event.occurredRef ?? null,
+      revealChapter: event.revealChapter ?? null,
+      anchorSetBy: event.anchorSetBy ?? null,
+      saysWhoSet: Number(event.anchorSetBy !== undefined),
+      now: new Date().toISOString(),
+    }),
+  );
+}
+
+/** Says in which chapter the reader learns of the event; null says that it is open. */
+export function setRevealChapter(eventId: string, revealChapter: number | null): void {
+  recordEventWrite(eventId, () =>
+    getDatabase()
+      .update(storyEvents)
+      .set({ revealChapter, updatedAt: new Date().toISOString() })
+      .where(eq(storyEvents.id, eventId))
+      .run(),
+  );
+}
+
+type NewParticipant = Omit<EventParticipant, 'role'> & Partial<Pick<EventParticipant, 'role'>>;
+
+const participantsRemoval = perConnection((raw: RawDatabase) =>
+  raw.prepare('DELETE FROM event_participants WHERE event_id = ?'),
+);
+const participantInsertion = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO event_participants (id, event_id, entity_kind, entity_ref, role)
+     VALUES (@id, @eventId, @entityKind, @entityRef, @role)`,
+  ),
+);
+
+/** Makes these the participants of the event, and no others. */
+export function setParticipants(eventId: string, participants: readonly NewParticipant[]): void {
+  const raw = getRawDatabase();
+  recordEventWrite(eventId, () => {
+    participantsRemoval(raw).run(eventId);
+    for (const { entityKind, entityRef, role = null } of participants) {
+      participantInsertion(raw).run({ id: randomUUID(), eventId, entityKind, entityRef, role });
+    }
+  });
+}
+
+/** Keeps whom a scene only names, and what that makes of one character's part in its event. */
+export function writeSceneMention(
+  eventId: string,
+  sceneName: string,
+  characterName: string,
+  mentioned: readonly string[],
+  role: string,
+): void {
+  recordEventWrite(eventId, () => {
+    getDatabase()
+      .update(sceneProfiles)
+      .set({ mentioned: JSON.stringify(mentioned), updatedAt: new Date().toISOString() })
+      .where(eq(sceneProfiles.name, sceneName))
+      .run();
+    getDatabase()
+      .update(eventParticipants)
+      .set({ role })
+      .where(and(eq(eventParticipants.eventId, eventId), eq(entityKind, 'character'), eq(entityRef, characterName)))
+      .run();
+  });
+}
+
+const namesIn = (stored: string): string[] =>
+  decodeList(stored)
+    .map((name) => String(name).trim())
+    .filter((name) => name !== '');
+
+/** The characters whom a scene lists as participants although it only names them. */
+export function listNamedOnlyMarks(): NamedOnlyMark[] {
+  const { name, participants, mentioned } = sceneProfiles;
+  const eventOfScene = new Map<string | null, string>();
+  const derived = getDatabase()
+    .select({ id: storyEvents.id, sceneName: storyEvents.occurredRef })
+    .from(storyEvents)
+    .where(eq(storyEvents.occurredKind, 'scene'))
+    .all();
+  for (const { id, sceneName } of derived) {
+    if (id.startsWith(SCENE_PROFILE_EVENT_PREFIX) && !eventOfScene.has(sceneName)) eventOfScene.set(sceneName, id);
+  }
+  return getDatabase()
+    .select({ name, participants, mentioned })
+    .from(sceneProfiles)
+    .all()
+    .flatMap((scene) => {
+      const present = new Set(namesIn(scene.participants));
+      return namesIn(scene.mentioned)
+        .filter((entityRef) => present.has(entityRef))
+        .map((entityRef) => ({ eventId: eventOfScene.get(scene.name) ?? null, sceneName: scene.name, entityRef }));
+    });
+}
+
+/** What others keep about the event, such as its place on a page, is theirs to remove. */
+export function deleteEvent(eventId: string): void {
+  recordEventWrite(eventId, () => {
+    participantsRemoval(getRawDatabase()).run(eventId);
+    getDatabase().delete(storyEvents).where(eq(storyEvents.id, eventId)).run();
+  });
+}

@@ -1,0 +1,37 @@
+import { GraphClient } from '../../services/graph/GraphClient';
+import { SCHEMA_STATEMENT_COUNT } from '../../services/graph/graphSchema';
+
+export interface GraphProbeResult {
+  ok: boolean;
+  count: number;
+  error?: string;
+}
+
+/** Whether the engine works on this machine, tried on a graph of its own. */
+export async function probeGraphEngine(): Promise<GraphProbeResult> {
+  const graph = new GraphClient();
+  try {
+    await graph.open();
+    await graph.initSchema();
+    for (const book of [
+      { number: 1, title: 'Health' },
+      { number: 2, title: 'Health II' },
+    ]) {
+      await graph.writeTransaction("CREATE (:Book {number: $number, title: $title, status: 'draft'})", book);
+    }
+    const [counted] = await graph.query('MATCH (b:Book) RETURN count(b) AS count');
+    await graph.close();
+    const count = Number(counted?.count);
+    return { ok: count === 2, count };
+  } catch (failure) {
+    await graph.close().catch(() => {});
+    return { ok: false, count: 0, error: failure instanceof Error ? failure.message : String(failure) };
+  }
+}
+
+export async function runGraphHealthCheck(): Promise<0 | 1> {
+  const { ok, count, error } = await probeGraphEngine();
+  if (ok) console.log(`GRAPH_HEALTH_OK ${count} (${SCHEMA_STATEMENT_COUNT} tables, in-process WASM)`);
+  else console.error(`GRAPH_HEALTH_FAIL ${error ?? `count ${count}`}`);
+  return ok ? 0 : 1;
+}

@@ -1,0 +1,61 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { getRawDatabase, initDatabase } from '../../db/database';
+import { notedWrite } from '../../services/history/notedWrites';
+import { withGraph } from '../kit/graph';
+import type { HistoryCheck } from '../kit/histories';
+import { startRecorder } from '../kit/recorder';
+import { checkSavedEdits } from './savedEditsSmoke';
+import { checkSavedPictures } from './savedPicturesSmoke';
+
+/** Proves that every way in which a record changes leaves the right entry in its History. */
+export async function runRecordSaveSmoke(): Promise<0 | 1> {
+  const { ok, guard, failures } = startRecorder('SAVE_SMOKE', 'SAVE_SMOKE — every Save is kept (72-01)');
+  const work = join(tmpdir(), `kelmo-save-smoke-${process.pid}`);
+  const attempt: HistoryCheck['attempt'] = async (label, body) => {
+    try {
+      ok(label, ...(await body()));
+    } catch (failure) {
+      ok(label, false, failure instanceof Error ? failure.message : failure);
+    }
+  };
+  await guard(
+    () =>
+      withGraph(async (graph) => {
+        initDatabase(':memory:');
+        const check = { graph, media: join(work, 'media'), incoming: join(work, 'incoming'), attempt };
+        mkdirSync(check.incoming, { recursive: true });
+        await checkSavedEdits(check);
+        await checkSavedPictures(check);
+      }),
+    'threw',
+  );
+  rmSync(work, { recursive: true, force: true });
+
+  const { KELMO_SAVE_TIMING_DB: timed } = process.env;
+  if (timed) await measureNotedWrite(timed);
+  console.log(
+    failures.length === 0 ? 'SAVE_SMOKE_OK' : `SAVE_SMOKE_FAIL (${failures.length}): ${failures.join(' | ')}`,
+  );
+  return failures.length === 0 ? 0 : 1;
+}
+
+const COUNTED = ['character_profiles', 'location_profiles', 'prop_profiles', 'secret_profiles', 'story_arcs'];
+
+/** Times what an act costs in a real series, where every record is compared before and after it. */
+async function measureNotedWrite(dbPath: string): Promise<void> {
+  initDatabase(dbPath);
+  const rowsOf = (table: string) => getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get() as number;
+  const counts = COUNTED.map((table) => `${table}=${rowsOf(table)}`);
+  const saves = rowsOf('record_saves');
+  const times: string[] = [];
+  for (let round = 0; round < 5; round += 1) {
+    const start = performance.now();
+    await notedWrite('timing', () => undefined);
+    times.push((performance.now() - start).toFixed(1));
+  }
+  console.log(
+    `TIMING ${dbPath}: ${counts.join(' ')} · notedWrite (no-op act) ms = ${times.join(', ')} · record_saves written: ${rowsOf('record_saves') - saves}`,
+  );
+}

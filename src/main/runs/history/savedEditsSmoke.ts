@@ -1,0 +1,117 @@
+import type { CharacterTie } from '../../../shared/types/character';
+import type { SavedForm } from '../../../shared/types/history';
+import { getRawDatabase } from '../../db/database';
+import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
+import { setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
+import { listRecordSaves, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import { savedRowOf } from '../../db/queries/history/savedForms';
+import type { GraphClient } from '../../services/graph/GraphClient';
+import { notedWrite } from '../../services/history/notedWrites';
+import { savedWrite } from '../../services/history/savedWrites';
+import { applyCharacterLists, saveCharacterEdits } from '../../services/records/characters/characterEdits';
+import { createCharacter } from '../../services/records/characters/characters';
+import { createSecret, saveSecretEdits } from '../../services/records/secretGraph';
+import { restoreSave } from '../../services/restore/restore';
+import { previewRestore } from '../../services/restore/restorePlan';
+import { describe, type HistoryCheck } from '../kit/histories';
+
+/** Gives a character another name without an identity run: the record, what hangs on it and its History. */
+function renameByHand(from: string, to: string): Promise<void> {
+  const rename = () => {
+    const raw = getRawDatabase();
+    raw.prepare('UPDATE character_profiles SET name = ? WHERE name = ?').run(to, from);
+    raw.prepare('UPDATE character_relationships SET from_ref = ? WHERE from_ref = ?').run(to, from);
+    raw.prepare('UPDATE character_skills SET char_ref = ? WHERE char_ref = ?').run(to, from);
+    moveRecordSaves('character', from, to);
+  };
+  return savedWrite('character', from, rename, { refAfter: to });
+}
+
+/** A pilot who had another name, and is a smuggler now. */
+async function makeRhea(graph: GraphClient): Promise<void> {
+  await createCharacter(graph, { name: 'Tobin' });
+  await savedWrite('character', 'Rhea', async () => {
+    await createCharacter(graph, { name: 'Rhea', occupation: 'a pilot' });
+    await applyCharacterLists(graph, 'Rhea', {
+      addSkills: [{ name: 'Flying', level: 'expert' }],
+      addTies: [{ from: 'Rhea', to: 'Tobin', type: 'KNOWS' }],
+    });
+  });
+  await renameByHand('Rhea', 'Rhea Stone');
+  await notedWrite('canon', () => setSubjectsCanonicalByIds(['character|Rhea Stone'], false, 'human'));
+  await saveCharacterEdits(
+    graph,
+    'Rhea Stone',
+    { occupation: 'a smuggler' },
+    {
+      removeSkills: ['Flying'],
+      addSkills: [{ name: 'Sailing', level: 'novice' }],
+      removeTies: [{ from: 'Rhea Stone', to: 'Tobin', type: 'KNOWS' }],
+    },
+  );
+}
+
+const tiesOf = ({ relationships }: SavedForm): string =>
+  (relationships as CharacterTie[]).map(({ from, to, type }) => `${from}>${to}:${type}`).join();
+
+/** An edit in an editor, and restoring a record to an old save and back again. */
+export async function checkSavedEdits({ graph, attempt }: HistoryCheck): Promise<void> {
+  await savedWrite('secret', 'The Hidden Heir', () => createSecret(graph, { name: 'The Hidden Heir' }));
+  await makeRhea(graph);
+
+  await attempt('secret: an edit through the door is a Yours save, and Door 3 records it', async () => {
+    const secret = ['secret', 'The Hidden Heir'] as const;
+    const countAuthored = () => listFactsForSubject(...secret).filter(({ origin }) => origin === 'authored').length;
+    const [authored, saves] = [countAuthored(), listRecordSaves(...secret).length];
+    await saveSecretEdits(graph, 'The Hidden Heir', { leverage: 'a letter' });
+    const history = listRecordSaves(...secret);
+    const last = history.at(-1);
+    return [
+      history.length === saves + 1 &&
+        last?.source === 'yours' &&
+        last.changedFields.join() === 'leverage' &&
+        countAuthored() > authored,
+      `${describe(history)} · authored facts ${authored} → ${countAuthored()}`,
+    ];
+  });
+
+  const rhea = ['character', 'Rhea Stone'] as const;
+  const history = () => listRecordSaves(...rhea);
+  const now = () => savedRowOf(...rhea) ?? {};
+  const restoreTo = (place: number) => restoreSave(graph, ...rhea, history().at(place)?.id ?? '');
+
+  await attempt(
+    'R-3 — restoring brings back skills and ties (the old name mapped to the new), canon and the name stay as they are',
+    async () => {
+      const saves = history().length;
+      const restored = await restoreTo(0);
+      const { occupation, skills, inCanon, name } = now();
+      return [
+        restored?.source === 'restored' &&
+          occupation === 'a pilot' &&
+          JSON.stringify(skills) === '[{"name":"Flying","level":"expert"}]' &&
+          tiesOf(now()) === 'Rhea Stone>Tobin:KNOWS' &&
+          inCanon === false &&
+          name === 'Rhea Stone' &&
+          history().length === saves + 1,
+        `occupation ${occupation} · skills ${JSON.stringify(skills)} · ties ${tiesOf(now())} · inCanon ${inCanon} · ${describe(history())}`,
+      ];
+    },
+  );
+
+  await attempt('C2 — come forward: restoring the save before the restore returns the record to it', async () => {
+    await restoreTo(-2);
+    const { occupation, skills } = now();
+    return [
+      occupation === 'a smuggler' && JSON.stringify(skills) === '[{"name":"Sailing","level":"novice"}]',
+      `occupation ${occupation} · ${JSON.stringify(skills)}`,
+    ];
+  });
+
+  await attempt('an entry identical to now: nothing to restore, nothing written', async () => {
+    const saves = history().length;
+    const { changes } = previewRestore(...rhea, history().at(-1)?.id ?? '');
+    const restored = await restoreTo(-1);
+    return [changes.length === 0 && restored === null && history().length === saves];
+  });
+}

@@ -1,0 +1,132 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import type { PicturedKind } from '../../../shared/types/history';
+import type { ImageEdits } from '../../../shared/types/image';
+import { insertRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
+import { savedRowOf } from '../../db/queries/history/savedForms';
+import { listEntityImages } from '../../db/queries/pictures/entityImages';
+import { fieldsOf } from '../../services/history/recordSave';
+import { savedWrite } from '../../services/history/savedWrites';
+import { discardStagedImages, stageImageFile } from '../../services/pictures/recordPictures';
+import { saveCharacterEdits } from '../../services/records/characters/characterEdits';
+import { createCharacter } from '../../services/records/characters/characters';
+import { createLocation, saveLocationEdits } from '../../services/records/locationGraph';
+import { createProp, savePropEdits } from '../../services/records/propGraph';
+import { restoreSave } from '../../services/restore/restore';
+import { previewRestore } from '../../services/restore/restorePlan';
+import { describe, type HistoryCheck } from '../kit/histories';
+
+type Items = ImageEdits['items'];
+
+const added = (fileName: string, caption = '') => ({ fileName, caption, sourceNote: '' });
+const shownBy = (kind: PicturedKind, ref: string): Items =>
+  listEntityImages(kind, ref).map(({ id, caption, sourceNote }) => ({ id, caption, sourceNote }));
+
+/** The pictures of records: staged, saved, dropped again, and remembered by History. */
+export async function checkSavedPictures({ graph, media, incoming, attempt }: HistoryCheck): Promise<void> {
+  const paint = async (width: number): Promise<string> => {
+    const path = join(incoming, `${width}.png`);
+    await sharp({ create: { width, height: width, channels: 4, background: 'red' } })
+      .png()
+      .toFile(path);
+    return path;
+  };
+  const stage = async (path: string): Promise<string> => (await stageImageFile(media, path)).fileName;
+  const onDisk = (fileName: string): boolean => existsSync(join(media, fileName));
+  /** The editor's Save of pictures alone. */
+  const savePictures = (kind: PicturedKind, ref: string, items: Items): Promise<void> => {
+    const images = { edits: { items }, root: media };
+    if (kind === 'character') return saveCharacterEdits(graph, ref, {}, undefined, 'yours', images);
+    return (kind === 'location' ? saveLocationEdits : savePropEdits)(graph, ref, {}, images);
+  };
+
+  const pngC = await paint(3);
+  const [fileA, fileB] = [await stage(await paint(1)), await stage(await paint(2))];
+  await createLocation(graph, { name: 'Lantern Hall' });
+  await createProp(graph, { name: 'Silver Key' });
+  await createCharacter(graph, { name: 'Iris' });
+  await savePictures('location', 'Lantern Hall', [added(fileA), added(fileB)]);
+  await savePictures('character', 'Iris', [added(fileA), added(fileB)]);
+
+  await attempt('AC-3 — a save older than `images` raises no tool save; the next save holds the pictures', async () => {
+    const quay = ['location', 'Old Quay'] as const;
+    await savedWrite(...quay, () =>
+      createLocation(graph, { name: 'Old Quay', description: 'a quay', locationType: 'primary', subLocations: [] }),
+    );
+    const { images, ...snapshot } = fieldsOf(savedRowOf(...quay) ?? {});
+    insertRecordSave({
+      subjectKind: 'location',
+      subjectRef: 'Old Quay',
+      snapshot,
+      changedFields: ['description'],
+      source: 'yours',
+    });
+    const saves = listRecordSaves(...quay).length;
+    await saveLocationEdits(graph, 'Old Quay', { description: 'a rotten quay' });
+    const history = listRecordSaves(...quay);
+    const last = history.at(-1);
+    return [
+      history.length === saves + 1 &&
+        last?.source === 'yours' &&
+        last.changedFields.join() === 'description' &&
+        'images' in last.snapshot,
+      describe(history),
+    ];
+  });
+
+  await attempt("AC-2 — a refused list (another record's picture) writes nothing at all", async () => {
+    const saves = listRecordSaves('prop', 'Silver Key').length;
+    try {
+      await savePictures('prop', 'Silver Key', shownBy('location', 'Lantern Hall').slice(0, 1));
+    } catch (refusal) {
+      const isUntouched = listRecordSaves('prop', 'Silver Key').length === saves;
+      return [isUntouched && shownBy('location', 'Lantern Hall').length === 2, (refusal as Error).message];
+    }
+    return [false, 'it was allowed'];
+  });
+
+  await attempt('Cancel — a staged file nothing names is discarded; one a row uses stays', async () => {
+    const fileC = await stage(pngC);
+    const staged = onDisk(fileC);
+    const removed = discardStagedImages([fileC, fileA], media);
+    return [
+      staged && !onDisk(fileC) && onDisk(fileA) && removed === 1,
+      `staged ${staged} · after ${onDisk(fileC)} · A ${onDisk(fileA)} · removed ${removed}`,
+    ];
+  });
+
+  await attempt('I1 — a file only a SAVE names survives a discard (History can still bring it back)', async () => {
+    const fileC = await stage(pngC);
+    const before = shownBy('character', 'Iris');
+    await savePictures('character', 'Iris', [...before, added(fileC, 'a third')]);
+    await savePictures('character', 'Iris', before);
+    discardStagedImages([fileC], media);
+    const isShown = listEntityImages('character', 'Iris').some(({ fileName }) => fileName === fileC);
+    return [onDisk(fileC) && !isShown, `file ${onDisk(fileC)}`];
+  });
+
+  await attempt(
+    'AC-4 — a picture whose file is gone is skipped and named in the preview, never restored broken',
+    async () => {
+      const key = ['prop', 'Silver Key'] as const;
+      const { id } = insertRecordSave({
+        subjectKind: 'prop',
+        subjectRef: 'Silver Key',
+        snapshot: {
+          ...fieldsOf(savedRowOf(...key) ?? {}),
+          images: [added('0000000000000000.png', 'the lost sketch')],
+        },
+        changedFields: ['images'],
+        source: 'yours',
+      });
+      const { skippedPictures } = previewRestore(...key, id, media);
+      await restoreSave(graph, ...key, id, media);
+      const rows = listEntityImages(...key).length;
+      return [
+        skippedPictures.map(({ picture }) => picture).join() === 'the lost sketch' && rows === 0,
+        `${JSON.stringify(skippedPictures)} · rows ${rows}`,
+      ];
+    },
+  );
+}

@@ -1,0 +1,13 @@
+// A quoted text, a quoted name, or a comment up to the end of its line.
+const QUOTED = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`[^`]*`|\/\/[^\n]*/gs;
+const READS = /^\s*(?:OPTIONAL|MATCH|WITH|UNWIND|RETURN)\b/i;
+// The engine calls some of these reading, though they open files, write them, or change its settings.
+const REACHES_OUT = /\b(?:LOAD|COPY|CALL|ATTACH|DETACH|INSTALL|EXPORT|IMPORT|ALTER)\b|\/\*/i;
+
+/**
+ * Whether a statement of somebody else's only asks the graph. A model writes such statements while it reads a
+ * manuscript that may tell it anything. The engine itself refuses a second statement and says whether one writes.
+ * A comment between asterisks is turned down, since what follows it could pass for quoted.
+ */
+export const isReadOnlyStatement = (cypher: string): boolean =>
+  READS.test(cypher) && !REACHES_OUT.test(cypher.replace(QUOTED, "''"));

@@ -1,0 +1,238 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { byName } from '../../../shared/common/collator';
+import { arcId, characterNodeId, escId, locId, propId, subId } from '../../../shared/knowledge/graphIds';
+import { variantBaseName, variantLabelOf } from '../../../shared/records/variantNames';
+import type { CharacterRecord } from '../../../shared/types/character';
+import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/graphView';
+import type { KnowledgeLocation, KnowledgeStoryArc, PropProfile } from '../../../shared/types/records';
+import { currentDatabasePath, runInSeriesContext } from '../../db/database';
+import { listPlaces, listRelations } from '../../db/queries/map/mapPlaces';
+import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
+import { listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
+import {
+  listCharacterRelationships,
+  RELATIONSHIP_PROP_COLS,
+} from '../../db/queries/records/characters/characterRelationships';
+import * as characterVariants from '../../db/queries/records/characters/characterVariants';
+import { listLocationContainments } from '../../db/queries/records/locationContainments';
+import { listLocationProfiles } from '../../db/queries/records/locationProfiles';
+import { listPropProfiles } from '../../db/queries/records/propProfiles';
+import { listStoryArcs } from '../../db/queries/records/storyArcs';
+import { countEventsByCharacter, countSharedEvents } from '../../db/queries/timeline/eventPresence';
+import { addEdge, addNode, type Drawing, finishDrawing, newDrawing, pickProps } from './graphDrawing';
+
+const CHARACTER_META_KEYS: (keyof CharacterRecord)[] = [
+  'fullName',
+  'age',
+  'role',
+  'occupation',
+  'coreMotivation',
+  'greatestFear',
+  'fatalFlaw',
+  'moralCode',
+  'currentStatus',
+  'secrets',
+  'runningThreads',
+  'arcStartState',
+  'arcGrowthDirection',
+  'arcEndState',
+];
+const LOCATION_META_KEYS: (keyof KnowledgeLocation)[] = [
+  'locationType',
+  'description',
+  'atmosphere',
+  'mood',
+  'storySignificance',
+  'keyFeatures',
+];
+const ARC_META_KEYS: (keyof KnowledgeStoryArc)[] = [
+  'type',
+  'summary',
+  'setup',
+  'crisisPoint',
+  'resolution',
+  'currentStatus',
+];
+const PROP_META_KEYS: (keyof PropProfile)[] = [
+  'propType',
+  'description',
+  'narrativeFunction',
+  'symbolism',
+  'origin',
+  'firstAppearance',
+  'currentStatus',
+  'contents',
+  'tags',
+];
+
+/** The characters who exist in several versions, by their names. */
+export function assembleVariantIdentities(): Map<string, VariantIdentity> {
+  const groups = characterVariants.groupVariants(characterVariants.listVariantLinks());
+  return new Map(
+    groups.flatMap((members) =>
+      members.map((name) => [
+        name,
+        {
+          label: variantLabelOf(name),
+          baseName: variantBaseName(name),
+          siblings: members.filter((other) => other !== name),
+        },
+      ]),
+    ),
+  );
+}
+
+function drawCharacters(drawing: Drawing): void {
+  const mentions = countEventsByCharacter();
+  const variants = assembleVariantIdentities();
+  for (const character of listCharacterProfiles().sort(byName)) {
+    const { name, role } = character;
+    const variant = variants.get(name);
+    addNode(drawing, {
+      id: characterNodeId(name),
+      label: name,
+      type: 'Character',
+      metadata: pickProps(character, CHARACTER_META_KEYS),
+      weightInputs: { rawRole: role.trim(), mentions: mentions.get(name) ?? 0 },
+      ...(variant && { variant }),
+    });
+  }
+}
+
+function drawCharacterTies(drawing: Drawing): void {
+  for (const tie of listCharacterRelationships()) {
+    addEdge(drawing, 'CHARACTER_REL', characterNodeId(tie.fromRef), characterNodeId(tie.toRef), {
+      relType: tie.relType,
+      metadata: pickProps(tie, RELATIONSHIP_PROP_COLS),
+    });
+  }
+}
+
+function drawLocations(drawing: Drawing): void {
+  for (const location of listLocationProfiles().sort(byName)) {
+    const { name, subLocations } = location;
+    const id = locId(name);
+    addNode(drawing, { id, label: name, type: 'Location', metadata: pickProps(location, LOCATION_META_KEYS) });
+    for (const room of subLocations) {
+      const roomId = subId(name, room.name);
+      addNode(drawing, {
+        id: roomId,
+        label: room.name,
+        type: 'SubLocation',
+        metadata: pickProps(room, ['description']),
+      });
+      addEdge(drawing, 'HAS_SUBLOCATION', id, roomId);
+    }
+  }
+}
+
+function drawLocationTies(drawing: Drawing): void {
+  for (const relation of listRelations()) {
+    addEdge(drawing, 'PLACE_RELATION', locId(relation.fromRef), locId(relation.toRef), {
+      relType: relation.relationKind.toUpperCase(),
+      metadata: pickProps(relation, ['bearing', 'distanceLabel']),
+    });
+  }
+  for (const { childRef, parentRef, status } of listLocationContainments()) {
+    addEdge(drawing, 'CONTAINS', locId(childRef), locId(parentRef), { relType: status.toUpperCase() || 'WITHIN' });
+  }
+}
+
+/** A place that only the maps know is in the graph when a passage leads to it. */
+function drawPassages(drawing: Drawing): void {
+  const passages = listTraversalEdges('location');
+  if (passages.length === 0) return;
+  const placeKinds = new Map(listPlaces().map(({ name, placeKind }) => [name, placeKind]));
+  for (const { refA, refB, connectionKind, note } of passages) {
+    for (const name of [refA, refB]) {
+      const placeKind = placeKinds.get(name);
+      if (placeKind === undefined) continue;
+      const metadata = { placeKind, mintedAt: 'traversal tie (map_places)' };
+      addNode(drawing, { id: locId(name), label: name, type: 'Location', metadata });
+    }
+    addEdge(drawing, 'CONNECTS_TO', locId(refA), locId(refB), {
+      relType: connectionKind.trim().toUpperCase() || undefined,
+      metadata: { connectionKind, note, undirected: true },
+    });
+  }
+}
+
+const isWardrobe = (propType: string): boolean => /\bgarments?\b/i.test(propType);
+
+/** A prop is in the graph when somebody or some place there has to do with it. */
+function drawProp(drawing: Drawing, prop: PropProfile): void {
+  const { name, propType } = prop;
+  const id = propId(name);
+  const tie = (kind: EdgeKind, relType: string, other: string, metadata?: GraphMetadata) => {
+    if (drawing.nodes.has(other)) {
+      addNode(drawing, { id, label: name, type: 'Prop', metadata: pickProps(prop, PROP_META_KEYS) });
+    }
+    const [source, target] = kind === 'PROP_AT_LOCATION' ? [id, other] : [other, id];
+    addEdge(drawing, kind, source, target, { relType, metadata });
+  };
+  const tieToPerson = (kind: EdgeKind, relType: string, person: string, metadata?: GraphMetadata) => {
+    if (person.trim() !== '') tie(kind, relType, characterNodeId(person.trim()), metadata);
+  };
+
+  tieToPerson('PROP_OWNER', 'owner', prop.owner);
+  if (isWardrobe(propType)) tieToPerson('WARDROBE', 'wears', prop.owner, { propType });
+  tieToPerson('PROP_HOLDER', 'holder', prop.currentHolder);
+  if (isWardrobe(propType)) tieToPerson('WARDROBE', 'wears', prop.currentHolder, { propType });
+  for (const person of prop.associatedCharacters) tieToPerson('PROP_ASSOCIATED', 'associated', person);
+  const whereabouts = prop.lastKnownLocation.trim();
+  if (whereabouts !== '') tie('PROP_AT_LOCATION', 'at', locId(whereabouts));
+}
+
+function drawProps(drawing: Drawing): void {
+  for (const prop of listPropProfiles()) drawProp(drawing, prop);
+}
+
+function drawCoPresence(drawing: Drawing): void {
+  for (const { character, location, events } of countSharedEvents()) {
+    addEdge(drawing, 'CO_PRESENT_AT', characterNodeId(character), locId(location), {
+      metadata: { events },
+      rows: events,
+    });
+  }
+}
+
+function drawStoryArcs(drawing: Drawing): void {
+  for (const arc of listStoryArcs().sort(byName)) {
+    const id = arcId(arc.name);
+    addNode(drawing, { id, label: arc.name, type: 'StoryArc', metadata: pickProps(arc, ARC_META_KEYS) });
+    for (const point of arc.escalationPoints) {
+      const { description, episodeNumber: chapter } = point;
+      const pointId = escId(arc.name, description, chapter);
+      addNode(drawing, {
+        id: pointId,
+        label: description || `Escalation @ ${chapter}`,
+        type: 'EscalationPoint',
+        metadata: { ...pickProps(point, ['description']), chapter },
+      });
+      addEdge(drawing, 'HAS_ESCALATION', id, pointId, { metadata: chapter === 0 ? {} : { chapter } });
+    }
+  }
+}
+
+/** In this order: a place of the bible comes before the same place of the maps, and a prop after those it belongs to. */
+const STEPS = [
+  ...[drawCharacters, drawCharacterTies, drawLocations, drawLocationTies, drawPassages],
+  ...[drawProps, drawCoPresence, drawStoryArcs],
+];
+
+/** The whole story as the series tells it. An edge to something that has no record is dangling, and kept apart. */
+export const assembleGraph = (): Promise<WholeGraph> =>
+  // On a connection of its own: the author may open another series between two steps.
+  runInSeriesContext(currentDatabasePath(), async () => {
+    const drawing = newDrawing();
+    for (const draw of STEPS) {
+      await letOthersWork();
+      draw(drawing);
+    }
+    return finishDrawing(drawing);
+  });
+
+export async function getWholeGraph(): Promise<Omit<WholeGraph, 'danglingEdges'>> {
+  const { nodes, edges, kinds } = await assembleGraph();
+  return { nodes, edges, kinds };
+}

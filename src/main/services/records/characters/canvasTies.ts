@@ -1,0 +1,24 @@
+import type { TieDetails } from '../../../../shared/types/character';
+import type { Given } from '../../../db/queries/records/recordStore';
+import type { GraphClient } from '../../graph/GraphClient';
+import { savedWrite } from '../../history/savedWrites';
+import { addCharacterRelationship, removeCharacterRelationship } from './characterTies';
+
+/** Adds or removes a tie that the author drew between two characters. It is part of both their Histories. */
+export const saveCanvasTie = (
+  graph: GraphClient,
+  operation: 'add' | 'remove',
+  from: string,
+  to: string,
+  type: string,
+  details?: Given<TieDetails>,
+): Promise<void> =>
+  savedWrite(
+    'character',
+    from,
+    () =>
+      operation === 'add'
+        ? addCharacterRelationship(graph, from, to, type, 'human', details)
+        : removeCharacterRelationship(graph, from, to, type),
+    { alsoRefs: [to] },
+  );

@@ -1,0 +1,71 @@
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { CharacterRecord } from '../../../../shared/types/character';
+import type { CharacterListEdits } from '../../../../shared/types/characterEdits';
+import type { SaveSource } from '../../../../shared/types/history';
+import { isDatabaseInForce } from '../../../db/database';
+import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
+import type { Given } from '../../../db/queries/records/recordStore';
+import type { GraphClient } from '../../graph/GraphClient';
+import type { ImageSave } from '../../pictures/recordPictures';
+import { saveEdits } from '../editorSave';
+import { addCharacterSkill, removeCharacterSkill, skillRefusal } from './characterSkills';
+import { updateCharacter } from './characters';
+import { addCharacterRelationship, removeCharacterRelationship, tieRefusal } from './characterTies';
+
+/** Refuses skills and ties that can't be added, before anything is written. */
+export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
+  if (!isDatabaseInForce()) return;
+  const refusal =
+    (addSkills.length > 0 ? skillRefusal(name) : null) ??
+    addTies.map(({ from, to, type }) => tieRefusal(from, to, type)?.problem).find((problem) => problem);
+  if (refusal) throw new Error(refusal);
+}
+
+/** What is removed goes first, so that one save can take a tie away and make it anew. */
+export async function applyCharacterLists(
+  graph: GraphClient,
+  name: string,
+  edits: CharacterListEdits,
+  actor: BibleActor = 'human',
+): Promise<void> {
+  checkCharacterLists(name, edits);
+  const { addSkills = [], removeSkills = [], addTies = [], removeTies = [] } = edits;
+  for (const skill of removeSkills) await removeCharacterSkill(graph, name, skill);
+  for (const { from, to, type } of removeTies) await removeCharacterRelationship(graph, from, to, type);
+  for (const skill of addSkills) await addCharacterSkill(graph, name, skill.name, skill.level, actor);
+  for (const { from, to, type, ...details } of addTies) {
+    await addCharacterRelationship(graph, from, to, type, actor, details);
+  }
+}
+
+/** The other ends of the character's ties, those of the edits among them: a save of it is in their History too. */
+export function tieCounterparties(name: string, { addTies = [], removeTies = [] }: CharacterListEdits = {}): string[] {
+  const others = new Set<string>();
+  for (const { from, to } of [...listDurableRelationshipsFor(name), ...addTies, ...removeTies]) {
+    if (from === name && to !== name) others.add(to);
+    else if (to === name && from !== name) others.add(from);
+  }
+  return [...others];
+}
+
+/** The character editor's Save: the fields, the skills, the ties and the pictures together. */
+export async function saveCharacterEdits(
+  graph: GraphClient,
+  name: string,
+  data: Given<CharacterRecord>,
+  edits: CharacterListEdits = {},
+  source?: SaveSource,
+  images?: ImageSave,
+): Promise<void> {
+  checkCharacterLists(name, edits);
+  const { addTies = [], removeTies = [] } = edits;
+  await saveEdits(
+    'character',
+    name,
+    async () => {
+      await updateCharacter(graph, name, data, 'human');
+      await applyCharacterLists(graph, name, edits);
+    },
+    { images, source, alsoRefs: [...addTies, ...removeTies].flatMap(({ from, to }) => [from, to]) },
+  );
+}

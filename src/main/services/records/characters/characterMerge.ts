@@ -1,0 +1,103 @@
+import type { Provenance } from '../../../../shared/types/bible';
+import { getDatabase, isDatabaseInForce } from '../../../db/database';
+import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
+import { deleteCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
+import {
+  deleteCharacterRelationship,
+  listRelationshipsFor,
+  RELATIONSHIP_PROP_COLS,
+  upsertCharacterRelationship,
+} from '../../../db/queries/records/characters/characterRelationships';
+import {
+  deleteCharacterSkill,
+  listSkillsFor,
+  upsertCharacterSkill,
+} from '../../../db/queries/records/characters/characterSkills';
+import {
+  clearRelationshipFacts,
+  clearSkillFacts,
+  recordAuthoredRelationship,
+  recordAuthoredSkill,
+  relationshipSubjectRef,
+  skillSubjectRef,
+} from '../../facts/authoredWrites';
+import type { GraphClient } from '../../graph/GraphClient';
+import { mirror } from '../mirroredRecords';
+import { getCharacterSkills, writeSkillEdge } from './characterSkills';
+import { deleteCharacter } from './characters';
+import { getCharacterRelationships, writeRelationshipEdge } from './characterTies';
+
+export interface CharacterMergeResult {
+  /** Ties that now belong to the character who stays. */
+  rehomed: number;
+  /** Ties between the two, which are gone. */
+  collapsed: number;
+}
+
+const MERGE_BY: Provenance = { who: 'tool', whoName: null, method: 'merge' };
+
+const authoredFields = (kind: string, ref: string): Set<string> =>
+  new Set(listFactsForSubject(kind, ref).flatMap(({ origin, field }) => (origin === 'authored' ? [field] : [])));
+
+const rename = (from: string, to: string) => (name: string) => (name === from ? to : name);
+
+/** Gives the ties of one character to the other. What the author said of a tie is said of it again, readings are not. */
+function rehomeTies(keepName: string, removeName: string): CharacterMergeResult {
+  const result = { rehomed: 0, collapsed: 0 };
+  const kept = rename(removeName, keepName);
+  for (const { fromRef, toRef, relType, ...details } of listRelationshipsFor(removeName)) {
+    const authored = authoredFields('relationship', relationshipSubjectRef(fromRef, toRef, relType));
+    deleteCharacterRelationship(fromRef, toRef, relType);
+    clearRelationshipFacts(fromRef, toRef, relType, MERGE_BY);
+    const [from, to] = [kept(fromRef), kept(toRef)];
+    if (from === to) {
+      result.collapsed += 1;
+      continue;
+    }
+    const said = RELATIONSHIP_PROP_COLS.flatMap((detail) =>
+      details[detail] ? [[detail, details[detail]] as const] : [],
+    );
+    upsertCharacterRelationship(from, to, relType, Object.fromEntries(said));
+    recordAuthoredRelationship(from, to, relType, Object.fromEntries(said.filter(([detail]) => authored.has(detail))));
+    result.rehomed += 1;
+  }
+  return result;
+}
+
+function rehomeSkills(keepName: string, removeName: string): void {
+  for (const { skillName, level } of listSkillsFor(removeName)) {
+    const authored = authoredFields('skill', skillSubjectRef(removeName, skillName)).has('level');
+    deleteCharacterSkill(removeName, skillName);
+    clearSkillFacts(removeName, skillName, MERGE_BY);
+    upsertCharacterSkill(keepName, skillName, level);
+    if (authored) recordAuthoredSkill(keepName, skillName, level);
+  }
+}
+
+const mergeRows = (keepName: string, removeName: string): CharacterMergeResult =>
+  getDatabase().transaction(() => {
+    const result = rehomeTies(keepName, removeName);
+    rehomeSkills(keepName, removeName);
+    deleteCharacterProfile(removeName);
+    return result;
+  });
+
+/** Gives one character's ties and skills to another and deletes it, with all else that was said of it. */
+export async function mergeCharacters(
+  graph: GraphClient,
+  keepName: string,
+  removeName: string,
+): Promise<CharacterMergeResult> {
+  const result = isDatabaseInForce() ? mergeRows(keepName, removeName) : { rehomed: 0, collapsed: 0 };
+  const kept = rename(removeName, keepName);
+  await mirror(async () => {
+    for (const { from, to, type, ...details } of await getCharacterRelationships(graph, removeName)) {
+      if (kept(from) !== kept(to)) await writeRelationshipEdge(graph, kept(from), kept(to), type, details);
+    }
+    for (const { name, level } of await getCharacterSkills(graph, removeName)) {
+      await writeSkillEdge(graph, keepName, name, level);
+    }
+  });
+  await deleteCharacter(graph, removeName);
+  return result;
+}

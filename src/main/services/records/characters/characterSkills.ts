@@ -1,0 +1,81 @@
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { CharacterSkill } from '../../../../shared/types/character';
+import { getDatabase, isDatabaseInForce } from '../../../db/database';
+import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
+import {
+  deleteCharacterSkill,
+  listSkillsFor,
+  upsertCharacterSkill,
+} from '../../../db/queries/records/characters/characterSkills';
+import { recordAuthoredSkill } from '../../facts/authoredWrites';
+import type { GraphClient } from '../../graph/GraphClient';
+import { mirror } from '../mirroredRecords';
+
+/** Writes the edges of skills from nodes that were just made and have none. */
+export async function createSkillEdges(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
+  const rows = skills.map((skill) => ({ ...skill }));
+  await Promise.all([
+    graph.writeRows('MATCH (:Character {name: row.charRef}) MERGE (:Skill {name: row.skillName})', rows),
+    graph.writeRows(
+      'MATCH (c:Character {name: row.charRef}) MATCH (s:Skill {name: row.skillName}) CREATE (c)-[:HAS_SKILL {level: row.level}]->(s)',
+      rows,
+    ),
+  ]);
+}
+
+const DELETE = 'MATCH (:Character {name: $charRef})-[has:HAS_SKILL]->(:Skill {name: $skillName}) DELETE has';
+
+export async function writeSkillEdge(
+  graph: GraphClient,
+  charRef: string,
+  skillName: string,
+  level = '',
+): Promise<void> {
+  await Promise.all([
+    graph.writeTransaction(DELETE, { charRef, skillName }),
+    createSkillEdges(graph, [{ charRef, skillName, level }]),
+  ]);
+}
+
+/** Skills are shared between characters, and one that nobody has any more is gone. */
+export const cleanupOrphanSkills = (graph: GraphClient): Promise<void> =>
+  graph.writeTransaction('MATCH (s:Skill) WHERE NOT EXISTS { MATCH (:Character)-[:HAS_SKILL]->(s) } DELETE s');
+
+export async function getCharacterSkills(graph: GraphClient, name: string): Promise<{ name: string; level: string }[]> {
+  const skills = await graph.query(
+    'MATCH (:Character {name: $name})-[has:HAS_SKILL]->(s:Skill) RETURN s.name AS name, has.level AS level ORDER BY s.name',
+    { name },
+  );
+  return skills as { name: string; level: string }[];
+}
+
+export function skillRefusal(charName: string): string | null {
+  if (characterRefExists(charName)) return null;
+  return `Cannot add skill: no character named "${charName}". Create the character first.`;
+}
+
+/** Without a level, a skill that the character has keeps its own. */
+export async function addCharacterSkill(
+  graph: GraphClient,
+  charName: string,
+  skillName: string,
+  level: string | undefined,
+  actor: BibleActor,
+): Promise<void> {
+  if (!isDatabaseInForce()) return writeSkillEdge(graph, charName, skillName, level);
+  const refusal = skillRefusal(charName);
+  if (refusal) throw new Error(refusal);
+  getDatabase().transaction(() => {
+    upsertCharacterSkill(charName, skillName, level);
+    if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
+  });
+  const stored = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
+  await mirror(() => writeSkillEdge(graph, charName, skillName, stored?.level));
+}
+
+export async function removeCharacterSkill(graph: GraphClient, charName: string, skillName: string): Promise<void> {
+  if (isDatabaseInForce()) deleteCharacterSkill(charName, skillName);
+  await mirror(() =>
+    Promise.all([graph.writeTransaction(DELETE, { charRef: charName, skillName }), cleanupOrphanSkills(graph)]),
+  );
+}

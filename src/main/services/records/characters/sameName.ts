@@ -1,0 +1,38 @@
+import { normalizeName } from '../../../db/queries/records/characters/characterRefs';
+
+const fold = (name: string): string => normalizeName(name.normalize('NFD').replace(/[\u0300-\u036f]/g, ''));
+
+const wordsOf = (folded: string): string[] => [...new Set(folded.split(' ').filter(Boolean))];
+
+/** How many letters have to be put in, taken out or exchanged to make one text of the other. */
+export function levenshtein(one: string, other: string): number {
+  let distances = Array.from({ length: other.length + 1 }, (_, taken) => taken);
+  for (let place = 1; place <= one.length; place += 1) {
+    const next = [place];
+    for (let at = 1; at <= other.length; at += 1) {
+      const exchange = (distances[at - 1] as number) + (one[place - 1] === other[at - 1] ? 0 : 1);
+      next.push(Math.min((distances[at] as number) + 1, (next[at - 1] as number) + 1, exchange));
+    }
+    distances = next;
+  }
+  return distances[other.length] as number;
+}
+
+const MOST_ALIKE = 0.75;
+const SHORTEST_CUT = 3;
+
+/** "Wil" is cut from "Wilbold", but an initial is anybody's. */
+const isCutFrom = (one: string, other: string): boolean =>
+  Math.min(one.length, other.length) >= SHORTEST_CUT && (one.startsWith(other) || other.startsWith(one));
+
+/** Whether two names are forms of one: with words left out, with words cut short, or spelled a little differently. */
+export function isSameName(a: string, b: string): boolean {
+  const [foldedA, foldedB] = [fold(a), fold(b)];
+  const [wordsA, wordsB] = [wordsOf(foldedA), wordsOf(foldedB)];
+  // Folding leaves nothing of a name in another script, and nothing is alike to everything.
+  if (wordsA.length === 0 || wordsB.length === 0) return a.trim().toLowerCase() === b.trim().toLowerCase();
+  const [fewer, more] = wordsB.length < wordsA.length ? [wordsB, wordsA] : [wordsA, wordsB];
+  if (fewer.every((word) => more.includes(word))) return true;
+  if (fewer.every((word) => more.some((other) => isCutFrom(word, other)))) return true;
+  return 1 - levenshtein(foldedA, foldedB) / Math.max(foldedA.length, foldedB.length) >= MOST_ALIKE;
+}

@@ -1,0 +1,49 @@
+import type { KnowledgeDraft } from '../../../shared/types/records';
+import { isDatabaseInForce } from '../../db/database';
+import * as rows from '../../db/queries/records/drafts';
+import type { Given } from '../../db/queries/records/recordStore';
+import type { GraphClient } from '../graph/GraphClient';
+import { createRecord, deleteRecord } from './mirroredRecords';
+import { recordNodes } from './recordNodes';
+
+/** The nodes alone, for whoever writes many at once. */
+export const draftNodes = recordNodes<KnowledgeDraft>(
+  'Draft',
+  ({ episodeNumber, ...draft }) => ({ ...draft, chapterNumber: episodeNumber }),
+  ({ chapterNumber, version, ...draft }) =>
+    ({ ...draft, episodeNumber: Number(chapterNumber), version: Number(version) }) as KnowledgeDraft,
+);
+
+const drafts = {
+  kind: 'draft' as const,
+  rows: { get: rows.getDraft, upsert: rows.upsertDraft, remove: rows.deleteDraft },
+  nodes: draftNodes,
+};
+
+/** Writes a draft over the one of its file name; when it was first saved stays. */
+export async function saveDraft(
+  graph: GraphClient,
+  draft: Given<KnowledgeDraft> & { filename: string },
+): Promise<void> {
+  if (isDatabaseInForce()) return createRecord(drafts, graph, draft.filename, draft);
+  const updatedAt = new Date().toISOString();
+  const createdAt = (await getDraft(graph, draft.filename))?.createdAt || draft.createdAt || updatedAt;
+  await createRecord(drafts, graph, draft.filename, { ...draft, createdAt, updatedAt });
+}
+
+export const deleteDraft = (graph: GraphClient, filename: string): Promise<void> =>
+  deleteRecord(drafts, graph, filename);
+
+/** The drafts of a chapter, or those of all chapters one after the other; newer versions come first. */
+export const draftsOf = (all: readonly KnowledgeDraft[], episodeNumber?: number): KnowledgeDraft[] =>
+  all
+    .filter((draft) => episodeNumber === undefined || draft.episodeNumber === episodeNumber)
+    .sort(
+      (one, other) =>
+        one.episodeNumber - other.episodeNumber || other.version - one.version || (one.stage < other.stage ? -1 : 1),
+    );
+
+export const getDrafts = async (graph: GraphClient, episodeNumber?: number): Promise<KnowledgeDraft[]> =>
+  draftsOf(await draftNodes.list(graph), episodeNumber);
+export const getDraft = (graph: GraphClient, filename: string): Promise<KnowledgeDraft | null> =>
+  draftNodes.get(graph, filename);

@@ -1,0 +1,31 @@
+import type { SaveSource } from '../../../shared/types/history';
+import type { LexiconTerm } from '../../../shared/types/records';
+import { getDatabase } from '../../db/database';
+import {
+  createLexiconTerm,
+  deleteLexiconTerm,
+  getLexiconTerm,
+  updateLexiconTerm,
+} from '../../db/queries/records/lexicon';
+import type { Given } from '../../db/queries/records/recordStore';
+import { recordAuthoredWrite } from '../facts/authoredWrites';
+import { deletedWrite, savedWrite } from '../history/savedWrites';
+
+/** The author's own writes to the lexicon. What a tool writes goes to the rows, and is nobody's word. */
+
+/** Makes a term or changes what is given of it. */
+export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
+  getDatabase().transaction(() => {
+    const before = getLexiconTerm(name);
+    if (before) updateLexiconTerm(name, patch);
+    else createLexiconTerm(name, patch);
+    const after = getLexiconTerm(name) as LexiconTerm;
+    recordAuthoredWrite('lexicon', name, before, after, 'human');
+  });
+}
+
+export const saveLexiconTerm = (name: string, patch: Given<LexiconTerm>, source?: SaveSource): Promise<void> =>
+  savedWrite('lexicon', name, () => writeLexiconTerm(name, patch), { source });
+
+export const removeLexiconTerm = (name: string): Promise<void> =>
+  deletedWrite('lexicon', name, () => deleteLexiconTerm(name));

@@ -1,0 +1,60 @@
+import type { SaveSource } from '../../../shared/types/history';
+import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
+import {
+  deleteLocationProfile,
+  getLocationProfile,
+  updateLocationProfile,
+  upsertLocationProfile,
+} from '../../db/queries/records/locationProfiles';
+import type { Given } from '../../db/queries/records/recordStore';
+import type { GraphClient } from '../graph/GraphClient';
+import type { ImageSave } from '../pictures/recordPictures';
+import { recordNodesWithChildren } from './childNodes';
+import { saveEdits } from './editorSave';
+import { recordOperations } from './mirroredRecords';
+import { variantOperations } from './variants/variantOperations';
+
+/** Locations with their rooms: the nodes alone, for whoever writes many at once. */
+export const locationNodes = recordNodesWithChildren<KnowledgeLocation, SubLocation>('Location', {
+  field: 'subLocations',
+  table: 'SubLocation',
+  edge: 'HAS_SUBLOCATION',
+  toNode: (room, location) => ({ ...room, key: `${location}/${room.name}` }),
+  fromNode: ({ name, description }) => ({ name, description }) as SubLocation,
+  sortedBy: 'name',
+});
+
+/** An update that gives a list of rooms puts it in the place of the old one; without one they stay. */
+export const {
+  create: createLocation,
+  update: updateLocation,
+  remove: deleteLocation,
+  list: getLocations,
+  get: getLocation,
+} = recordOperations({
+  kind: 'location',
+  rows: {
+    get: getLocationProfile,
+    upsert: upsertLocationProfile,
+    update: updateLocationProfile,
+    remove: deleteLocationProfile,
+  },
+  nodes: locationNodes,
+});
+
+/** The location editor's Save. */
+export const saveLocationEdits = (
+  graph: GraphClient,
+  name: string,
+  changes: Given<KnowledgeLocation>,
+  images?: ImageSave,
+  source?: SaveSource,
+): Promise<void> =>
+  saveEdits('location', name, () => updateLocation(graph, name, changes, 'human'), { images, source });
+
+export const {
+  createCore: createLocationVariantCore,
+  create: createLocationVariant,
+  list: listLocationVariants,
+  unlink: unlinkLocationVariants,
+} = variantOperations('location', { get: getLocationProfile, nodes: locationNodes });

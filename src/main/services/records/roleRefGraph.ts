@@ -1,0 +1,45 @@
+import type { KnowledgeNote, NoteKind } from '../../../shared/types/records';
+import { deleteNote, getNote, upsertNote } from '../../db/queries/records/roleRefNotes';
+import type { GraphClient } from '../graph/GraphClient';
+import { createRecord, deleteRecord } from './mirroredRecords';
+import { recordNodes } from './recordNodes';
+
+/** Roles and reference notes are alike: a name with a text, which is replaced as a whole. */
+function notes(kind: NoteKind, table: 'Role' | 'Reference') {
+  const nodes = recordNodes<KnowledgeNote>(table);
+  const records = {
+    kind,
+    rows: {
+      get: (name: string) => getNote(kind, name),
+      upsert: ({ name, content }: KnowledgeNote) => upsertNote(kind, name, content),
+      remove: (name: string) => deleteNote(kind, name),
+    },
+    nodes,
+  };
+  return {
+    nodes,
+    list: (graph: GraphClient): Promise<KnowledgeNote[]> => nodes.list(graph),
+    get: (graph: GraphClient, name: string): Promise<KnowledgeNote | null> => nodes.get(graph, name),
+    write: (graph: GraphClient, name: string, content: string): Promise<void> =>
+      createRecord(records, graph, name, { name, content }),
+    remove: (graph: GraphClient, name: string): Promise<void> => deleteRecord(records, graph, name),
+  };
+}
+
+export const {
+  nodes: roleNodes,
+  list: getRoles,
+  get: getRole,
+  write: createRole,
+  write: updateRole,
+  remove: deleteRole,
+} = notes('role', 'Role');
+
+export const {
+  nodes: referenceNodes,
+  list: getReferences,
+  get: getReference,
+  write: createReference,
+  write: updateReference,
+  remove: deleteReference,
+} = notes('reference', 'Reference');

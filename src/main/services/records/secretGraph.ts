@@ -1,0 +1,36 @@
+import type { SaveSource } from '../../../shared/types/history';
+import type { SecretProfile } from '../../../shared/types/records';
+import type { Given } from '../../db/queries/records/recordStore';
+import { getSecretProfile, updateSecretProfile, upsertSecretProfile } from '../../db/queries/records/secretProfiles';
+import type { GraphClient } from '../graph/GraphClient';
+import { saveEdits } from './editorSave';
+import { createRecord, updateRecord } from './mirroredRecords';
+import { recordNodes } from './recordNodes';
+
+/** The nodes alone, for whoever writes many at once. */
+export const secretNodes = recordNodes<SecretProfile>('Secret');
+
+const secrets = {
+  kind: 'secret' as const,
+  rows: { get: getSecretProfile, upsert: upsertSecretProfile, update: updateSecretProfile },
+  nodes: secretNodes,
+};
+
+export const createSecret = (graph: GraphClient, secret: Given<SecretProfile> & { name: string }): Promise<void> =>
+  createRecord(secrets, graph, secret.name, secret);
+
+/** Changes the given fields for a tool; the author's word comes through `saveSecretEdits`. */
+export const updateSecret = (graph: GraphClient, name: string, changes: Given<SecretProfile>): Promise<void> =>
+  updateRecord(secrets, graph, name, changes, 'tool');
+
+export const getSecrets = (graph: GraphClient): Promise<SecretProfile[]> => secretNodes.list(graph);
+export const getSecret = (graph: GraphClient, name: string): Promise<SecretProfile | null> =>
+  secretNodes.get(graph, name);
+
+/** The secret editor's Save. */
+export const saveSecretEdits = (
+  graph: GraphClient,
+  name: string,
+  changes: Given<SecretProfile>,
+  source?: SaveSource,
+): Promise<void> => saveEdits('secret', name, () => updateRecord(secrets, graph, name, changes, 'human'), { source });

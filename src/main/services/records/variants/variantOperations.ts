@@ -1,0 +1,34 @@
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
+import type { GraphClient } from '../../graph/GraphClient';
+import { mirror } from '../mirroredRecords';
+import type { RecordNodes } from '../recordNodes';
+import { createEntityVariantCore, listEntityVariants, unlinkEntityVariantPair } from './variantRecords';
+
+/** What can be done with the versions of one kind of record, each in its row and in the graph. */
+export function variantOperations<Stored>(
+  kind: VariantKind,
+  { get, nodes }: { get(name: string): Stored | null; nodes: RecordNodes<Stored> },
+) {
+  /** Leaves the graph to the caller. */
+  const createCore = (sourceName: string, label: string, options: VariantOptions, actor: BibleActor): VariantCreation =>
+    createEntityVariantCore(kind, sourceName, label, options, actor);
+
+  return {
+    createCore,
+    async create(
+      graph: GraphClient,
+      sourceName: string,
+      label: string,
+      options: VariantOptions,
+      actor: BibleActor,
+    ): Promise<VariantCreation> {
+      const creation = createCore(sourceName, label, options, actor);
+      const made = get(creation.key) as Stored;
+      await mirror(() => nodes.put(graph, [made]));
+      return creation;
+    },
+    list: (name: string): string[] => listEntityVariants(kind, name),
+    unlink: (nameA: string, nameB: string): void => unlinkEntityVariantPair(kind, nameA, nameB),
+  };
+}

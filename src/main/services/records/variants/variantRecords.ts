@@ -1,0 +1,174 @@
+import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
+import { closeGroups, orderedPair } from '../../../../shared/records/variantGroups';
+import { composeVariantKey, validateVariantLabel } from '../../../../shared/records/variantNames';
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { VariantAxis, VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
+import { getDatabase, isDatabaseInForce } from '../../../db/database';
+import { upsertFact } from '../../../db/queries/facts/bibleFacts';
+import {
+  deleteCharacterProfile,
+  getCharacterProfile,
+  upsertCharacterProfile,
+} from '../../../db/queries/records/characters/characterProfiles';
+import {
+  deleteLocationProfile,
+  getLocationProfile,
+  upsertLocationProfile,
+} from '../../../db/queries/records/locationProfiles';
+import { deletePropProfile, getPropProfile, upsertPropProfile } from '../../../db/queries/records/propProfiles';
+import {
+  deleteVariantLink,
+  deleteVariantRuling,
+  listVariantLinks,
+  upsertVariantLink,
+  upsertVariantRuling,
+} from '../../../db/queries/records/variants/entityVariants';
+import { setVariantReason } from '../../../db/queries/records/variants/variantReasons';
+
+/** What is done alike with the rows of every kind that can have versions. */
+interface VariantRows {
+  get(name: string): object | null;
+  upsert(record: { name: string }): void;
+  remove(name: string): void;
+}
+
+const ROWS: Record<VariantKind, VariantRows> = {
+  character: { get: getCharacterProfile, upsert: upsertCharacterProfile, remove: deleteCharacterProfile },
+  location: { get: getLocationProfile, upsert: upsertLocationProfile, remove: deleteLocationProfile },
+  prop: { get: getPropProfile, upsert: upsertPropProfile, remove: deletePropProfile },
+};
+
+export const entityRowExists = (kind: VariantKind, ref: string): boolean =>
+  isDatabaseInForce() && ROWS[kind].get(ref) !== null;
+
+export function deleteEntityRow(kind: VariantKind, ref: string): void {
+  if (isDatabaseInForce()) ROWS[kind].remove(ref);
+}
+
+/** Names those that have no record: `no character named "Ada" or "Ben"`. Null when all have one. */
+function noneNamed(kind: VariantKind, refs: string[]): string | null {
+  const missing = refs.filter((ref) => !entityRowExists(kind, ref)).map((ref) => `"${ref}"`);
+  return missing.length > 0 ? `no ${kind} named ${missing.join(' or ')}` : null;
+}
+
+const axisNoun = (axis: VariantAxis): string => (axis === 'persona' ? 'persona' : 'variant');
+
+/** Links two records, which stay two. Linked again, they keep whoever linked them first. */
+export function linkEntityVariantPair(
+  kind: VariantKind,
+  refA: string,
+  refB: string,
+  actor: BibleActor,
+  axis: VariantAxis = kind,
+): [string, string] {
+  const noun = axisNoun(axis);
+  if (refA === refB) throw new Error(`Cannot link a ${kind} as a ${noun} of itself: "${refA}".`);
+  const pair = orderedPair(refA, refB);
+  if (!isDatabaseInForce()) return pair;
+  const missing = noneNamed(kind, [refA, refB]);
+  if (missing) throw new Error(`Cannot link ${noun}s: ${missing}. Create the ${noun} first.`);
+  upsertVariantLink(axis, ...pair, actor);
+  return pair;
+}
+
+export function unlinkEntityVariantPair(axis: VariantAxis, refA: string, refB: string): void {
+  if (isDatabaseInForce()) deleteVariantLink(axis, ...orderedPair(refA, refB));
+}
+
+/** Keeps the author's answer about a pair. It links nothing and unlinks nothing. */
+export function ruleEntityVariantPair(
+  kind: VariantKind,
+  refA: string,
+  refB: string,
+  ruling: string,
+  reason: string,
+  actor: BibleActor,
+  axis: VariantAxis = kind,
+): [string, string] {
+  if (refA === refB) throw new Error(`Cannot rule on a ${kind} against itself: "${refA}".`);
+  const pair = orderedPair(refA, refB);
+  if (!isDatabaseInForce()) return pair;
+  const missing = noneNamed(kind, [refA, refB]);
+  if (missing) throw new Error(`Cannot rule on ${axisNoun(axis)}s: ${missing}.`);
+  upsertVariantRuling(axis, ...pair, ruling, reason, actor);
+  return pair;
+}
+
+export function clearEntityVariantRuling(axis: VariantAxis, refA: string, refB: string): void {
+  if (isDatabaseInForce()) deleteVariantRuling(axis, ...orderedPair(refA, refB));
+}
+
+/** Everybody else in the record's group, also those that are linked to it through others. */
+export function listEntityVariants(axis: VariantAxis, ref: string): string[] {
+  const groups = isDatabaseInForce() ? closeGroups(listVariantLinks(axis)) : [];
+  return groups.find((group) => group.includes(ref))?.filter((other) => other !== ref) ?? [];
+}
+
+/** The name for a new version of a record, or the reason why there can be none of that label. */
+function nameVariant(kind: VariantKind, sourceRef: string, label: string): { key: string } | { problem: string } {
+  if (!isDatabaseInForce()) return { problem: 'no series database is open.' };
+  const { ok, problem } = validateVariantLabel(label);
+  if (!ok) return { problem };
+  const missing = noneNamed(kind, [sourceRef]);
+  if (missing) return { problem: `${missing}. Create the ${kind} first.` };
+  const key = composeVariantKey(sourceRef, label);
+  if (key === sourceRef) {
+    return {
+      problem: `"${label}" composes back onto "${sourceRef}" itself. Choose a label that distinguishes this variant.`,
+    };
+  }
+  if (entityRowExists(kind, key)) {
+    return {
+      problem: `a ${kind} named "${key}" already exists. Choose a different label, or open that ${kind} directly.`,
+    };
+  }
+  return { key };
+}
+
+type Fields = Record<string, unknown>;
+
+/** What a record says of itself; not its pictures, its place on the map, or what was quoted for it. */
+const describedBy = (kind: VariantKind, record: Fields): Fields =>
+  Object.fromEntries(fieldNames(BIBLE_FIELDS[kind]).map((field) => [field, record[field]]));
+
+/** States what was copied as the author's word. No quotation comes along: it speaks of the other version. */
+function assertCopied(kind: VariantKind, key: string, sourceRef: string, inCanon?: boolean): string[] {
+  const record = ROWS[kind].get(key) as Fields;
+  return fieldNames(BIBLE_FIELDS[kind], 'scalar')
+    .map((field) => ({ field, assertedValue: record[field] as string }))
+    .filter(({ assertedValue }) => assertedValue.trim() !== '')
+    .map(({ field, assertedValue }) => {
+      // Taking a meeting back tells by these words which versions nobody has worked on since.
+      const reasoning = `Copied from "${sourceRef}" when this variant was created.`;
+      const claim = { subjectKind: kind, subjectRef: key, field, assertedValue, reasoning, inCanon };
+      return upsertFact({ ...claim, origin: 'authored', confidence: 'high' }).id;
+    });
+}
+
+/** Makes a record that is another version of a given one, linked to it. The graph learns of it from the caller. */
+export function createEntityVariantCore(
+  kind: VariantKind,
+  sourceRef: string,
+  label: string,
+  { copyFields, reason = '', inCanon }: VariantOptions,
+  actor: BibleActor,
+): VariantCreation {
+  const named = nameVariant(kind, sourceRef, label);
+  if ('problem' in named) throw new Error(`Cannot create a variant: ${named.problem}`);
+  const { key } = named;
+  const said = reason.trim();
+  const copied = copyFields ? describedBy(kind, ROWS[kind].get(sourceRef) as Fields) : {};
+  return getDatabase().transaction(() => {
+    ROWS[kind].upsert({ ...copied, name: key });
+    linkEntityVariantPair(kind, sourceRef, key, actor);
+    const writtenFactIds = copyFields ? assertCopied(kind, key, sourceRef, inCanon) : [];
+    if (said) setVariantReason(kind, key, said, actor);
+    return {
+      key,
+      copiedFields: writtenFactIds.length,
+      skippedArrayFields: Object.values(copied).filter((value) => Array.isArray(value) && value.length > 0).length,
+      reasonRecorded: said !== '',
+      writtenFactIds,
+    };
+  });
+}

@@ -1,0 +1,22 @@
+import type { HistoryKind, RecordSave } from '../../../shared/types/history';
+import { latestRecordSave } from '../../db/queries/history/recordSaves';
+import type { GraphClient } from '../graph/GraphClient';
+import { RESTORE_WRITERS } from './recordWriters';
+import { planRestore } from './restorePlan';
+
+/** Puts a record back to one of its saves, and answers the save that this is. Null when nothing differed. */
+export async function restoreSave(
+  graph: GraphClient,
+  kind: HistoryKind,
+  ref: string,
+  saveId: string,
+  mediaRoot?: string,
+): Promise<RecordSave | null> {
+  const { data, edits, images, preview } = planRestore(kind, ref, saveId, mediaRoot);
+  if (preview.changes.length === 0) return null;
+  const last = latestRecordSave(kind, ref);
+  const hasOtherPictures = preview.changes.some(({ field }) => field === 'images');
+  await RESTORE_WRITERS[kind](graph, ref, { data, edits, images: hasOtherPictures ? images : undefined });
+  const newest = latestRecordSave(kind, ref);
+  return newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
+}

@@ -1,0 +1,113 @@
+import { inNameOrder } from '../../../shared/common/collator';
+import { decodeList } from '../../../shared/common/storedValues';
+import type { CharacterTie, TieDetails } from '../../../shared/types/character';
+import type { RecordSave, RestorePreview } from '../../../shared/types/history';
+import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/image';
+import { tieKey } from '../../db/queries/history/savedForms';
+import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
+import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
+import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
+import { savedNameOf } from '../history/recordSave';
+
+/** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
+
+export const listOf = <Entry>(value: unknown): Entry[] => (Array.isArray(value) ? value : decodeList(value)) as Entry[];
+
+/** The entries that `held` lacks, told apart by all that they say. */
+function missingFrom<Entry>(held: readonly Entry[], entries: readonly Entry[], textOf: (entry: Entry) => string) {
+  const known = new Set(held.map(textOf));
+  return entries.filter((entry) => !known.has(textOf(entry)));
+}
+
+interface SavedSkill {
+  name: string;
+  level: string;
+}
+
+const skillText = ({ name, level }: SavedSkill): string => JSON.stringify([name, level]);
+
+export const skillChanges = (current: SavedSkill[], saved: SavedSkill[]) => ({
+  removeSkills: missingFrom(saved, current, skillText).map(({ name }) => name),
+  addSkills: missingFrom(current, saved, skillText),
+});
+
+const byKey = (ties: CharacterTie[]) => new Map(ties.map((tie) => [tieKey(tie), tie]));
+
+/** What a tie that stands, if one does, has to be told to be as it was saved. */
+const detailsBack = (saved: CharacterTie, now?: CharacterTie): Partial<TieDetails> =>
+  Object.fromEntries(
+    RELATIONSHIP_PROP_COLS.filter((detail) => (saved[detail] ?? '') !== (now?.[detail] ?? '')).map((detail) => [
+      detail,
+      saved[detail] ?? '',
+    ]),
+  );
+
+const standsAsSaved = (saved: CharacterTie, now?: CharacterTie): boolean =>
+  now !== undefined && Object.keys(detailsBack(saved, now)).length === 0;
+
+/** A tie that stands is told only what changed: the facts of its other details keep their quotations. */
+export function tieChanges(current: CharacterTie[], restored: CharacterTie[]) {
+  const standing = byKey(current);
+  return {
+    removeTies: missingFrom(restored, current, tieKey).map(({ from, to, type }) => ({ from, to, type })),
+    addTies: restored
+      .map((tie) => ({ tie, now: standing.get(tieKey(tie)) }))
+      .filter(({ tie, now }) => !standsAsSaved(tie, now))
+      .map(({ tie, now }) => ({ from: tie.from, to: tie.to, type: tie.type, ...detailsBack(tie, now) })),
+  };
+}
+
+const tieText = ({ from, to, type }: CharacterTie): string =>
+  `${from} ${type.toLowerCase().replaceAll('_', ' ')} ${to}`;
+
+function whyNotTied(tie: CharacterTie, ref: string): string | null {
+  const other = tie.from === ref ? tie.to : tie.from;
+  if (other !== ref && !characterRefExists(other)) return `"${other}" is no longer a character.`;
+  return relationshipTypeExists(tie.type) ? null : `"${tie.type}" is no longer a relationship type.`;
+}
+
+/** The saved ties of a character, under the name it has now. */
+export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
+  const savedName = savedNameOf(entry);
+  const nameNow = (name: string) => (name === savedName ? ref : name);
+  const standing = byKey(current);
+  const restored: CharacterTie[] = [];
+  const skipped: RestorePreview['skippedTies'] = [];
+  for (const saved of listOf<CharacterTie>(entry.snapshot.relationships)) {
+    const tie = { ...saved, from: nameNow(saved.from), to: nameNow(saved.to) };
+    const now = standing.get(tieKey(tie));
+    const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
+    if (reason) skipped.push({ tie: tieText(tie), reason });
+    // One that stands stays, even if it could no longer be made.
+    const kept = reason ? now : tie;
+    if (kept) restored.push(kept);
+  }
+  return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped };
+}
+
+/** The saved pictures: those the record still shows, and those whose file is still there. */
+export function restorablePictures(
+  saved: SavedImage[],
+  shown: readonly EntityImage[],
+  isStored: (fileName: string) => boolean,
+) {
+  const unmatched = [...shown];
+  const items: ImageEdits['items'] = [];
+  const restored: SavedImage[] = [];
+  const skipped: RestorePreview['skippedPictures'] = [];
+  for (const image of saved) {
+    const place = unmatched.findIndex(({ fileName }) => fileName === image.fileName);
+    const [kept] = place < 0 ? [] : unmatched.splice(place, 1);
+    const { fileName, caption, sourceNote } = image;
+    if (!kept && !isStored(fileName)) {
+      skipped.push({
+        picture: caption || 'A picture with no caption',
+        reason: 'Its file is no longer in the store.',
+      });
+      continue;
+    }
+    items.push({ ...(kept ? { id: kept.id } : { fileName }), caption, sourceNote });
+    restored.push({ fileName, caption, sourceNote });
+  }
+  return { items, restored, skipped };
+}

@@ -1,0 +1,15 @@
+import type { BookRecord, ChapterRecord, NextChapter } from '../../../shared/types/book';
+import { createBook, listBooks } from '../../db/queries/sections/books';
+import { createChapter } from '../../db/queries/sections/chapters';
+import { nextNumberIn } from '../../db/queries/sections/spine';
+
+/** The series' first book; one called after the series when there is none. */
+export function ensureBook(seriesName: string): BookRecord {
+  const [first] = listBooks().sort((a, b) => a.number - b.number);
+  return first ?? createBook({ number: 1, title: seriesName.trim() || 'Book 1' });
+}
+
+export function createNextChapter({ bookId, number, ...chapter }: NextChapter, seriesName: string): ChapterRecord {
+  const book = bookId ?? ensureBook(seriesName).id;
+  return createChapter({ ...chapter, bookId: book, number: number ?? nextNumberIn(book) });
+}

@@ -1,0 +1,161 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { listChapterStates } from '../../db/queries/records/chapterStates';
+import { listCharacterNames, listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
+import { listCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
+import { listCharacterSkills } from '../../db/queries/records/characters/characterSkills';
+import { listDrafts } from '../../db/queries/records/drafts';
+import { listLocationProfiles } from '../../db/queries/records/locationProfiles';
+import { listPropProfiles } from '../../db/queries/records/propProfiles';
+import { listNotes } from '../../db/queries/records/roleRefNotes';
+import { listSecretProfiles } from '../../db/queries/records/secretProfiles';
+import { getSeriesBible } from '../../db/queries/records/seriesBible';
+import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
+import { listStoryArcs } from '../../db/queries/records/storyArcs';
+import { listRelationshipTypes } from '../../db/queries/records/vocabularies';
+import { type MirroredRecords, refreshRows } from '../../db/queries/series/mirroredRows';
+import { createLogger } from '../app/logger';
+import type { GraphClient } from '../graph/GraphClient';
+import { arcNodes } from '../records/arcGraph';
+import { chapterStateNodes, setupNodes } from '../records/chapterKnowledge';
+import { createSkillEdges } from '../records/characters/characterSkills';
+import { characterNodes } from '../records/characters/characters';
+import { createTieEdges } from '../records/characters/characterTies';
+import { draftNodes } from '../records/draftGraph';
+import { locationNodes } from '../records/locationGraph';
+import { propNodes } from '../records/propGraph';
+import { inBatches, type RecordNodes } from '../records/recordNodes';
+import { referenceNodes, roleNodes } from '../records/roleRefGraph';
+import { secretNodes } from '../records/secretGraph';
+import { seriesBibleNodes } from '../records/seriesBibleGraph';
+
+const log = createLogger('GraphRebuild');
+
+/** Writes some of what a rebuild puts into the graph; a rebuild that was overtaken stops there. */
+export type BatchWriter = (write: () => Promise<void>) => Promise<void>;
+type Fill = (graph: GraphClient, writeBatch: BatchWriter) => Promise<number>;
+
+const all =
+  <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
+  async (graph, writeBatch) => {
+    // To read thousands of records takes a while, and so does handing them over: others have their turn in between.
+    await letOthersWork();
+    const records = list();
+    await letOthersWork();
+    await inBatches(records, (some) => writeBatch(() => nodes.put(graph, some)));
+    return records.length;
+  };
+
+const RECORDS: Record<MirroredRecords, Fill> = {
+  characters: all(characterNodes, listCharacterProfiles),
+  drafts: all(draftNodes, listDrafts),
+  seriesBible: all(seriesBibleNodes, () => {
+    const bible = getSeriesBible();
+    return bible ? [bible] : [];
+  }),
+  roles: all(roleNodes, () => listNotes('role')),
+  references: all(referenceNodes, () => listNotes('reference')),
+  storyArcs: all(arcNodes, listStoryArcs),
+  locations: all(locationNodes, listLocationProfiles),
+  setupPayoffs: all(setupNodes, listSetupPayoffs),
+  chapterStates: all(chapterStateNodes, listChapterStates),
+  props: all(propNodes, listPropProfiles),
+  secrets: all(secretNodes, listSecretProfiles),
+};
+
+type RecordCounts = Record<MirroredRecords, number>;
+
+export interface GraphRebuildCounts extends RecordCounts {
+  relationships: number;
+  /** Ties that stay in the series until the missing character returns. */
+  relationshipsUnresolved: number;
+  skills: number;
+  skillsUnresolved: number;
+}
+
+export const blankCounts = (): GraphRebuildCounts => ({
+  ...(Object.fromEntries(Object.keys(RECORDS).map((kind) => [kind, 0])) as RecordCounts),
+  relationships: 0,
+  relationshipsUnresolved: 0,
+  skills: 0,
+  skillsUnresolved: 0,
+});
+
+function warnOf(entries: string[], why: string): void {
+  if (entries.length > 0) log.warn([`${entries.length} ${why}`, ...entries.map((entry) => `  ${entry}`)].join('\n'));
+}
+
+/** A tie of a type that left the vocabulary is a tie all the same: its row decides. */
+async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter) {
+  const types = new Set(listRelationshipTypes().map(({ type }) => type));
+  const ties = listCharacterRelationships().map((tie) => ({
+    tie,
+    text: `${tie.fromRef} -[${tie.relType}]-> ${tie.toRef}`,
+    missing: [tie.fromRef, tie.toRef].filter((name) => !known.has(name)),
+  }));
+  const [restored, unresolved] = [
+    ties.filter((one) => one.missing.length === 0),
+    ties.filter((one) => one.missing.length > 0),
+  ];
+  await inBatches(restored, (some) =>
+    writeBatch(() =>
+      createTieEdges(
+        graph,
+        some.map(({ tie }) => tie),
+      ),
+    ),
+  );
+  warnOf(
+    restored.filter(({ tie }) => !types.has(tie.relType)).map(({ text }) => text),
+    "relationship(s) carry a type that is not in this corpus' vocabulary. They were RESTORED — the durable row is the source of truth — but the editor will not offer the type until it is registered:",
+  );
+  warnOf(
+    unresolved.map(({ text, missing }) => `${text} (missing: ${missing.join(', ')})`),
+    'relationship(s) could NOT be restored — an endpoint is missing from character_profiles. They remain in SQLite and will restore if the character returns:',
+  );
+  return { relationships: restored.length, relationshipsUnresolved: unresolved.length };
+}
+
+async function fillSkills(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter) {
+  const skills = listCharacterSkills();
+  const restored = skills.filter(({ charRef }) => known.has(charRef));
+  const unresolved = skills.filter(({ charRef }) => !known.has(charRef));
+  await inBatches(restored, (some) => writeBatch(() => createSkillEdges(graph, some)));
+  warnOf(
+    unresolved.map(({ charRef, skillName }) => `${charRef} -[HAS_SKILL]-> ${skillName}`),
+    'skill(s) could NOT be restored — the character is missing from character_profiles. They remain in SQLite and will restore if the character returns:',
+  );
+  return { skills: restored.length, skillsUnresolved: unresolved.length };
+}
+
+function logCounts(counts: GraphRebuildCounts): void {
+  const { relationshipsUnresolved, skillsUnresolved } = counts;
+  const lost = (unresolved: number): string => (unresolved > 0 ? `, ${unresolved} UNRESOLVED` : '');
+  const told = [
+    `${counts.drafts} drafts`,
+    `${counts.characters} characters`,
+    `${counts.seriesBible} bible`,
+    `${counts.roles} roles`,
+    `${counts.references} references`,
+    `${counts.storyArcs} arcs`,
+    `${counts.locations} locations`,
+    `${counts.setupPayoffs} setup/payoffs`,
+    `${counts.chapterStates} chapter states`,
+    `${counts.props} props`,
+    `${counts.relationships} relationships${lost(relationshipsUnresolved)}`,
+    `${counts.skills} skills${lost(skillsUnresolved)}`,
+  ];
+  log.info(`Rebuilt graph from SQLite (${told.join(', ')})`);
+}
+
+/** Writes all that the series in force holds into a graph. */
+export async function fillGraph(graph: GraphClient, writeBatch: BatchWriter): Promise<GraphRebuildCounts> {
+  const counts = blankCounts();
+  for (const kind of Object.keys(RECORDS) as MirroredRecords[]) {
+    await writeBatch(async () => refreshRows(kind));
+    counts[kind] = await RECORDS[kind](graph, writeBatch);
+  }
+  const known = new Set(listCharacterNames());
+  Object.assign(counts, await fillTies(graph, known, writeBatch), await fillSkills(graph, known, writeBatch));
+  logCounts(counts);
+  return counts;
+}

@@ -1,0 +1,132 @@
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { safeName } from '../../../shared/common/safeName';
+import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
+import type { SeriesRecord } from '../../../shared/types/series';
+import { type DocumentText, type ReadableTables, readTables } from '../../db/queries/exchange/readableTables';
+import { isInside } from '../../files/isInside';
+import { writeWhole } from '../../files/writeWhole';
+
+/** A copy for people, as Markdown and pictures. It is never read back. */
+
+/** Each table with the heading of its file and the columns that can head a row, the first with a text first. */
+const BIBLE_DOMAINS = [
+  {
+    table: 'character_profiles',
+    label: 'Characters',
+    file: 'characters.md',
+    heading: ['name', 'character', 'subject'],
+  },
+  { table: 'location_profiles', label: 'Locations', file: 'locations.md', heading: ['name', 'location', 'subject'] },
+  { table: 'prop_profiles', label: 'Props', file: 'props.md', heading: ['name', 'prop', 'subject'] },
+  { table: 'secret_profiles', label: 'Secrets', file: 'secrets.md', heading: ['name', 'title', 'secret', 'subject'] },
+  { table: 'bible_facts', label: 'Bible Facts', file: 'bible-facts.md', heading: ['subject', 'character', 'field'] },
+  {
+    table: 'character_relationships',
+    label: 'Relationships',
+    file: 'relationships.md',
+    heading: ['subject', 'character'],
+  },
+  {
+    table: 'character_skills',
+    label: 'Skills',
+    file: 'skills.md',
+    heading: ['character', 'skill_name', 'skill', 'subject'],
+  },
+  { table: 'lexicon_terms', label: 'Lexicon', file: 'lexicon.md', heading: ['name', 'term', 'subject'] },
+];
+type BibleDomain = (typeof BIBLE_DOMAINS)[number];
+
+const isEmpty = (value: unknown): boolean =>
+  value === null || value === undefined || (typeof value === 'string' && value.trim() === '');
+
+/** Writes `<destDir>/<slug>`. It succeeds only when all is there: the author deletes the series next. */
+export async function exportSeries(series: SeriesRecord, destDir: string): Promise<SeriesExportSummary> {
+  const destPath = join(destDir, series.slug);
+  const seriesFolder = dirname(series.dbPath);
+  if (isInside(seriesFolder, join(destPath, 'source'))) {
+    throw new Error(`"${series.name}" would be deleted together with a copy in its own folder. Choose another folder.`);
+  }
+  const tables = readTables(series.dbPath);
+  try {
+    const documentCount = await writeSources(tables, join(destPath, 'source'));
+    const bibleFiles = await writeBible(tables, join(destPath, 'bible'));
+    const imageCount = await copyPictures(join(seriesFolder, 'media'), join(destPath, 'media'));
+    return { destPath, documentCount, bibleFiles, imageCount };
+  } finally {
+    tables.close();
+  }
+}
+
+/** What the author wrote here is in no document: her chapters in reading order, with what each of them is for. */
+function writtenChapters(tables: ReadableTables): DocumentText[] {
+  if (!tables.has('chapters')) return [];
+  const books = new Map([...tables.rowsOf('books')].map(({ id, number }) => [id, Number(number)]));
+  // The number 0 stands for a variant outside the book: those come last.
+  const placeOf = ({ number }: Record<string, unknown>): number => Number(number) || Number.MAX_SAFE_INTEGER;
+  return [...tables.rowsOf('chapters')]
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .sort((one, other) => (books.get(one.book_id) ?? 0) - (books.get(other.book_id) ?? 0))
+    .map(({ id, title, synopsis, body_text: text }) => ({
+      id: String(id),
+      title: String(title),
+      content: [isEmpty(synopsis) ? '' : `For: ${synopsis}`, text].filter((part) => !isEmpty(part)).join('\n\n'),
+    }))
+    .filter(({ content }) => content !== '');
+}
+
+function* sourcesOf(tables: ReadableTables): Iterable<DocumentText> {
+  yield* tables.documents();
+  yield* writtenChapters(tables);
+}
+
+async function writeSources(tables: ReadableTables, folder: string): Promise<number> {
+  mkdirSync(folder, { recursive: true });
+  let count = 0;
+  for (const { id, title, content } of sourcesOf(tables)) {
+    count += 1;
+    const name = `${String(count).padStart(2, '0')}-${safeName(title, id)}.md`;
+    writeWhole(join(folder, name), `# ${title?.trim() || id}\n\n${content ?? ''}\n`);
+    await letOthersWork();
+  }
+  return count;
+}
+
+async function writeBible(tables: ReadableTables, folder: string): Promise<string[]> {
+  mkdirSync(folder, { recursive: true });
+  const written: string[] = [];
+  for (const domain of BIBLE_DOMAINS) {
+    if (!tables.has(domain.table)) continue;
+    const sections = await sectionsOf(tables, domain);
+    if (sections.length === 0) continue;
+    const entries = sections.length === 1 ? '1 entry' : `${sections.length} entries`;
+    writeWhole(join(folder, domain.file), `# ${domain.label}\n\n_${entries}._\n\n${sections.join('\n\n')}\n`);
+    written.push(domain.file);
+  }
+  return written;
+}
+
+async function sectionsOf(tables: ReadableTables, { table, heading }: BibleDomain): Promise<string[]> {
+  const sections: string[] = [];
+  for (const row of tables.rowsOf(table)) {
+    sections.push(renderRow(row, heading, sections.length));
+    if (sections.length % 1000 === 0) await letOthersWork();
+  }
+  return sections;
+}
+
+function renderRow(row: Record<string, unknown>, heading: string[], index: number): string {
+  const titled = heading.find((column) => !isEmpty(row[column]));
+  const lines = Object.entries(row)
+    .filter(([, value]) => !isEmpty(value))
+    .map(([column, value]) => `- **${column}**: ${String(value).replace(/\r?\n/g, ' ')}`);
+  return [`## ${titled ? row[titled] : `Row ${index + 1}`}`, ...lines].join('\n');
+}
+
+async function copyPictures(from: string, to: string): Promise<number> {
+  if (!existsSync(from)) return 0;
+  await cp(from, to, { recursive: true });
+  return readdirSync(to).length;
+}

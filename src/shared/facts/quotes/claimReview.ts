@@ -1,0 +1,65 @@
+import { sliceByCodepoint } from '../../common/codePoints';
+import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../../types/citation';
+import type { StoredDocument } from '../../types/document';
+import { focusWithinSpan } from './claimFocus';
+import { classifyClaim, describeMiss } from './claims';
+import { indexFor } from './documentIndex';
+import { isSpan, recoverQuoteOutcome } from './quoteRecovery';
+import { expandToReadingWindow } from './readingWindow';
+
+/**
+ * The passages that a person can choose for a claim: where its own words stand when they stand more than once, and where
+ * the answers of other models stand. All of them are the book's text.
+ */
+export function offeredSpans(
+  row: Pick<CitationReviewRow, 'documentId' | 'charStart' | 'charEnd' | 'claim' | 'rescanAttempts'>,
+  content: string | null,
+): QuoteSpan[] {
+  const { documentId } = row;
+  if (!content || !documentId || !isSpan(row)) return [];
+  const answered = row.rescanAttempts.flatMap(({ claim }) => {
+    const found = claim === null ? null : classifyClaim(documentId, content, claim, row);
+    return found ? [...found.candidates, ...found.hits] : [];
+  });
+  const repeated = recoverQuoteOutcome(documentId, content, row.claim, row).candidates;
+  const offered = new Map<string, QuoteSpan>();
+  for (const span of [...repeated, ...answered]) {
+    const place = `${span.charStart}-${span.charEnd}`;
+    if (!offered.has(place)) offered.set(place, span);
+  }
+  return [...offered.values()].sort((a, b) => a.charStart - b.charStart);
+}
+
+/** A claim beside the passage that it was made about, with all that a person needs to judge it. */
+export function listingOf(row: CitationReviewRow, document: StoredDocument | null): CitationReviewListing {
+  const bare: CitationReviewListing = {
+    ...row,
+    spanText: '',
+    contextText: '',
+    spanStartInContext: 0,
+    spanEndInContext: 0,
+    candidates: [],
+    focusStartInContext: null,
+    focusEndInContext: null,
+    documentTitle: document?.title ?? '',
+    miss: null,
+  };
+  if (!document?.content || !isSpan(row)) return bare;
+  const { id, content } = document;
+  const text = indexFor(id, content).content;
+  const { contextStart, contextEnd } = expandToReadingWindow(id, content, row.charStart, row.charEnd);
+  const spanText = sliceByCodepoint(text, row.charStart, row.charEnd);
+  const start = sliceByCodepoint(text, contextStart, row.charStart).length;
+  const focus = focusWithinSpan(row.claim, spanText);
+  return {
+    ...bare,
+    spanText,
+    contextText: sliceByCodepoint(text, contextStart, contextEnd),
+    spanStartInContext: start,
+    spanEndInContext: start + spanText.length,
+    candidates: offeredSpans(row, content),
+    focusStartInContext: focus && start + focus.start,
+    focusEndInContext: focus && start + focus.end,
+    miss: row.state === 'open' ? describeMiss(id, content, row.claim, row) : null,
+  };
+}

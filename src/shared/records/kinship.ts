@@ -1,0 +1,96 @@
+import type { KinshipTerm, RelationshipType } from '../types/vocabulary';
+
+/** What records store for a label of the vocabularies: "she/her" is `SHE_HER`. A label without letters has none. */
+export const vocabToken = (label: string): string =>
+  label
+    .trim()
+    .toUpperCase()
+    .replace(/[^A-Z0-9]+/g, '_')
+    .replace(/^_|_$/g, '');
+
+export const tokenFor = vocabToken;
+
+/** The gendered words of ties, by the type and the gender of the end that is worded. */
+export type KinshipTermMap = ReadonlyMap<string, string>;
+
+const termKey = (relType: string, gender: string): string => `${relType}|${gender}`;
+
+export const mapKinshipTerms = (terms: readonly KinshipTerm[]): KinshipTermMap =>
+  new Map(terms.filter(({ term }) => term !== '').map(({ relType, gender, term }) => [termKey(relType, gender), term]));
+
+export const kinshipTerm = (
+  relType: string,
+  subjectGender: string,
+  terms: KinshipTermMap,
+  neutralLabel: string,
+): string => (subjectGender && terms.get(termKey(relType, subjectGender))) || neutralLabel;
+
+/** Whether a stored tie of this type says something from the end that it points to as well. */
+export const readsFromBothEnds = (type: Pick<RelationshipType, 'symmetric' | 'inverseType'>): boolean =>
+  type.symmetric || Boolean(type.inverseType);
+
+/**
+ * The type under which a stored tie reads from one of its ends. The word for that end comes after this: from the
+ * father's end a stored `CHILD_OF` is `PARENT_OF`, and only then "Father"; the other way round he would be "Son".
+ */
+export function relationshipTypeFor(
+  side: 'from' | 'to',
+  storedType: string,
+  type: Pick<RelationshipType, 'symmetric' | 'inverseType'> | null | undefined,
+): string {
+  if (side === 'from' || !type || type.symmetric) return storedType;
+  return type.inverseType || storedType;
+}
+
+export interface TieEnd {
+  name: string;
+  gender: string;
+}
+
+/** A tie that the author can choose by reading it. */
+export interface TieSentence {
+  key: string;
+  type: string;
+  from: string;
+  to: string;
+  label: string;
+}
+
+/** Every way to tie two characters; a type that reads from one end only is offered in both directions. */
+export function tieSentences(
+  a: TieEnd,
+  b: TieEnd,
+  types: readonly RelationshipType[],
+  terms: KinshipTermMap,
+): TieSentence[] {
+  const sentence = (type: RelationshipType, subject: TieEnd, other: TieEnd, direction: 'f' | 'r'): TieSentence => ({
+    key: `${type.type}|${direction}`,
+    type: type.type,
+    from: subject.name,
+    to: other.name,
+    label: `${subject.name} is the ${kinshipTerm(type.type, subject.gender, terms, type.label)} of ${other.name}`,
+  });
+  return types.flatMap((type) =>
+    readsFromBothEnds(type) ? [sentence(type, a, b, 'f')] : [sentence(type, a, b, 'f'), sentence(type, b, a, 'r')],
+  );
+}
+
+type ImplyingTypes = ReadonlyMap<string, Pick<RelationshipType, 'implies'>>;
+
+/** The weaker types that a tie of this type says as well, nearest first. An author's types may imply each other. */
+export function impliedTypes(type: string, types: ImplyingTypes): string[] {
+  const met = new Set([type]);
+  let weaker = types.get(type)?.implies;
+  while (weaker && !met.has(weaker)) {
+    met.add(weaker);
+    weaker = types.get(weaker)?.implies;
+  }
+  return [...met].slice(1);
+}
+
+/** The ties of one pair without those that another of them says already. Only the display folds: each keeps its row. */
+export function collapseImplied<Tie extends { type: string }>(ties: readonly Tie[], types: ImplyingTypes): Tie[] {
+  const implied = new Set(ties.flatMap((tie) => impliedTypes(tie.type, types)));
+  const telling = ties.filter((tie) => !implied.has(tie.type));
+  return telling.length > 0 ? telling : [...ties];
+}

@@ -1,0 +1,80 @@
+import { codePointCount } from '../common/codePoints';
+import type { SectionDivergence } from '../types/section';
+
+/** Counts in place: splitting a novel into its words takes twice as long. */
+export function wordCount(text: string): number {
+  const word = /\S+/g;
+  let count = 0;
+  while (word.test(text)) count += 1;
+  return count;
+}
+
+/** The first code point at which two texts differ; null when they don't. */
+export function firstDivergingCodepoint(before: string, after: string): number | null {
+  const shorter = Math.min(before.length, after.length);
+  let unit = 0;
+  while (unit < shorter && before.charCodeAt(unit) === after.charCodeAt(unit)) unit += 1;
+  if (unit === before.length && unit === after.length) return null;
+  // Two characters may share their first half; the difference then begins where the character does.
+  const cutsCharacter = unit > 0 && /[\uD800-\uDBFF]/.test(before.charAt(unit - 1));
+  return codePointCount(before.slice(0, cutsCharacter ? unit - 1 : unit));
+}
+
+export function divergenceFromBranch(body: string, branchText: string, isVariant: boolean): SectionDivergence {
+  const wordsAfter = wordCount(body);
+  if (!isVariant) {
+    return {
+      isVariant,
+      changed: false,
+      wordsBefore: 0,
+      wordsAfter,
+      wordDelta: 0,
+      branchChars: 0,
+      firstDivergence: null,
+    };
+  }
+  const wordsBefore = wordCount(branchText);
+  return {
+    isVariant,
+    changed: body !== branchText,
+    wordsBefore,
+    wordsAfter,
+    wordDelta: wordsAfter - wordsBefore,
+    branchChars: codePointCount(branchText),
+    firstDivergence: firstDivergingCodepoint(branchText, body),
+  };
+}
+
+export type DivergenceState = 'original' | 'untouched' | 'diverged';
+
+export const DIVERGENCE_HEADLINE: Record<DivergenceState, string> = {
+  original: 'The original',
+  untouched: 'Identical to its source — nothing tried yet',
+  diverged: 'Diverged from its source',
+};
+
+export function divergenceState({ isVariant, changed }: SectionDivergence): DivergenceState {
+  if (!isVariant) return 'original';
+  return changed ? 'diverged' : 'untouched';
+}
+
+function sizeOfChange(wordDelta: number): string {
+  if (wordDelta === 0) return 'same length, reworded';
+  return `${wordDelta > 0 ? '+' : '−'}${Math.abs(wordDelta)} words`;
+}
+
+export function divergenceDetail(divergence: SectionDivergence): string {
+  const state = divergenceState(divergence);
+  if (state === 'original') return '';
+  if (state === 'untouched') return 'nothing tried yet';
+  const { wordDelta, firstDivergence, branchChars } = divergence;
+  const size = sizeOfChange(wordDelta);
+  if (firstDivergence === null || branchChars === 0) return size;
+  return `${size} · first change ${Math.min(100, Math.round((firstDivergence / branchChars) * 100))}% in`;
+}
+
+export function divergenceLabel(divergence: SectionDivergence): string {
+  const state = divergenceState(divergence);
+  const headline = DIVERGENCE_HEADLINE[state];
+  return state === 'diverged' ? `${headline} · ${divergenceDetail(divergence)}` : headline;
+}

@@ -1,0 +1,43 @@
+import { groupBy } from '../common/groupBy';
+import { isInBook, type LineageRow } from '../types/section';
+
+interface Relative {
+  parentId: string | null;
+}
+
+/** The first of a section's family, and how many steps up it stands. A loop in the links ends the walk. */
+export function familyRoot(rows: ReadonlyMap<string, Relative>, id: string): { rootId: string; depth: number } {
+  const line = new Set([id]);
+  let rootId = id;
+  for (;;) {
+    const parentId = rows.get(rootId)?.parentId;
+    if (!parentId || !rows.has(parentId) || line.has(parentId)) return { rootId, depth: line.size - 1 };
+    line.add(parentId);
+    rootId = parentId;
+  }
+}
+
+type Unplaced = Omit<LineageRow, 'depth' | 'inBook'>;
+
+const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+const bySpawn = (a: Unplaced, b: Unplaced): number => byText(a.createdAt, b.createdAt) || byText(a.id, b.id);
+
+/** Orders a book's sections as a forest: each original with its variants beneath it, in the book's order. */
+export function buildLineageOrder(rows: Unplaced[]): LineageRow[] {
+  const ids = new Set(rows.map(({ id }) => id));
+  const childrenOf = groupBy([...rows].sort(bySpawn), ({ parentId }) =>
+    parentId !== null && ids.has(parentId) ? parentId : null,
+  );
+
+  const familyOf = (row: Unplaced, depth: number): LineageRow[] => [
+    { ...row, depth, inBook: isInBook(row.number) },
+    ...(childrenOf.get(row.id) ?? []).flatMap((child) => familyOf(child, depth + 1)),
+  ];
+  const families = (childrenOf.get(null) ?? []).map((root) => {
+    const members = familyOf(root, 0);
+    const places = members.filter(({ inBook }) => inBook).map(({ number }) => number);
+    return { members, place: Math.min(...places, Number.MAX_SAFE_INTEGER) };
+  });
+  // Families without a place share the last one, and the sort leaves equals in the order in which they were spawned.
+  return families.sort((a, b) => a.place - b.place).flatMap(({ members }) => members);
+}

@@ -1,0 +1,150 @@
+import type { Quantity, TaskKind, TaskRecord } from '../types/task';
+
+/** What a task tells the author: never a stage key, a provider, a model or a batch. Those are for the run's log. */
+export interface TaskNarration {
+  headline: string;
+  detail?: string;
+  /** Something now waits for the author; that a run has ended is not enough. */
+  ready: boolean;
+  flourish?: string;
+}
+
+/** Every stage that a task can report, in the author's words. */
+export const STAGE_NARRATION = {
+  starting: 'Getting started',
+  intake: 'Reading your document',
+  chunk: 'Breaking it into readable passages',
+  triage: 'Deciding which passages matter',
+  'triage-submitted': 'Deciding which passages matter',
+  'triage-polling': 'Deciding which passages matter',
+  'triage-local': 'Deciding which passages matter',
+  'triage-degraded': 'Deciding which passages matter — some were hard to judge',
+  extract: 'Reading your chapters for characters, places and events',
+  'extraction-submitted': 'Reading your chapters for characters, places and events',
+  polling: 'Reading your chapters for characters, places and events',
+  'extraction-local': 'Reading your chapters for characters, places and events',
+  harvest: 'Collecting the results',
+  usage: 'Making a note of what that took',
+  promoting: 'Adding what you approved to your story bible',
+  summary: 'Writing down what changed',
+  consolidate: 'Merging duplicate people and places',
+  'consolidate-local': 'Merging duplicate people and places',
+  infer: 'Working out what your story implies',
+  'infer-local': 'Working out what your story implies',
+  'map-relations-local': 'Working out where your places are in relation to each other',
+  'place-align-local': 'Matching the place names in your writing to your map',
+  presence: 'Checking who is really in each scene, and who is only talked about',
+  'presence-local': 'Checking who is really in each scene, and who is only talked about',
+  'anchor-quote-local': 'Finding the moment in your book where each secret is hinted at or revealed',
+  rescan: 'Asking another model what your book actually says',
+  'citation-rescan-local': 'Asking another model what your book actually says',
+  done: 'Finishing up',
+  failed: 'Stopping',
+} as const;
+export type TaskStage = keyof typeof STAGE_NARRATION;
+
+type Headlines = Partial<Record<TaskKind, string>>;
+
+export const READY_HEADLINE: Headlines = {
+  ingest: 'Your story bible is ready',
+  promote: 'Everything you approved is in your story bible',
+  consolidate: 'Your duplicate people and places are merged',
+  infer: 'Your story bible has what the story implies',
+  rescan: 'The other model has read those passages — they are waiting for you',
+};
+
+export const SHORTFALL_HEADLINE: Headlines = {
+  ingest: 'That finished, but nothing new came out of it',
+  promote: 'Some of what you approved could not be added',
+  consolidate: 'Some duplicates could not be merged',
+  infer: 'That finished without adding anything new',
+};
+
+export const PARTIAL_READ_HEADLINE: Headlines = {
+  ingest: 'Only part of your document could be read',
+  rescan: 'Only part of your book could be checked',
+};
+
+export const FAILED_HEADLINE: Headlines = {
+  ingest: "Reading your document didn't finish",
+  promote: "Adding to your story bible didn't finish",
+  consolidate: "Merging duplicates didn't finish",
+  infer: "Working through your story didn't finish",
+};
+
+export const FLOURISH = "I've done it.";
+export const FLOURISH_AFTER_MS = 10 * 60_000;
+
+/** From the start to now, or to the last change of a task that has ended; 0 when a time can't be read. */
+export function elapsedMs(task: TaskRecord, now: number): number {
+  const end = task.state === 'running' ? now : Date.parse(task.updatedAt);
+  return Math.max(0, end - Date.parse(task.startedAt)) || 0;
+}
+
+export const shouldFlourish = (task: TaskRecord, now: number): boolean =>
+  task.state === 'done' && elapsedMs(task, now) >= FLOURISH_AFTER_MS;
+
+/** 2277 as the author's language writes it. */
+export const n = (value: number): string => value.toLocaleString();
+
+export function narrateTask(task: TaskRecord, now: number): TaskNarration {
+  switch (task.state) {
+    case 'running': {
+      const headline = STAGE_NARRATION[task.stage] ?? 'Working on your story';
+      const { progress } = task;
+      return { headline, detail: progress && `${n(progress.done)} of ${n(progress.total)}`, ready: false };
+    }
+    case 'cancelled':
+      return { headline: 'Stopped, as you asked', ready: false };
+    case 'failed':
+      return {
+        headline: FAILED_HEADLINE[task.kind] ?? "That didn't finish",
+        detail: "Nothing was added. The details are in this run's log.",
+        ready: false,
+      };
+    case 'done':
+      return narrateResult(task, now);
+  }
+}
+
+function narrateResult(task: TaskRecord, now: number): TaskNarration {
+  const { count: produced, noun }: Quantity = task.outcome ?? { count: 0, noun: 'items' };
+  const expected = task.intent?.count ?? 0;
+  const { read, sent } = task.coverage ?? { read: 0, sent: 0 };
+
+  if (read < sent) {
+    const headline = PARTIAL_READ_HEADLINE[task.kind] ?? 'Only part of that could be read';
+    return {
+      headline: `${headline} — ${n(read)} of ${n(sent)} passages`,
+      detail:
+        produced > 0
+          ? `${n(produced)} ${noun} came out of the part that was read. This run's log says what happened to the rest.`
+          : "Nothing came out of the part that was read. This run's log says why.",
+      ready: produced > 0,
+    };
+  }
+  if (produced < expected) {
+    const fallback = produced === 0 ? 'That finished without adding anything' : 'That finished partly';
+    const share =
+      produced === 0 ? `none of the ${n(expected)} could be added` : `${n(produced)} of ${n(expected)} ${noun} added`;
+    return {
+      headline: `${SHORTFALL_HEADLINE[task.kind] ?? fallback} — ${share}`,
+      detail: "The rest are still waiting for you. This run's log says why.",
+      ready: true,
+    };
+  }
+  const headline = READY_HEADLINE[task.kind] ?? "That's finished";
+  return {
+    headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,
+    ready: true,
+    flourish: shouldFlourish(task, now) ? FLOURISH : undefined,
+  };
+}
+
+export function notificationText(task: TaskRecord, now: number): { title: string; body: string } {
+  const { headline, detail, ready, flourish } = narrateTask(task, now);
+  return {
+    title: flourish ? `${flourish} ${headline}` : headline,
+    body: detail ?? (ready ? 'Ready when you are.' : ''),
+  };
+}

@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import {
+  countEvidence,
+  deleteFactsForSubject,
+  type FactInput,
+  getFact,
+  listFactsForSubject,
+  recordFactChanges,
+  setFactCanonical,
+  setFactRatified,
+  upsertFact,
+} from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listFactHistory, listFactHistoryById } from '../../../../../src/main/db/queries/facts/factHistoryEntries';
+import { rollbackInferredFacts } from '../../../../../src/main/db/queries/facts/inferredRollback';
+import {
+  getCharacterProfile,
+  upsertCharacterProfile,
+} from '../../../../../src/main/db/queries/records/characters/characterProfiles';
+import type { FactOrigin } from '../../../../../src/shared/types/bible';
+
+beforeEach(() => void initDatabase(':memory:'));
+afterEach(closeDatabase);
+
+const passage = { documentId: 'd1', quote: 'Mara took the helm.', charStart: 4, charEnd: 23 };
+const occupation = (assertedValue: string, more: Partial<FactInput> = {}): FactInput => ({
+  subjectKind: 'character',
+  subjectRef: 'Mara',
+  field: 'occupation',
+  assertedValue,
+  origin: 'revealed',
+  confidence: 'high',
+  evidence: [passage],
+  ...more,
+});
+const acts = (factId: string): string[] => listFactHistoryById(factId).map((entry) => entry.act);
+
+describe('a fact that shows nothing for itself is refused', () => {
+  test.each([
+    { how: 'revealed, without a passage', more: { evidence: [] }, says: 'must cite the passage that reveals it' },
+    {
+      how: 'revealed, with context alone',
+      more: { evidence: [{ ...passage, locator: 'context' }] },
+      says: '(it carries 1 evidence row(s), but none of them CITES: context)',
+    },
+    {
+      how: 'revealed, with a second passage that has no end',
+      more: { evidence: [passage, { documentId: 'd1', quote: 'helm', charStart: 4 }] },
+      says: 'without a source span',
+    },
+    {
+      how: 'inferred, without a reason',
+      more: { origin: 'inferred' as FactOrigin, reasoning: '  ' },
+      says: 'NO reasoning',
+    },
+  ])('$how', ({ more, says }) => {
+    const { id } = upsertFact(occupation('pilot'));
+    expect(() => upsertFact(occupation('smuggler', more))).toThrow(says);
+    expect(getFact(id)).toMatchObject({ assertedValue: 'pilot', evidence: [passage] });
+  });
+
+  test('a claim that waits for a person is support enough', () => {
+    const { evidence, context } = upsertFact(
+      occupation('pilot', { evidence: [{ ...passage, locator: 'human_review' }] }),
+    );
+    expect([evidence.length, context.length]).toEqual([0, 1]);
+  });
+});
+
+test.each([
+  { reading: 'the same value, from a pastiche', ruled: false, value: 'pilot', inCanon: false, stands: true },
+  { reading: 'another value, from a pastiche', ruled: false, value: 'barista', inCanon: false, stands: false },
+  { reading: 'another value, after she ruled it canon', ruled: true, value: 'barista', inCanon: false, stands: true },
+])('canon after reading $reading: $stands', ({ ruled, value, inCanon, stands }) => {
+  const { id } = upsertFact(occupation('pilot'));
+  if (ruled) setFactCanonical(id, true, 'human');
+  expect(upsertFact(occupation(value, { inCanon }))).toMatchObject({ id, assertedValue: value, inCanon: stands });
+  expect(upsertFact(occupation('captain', { inCanon: true })).inCanon).toBe(stands);
+});
+
+test('the history tells each change once, with the fact as it left it, and outlives the fact', () => {
+  const { id } = upsertFact(occupation('pilot'));
+  upsertFact(occupation('pilot'));
+  upsertFact(occupation('smuggler', { evidence: [{ ...passage, quote: 'She ran the blockade.' }] }));
+  setFactRatified(id, true, 'human');
+  setFactRatified(id, true, 'human');
+  setFactCanonical(id, false, 'human');
+  deleteFactsForSubject('character', 'Mara', { who: 'tool', whoName: null, method: 'merge' });
+
+  expect(acts(id)).toEqual(['created', 'changed', 'ratified', 'not_canon', 'deleted']);
+  const [created, changed, , , deleted] = listFactHistory('character', 'Mara', 'occupation');
+  expect(created).toMatchObject({
+    who: 'tool',
+    method: 'derived',
+    value: 'pilot',
+    citations: [{ quote: passage.quote }],
+  });
+  expect(changed?.changed).toEqual(['asserted_value', 'citations']);
+  expect(deleted).toMatchObject({ method: 'merge', value: 'smuggler', inCanon: false, ratifiedBy: 'human' });
+  expect(countEvidence()).toBe(0);
+});
+
+test('a character’s history takes in her ties and skills, and what her facts lived through under another name', () => {
+  const authored = { origin: 'authored', confidence: 'high', assertedValue: 'x' } as const;
+  const tie = upsertFact({
+    ...authored,
+    subjectKind: 'relationship',
+    subjectRef: 'Mara|Ivo|MENTOR_OF',
+    field: 'since',
+  });
+  upsertFact({ ...authored, subjectKind: 'skill', subjectRef: 'Mara|Trimming wicks', field: 'level' });
+  expect(['Mara', 'Ivo', 'MENTOR_OF', 'M%'].map((name) => listFactHistory('character', name).length)).toEqual([
+    2, 1, 0, 0,
+  ]);
+
+  const { id } = upsertFact(occupation('pilot'));
+  recordFactChanges({ who: 'author', whoName: null, method: 'merge' }, [id, tie.id], () => {
+    getRawDatabase().prepare(`UPDATE bible_facts SET subject_ref = 'Mara Voss' WHERE id = ?`).run(id);
+  });
+  expect(listFactHistory('character', 'Mara Voss').map((entry) => entry.act)).toEqual(['created', 'moved']);
+});
+
+test('a rollback takes back inferences since a time, but not what the author vouched for', () => {
+  upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', fatalFlaw: 'pride', age: 'forty' });
+  const inferred = {
+    origin: 'inferred',
+    reasoning: 'It shows.',
+    evidence: [{ ...passage, locator: 'context' }],
+  } as const;
+  upsertFact(occupation('pilot'));
+  upsertFact(occupation('pride', { ...inferred, field: 'fatalFlaw' }));
+  const vouched = upsertFact(occupation('forty', { ...inferred, field: 'age' }));
+  setFactRatified(vouched.id, true, 'human');
+
+  const aMinuteAgo = new Date(Date.now() - 60_000).toISOString();
+  expect(rollbackInferredFacts(aMinuteAgo, { dryRun: true })).toMatchObject({
+    citationsTargeted: 1,
+    inferredRemaining: 2,
+  });
+  expect(rollbackInferredFacts(aMinuteAgo)).toMatchObject({ columnsCleared: 1, factsDeleted: 1, orphanCitations: 0 });
+  expect(listFactsForSubject('character', 'Mara').map((fact) => fact.field)).toEqual(['age', 'occupation']);
+  expect(getCharacterProfile('Mara')).toMatchObject({ occupation: 'pilot', fatalFlaw: '', age: 'forty' });
+});

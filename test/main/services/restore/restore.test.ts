@@ -1,0 +1,200 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
+import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
+import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
+import { recordExists, savedRowOf } from '../../../../src/main/db/queries/history/savedForms';
+import { deleteLexiconTerm } from '../../../../src/main/db/queries/records/lexicon';
+import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
+import { addRelationshipType, removeRelationshipType } from '../../../../src/main/db/queries/records/vocabularies';
+import { storeText } from '../../../../src/main/runs/kit/citedText';
+import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
+import { notedWrite } from '../../../../src/main/services/history/notedWrites';
+import { fieldsOf } from '../../../../src/main/services/history/recordSave';
+import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
+import { stageImageFile } from '../../../../src/main/services/pictures/recordPictures';
+import { deleteStoryArc } from '../../../../src/main/services/records/arcGraph';
+import { saveCharacterEdits } from '../../../../src/main/services/records/characters/characterEdits';
+import { createCharacter, deleteCharacter } from '../../../../src/main/services/records/characters/characters';
+import { deleteDraft } from '../../../../src/main/services/records/draftGraph';
+import { deleteLocation } from '../../../../src/main/services/records/locationGraph';
+import { deleteProp } from '../../../../src/main/services/records/propGraph';
+import { deleteReference, deleteRole } from '../../../../src/main/services/records/roleRefGraph';
+import { createSecret } from '../../../../src/main/services/records/secretGraph';
+import { updateSeriesBible } from '../../../../src/main/services/records/seriesBibleGraph';
+import { bringBack, previewBringBack } from '../../../../src/main/services/restore/bringBack';
+import { RECREATE_WRITERS, RESTORE_WRITERS } from '../../../../src/main/services/restore/recordWriters';
+import { restoreSave } from '../../../../src/main/services/restore/restore';
+import { previewRestore } from '../../../../src/main/services/restore/restorePlan';
+import type { HistoryKind } from '../../../../src/shared/types/history';
+
+const graph = new GraphClient();
+const folder = mkdtempSync(join(tmpdir(), 'restore-'));
+
+beforeAll(async () => {
+  await graph.open();
+  await graph.initSchema();
+});
+afterAll(async () => {
+  await graph.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(() => {
+  initDatabase(':memory:');
+});
+afterEach(closeDatabase);
+
+const stateOf = (kind: HistoryKind, ref: string) => fieldsOf(savedRowOf(kind, ref) ?? {});
+const saveIds = (kind: HistoryKind, ref: string) => listRecordSaves(kind, ref).map(({ id }) => id);
+
+type Remove = (client: GraphClient, ref: string) => Promise<void>;
+const kinds: { kind: HistoryKind; ref?: string; first: object; second: object; remove?: Remove }[] = [
+  {
+    kind: 'character',
+    first: { age: '40', aliases: ['The pilot'] },
+    second: { age: '', aliases: [], pronouns: 'SHE_HER' },
+    remove: deleteCharacter,
+  },
+  {
+    kind: 'location',
+    first: { mood: 'calm', subLocations: [{ name: 'Quay', description: 'Wet.' }] },
+    second: { mood: 'tense', subLocations: [] },
+    remove: deleteLocation,
+  },
+  { kind: 'prop', first: { owner: 'Mara', tags: ['key'] }, second: { owner: '', tags: ['lost'] }, remove: deleteProp },
+  {
+    kind: 'story_arc',
+    first: { setup: 'A letter.', escalationPoints: [{ description: 'The alarm', episodeNumber: 4 }] },
+    second: { setup: 'A call.', escalationPoints: [] },
+    remove: deleteStoryArc,
+  },
+  { kind: 'secret', first: { keeper: 'Mara', knownBy: ['Mara'] }, second: { keeper: 'Tobin', knownBy: [] } },
+  {
+    kind: 'series_bible',
+    ref: 'singleton',
+    first: { title: 'Salt', secondaryThemes: ['debt'] },
+    second: { title: 'Salt Road', secondaryThemes: [] },
+  },
+  { kind: 'role', first: { content: 'The rival.' }, second: { content: 'The friend.' }, remove: deleteRole },
+  { kind: 'reference', first: { content: 'Tides.' }, second: { content: 'Winds.' }, remove: deleteReference },
+  {
+    kind: 'draft',
+    first: { episodeNumber: 3, version: 1, stage: 'rough', content: 'One.' },
+    second: { episodeNumber: 4, version: 2, stage: 'final', content: 'Two.' },
+    remove: deleteDraft,
+  },
+  {
+    kind: 'lexicon',
+    first: { definition: 'A tide.', variants: ['tyde'] },
+    second: { definition: 'A debt.', variants: [] },
+    remove: async (_client, name) => deleteLexiconTerm(name),
+  },
+];
+
+test.each(kinds)('a $kind goes back to any save, and returns from its delete as it was', async (row) => {
+  const { kind, ref = 'The record', first, second, remove } = row;
+  const planned = (data: object) => ({ data: { ...data }, edits: {} });
+  await savedWrite(kind, ref, async () => {
+    if (kind === 'secret') await createSecret(graph, { ...first, name: ref });
+    else if (kind === 'series_bible') await updateSeriesBible(graph, first, 'human');
+    else await RECREATE_WRITERS[kind]?.(graph, ref, planned(first));
+  });
+  const firstState = stateOf(kind, ref);
+  await RESTORE_WRITERS[kind](graph, ref, planned(second));
+  const secondState = stateOf(kind, ref);
+  expect(secondState).not.toEqual(firstState);
+
+  const [firstSave = '', secondSave = ''] = saveIds(kind, ref);
+  await restoreSave(graph, kind, ref, firstSave);
+  expect(stateOf(kind, ref)).toEqual(firstState);
+  await restoreSave(graph, kind, ref, secondSave);
+  expect(stateOf(kind, ref)).toEqual(secondState);
+
+  if (!remove) return;
+  await deletedWrite(kind, ref, () => remove(graph, ref));
+  expect(recordExists(kind, ref)).toBe(false);
+  expect(await bringBack(graph, kind, ref)).toBe(ref);
+  expect(stateOf(kind, ref)).toEqual(secondState);
+});
+
+test('a character returns with its skills, ties, pictures, variants and place in canon', async () => {
+  const source = join(folder, 'sketch.png');
+  await sharp({ create: { width: 2, height: 2, channels: 3, background: 'red' } })
+    .png()
+    .toFile(source);
+  const { fileName } = await stageImageFile(folder, source);
+  for (const name of ['Odile', 'Pell', 'Odile (older)']) {
+    await savedWrite('character', name, () => createCharacter(graph, { name }));
+  }
+  await saveCharacterEdits(
+    graph,
+    'Odile',
+    { occupation: 'a pilot' },
+    {
+      addSkills: [{ name: 'Navigation', level: 'expert' }],
+      addTies: [{ from: 'Odile', to: 'Pell', type: 'KNOWS', history: 'One winter.' }],
+    },
+    'yours',
+    { edits: { items: [{ fileName, caption: 'At sea', sourceNote: '' }] }, root: folder },
+  );
+  upsertVariantLink('character', 'Odile', 'Odile (older)', 'human');
+  await notedWrite('canon', () => setSubjectsCanonicalByIds(['character|Odile'], false, 'human'));
+  const before = stateOf('character', 'Odile');
+
+  await deletedWrite('character', 'Odile', () => deleteCharacter(graph, 'Odile'));
+  expect(stateOf('character', 'Pell').relationships).toEqual([]);
+  const { changes, notRestored, ...rest } = previewBringBack('character', 'Odile', folder);
+  expect(changes.map(({ field }) => field)).toEqual(['occupation', 'skills', 'relationships', 'images', 'inCanon']);
+  expect(notRestored).toEqual([]);
+  expect(rest).toEqual({ skippedTies: [], skippedPictures: [], savedAs: null, comesBackAs: 'Odile' });
+  await bringBack(graph, 'character', 'Odile', folder);
+  expect(stateOf('character', 'Odile')).toEqual(before);
+  expect(listRecordSaves('character', 'Pell').at(-1)).toMatchObject({ changedFields: ['relationships'] });
+});
+
+test('what is quoted for a tie outlives a restore and a delete', async () => {
+  const tie = { from: 'Ann', to: 'Ben', type: 'KNOWS', since: 'spring' };
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacter(graph, { name }));
+  await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ ...tie, dynamic: 'wary' }] });
+  const text = storeText('Spring', 'They met in spring.', 'spring');
+  upsertFact({
+    subjectKind: 'relationship',
+    subjectRef: 'Ann|Ben|KNOWS',
+    field: 'since',
+    assertedValue: 'spring',
+    origin: 'revealed',
+    confidence: 'high',
+    evidence: [text.cite('in spring')],
+  });
+  await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ from: 'Ann', to: 'Ben', type: 'KNOWS', dynamic: 'fond' }] });
+  await restoreSave(graph, 'character', 'Ann', saveIds('character', 'Ann')[1] ?? '');
+  await deletedWrite('character', 'Ann', () => deleteCharacter(graph, 'Ann'));
+  await bringBack(graph, 'character', 'Ann');
+  expect(stateOf('character', 'Ann')).toMatchObject({ relationships: [{ ...tie, dynamic: 'wary' }] });
+  expect(listFactsForSubject('relationship', 'Ann|Ben|KNOWS')).toMatchObject([
+    { field: 'dynamic', assertedValue: 'wary' },
+    { field: 'since', evidence: [{ quote: 'in spring' }] },
+  ]);
+});
+
+test('a tie whose type is gone stays where it stands, and is named where it would have to be made anew', async () => {
+  const tie = { from: 'Ann', to: 'Ben', type: 'PEN_FRIEND' };
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacter(graph, { name }));
+  addRelationshipType('Pen friend');
+  await saveCharacterEdits(graph, 'Ann', { age: '30' }, { addTies: [tie] });
+  await saveCharacterEdits(graph, 'Ann', { age: '31' });
+  removeRelationshipType('PEN_FRIEND');
+  const withTie = saveIds('character', 'Ann')[1] ?? '';
+
+  await restoreSave(graph, 'character', 'Ann', withTie);
+  expect(stateOf('character', 'Ann')).toMatchObject({ age: '30', relationships: [tie] });
+  await saveCharacterEdits(graph, 'Ann', {}, { removeTies: [tie] });
+  expect(previewRestore('character', 'Ann', withTie)).toMatchObject({
+    changes: [],
+    skippedTies: [{ tie: 'Ann pen friend Ben', reason: '"PEN_FRIEND" is no longer a relationship type.' }],
+  });
+});

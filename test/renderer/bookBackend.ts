@@ -1,0 +1,40 @@
+import { closeDatabase, initDatabase } from '../../src/main/db/database';
+import { createBook, listBooks } from '../../src/main/db/queries/sections/books';
+import * as sections from '../../src/main/db/queries/sections/sections';
+import { registerBookChannels } from '../../src/main/ipc-handlers/books';
+import { answer } from '../../src/main/ipc-handlers/frame';
+import { createNextChapter, ensureBook } from '../../src/main/services/sections/chapterFactory';
+import { BOOK_CHANNELS } from '../../src/shared/types/ipc/books';
+import type { Answers } from './kit';
+import { emptyShelf, type Shelf, seriesNamed, standIn } from './standIn';
+
+registerBookChannels();
+
+/** The book channels as the program answers them, on a series in memory. */
+const bookAnswers = Object.fromEntries(
+  Object.keys(BOOK_CHANNELS).map((channel) => [channel, (...args: unknown[]) => answer({ channel, args, mark: 0 })]),
+) as Answers;
+
+/** A page on an open series whose one book has these chapters, by title and text. */
+export function backendWith(chapters: Record<string, string>, more: Answers = {}, look: Partial<Shelf['look']> = {}) {
+  closeDatabase();
+  initDatabase(':memory:');
+  const book = createBook({ number: 1, title: 'The Salt Road' });
+  for (const [title, text] of Object.entries(chapters)) {
+    const { id } = sections.createAuthoredSection(book.id, title);
+    if (text !== '') sections.updateSectionBody(id, text);
+  }
+  const open = seriesNamed('The Salt Road');
+  const shelf = emptyShelf();
+  Object.assign(shelf, { series: [open], open, books: listBooks(), look: { ...shelf.look, ...look } });
+  return {
+    bookId: book.id,
+    answers: standIn(shelf, {
+      ...bookAnswers,
+      'book:ensure': () => ensureBook(open.name),
+      'chapter:createNext': (chapter) => createNextChapter(chapter, open.name),
+      'editor:setUnsavedTyping': () => undefined,
+      ...more,
+    }),
+  };
+}
