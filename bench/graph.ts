@@ -1,7 +1,7 @@
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
+import { closeDatabase, getRawDatabase, initDatabase, inTransaction } from '../src/main/db/database';
 import { listCharacterProfiles } from '../src/main/db/queries/records/characters/characterProfiles';
 import { listCharacterRelationships } from '../src/main/db/queries/records/characters/characterRelationships';
 import { withGraph } from '../src/main/runs/kit/graph';
@@ -44,7 +44,7 @@ function writeEvents(names: string[]): void {
   const participant = raw.prepare(
     'INSERT INTO event_participants (id, event_id, entity_kind, entity_ref) VALUES (?, ?, ?, ?)',
   );
-  raw.transaction(() => {
+  inTransaction(() => {
     for (let at = 0; at < EVENTS; at += 1) {
       event.run(`event ${at}`, at);
       participant.run(`${at} place`, `event ${at}`, 'location', places[at % places.length]);
@@ -52,7 +52,7 @@ function writeEvents(names: string[]): void {
         participant.run(`${at} ${other}`, `event ${at}`, 'character', names[(at * 7 + other) % names.length]);
       }
     }
-  })();
+  });
 }
 
 const ASSEMBLED = ['character_profiles', 'character_relationships', 'location_profiles', 'event_participants'];

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
+import { closeDatabase, getRawDatabase, initDatabase, inTransaction } from '../src/main/db/database';
 import { listCharacterNames } from '../src/main/db/queries/records/characters/characterProfiles';
 import { withGraph } from '../src/main/runs/kit/graph';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
@@ -21,11 +21,11 @@ function fillHistory(names: string[]): void {
      VALUES (?, 'character', ?, ?, 'yours', '2026-01-01T00:00:00.000Z', ?)`,
   );
   const snapshot = JSON.stringify({ name: 'Somebody', psychology: 'calm and '.repeat(300), images: [] });
-  raw.transaction(() => {
+  inTransaction(() => {
     for (let at = 0; at < SAVES; at += 1) {
       insert.run(randomUUID(), `${names[at % names.length]} once`, snapshot, at % 10 === 0 ? 'deleted' : null);
     }
-  })();
+  });
 }
 
 /** Saving with History, and reading it, in a long series. */

@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { closeDatabase, getRawDatabase, initDatabase, type RawDatabase } from '../src/main/db/database';
+import { closeDatabase, getRawDatabase, initDatabase, inTransaction, type RawDatabase } from '../src/main/db/database';
 import { columnNameOf } from '../src/main/db/tables/table';
 import { BIBLE_FIELDS, factFields } from '../src/shared/facts/bibleFields';
 
@@ -33,7 +33,7 @@ export function longSeries(): string {
   const staged = `${path}.${process.pid}`;
   initDatabase(staged);
   const raw = getRawDatabase();
-  raw.transaction(() => fill(raw))();
+  inTransaction(() => fill(raw));
   raw.pragma('wal_checkpoint(TRUNCATE)');
   closeDatabase();
   renameSync(staged, path);

@@ -23,7 +23,8 @@ export function run(program, args, why, options = {}) {
   process.exit(status ?? 1);
 }
 
-const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+export const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+export const npmOptions = { shell: process.platform === 'win32' };
 const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0);
 
 function newestChange(path) {
@@ -34,7 +35,7 @@ function newestChange(path) {
 export function installPackages() {
   if (changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'))) return;
   console.log('Installing the packages that Taleweft is built with …');
-  run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', { shell: process.platform === 'win32' });
+  run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', npmOptions);
 }
 
 const onPath = (program) => process.env.PATH.split(delimiter).some((folder) => existsSync(join(folder, program)));

@@ -1,27 +1,30 @@
 // npm test            proves everything
 // npm test -- <word>  runs only the test files and the self-checks that have the word in their names
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildWhenStale, installBrowser, installKeychain, installPackages, root, run } from './setup.mjs';
+import {
+  buildWhenStale,
+  installBrowser,
+  installKeychain,
+  installPackages,
+  npm,
+  npmOptions,
+  root,
+  run,
+} from './setup.mjs';
 
 const bin = (...path) => join(root, 'node_modules', ...path);
 const words = process.argv.slice(2);
-const test = (...args) => run(process.execPath, [bin('vitest/vitest.mjs'), 'run', ...args], 'The tests');
 
-/** The self-checks stand in one file, so they are found by the variables that start them. */
-function chosenSelfChecks() {
-  const variables = readFileSync(join(root, 'src/main/runs/dispatch.ts'), 'utf8').match(/(?<=selfCheck\(\s*')\w+/g);
-  return variables.filter((variable) => words.some((word) => variable.toLowerCase().includes(word.toLowerCase())));
+/** The self-checks stand in one test file, which chooses among them by the words and fails on one that finds nothing. */
+function runTests() {
+  const selfChecks = words.length > 0 ? ['test/main/runs/selfChecks.test.ts'] : [];
+  const env = { ...process.env, TEST_WORDS: JSON.stringify(words) };
+  run(process.execPath, [bin('vitest/vitest.mjs'), 'run', ...selfChecks, ...words], 'The tests', { env });
 }
 
 installPackages();
 installBrowser();
 installKeychain();
-if (words.length === 0) {
-  run(process.execPath, [bin('typescript/bin/tsc'), '--noEmit'], 'Checking the types');
-  run(process.execPath, [bin('@biomejs/biome/bin/biome'), 'check', '.'], 'Checking format and lint');
-}
+if (words.length === 0) run(npm, ['run', '--silent', 'lint'], 'Checking types and lint', npmOptions);
 buildWhenStale();
-const selfChecks = chosenSelfChecks();
-if (selfChecks.length > 0) test('test/selfChecks', '-t', `(${selfChecks.join('|')})$`);
-test(...words, ...(selfChecks.length > 0 ? ['--passWithNoTests'] : []));
+runTests();

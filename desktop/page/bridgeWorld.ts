@@ -84,7 +84,7 @@ export function bridgeWorld(
   }
   Object.assign(globalThis, { letterBox, receive });
 
-  page.on('open', (address) => askMain('go', address, true));
+  page.on('open', (address) => void askMain('go', address, true));
 
   const module = { exports: {} };
   const require = (wanted: string): unknown => {

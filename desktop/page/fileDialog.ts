@@ -37,7 +37,7 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Comma
 
         function pathButton(label: string, path: string): HTMLButtonElement {
           const button = make('button', { type: 'button', textContent: label });
-          button.addEventListener('click', () => go(path));
+          button.addEventListener('click', () => void go(path));
           return button;
         }
 

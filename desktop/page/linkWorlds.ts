@@ -59,7 +59,7 @@ export function linkWorlds(name: string, here: 'page' | 'bridge'): WorldLink {
     if (value instanceof Promise) {
       lastId += 1;
       const id = lastId;
-      value
+      void value
         .then(write)
         .catch(failureItem)
         .then((item) => emit('settled', `[${id},${item}]`));

@@ -17,7 +17,7 @@ export function windowKeeper(askMain: AskMain): Commands {
       if (!leaving) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat) askMain('leave', leaving);
+      if (!event.repeat) void askMain('leave', leaving);
     },
     true,
   );
@@ -48,7 +48,7 @@ export function windowKeeper(askMain: AskMain): Commands {
   navigation.addEventListener('navigate', (event) => {
     if (!event.cancelable || event.destination.sameDocument || event.navigationType === 'reload') return;
     event.preventDefault();
-    askMain('go', event.destination.url, false);
+    void askMain('go', event.destination.url, false);
   });
 
   function holdNewWindow(event: MouseEvent): void {
@@ -57,7 +57,7 @@ export function windowKeeper(askMain: AskMain): Commands {
     const asksForOne = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!asksForOne && ['', '_self'].includes(link.target)) return;
     event.preventDefault();
-    askMain('go', link.href, true);
+    void askMain('go', link.href, true);
   }
   addEventListener('click', holdNewWindow);
   addEventListener('auxclick', holdNewWindow);

@@ -7,12 +7,12 @@ const SETTLED_MS = 6000;
 export function reportFailuresOf(window: DesktopWindow): void {
   const failures: string[] = [];
   onHandlerFailure((channel, message) => failures.push(`FIRST_RUN_WINDOW_THROW ${channel} — ${message}`));
-  window.onLoaded(() => {
-    setTimeout(async () => {
-      for (const failure of failures) console.log(failure);
-      console.log(failures.length === 0 ? 'FIRST_RUN_WINDOW_OK 0' : `FIRST_RUN_WINDOW_FAIL ${failures.length}`);
-      await window.close();
-      process.exit(failures.length === 0 ? 0 : 1);
-    }, SETTLED_MS);
-  });
+
+  async function report(): Promise<void> {
+    for (const failure of failures) console.log(failure);
+    console.log(failures.length === 0 ? 'FIRST_RUN_WINDOW_OK 0' : `FIRST_RUN_WINDOW_FAIL ${failures.length}`);
+    await window.close();
+    process.exit(failures.length === 0 ? 0 : 1);
+  }
+  window.onLoaded(() => setTimeout(() => void report(), SETTLED_MS));
 }

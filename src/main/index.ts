@@ -46,9 +46,9 @@ async function start(): Promise<void> {
   const graphIsFilled = fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, graphIsFilled, userDataFolder: folder });
   setTaskWindow(window);
-  window.onLoaded(() => graphIsFilled.then(() => pushToPage('neo4j:stateChanged', 'connected')));
+  window.onLoaded(() => void graphIsFilled.then(() => pushToPage('neo4j:stateChanged', 'connected')));
   if (unopened) warnOnce(window, unopened.problem);
-  window.onClosed((failure) => stop(graphClient, failure));
+  window.onClosed((failure) => void stop(graphClient, failure));
 }
 
 /** False once the author has closed the window: whoever starts the application then wants a new one. */

@@ -103,5 +103,11 @@ function useSavedElsewhere(): { name: string; dismiss(): void } {
 /** Follows a click on the notification of a task that has ended. */
 function useReadyNavigation(): void {
   const navigate = useNavigate();
-  useEffect(() => taleweft.on('ready:navigate', (route) => route.startsWith('/') && navigate(route)), [navigate]);
+  useEffect(
+    () =>
+      taleweft.on('ready:navigate', (route) => {
+        if (route.startsWith('/')) void navigate(route);
+      }),
+    [navigate],
+  );
 }

@@ -1,10 +1,10 @@
-import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { createBook, listBooks } from '../../src/main/db/queries/sections/books';
 import * as sections from '../../src/main/db/queries/sections/sections';
 import { registerBookChannels } from '../../src/main/ipc-handlers/books';
 import { answer } from '../../src/main/ipc-handlers/frame';
 import { createNextChapter, ensureBook } from '../../src/main/services/sections/chapterFactory';
 import { BOOK_CHANNELS } from '../../src/shared/types/ipc/books';
+import { openEmptySeries } from '../main/emptySeries';
 import type { Answers } from './kit';
 import { emptyShelf, type Shelf, seriesNamed, standIn } from './standIn';
 
@@ -17,8 +17,7 @@ const bookAnswers = Object.fromEntries(
 
 /** A page on an open series whose one book has these chapters, by title and text. */
 export function backendWith(chapters: Record<string, string>, more: Answers = {}, look: Partial<Shelf['look']> = {}) {
-  closeDatabase();
-  initDatabase(':memory:');
+  openEmptySeries();
   const book = createBook({ number: 1, title: 'The Salt Road' });
   for (const [title, text] of Object.entries(chapters)) {
     const { id } = sections.createAuthoredSection(book.id, title);

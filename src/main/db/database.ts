@@ -6,6 +6,7 @@ import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3'
 import type { BibleSubjectKind } from '../../shared/types/bible';
 import { schema } from './schema';
 import { subjectCanonTable } from './subjectCanon';
+import { inTransactionOn, type TransactionJob } from './transaction';
 import { applySchema } from './upgrade';
 
 export { markCitationBackfillPending, takeCitationBackfillPending } from './citationBackfill';
@@ -74,8 +75,8 @@ export function switchDatabase(newDbPath: string): SeriesDatabase {
 /** Whether the window has a series open; a pinned run doesn't change the answer. */
 export const isDatabaseInitialized = (): boolean => open !== null;
 
-/** Whether stores find a database: the pinned run's, else the open series'. */
-export const isDatabaseInForce = (): boolean => (seriesContext.getStore() ?? open) !== null;
+/** Whether stores find a series: the pinned run's, else the open one. For what answers "nothing" while there is none. */
+export const hasSeries = (): boolean => (seriesContext.getStore() ?? open) !== null;
 
 function inForce(): SeriesRunContext {
   const connection = seriesContext.getStore() ?? open;
@@ -89,6 +90,9 @@ export const currentDatabasePath = (): string => (seriesContext.getStore() ?? op
 /** The path of the series in the window, also when asked inside a pinned run. */
 export const openDatabasePath = (): string => open?.dbPath ?? '';
 export const currentSeriesRunContext = (): SeriesRunContext | undefined => seriesContext.getStore();
+
+/** Runs `job` whole or not at all on the series in force; inside another transaction it nests. */
+export const inTransaction = <T>(job: TransactionJob<T>): T => inTransactionOn<T>(getRawDatabase(), job);
 
 export const isIsolatable = (dbPath: string): boolean => dbPath !== '' && dbPath !== ':memory:';
 
@@ -113,6 +117,16 @@ export async function runInSeriesContext<T>(dbPath: string, job: () => T | Promi
 export const openReadOnlyDatabase = (dbPath: string): RawDatabase =>
   new Database(dbPath, { readonly: true, fileMustExist: true });
 export const openWritableDatabase = (dbPath: string): RawDatabase => new Database(dbPath, { fileMustExist: true });
+
+/** Folds what a closed database has committed into its one file, which can then be moved alone. */
+export function checkpointDatabase(dbPath: string): void {
+  const sqlite = openWritableDatabase(dbPath);
+  try {
+    sqlite.pragma('wal_checkpoint(TRUNCATE)');
+  } finally {
+    sqlite.close();
+  }
+}
 
 /** Says whether a record is canon. False when records of the kind can't be anything else. */
 export function stampSubjectCanon(kind: BibleSubjectKind, ref: string, inCanon: boolean, setBy: string): boolean {

@@ -4,6 +4,7 @@ import Database from 'better-sqlite3';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
 import * as registryTables from './tables/registry';
 import { createIndexStatements, createTableStatement } from './tables/table';
+import { inTransactionOn, type TransactionJob } from './transaction';
 
 type TypedRegistry = BetterSQLite3Database<typeof registryTables>;
 
@@ -18,12 +19,12 @@ export function initRegistry(dbPath: string): Database.Database {
     // A series whose row a power cut took back would be a folder that the author can no longer open.
     sqlite.pragma('synchronous = FULL');
     sqlite.pragma('foreign_keys = ON');
-    sqlite.transaction(() => {
+    inTransactionOn(sqlite, () => {
       for (const declared of Object.values(registryTables)) {
         sqlite.exec(createTableStatement(declared));
         for (const statement of createIndexStatements(declared)) sqlite.exec(statement);
       }
-    })();
+    });
   } catch (failure) {
     sqlite.close();
     throw failure;
@@ -47,3 +48,6 @@ export const getRegistry = (): Database.Database => opened().sqlite;
 
 /** The same connection for typed queries on `tables/registry`. */
 export const getTypedRegistry = (): TypedRegistry => opened().db;
+
+/** Runs `job` whole or not at all on the registry; inside another transaction it nests. */
+export const inRegistryTransaction = <T>(job: TransactionJob<T>): T => inTransactionOn<T>(getRegistry(), job);

@@ -1,4 +1,4 @@
-import type { DesktopWindow, PageRequest } from '../../../desktop/types';
+import type { DesktopWindow, PageRequest } from '../../../desktop';
 import { createSerialQueue } from '../../shared/common/serialQueue';
 import {
   CHANNELS,

@@ -1,6 +1,6 @@
 import { byName } from '../../shared/common/collator';
 import type { ImageEdits } from '../../shared/types/image';
-import { currentDatabasePath, isDatabaseInForce } from '../db/database';
+import { currentDatabasePath, hasSeries } from '../db/database';
 import { getCharacterProfile, listCharacterProfiles } from '../db/queries/records/characters/characterProfiles';
 import { resolveCharacterRef } from '../db/queries/records/characters/characterRefs';
 import { listDurableRelationshipsFor } from '../db/queries/records/characters/characterRelationships';
@@ -162,14 +162,14 @@ function registerTexts(): void {
     deletedWrite('reference', name, () => roleRefGraph.deleteReference(graph(), name)),
   );
 
-  handle('lexicon:list', () => (isDatabaseInForce() ? listLexiconTermViews() : []));
+  handle('lexicon:list', () => (hasSeries() ? listLexiconTermViews() : []));
   handleSeriesWrite('lexicon:save', async (name, data) => {
-    if (!isDatabaseInForce()) return false;
+    if (!hasSeries()) return false;
     await saveLexiconTerm(name, data);
     return true;
   });
   handleSeriesWrite('lexicon:delete', async (name) => {
-    if (!isDatabaseInForce()) return false;
+    if (!hasSeries()) return false;
     await removeLexiconTerm(name);
     return true;
   });

@@ -1,7 +1,7 @@
-import { isDatabaseInForce } from '../db/database';
+import { hasSeries } from '../db/database';
 import { searchAll } from '../db/queries/knowledge/search';
 import { handle } from './frame';
 
 export function registerSearchChannels(): void {
-  handle('search:query', (query, options) => (isDatabaseInForce() ? searchAll(query, options) : []));
+  handle('search:query', (query, options) => (hasSeries() ? searchAll(query, options) : []));
 }

@@ -1,5 +1,5 @@
 import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
-import { isDatabaseInForce } from '../db/database';
+import { hasSeries } from '../db/database';
 import { getMintByEvent } from '../db/queries/records/variants/variantMints';
 import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
 import { notedWrite } from '../services/history/notedWrites';
@@ -63,5 +63,5 @@ export function registerVariantChannels(): void {
   handle('variants:reasons', (axis, refs) => Object.fromEntries(getVariantReasons(axis, refs)));
   handle('variants:setReason', (axis, ref, reason) => setVariantReason(axis, ref, reason, 'human'));
 
-  handle('mint:forEvent', (eventId) => (isDatabaseInForce() ? getMintByEvent(eventId) : null));
+  handle('mint:forEvent', (eventId) => (hasSeries() ? getMintByEvent(eventId) : null));
 }

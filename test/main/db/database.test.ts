@@ -6,8 +6,9 @@ import {
   closeDatabase,
   currentDatabasePath,
   getDatabase,
+  hasSeries,
   initDatabase,
-  isDatabaseInForce,
+  inTransaction,
   isDatabaseInitialized,
   openDatabasePath,
   openReadOnlyDatabase,
@@ -49,7 +50,7 @@ test('a run stays with its series, whatever the author opens or closes meanwhile
       await wait();
       write(`${path} after`);
       await wait();
-      expect([currentDatabasePath(), isDatabaseInForce()]).toEqual([path, true]);
+      expect([currentDatabasePath(), hasSeries()]).toEqual([path, true]);
       return written();
     }),
   );
@@ -102,4 +103,18 @@ test('only records of some kinds can leave canon', () => {
     inCanon: false,
     canonSetBy: 'promotion:create',
   });
+});
+
+test('a transaction inside another is taken back alone, and one that waits is refused', () => {
+  const failing = () => {
+    write('inner');
+    throw new Error('No.');
+  };
+  inTransaction(() => {
+    write('outer');
+    expect(() => inTransaction(failing)).toThrow('No.');
+  });
+  // @ts-expect-error The type refuses it too.
+  expect(() => inTransaction(async () => write('waiting'))).toThrow('promise');
+  expect(written()).toEqual(['outer']);
 });

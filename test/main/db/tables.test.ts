@@ -1,11 +1,10 @@
 import { getTableName } from 'drizzle-orm';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { closeDatabase, getDatabase, getRawDatabase, initDatabase, schema } from '../../../src/main/db/database';
+import { closeDatabase, getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { seriesTables } from '../../../src/main/db/schema';
+import { openEmptySeries } from '../emptySeries';
 
-beforeAll(() => {
-  initDatabase(':memory:');
-});
+beforeAll(openEmptySeries);
 afterAll(closeDatabase);
 
 const insert = (table: string, row: object) =>

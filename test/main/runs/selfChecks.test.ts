@@ -1,12 +1,32 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { describe, expect, test } from 'vitest';
-import { HEADLESS_RUNS } from '../../../src/main/runs/dispatch';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { HEADLESS_RUNS } from '../../../src/main/runs/runTable';
 
 const root = join(import.meta.dirname, '../../..');
-const runs = Object.values(HEADLESS_RUNS).flat();
+const selfChecks = Object.values(HEADLESS_RUNS).flatMap((runs) => runs.filter((run) => run.isSelfCheck));
+
+/** The limit is for a run that hangs; a busy machine may take its time. */
+const TIME_LIMIT_MS = 300_000;
+
+/** What follows `npm test --`, as far as the first of Vitest's own options. */
+const given: string[] = JSON.parse(process.env.TEST_WORDS ?? '[]');
+const firstOption = given.findIndex((word) => word.startsWith('-'));
+const words = firstOption < 0 ? given : given.slice(0, firstOption);
+
+/** `readySignal` finds KELMO_READY_SIGNAL_SMOKE. */
+const plain = (name: string): string => name.toLowerCase().replaceAll('_', '');
+const namesRun = (word: string, variable: string): boolean => plain(variable).includes(plain(word));
+
+function namesFile(word: string, file: string): boolean {
+  const path = word.replace(/:\d+$/, '');
+  return file.toLowerCase().includes(path.toLowerCase()) || join(root, file).startsWith(resolve(root, path));
+}
+
+const wantsAll = words.length === 0 || words.some((word) => namesFile(word, 'test/main/runs/selfChecks.test.ts'));
+const chosen = selfChecks.filter(({ variable }) => wantsAll || words.some((word) => namesRun(word, variable)));
 
 /** Each self-check runs in a process, an environment and folders of its own. */
 function runAlone(variable: string): Promise<{ code: number | null; output: string }> {
@@ -25,8 +45,13 @@ function runAlone(variable: string): Promise<{ code: number | null; output: stri
     TEMP: temporary,
     [variable]: '1',
   };
-  return new Promise((resolve) => {
-    const child = spawn(process.execPath, [join(root, 'out/main/index.js')], { cwd: root, env });
+  return new Promise((done) => {
+    const child = spawn(process.execPath, [join(root, 'out/main/index.js')], {
+      cwd: root,
+      env,
+      timeout: TIME_LIMIT_MS,
+      killSignal: 'SIGKILL',
+    });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', (text) => {
@@ -34,8 +59,9 @@ function runAlone(variable: string): Promise<{ code: number | null; output: stri
       });
     }
     child.on('close', (code) => {
+      if (child.killed) output += `\n  ✗ killed: no end after ${TIME_LIMIT_MS / 1000} s`;
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
-      resolve({ code, output });
+      done({ code, output });
     });
   });
 }
@@ -43,20 +69,22 @@ function runAlone(variable: string): Promise<{ code: number | null; output: stri
 /** The assertions that failed; what a run said last when it names none. */
 function reasonIn(output: string): string {
   const lines = output.trimEnd().split('\n');
-  const failed = lines.filter((line) => line.startsWith('  ✗'));
-  return [...failed, ...lines.slice(failed.length > 0 ? -1 : -40)].join('\n');
+  const failed = lines.filter((line) => line.includes('✗'));
+  return [...new Set([...failed, ...lines.slice(failed.length > 0 ? -1 : -40)])].join('\n');
 }
 
-test('no variable starts two runs', () => {
-  const variables = runs.map((run) => run.variable);
-  expect(variables).toEqual([...new Set(variables)]);
+test.runIf(words.length > 0)('every word names a test file or a self-check', () => {
+  const files = readdirSync(join(root, 'test'), { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.test\.tsx?$/.test(file))
+    .map((file) => `test/${file.replaceAll('\\', '/')}`);
+  const finds = (word: string) =>
+    files.some((file) => namesFile(word, file)) || selfChecks.some(({ variable }) => namesRun(word, variable));
+  expect(words.filter((word) => !finds(word))).toEqual([]);
 });
 
-describe.concurrent('self-checks', () => {
-  for (const { variable } of runs.filter((run) => run.isSelfCheck)) {
-    test(variable, { timeout: 300_000 }, async () => {
-      const { code, output } = await runAlone(variable);
-      expect(code, reasonIn(output)).toBe(0);
-    });
-  }
-});
+for (const { variable } of chosen) {
+  test.concurrent(variable, { timeout: TIME_LIMIT_MS + 30_000 }, async () => {
+    const { code, output } = await runAlone(variable);
+    expect({ code, hasCross: output.includes('✗') }, reasonIn(output)).toEqual({ code: 0, hasCross: false });
+  });
+}

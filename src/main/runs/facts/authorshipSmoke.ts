@@ -12,8 +12,8 @@ import { upsertCharacterProfile } from '../../db/queries/records/characters/char
 import { recordAuthoredOverrides } from '../../services/facts/authoredWrites';
 import { scanAuthorName } from '../../services/ingestion/authorScan';
 import { type CitedText, storeText } from '../kit/citedText';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** In the author's own work her word is canon; in somebody else's it is a proposal. */
@@ -187,8 +187,8 @@ function checkReflag({ ok }: Recorder): number {
 }
 
 export const runAuthorshipSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('AUTHORSHIP', (recorder) => {
+  selfCheck({ name: 'AUTHORSHIP', closing: CLOSINGS.ownLine }, (recorder) =>
+    withEmptySeries(() => {
       const canon = storeText('Imported canon', DOC, 'authorship-smoke-doc');
       for (const name of [SUBJ_UNDECLARED, SUBJ_AUTHOR, SUBJ_NOT_AUTHOR, SUBJ_PRISTINE]) seedImportedCanon(name, canon);
       checkDeclarations(recorder);

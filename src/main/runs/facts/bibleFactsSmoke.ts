@@ -9,8 +9,8 @@ import {
 } from '../../db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { assembleBibleFacts } from '../../services/facts/bibleFacts';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 const QUILLON = 'Isolde Quillon';
@@ -186,11 +186,16 @@ function checkRewriting({ ok }: Recorder, inferred: BibleFact): BibleFactsView {
   return view;
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'BIBLE_FACTS',
+  banner: 'BIBLE_FACTS smoke — field-level provenance (17-01)',
+  closing: CLOSINGS.ownLine,
+};
+
 /** Where every value of the bible comes from, and whether it still agrees with the record. */
 export const runBibleFactsSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('BIBLE_FACTS', (recorder) => {
-      console.log('BIBLE_FACTS smoke — field-level provenance (17-01)');
+  selfCheck(RUN, (recorder) =>
+    withEmptySeries(() => {
       upsertCharacterProfile(record);
       const inferred = checkSources(recorder);
       checkRefusals(recorder);

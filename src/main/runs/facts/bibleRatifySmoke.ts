@@ -14,9 +14,9 @@ import { resolveEvidenceContext } from '../../services/facts/evidenceContext';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { createCharacter, updateCharacter } from '../../services/records/characters/characterGraph';
 import { type CitedText, storeText } from '../kit/citedText';
-import { runToPass } from '../kit/closings';
+import { CLOSINGS } from '../kit/closings';
 import { withGraph } from '../kit/graph';
-import type { Recorder } from '../kit/recorder';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** What a person vouches for, what her save makes of the facts, and what a reader sees behind a citation. */
@@ -195,11 +195,16 @@ function checkRollUp({ ok }: Recorder): BibleFactsView {
   return view;
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'BIBLE_RATIFY',
+  banner: 'BIBLE_RATIFY smoke — ratification + the authored override (17-03)',
+  closing: CLOSINGS.ownLine,
+};
+
 export const runBibleRatifySmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('BIBLE_RATIFY', (recorder) =>
+  selfCheck(RUN, (recorder) =>
+    withEmptySeries(() =>
       withGraph(async (graph) => {
-        console.log('BIBLE_RATIFY smoke — ratification + the authored override (17-03)');
         const text = storeText(TITLE, DOC_TEXT, 'smoke-17-03-courier');
         const values = { occupation: Q_OCCUPATION, fatalFlaw: FLAW_V1, coreMotivation: MOTIVE_V1, build: BUILD_V1 };
         await createCharacter(graph, { name: MARA, ...values });

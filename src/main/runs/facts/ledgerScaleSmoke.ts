@@ -1,5 +1,5 @@
 import type { SupersededFilter, SupersededPage } from '../../../shared/types/superseded';
-import { backfillSupersededSearchIndex, getRawDatabase } from '../../db/database';
+import { backfillSupersededSearchIndex, getRawDatabase, inTransaction } from '../../db/database';
 import {
   archiveRecord,
   assembleSupersededFor,
@@ -9,8 +9,8 @@ import {
   type ReplacedValue,
 } from '../../db/queries/facts/supersededQueries';
 import { searchAll } from '../../db/queries/knowledge/search';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** The archive of replaced values when a long series has filled it: right, and served by its indexes. */
@@ -61,7 +61,7 @@ const observe = (label: string, value: string): void => console.log(`  · ${labe
 
 function fill(): string[] {
   const started = performance.now();
-  getRawDatabase().transaction(() => {
+  inTransaction(() => {
     for (let i = 0; i < N; i += 1) {
       archive({
         subjectKind: KINDS[i % KINDS.length] as ReplacedValue['subjectKind'],
@@ -79,7 +79,7 @@ function fill(): string[] {
             : [],
       });
     }
-  })();
+  });
   observe(`fixture: ${N} records archived`, `${Math.round(performance.now() - started)} ms`);
   getRawDatabase().exec(
     `UPDATE superseded_records SET superseded_at = '2026-07-01 00:' || printf('%02d', (rowid / 500) % 60) || ':00'`,
@@ -347,8 +347,8 @@ function checkSearch({ ok }: Recorder): void {
 }
 
 export const runLedgerScaleSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('LEDGER_SCALE', (recorder) => {
+  selfCheck({ name: 'LEDGER_SCALE', closing: CLOSINGS.ownLine }, (recorder) =>
+    withEmptySeries(() => {
       const order = fill();
       checkPlans(recorder, order);
       checkPages(recorder, order);

@@ -1,9 +1,9 @@
 import { clearEvidenceCache } from '../../../shared/facts/quotes/documentIndex';
 import { locateQuote } from '../../../shared/facts/quotes/quoteLocator';
 import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
-import { finishWithCounts } from '../kit/closings';
-import { cpOf, slicesBack } from '../kit/plainCodePoints';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { cpOf, slicesBack } from './plainCodePoints';
 
 const SHY_LITERAL = '\u00ad';
 
@@ -116,14 +116,7 @@ function checkRepeats(check: Recorder['ok']): void {
 }
 
 /** Proves that the quote locator forgives typography, and nothing else, and never moves a span. */
-export function runQuoteNormSmoke(): number {
-  const recorder = startRecorder(
-    'QUOTE_NORM',
-    'QUOTE_NORM smoke — the matcher learns typography, and refuses to move a span (19-10)',
-  );
-  const check = recorder.ok;
-  clearEvidenceCache();
-
+function checkTypography(check: Recorder['ok']): void {
   const chapters = chaptersOf(TYPOGRAPHY);
   const locate = (quote: string, window?: CodePointSpan, confine = false): QuoteSpan | null =>
     locateQuote('doc-fixture', TYPOGRAPHY, quote, window, { confine });
@@ -237,7 +230,18 @@ export function runQuoteNormSmoke(): number {
 
   check('8. AC-6 an empty quote locates nothing (19-05: no quote offered is not a citation)', locate('') === null);
   check('8b. AC-6 a whitespace-only quote likewise', locate('   \n\t ') === null);
-
-  checkRepeats(check);
-  return finishWithCounts('QUOTE_NORM', recorder, 35);
 }
+
+const RUN: SelfCheckOptions = {
+  name: 'QUOTE_NORM',
+  banner: 'QUOTE_NORM smoke — the matcher learns typography, and refuses to move a span (19-10)',
+  planned: 35,
+  closing: CLOSINGS.counts,
+};
+
+export const runQuoteNormSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, ({ ok }) => {
+    clearEvidenceCache();
+    checkTypography(ok);
+    checkRepeats(ok);
+  });

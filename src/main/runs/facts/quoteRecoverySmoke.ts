@@ -4,9 +4,9 @@ import { locateQuote } from '../../../shared/facts/quotes/quoteLocator';
 import { recoverQuote, recoverQuoteOutcome, splitElidedQuote } from '../../../shared/facts/quotes/quoteRecovery';
 import { skeletonText } from '../../../shared/facts/quotes/wordSkeleton';
 import type { CodePointSpan } from '../../../shared/types/citation';
-import { finishWithCounts } from '../kit/closings';
-import { cpOf, cpSlice, slicesBack } from '../kit/plainCodePoints';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS, type Closing } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { cpOf, cpSlice, slicesBack } from './plainCodePoints';
 
 const OPENING_STANZA = [
   '  _The morning boats are far from land,_',
@@ -325,22 +325,25 @@ function checkPieces(check: Check): void {
 }
 
 /** Proves that a misquoted passage is found by its words, and that nothing is found when the words could mean two. */
-export function runQuoteRecoverySmoke(): number {
-  const recorder = startRecorder(
-    'QUOTE_RECOVERY',
-    "QUOTE_RECOVERY smoke — recover the BOOK's text, and refuse the repeated refrain (30-03)",
-  );
-  clearEvidenceCache();
-  try {
-    checkVerse(recorder.ok);
-    checkPieces(recorder.ok);
-  } catch (failure) {
-    const { count, failures } = recorder;
-    console.log(`  ✗ FIXTURE FAILURE — ${failure}`);
-    console.log(
-      `QUOTE_RECOVERY ${count - failures.length} ${failures.length + 1} — FAILURES ABOVE (the fixture itself could not be read)`,
-    );
-    return 1;
-  }
-  return finishWithCounts('QUOTE_RECOVERY', recorder, 44);
-}
+const closing: Partial<Closing> = {
+  ...CLOSINGS.counts,
+  escaped: {
+    line: (failure, { name, passed, labels }) =>
+      `  ✗ FIXTURE FAILURE — ${failure}\n` +
+      `${name} ${passed} ${labels.length + 1} — FAILURES ABOVE (the fixture itself could not be read)`,
+  },
+};
+
+const RUN: SelfCheckOptions = {
+  name: 'QUOTE_RECOVERY',
+  banner: "QUOTE_RECOVERY smoke — recover the BOOK's text, and refuse the repeated refrain (30-03)",
+  planned: 44,
+  closing,
+};
+
+export const runQuoteRecoverySmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, ({ ok }) => {
+    clearEvidenceCache();
+    checkVerse(ok);
+    checkPieces(ok);
+  });

@@ -11,8 +11,8 @@ import {
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
 import { subjectCanonKinds } from '../../db/subjectCanon';
 import { assembleRatificationQueue } from '../../services/facts/bibleFacts';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS, type Closing } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** The two queues in which an author blesses what a reading brought in: facts, and the records they are about. */
@@ -320,21 +320,28 @@ function checkSubjectRulings({ ok }: Recorder, facts: BibleFact[]): void {
   );
 }
 
+const closing: Partial<Closing> = {
+  ...CLOSINGS.ownLine,
+  passed: ({ name, summary, count }) => `${name} ${summary} — all ${count} assertions PASS`,
+  failed: ({ name, failed, count, labels }) => `${name} FAILED (${failed} of ${count}): ${labels.join(' | ')}`,
+};
+
+const RUN: SelfCheckOptions = {
+  name: 'RATIFY_QUEUE',
+  banner: 'RATIFY_QUEUE smoke — bulk ratification + bulk canon (20-10)',
+  closing,
+};
+
 export const runRatificationQueueSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass(
-      'RATIFY_QUEUE',
-      (recorder) => {
-        console.log('RATIFY_QUEUE smoke — bulk ratification + bulk canon (20-10)');
-        const facts = seedFacts();
-        const ratified = checkFactRulings(recorder, facts);
-        checkFactFilters(recorder, facts);
-        checkSubjectQueue(recorder);
-        const { orphan, ...seeded } = facts;
-        checkSubjectRulings(recorder, Object.values(seeded));
-        const left = assembleRatificationQueue({}).totalMatching;
-        return `RATIFY_QUEUE ${left} ${ratified} — all ${recorder.count} assertions PASS`;
-      },
-      { outOfAll: true },
-    ),
+  selfCheck(RUN, (recorder) =>
+    withEmptySeries(() => {
+      const facts = seedFacts();
+      const ratified = checkFactRulings(recorder, facts);
+      checkFactFilters(recorder, facts);
+      checkSubjectQueue(recorder);
+      const { orphan, ...seeded } = facts;
+      checkSubjectRulings(recorder, Object.values(seeded));
+      const left = assembleRatificationQueue({}).totalMatching;
+      return `${left} ${ratified}`;
+    }),
   );

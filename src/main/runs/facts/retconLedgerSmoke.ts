@@ -10,8 +10,8 @@ import { archiveNonFactDrift, recordAuthoredOverrides, recordAuthoredWrite } fro
 import { assembleBibleFacts } from '../../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../../services/facts/retconLedger';
 import { type CitedText, storeText } from '../kit/citedText';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** Every value that an author replaced, in one list, each beside the one that stands now. */
@@ -254,8 +254,8 @@ function checkFilters({ ok }: Recorder, full: RetconLedger): void {
 }
 
 export const runRetconLedgerSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('RETCON_LEDGER', (recorder) => {
+  selfCheck({ name: 'RETCON_LEDGER', closing: CLOSINGS.ownLine }, (recorder) =>
+    withEmptySeries(() => {
       const { ok } = recorder;
       const text = storeText('Ledger canon', TEXT, 'retcon-ledger-smoke-doc');
       checkArchives(recorder, text);

@@ -6,8 +6,8 @@ import { upsertCharacterProfile } from '../../db/queries/records/characters/char
 import { archiveNonFactDrift, recordAuthoredOverrides } from '../../services/facts/authoredWrites';
 import { assembleBibleFacts } from '../../services/facts/bibleFacts';
 import { type CitedText, storeText } from '../kit/citedText';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** A value that an edit replaces goes to the archive with all that spoke for it, before the new one takes its place. */
@@ -172,8 +172,8 @@ function checkChains({ ok }: Recorder, text: CitedText): number {
 }
 
 export const runSupersessionSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runToPass('SUPERSESSION', (recorder) => {
+  selfCheck({ name: 'SUPERSESSION', closing: CLOSINGS.ownLine }, (recorder) =>
+    withEmptySeries(() => {
       const text = storeText('Imported canon', TEXT, 'supersession-smoke-doc');
       seedImported(text);
       checkOverride(recorder, text);

@@ -5,8 +5,8 @@ import { closeDatabase, getRawDatabase, initDatabase } from '../../db/database';
 import { setFactsCanonicalByIds } from '../../db/queries/facts/bibleFacts';
 import { quoted } from '../../db/tables/table';
 import { offerMigrationCanonPull } from '../../services/facts/bibleFacts';
-import { runToPass } from '../kit/closings';
-import type { Recorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries, withTemporaryFolder } from '../kit/series';
 
 /** Facts that no passage states: how older series learn to mark them, and what is offered to leave canon. */
@@ -260,9 +260,14 @@ function checkOffer({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'UNWRITTEN',
+  banner: 'UNWRITTEN smoke — the unwritten fact (57-01)',
+  closing: CLOSINGS.ownLine,
+};
+
 export const runUnwrittenSmoke = (): Promise<0 | 1> =>
-  runToPass('UNWRITTEN', async (recorder) => {
-    console.log('UNWRITTEN smoke — the unwritten fact (57-01)');
+  selfCheck(RUN, async (recorder) => {
     await withTemporaryFolder((folder) => checkUpgrade(recorder, join(folder, 'behind-shape.db')));
     await withEmptySeries(() => checkVocabulary(recorder));
     await withEmptySeries(() => checkOffer(recorder));

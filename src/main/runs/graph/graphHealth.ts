@@ -1,5 +1,7 @@
 import { GraphClient } from '../../services/graph/GraphClient';
 import { SCHEMA_STATEMENT_COUNT } from '../../services/graph/graphSchema';
+import { type Closing, messageOf } from '../kit/closings';
+import { must, selfCheck } from '../kit/selfCheck';
 
 export interface GraphProbeResult {
   ok: boolean;
@@ -29,9 +31,14 @@ export async function probeGraphEngine(): Promise<GraphProbeResult> {
   }
 }
 
-export async function runGraphHealthCheck(): Promise<0 | 1> {
-  const { ok, count, error } = await probeGraphEngine();
-  if (ok) console.log(`GRAPH_HEALTH_OK ${count} (${SCHEMA_STATEMENT_COUNT} tables, in-process WASM)`);
-  else console.error(`GRAPH_HEALTH_FAIL ${error ?? `count ${count}`}`);
-  return ok ? 0 : 1;
-}
+const closing: Partial<Closing> = {
+  passed: ({ name, summary }) => `${name}_OK ${summary}`,
+  escaped: { line: (failure, { name }) => `${name}_FAIL ${messageOf(failure)}`, onStderr: true },
+};
+
+export const runGraphHealthCheck = (): Promise<0 | 1> =>
+  selfCheck({ name: 'GRAPH_HEALTH', closing }, async () => {
+    const { ok, count, error } = await probeGraphEngine();
+    must(ok, error ?? `count ${count}`);
+    return `${count} (${SCHEMA_STATEMENT_COUNT} tables, in-process WASM)`;
+  });

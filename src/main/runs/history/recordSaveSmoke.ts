@@ -3,43 +3,44 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { getRawDatabase, initDatabase } from '../../db/database';
 import { notedWrite } from '../../services/history/notedWrites';
+import { type Closing, ESCAPES } from '../kit/closings';
 import { withGraph } from '../kit/graph';
-import type { HistoryCheck } from '../kit/histories';
-import { startRecorder } from '../kit/recorder';
+import { selfCheck } from '../kit/selfCheck';
+import type { HistoryCheck } from './historyCheck';
 import { checkSavedEdits } from './savedEditsSmoke';
 import { checkSavedPictures } from './savedPicturesSmoke';
 
+const closing: Closing = {
+  passed: ({ name }) => `${name}_OK`,
+  failed: ({ name, failed, labels }) => `${name}_FAIL (${failed}): ${labels.join(' | ')}`,
+  escaped: ESCAPES.threw,
+};
+
 /** Proves that every way in which a record changes leaves the right entry in its History. */
-export async function runRecordSaveSmoke(): Promise<0 | 1> {
-  const { ok, guard, failures } = startRecorder('SAVE_SMOKE', 'SAVE_SMOKE — every Save is kept (72-01)');
-  const work = join(tmpdir(), `kelmo-save-smoke-${process.pid}`);
-  const attempt: HistoryCheck['attempt'] = async (label, body) => {
+export const runRecordSaveSmoke = (): Promise<0 | 1> =>
+  selfCheck({ name: 'SAVE_SMOKE', banner: 'SAVE_SMOKE — every Save is kept (72-01)', closing }, async ({ ok }) => {
+    const work = join(tmpdir(), `kelmo-save-smoke-${process.pid}`);
+    const attempt: HistoryCheck['attempt'] = async (label, body) => {
+      try {
+        ok(label, ...(await body()));
+      } catch (failure) {
+        ok(label, false, failure instanceof Error ? failure.message : failure);
+      }
+    };
     try {
-      ok(label, ...(await body()));
-    } catch (failure) {
-      ok(label, false, failure instanceof Error ? failure.message : failure);
-    }
-  };
-  await guard(
-    () =>
-      withGraph(async (graph) => {
+      await withGraph(async (graph) => {
         initDatabase(':memory:');
         const check = { graph, media: join(work, 'media'), incoming: join(work, 'incoming'), attempt };
         mkdirSync(check.incoming, { recursive: true });
         await checkSavedEdits(check);
         await checkSavedPictures(check);
-      }),
-    'threw',
-  );
-  rmSync(work, { recursive: true, force: true });
-
-  const { KELMO_SAVE_TIMING_DB: timed } = process.env;
-  if (timed) await measureNotedWrite(timed);
-  console.log(
-    failures.length === 0 ? 'SAVE_SMOKE_OK' : `SAVE_SMOKE_FAIL (${failures.length}): ${failures.join(' | ')}`,
-  );
-  return failures.length === 0 ? 0 : 1;
-}
+      });
+    } finally {
+      rmSync(work, { recursive: true, force: true });
+      const { KELMO_SAVE_TIMING_DB: timed } = process.env;
+      if (timed) await measureNotedWrite(timed);
+    }
+  });
 
 const COUNTED = ['character_profiles', 'location_profiles', 'prop_profiles', 'secret_profiles', 'story_arcs'];
 

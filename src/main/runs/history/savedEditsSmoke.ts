@@ -13,7 +13,7 @@ import { createCharacter } from '../../services/records/characters/characters';
 import { createSecret, saveSecretEdits } from '../../services/records/secretGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
-import { describe, type HistoryCheck } from '../kit/histories';
+import { describeSaves, type HistoryCheck } from './historyCheck';
 
 /** Gives a character another name without an identity run: the record, what hangs on it and its History. */
 function renameByHand(from: string, to: string): Promise<void> {
@@ -71,7 +71,7 @@ export async function checkSavedEdits({ graph, attempt }: HistoryCheck): Promise
         last?.source === 'yours' &&
         last.changedFields.join() === 'leverage' &&
         countAuthored() > authored,
-      `${describe(history)} · authored facts ${authored} → ${countAuthored()}`,
+      `${describeSaves(history)} · authored facts ${authored} → ${countAuthored()}`,
     ];
   });
 
@@ -94,7 +94,7 @@ export async function checkSavedEdits({ graph, attempt }: HistoryCheck): Promise
           inCanon === false &&
           name === 'Rhea Stone' &&
           history().length === saves + 1,
-        `occupation ${occupation} · skills ${JSON.stringify(skills)} · ties ${tiesOf(now())} · inCanon ${inCanon} · ${describe(history())}`,
+        `occupation ${occupation} · skills ${JSON.stringify(skills)} · ties ${tiesOf(now())} · inCanon ${inCanon} · ${describeSaves(history())}`,
       ];
     },
   );

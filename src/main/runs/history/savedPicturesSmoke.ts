@@ -15,7 +15,7 @@ import { createLocation, saveLocationEdits } from '../../services/records/locati
 import { createProp, savePropEdits } from '../../services/records/propGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
-import { describe, type HistoryCheck } from '../kit/histories';
+import { describeSaves, type HistoryCheck } from './historyCheck';
 
 type Items = ImageEdits['items'];
 
@@ -71,7 +71,7 @@ export async function checkSavedPictures({ graph, media, incoming, attempt }: Hi
         last?.source === 'yours' &&
         last.changedFields.join() === 'description' &&
         'images' in last.snapshot,
-      describe(history),
+      describeSaves(history),
     ];
   });
 

@@ -1,47 +1,81 @@
-import { type Recorder, startRecorder } from './recorder';
+import { format } from 'node:util';
 
-/** The last lines that runs end with, beside the recorder's own. Each answers the exit code. */
-
-/** Ends a run that closes with "ALL GREEN", or with its failed assertions in one line. */
-export function finishAllGreen(name: string, { failures }: Recorder): 0 | 1 {
-  const outcome = failures.length === 0 ? 'ALL GREEN' : `${failures.length} FAILED — ${failures.join(' · ')}`;
-  console.log(`\n${name} smoke: ${outcome}`);
-  return failures.length === 0 ? 0 : 1;
+/** What a run has come to. */
+export interface Outcome {
+  name: string;
+  /** How many assertions were made, how many of them held, and how many failures there are. */
+  count: number;
+  passed: number;
+  failed: number;
+  labels: readonly string[];
+  /** What the run's job answered, for a last line that tells more than a count. */
+  summary: string;
 }
 
-/** Ends a run whose last line tells how many assertions passed and failed. One that was never reached has failed. */
-export function finishWithCounts(name: string, { count, failures }: Recorder, planned: number): 0 | 1 {
-  const passed = count - failures.length;
-  const failed = planned - passed;
-  console.log(`${name} ${passed} ${failed} — ${failed === 0 ? 'all assertions PASS' : 'FAILURES ABOVE'}`);
-  return failed === 0 ? 0 : 1;
+/** How a run words its end. Scripts read these lines, so a run keeps the ones it has. */
+export interface Closing {
+  passed(outcome: Outcome): string;
+  failed(outcome: Outcome): string;
+  failedOnStderr?: boolean;
+  /** An error that escaped. With a label it is one more failure and `failed` follows; without, `line` is the last. */
+  escaped: { line(failure: unknown, outcome: Outcome): string; label?: string; onStderr?: boolean };
 }
 
-/** Ends a run that names each failed assertion on a line of its own. `about` stands after the count of failures. */
-export function finishWithFailures(name: string, { failures }: Recorder, about = ''): 0 | 1 {
-  console.log(`\n${name}: ${failures.length === 0 ? 'all assertions passed' : `${failures.length} FAILED${about}`}`);
-  for (const label of failures) console.log(`  - ${label}`);
-  return failures.length === 0 ? 0 : 1;
-}
+export const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));
+export const stackOf = (failure: unknown): string => (failure instanceof Error && failure.stack) || messageOf(failure);
 
-/**
- * A run that closes with a line of its own when all went well, which `job` answers, and else with its failures in one
- * line. An error that escapes `job` ends the run.
- */
-export async function runToPass(
-  name: string,
-  job: (recorder: Recorder) => string | Promise<string>,
-  { outOfAll = false } = {},
-): Promise<0 | 1> {
-  const recorder = startRecorder(name);
-  const { failures } = recorder;
-  try {
-    const passed = await job(recorder);
-    const failed = outOfAll ? `${failures.length} of ${recorder.count}` : failures.length;
-    console.log(failures.length === 0 ? passed : `${name} FAILED (${failed}): ${failures.join(' | ')}`);
-  } catch (failure) {
-    console.log(`${name} FAILED (threw): ${failure instanceof Error ? failure.stack : failure}`);
-    return 1;
-  }
-  return failures.length === 0 ? 0 : 1;
-}
+export const withList = (line: string, labels: readonly string[]): string =>
+  [line, ...labels.map((label) => `  - ${label}`)].join('\n');
+
+export const ESCAPES = {
+  fatal: { line: (failure) => `  ✗ FATAL — ${messageOf(failure)}`, label: 'fatal' },
+  threw: { line: (failure) => `  ✗ threw — ${stackOf(failure)}`, label: 'threw' },
+  unexpectedThrow: { line: (failure) => `  ✗ THREW — ${stackOf(failure)}`, label: 'unexpected throw' },
+} satisfies Record<string, Closing['escaped']>;
+
+/** What a run says unless it names a closing, and wherever its closing is silent. */
+export const COMMON_CLOSING: Closing = {
+  passed: ({ name, count }) => `${name}_OK ${count}`,
+  failed: ({ name, failed, count, labels }) => `${name}_FAIL ${failed}/${count} — ${labels.join(' | ')}`,
+  escaped: ESCAPES.fatal,
+};
+
+const summaryLine = ({ name, summary }: Outcome): string => `${name}_OK (${summary})`;
+
+const summary: Partial<Closing> = {
+  passed: summaryLine,
+  escaped: { line: (failure, { name }) => format(`${name}_FAIL`, failure), onStderr: true },
+};
+
+/** The closings that several runs share. One that a single run has stands in that run. */
+export const CLOSINGS = {
+  failureList: {
+    passed: ({ name, count }) => `\n${name}_OK ${count}`,
+    failed: ({ name, failed, labels }) => withList(`\n${name}_FAIL ${failed}`, labels),
+    escaped: ESCAPES.unexpectedThrow,
+  },
+  allPassed: {
+    passed: ({ name }) => `\n${name}: all assertions passed`,
+    failed: ({ name, failed, labels }) => withList(`\n${name}: ${failed} FAILED`, labels),
+    escaped: ESCAPES.unexpectedThrow,
+  },
+  allGreen: {
+    passed: ({ name }) => `\n${name} smoke: ALL GREEN`,
+    failed: ({ name, failed, labels }) => `\n${name} smoke: ${failed} FAILED — ${labels.join(' · ')}`,
+    escaped: ESCAPES.threw,
+  },
+  counts: {
+    passed: ({ name, passed }) => `${name} ${passed} 0 — all assertions PASS`,
+    failed: ({ name, passed, failed }) => `${name} ${passed} ${failed} — FAILURES ABOVE`,
+  },
+  /** The job answers the whole of its last line. */
+  ownLine: {
+    passed: ({ summary }) => summary,
+    failed: ({ name, failed, labels }) => `${name} FAILED (${failed}): ${labels.join(' | ')}`,
+    escaped: { line: (failure, { name }) => `${name} FAILED (threw): ${stackOf(failure)}` },
+  },
+  /** For a run that stops at the first thing wrong, by `must`, and answers what it counted. */
+  summary,
+  /** The same, where a wrong count shows in nothing but the summary and the exit code. */
+  summaryEitherWay: { ...summary, failed: summaryLine },
+} satisfies Record<string, Partial<Closing>>;

@@ -2,8 +2,8 @@ import type { KinshipQuerySpec, KinshipStep } from '../../../shared/types/kinshi
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { upsertCharacterRelationship } from '../../db/queries/records/characters/characterRelationships';
 import { assembleKinshipQuery } from '../../services/knowledge/kinshipQuery';
-import { finishWithFailures } from '../kit/closings';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withSeriesFile } from '../kit/series';
 
 const CAST: [name: string, gender: string, occupation?: string][] = [
@@ -261,12 +261,15 @@ function checkAnswers(headline: Answer, cycle: Answer, { ok }: Recorder): void {
   );
 }
 
-export async function runKinshipQuerySmoke(): Promise<0 | 1> {
-  const recorder = startRecorder('KINSHIP_QUERY', {
-    banner: '\nKINSHIP_QUERY — a question with a SHAPE\n',
-    allDetails: true,
-  });
-  await recorder.guard(() =>
+const RUN: SelfCheckOptions = {
+  name: 'KINSHIP_QUERY',
+  banner: '\nKINSHIP_QUERY — a question with a SHAPE\n',
+  lines: 'detailed',
+  closing: CLOSINGS.allPassed,
+};
+
+export const runKinshipQuerySmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) =>
     withSeriesFile(() => {
       for (const character of CAST) person(...character);
       for (const [one, type, other] of TIES) upsertCharacterRelationship(one, other, type);
@@ -280,5 +283,3 @@ export async function runKinshipQuerySmoke(): Promise<0 | 1> {
       checkAnswers(headline, cycle, recorder);
     }),
   );
-  return finishWithFailures('KINSHIP_QUERY', recorder);
-}

@@ -10,7 +10,9 @@ import {
   renameStoryArc,
   updateStoryArc,
 } from '../../services/records/arcGraph';
-import { must, runOnGraph } from '../kit/graph';
+import { CLOSINGS } from '../kit/closings';
+import { withGraph } from '../kit/graph';
+import { must, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 const fixture = {
@@ -67,25 +69,28 @@ async function editAndRename(graph: GraphClient): Promise<void> {
 }
 
 export const runArcSmoke = (): Promise<0 | 1> =>
-  runOnGraph('ARC_SMOKE', async (graph) => {
-    const escalationPoints = [point('the plan forms', 1), point('the double-cross', 4)];
-    await createStoryArc(graph, { ...fixture, name: 'The Heist', escalationPoints });
-    await createStoryArc(graph, { ...fixture, name: 'The Romance', type: 'subplot', escalationPoints: [] });
+  selfCheck({ name: 'ARC_SMOKE', lines: 'none', closing: CLOSINGS.summaryEitherWay }, ({ ok }) =>
+    withGraph(async (graph) => {
+      const escalationPoints = [point('the plan forms', 1), point('the double-cross', 4)];
+      await createStoryArc(graph, { ...fixture, name: 'The Heist', escalationPoints });
+      await createStoryArc(graph, { ...fixture, name: 'The Romance', type: 'subplot', escalationPoints: [] });
 
-    const created = (await getStoryArcs(graph)).find(({ name }) => name === 'The Heist');
-    must(created !== undefined, 'getStoryArcs missing created arc (param-binding)');
-    must(created?.escalationPoints.length === 2, 'nested escalationPoints round-trip failed');
-    const doubleCross = created?.escalationPoints.find(({ description }) => description === 'the double-cross');
-    must(doubleCross?.episodeNumber === 4, 'episodeNumber↔chapterNumber bridge failed (INT64 round-trip)');
+      const created = (await getStoryArcs(graph)).find(({ name }) => name === 'The Heist');
+      must(created !== undefined, 'getStoryArcs missing created arc (param-binding)');
+      must(created?.escalationPoints.length === 2, 'nested escalationPoints round-trip failed');
+      const doubleCross = created?.escalationPoints.find(({ description }) => description === 'the double-cross');
+      must(doubleCross?.episodeNumber === 4, 'episodeNumber↔chapterNumber bridge failed (INT64 round-trip)');
 
-    await updateStoryArc(graph, 'The Heist', { currentStatus: 'resolved' }, 'tool');
-    const updated = await getStoryArc(graph, 'The Heist');
-    must(updated?.currentStatus === 'resolved', 'updateStoryArc/getStoryArc mismatch');
-    must(updated?.escalationPoints.length === 2, 'update dropped escalationPoints');
+      await updateStoryArc(graph, 'The Heist', { currentStatus: 'resolved' }, 'tool');
+      const updated = await getStoryArc(graph, 'The Heist');
+      must(updated?.currentStatus === 'resolved', 'updateStoryArc/getStoryArc mismatch');
+      must(updated?.escalationPoints.length === 2, 'update dropped escalationPoints');
 
-    await deleteStoryArc(graph, 'The Heist');
-    const remaining = (await getStoryArcs(graph)).length;
-    const orphans = await countPoints(graph);
-    await withEmptySeries(() => editAndRename(graph));
-    return { counts: `remaining→${remaining}, orphanEps→${orphans}`, isRight: remaining === 1 && orphans === 0 };
-  });
+      await deleteStoryArc(graph, 'The Heist');
+      const remaining = (await getStoryArcs(graph)).length;
+      const orphans = await countPoints(graph);
+      await withEmptySeries(() => editAndRename(graph));
+      ok('the counts are right', remaining === 1 && orphans === 0);
+      return `remaining→${remaining}, orphanEps→${orphans}`;
+    }),
+  );

@@ -27,9 +27,9 @@ import {
   addCharacterRelationship,
   dropUnregisteredIdentityTokens,
 } from '../../services/records/characters/characterGraph';
-import { finishWithFailures } from '../kit/closings';
+import { CLOSINGS } from '../kit/closings';
 import { withGraph } from '../kit/graph';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withSeriesFile, withTemporaryFolder } from '../kit/series';
 
 /** A tie is stored without a gender and worded with one. */
@@ -331,12 +331,15 @@ function checkTokens({ ok }: Recorder): void {
   );
 }
 
-export async function runKinshipVocabularySmoke(): Promise<0 | 1> {
-  const recorder = startRecorder('KINSHIP_VOCABULARY', {
-    banner: '\nKINSHIP_VOCABULARY — stored ungendered, displayed gendered\n',
-    allDetails: true,
-  });
-  await recorder.guard(async () => {
+const RUN: SelfCheckOptions = {
+  name: 'KINSHIP_VOCABULARY',
+  banner: '\nKINSHIP_VOCABULARY — stored ungendered, displayed gendered\n',
+  lines: 'detailed',
+  closing: CLOSINGS.allPassed,
+};
+
+export const runKinshipVocabularySmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, async (recorder) => {
     await withTemporaryFolder((folder) => checkOldShape(folder, recorder));
     await withSeriesFile((dbPath) =>
       withGraph(async (graph) => {
@@ -354,5 +357,3 @@ export async function runKinshipVocabularySmoke(): Promise<0 | 1> {
       }),
     );
   });
-  return finishWithFailures('KINSHIP_VOCABULARY', recorder);
-}

@@ -7,7 +7,9 @@ import {
   getLocations,
   updateLocation,
 } from '../../services/records/locationGraph';
-import { must, runOnGraph } from '../kit/graph';
+import { CLOSINGS } from '../kit/closings';
+import { withGraph } from '../kit/graph';
+import { must, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 const fixture = {
@@ -61,29 +63,32 @@ async function editRooms(graph: GraphClient): Promise<void> {
 }
 
 export const runLocationSmoke = (): Promise<0 | 1> =>
-  runOnGraph('LOC_SMOKE', async (graph) => {
-    const rooms = [
-      { name: 'Throne Room', description: 'where the king sits' },
-      { name: 'Antechamber', description: 'the waiting room' },
-    ];
-    const hall = { ...fixture, name: "King's Hall", keyFeatures: ['throne', 'banners'], subLocations: rooms };
-    await createLocation(graph, hall);
-    await createLocation(graph, { ...fixture, name: 'Forest', keyFeatures: [], subLocations: [] });
+  selfCheck({ name: 'LOC_SMOKE', lines: 'none', closing: CLOSINGS.summaryEitherWay }, ({ ok }) =>
+    withGraph(async (graph) => {
+      const rooms = [
+        { name: 'Throne Room', description: 'where the king sits' },
+        { name: 'Antechamber', description: 'the waiting room' },
+      ];
+      const hall = { ...fixture, name: "King's Hall", keyFeatures: ['throne', 'banners'], subLocations: rooms };
+      await createLocation(graph, hall);
+      await createLocation(graph, { ...fixture, name: 'Forest', keyFeatures: [], subLocations: [] });
 
-    const created = (await getLocations(graph)).find(({ name }) => name === hall.name);
-    must(created !== undefined, 'getLocations missing created location (param-binding/escaping)');
-    must(created?.keyFeatures[0] === 'throne', 'STRING[] round-trip failed for keyFeatures');
-    const hasRooms = named(created?.subLocations) === 'Antechamber|Throne Room';
-    must(hasRooms, 'nested subLocations round-trip failed');
+      const created = (await getLocations(graph)).find(({ name }) => name === hall.name);
+      must(created !== undefined, 'getLocations missing created location (param-binding/escaping)');
+      must(created?.keyFeatures[0] === 'throne', 'STRING[] round-trip failed for keyFeatures');
+      const hasRooms = named(created?.subLocations) === 'Antechamber|Throne Room';
+      must(hasRooms, 'nested subLocations round-trip failed');
 
-    await updateLocation(graph, hall.name, { mood: 'triumphant' }, 'human');
-    const updated = await getLocation(graph, hall.name);
-    must(updated?.mood === 'triumphant', 'updateLocation/getLocation mismatch');
-    must(updated?.subLocations.length === 2, 'update dropped subLocations');
+      await updateLocation(graph, hall.name, { mood: 'triumphant' }, 'human');
+      const updated = await getLocation(graph, hall.name);
+      must(updated?.mood === 'triumphant', 'updateLocation/getLocation mismatch');
+      must(updated?.subLocations.length === 2, 'update dropped subLocations');
 
-    await deleteLocation(graph, hall.name);
-    const remaining = (await getLocations(graph)).length;
-    const orphans = await countSubLocations(graph);
-    await withEmptySeries(() => editRooms(graph));
-    return { counts: `remaining→${remaining}, orphanSubs→${orphans}`, isRight: remaining === 1 && orphans === 0 };
-  });
+      await deleteLocation(graph, hall.name);
+      const remaining = (await getLocations(graph)).length;
+      const orphans = await countSubLocations(graph);
+      await withEmptySeries(() => editRooms(graph));
+      ok('the counts are right', remaining === 1 && orphans === 0);
+      return `remaining→${remaining}, orphanSubs→${orphans}`;
+    }),
+  );

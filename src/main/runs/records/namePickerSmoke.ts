@@ -12,9 +12,9 @@ import {
 import { countCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { addCharacterRelationship, createCharacter } from '../../services/records/characters/characterGraph';
-import { finishWithFailures } from '../kit/closings';
+import { CLOSINGS, type Closing, withList } from '../kit/closings';
 import { withGraph } from '../kit/graph';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withSeriesFile } from '../kit/series';
 
 /** A typed name is matched and offered, never corrected: a tie points at a character who exists. */
@@ -136,9 +136,19 @@ function checkExisting({ ok }: Recorder): void {
   );
 }
 
-export async function runNamePickerSmoke(): Promise<0 | 1> {
-  const recorder = startRecorder('NAME_PICKER', 'NAME_PICKER smoke — the edge points at something (20-03)\n');
-  await recorder.guard(() =>
+const closing: Partial<Closing> = {
+  ...CLOSINGS.allPassed,
+  failed: ({ name, failed, labels }) => withList(`\n${name}: ${failed} FAILED of ~17`, labels),
+};
+
+const RUN: SelfCheckOptions = {
+  name: 'NAME_PICKER',
+  banner: 'NAME_PICKER smoke — the edge points at something (20-03)\n',
+  closing,
+};
+
+export const runNamePickerSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) =>
     withSeriesFile(async () => {
       for (const name of WATSONS) upsertCharacterProfile({ name });
       upsertCharacterProfile(ALDRIC);
@@ -147,5 +157,3 @@ export async function runNamePickerSmoke(): Promise<0 | 1> {
       checkExisting(recorder);
     }),
   );
-  return finishWithFailures('NAME_PICKER', recorder, ' of ~17');
-}

@@ -23,7 +23,9 @@ import { getDrafts, saveDraft } from '../../services/records/draftGraph';
 import { createLocation, getLocations } from '../../services/records/locationGraph';
 import { createReference, createRole, getReferences, getRoles } from '../../services/records/roleRefGraph';
 import { type GraphRebuildCounts, rebuildGraphFromSqlite } from '../../services/series/GraphRebuilder';
-import { must, runOnGraph, withGraph } from '../kit/graph';
+import { CLOSINGS } from '../kit/closings';
+import { withGraph } from '../kit/graph';
+import { must, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 
 /** Every kind of record on its way through the series, a new graph and the search. */
@@ -159,27 +161,26 @@ function checkBackfill(): void {
 }
 
 export const runPersistenceSmoke = (): Promise<0 | 1> =>
-  withEmptySeries(() =>
-    runOnGraph('PERSISTENCE_SMOKE', async (graph) => {
-      await writeAll(graph);
-      checkRows();
-      const counts = await withGraph(async (rebooted) => {
-        must((await getDrafts(rebooted)).length === 0, 'graph2 not empty before rebuild');
-        const rebuilt = await rebuildGraphFromSqlite(rebooted);
-        checkCounts(rebuilt);
-        await checkRebuilt(rebooted);
-        return rebuilt;
-      });
-      const hits = checkSearch();
-      checkBackfill();
-      const told = [
-        `${counts.drafts} drafts, ${counts.characters} characters, ${counts.seriesBible} bible, ${counts.roles} roles`,
-        `${counts.references} refs, ${counts.storyArcs} arcs, ${counts.locations} locations`,
-        `${counts.setupPayoffs} setup/payoffs, ${counts.chapterStates} chapter states`,
-      ].join(', ');
-      return {
-        counts: `rebuilt ${told}; run-hits=${hits}; dialog+prop backfill/trigger/scoping OK`,
-        isRight: true,
-      };
-    }),
+  selfCheck({ name: 'PERSISTENCE_SMOKE', closing: CLOSINGS.summary }, () =>
+    withEmptySeries(() =>
+      withGraph(async (graph) => {
+        await writeAll(graph);
+        checkRows();
+        const counts = await withGraph(async (rebooted) => {
+          must((await getDrafts(rebooted)).length === 0, 'graph2 not empty before rebuild');
+          const rebuilt = await rebuildGraphFromSqlite(rebooted);
+          checkCounts(rebuilt);
+          await checkRebuilt(rebooted);
+          return rebuilt;
+        });
+        const hits = checkSearch();
+        checkBackfill();
+        const told = [
+          `${counts.drafts} drafts, ${counts.characters} characters, ${counts.seriesBible} bible, ${counts.roles} roles`,
+          `${counts.references} refs, ${counts.storyArcs} arcs, ${counts.locations} locations`,
+          `${counts.setupPayoffs} setup/payoffs, ${counts.chapterStates} chapter states`,
+        ].join(', ');
+        return `rebuilt ${told}; run-hits=${hits}; dialog+prop backfill/trigger/scoping OK`;
+      }),
+    ),
   );

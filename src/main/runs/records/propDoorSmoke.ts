@@ -1,3 +1,4 @@
+import { format } from 'node:util';
 import { fieldNames, PROP_FIELDS } from '../../../shared/facts/bibleFields';
 import type { PropProfile } from '../../../shared/types/records';
 import { getRawDatabase } from '../../db/database';
@@ -13,9 +14,10 @@ import {
   setVariantReason,
 } from '../../db/queries/records/variants/variantReasons';
 import { createPropVariantCore, listPropVariants, PROP_SET_COLS } from '../../services/records/propGraph';
-import { fixtureProp } from '../kit/fixtureProp';
-import { startRecorder } from '../kit/recorder';
+import type { Closing } from '../kit/closings';
+import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
+import { fixtureProp } from './fixtureProp';
 
 const REVOLVER = 'The service revolver';
 const LOCKET = 'The locket';
@@ -30,11 +32,15 @@ const agree = (one: PropProfile | null, other: PropProfile | null, except?: keyo
   fields.every((field) => field === except || JSON.stringify(one?.[field]) === JSON.stringify(other?.[field]));
 
 /** What the prop editor does to records, from the first Save to a variant with its reason. */
-export async function runPropDoorSmoke(): Promise<0 | 1> {
-  const run = startRecorder('PROP_DOOR');
-  const { ok } = run;
-  try {
-    await withEmptySeries(() => {
+const closing: Closing = {
+  passed: ({ name, count }) => `\n${count} passed, 0 failed\n${name}_OK ${count}`,
+  failed: ({ passed, failed, labels }) => `\n${passed} passed, ${failed} failed\nFAILED: ${labels.join(' | ')}`,
+  escaped: { line: (failure, { name }) => format(`${name} smoke threw:`, failure), onStderr: true },
+};
+
+export const runPropDoorSmoke = (): Promise<0 | 1> =>
+  selfCheck({ name: 'PROP_DOOR', closing }, ({ ok }) =>
+    withEmptySeries(() => {
       const written = fixtureProp(REVOLVER);
       upsertPropProfile(written);
       const stored = getPropProfile(REVOLVER);
@@ -116,13 +122,5 @@ export async function runPropDoorSmoke(): Promise<0 | 1> {
         reasons.get(key)?.reason === REASON && !reasons.has(REVOLVER),
         [...reasons.keys()].join(', '),
       );
-    });
-  } catch (failure) {
-    console.error('PROP_DOOR smoke threw:', failure);
-    return 1;
-  }
-  const { count, failures } = run;
-  console.log(`\n${count - failures.length} passed, ${failures.length} failed`);
-  console.log(failures.length === 0 ? `PROP_DOOR_OK ${count}` : `FAILED: ${failures.join(' | ')}`);
-  return failures.length === 0 ? 0 : 1;
-}
+    }),
+  );

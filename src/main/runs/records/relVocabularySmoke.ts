@@ -21,9 +21,9 @@ import {
   removeCharacterRelationship,
 } from '../../services/records/characters/characterGraph';
 import { rebuildGraphFromSqlite } from '../../services/series/GraphRebuilder';
-import { finishWithFailures } from '../kit/closings';
+import { CLOSINGS } from '../kit/closings';
 import { withGraph } from '../kit/graph';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withSeriesFile } from '../kit/series';
 
 /** The types of ties are rows that an author adds to, in the series and in the graph alike. */
@@ -184,12 +184,15 @@ async function checkTypeIsData(graph: GraphClient, { ok }: Recorder): Promise<vo
   ok('9b. ★ a Cypher-shaped type is stored as DATA, not executed as a label', edges.length === 1, `token=${token}`);
 }
 
-export async function runRelVocabularySmoke(): Promise<0 | 1> {
-  const recorder = startRecorder('REL_VOCABULARY', {
-    banner: '\nREL_VOCABULARY — the vocabulary is DATA, not DDL\n',
-    allDetails: true,
-  });
-  await recorder.guard(() =>
+const RUN: SelfCheckOptions = {
+  name: 'REL_VOCABULARY',
+  banner: '\nREL_VOCABULARY — the vocabulary is DATA, not DDL\n',
+  lines: 'detailed',
+  closing: CLOSINGS.allPassed,
+};
+
+export const runRelVocabularySmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) =>
     withSeriesFile((dbPath) =>
       withGraph(async (graph) => {
         for (const name of [ALDRIC, WATSON, MYCROFT]) {
@@ -210,5 +213,3 @@ export async function runRelVocabularySmoke(): Promise<0 | 1> {
       }),
     ),
   );
-  return finishWithFailures('REL_VOCABULARY', recorder);
-}

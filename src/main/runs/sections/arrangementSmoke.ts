@@ -16,9 +16,9 @@ import {
   placeSectionInBook,
   spawnVariant,
 } from '../../db/queries/sections/sections';
-import { finishAllGreen } from '../kit/closings';
-import { storeManuscript } from '../kit/manuscript';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { storeManuscript } from './manuscriptFixture';
 
 const BOOK = 'bk-arrange';
 const DETECTED = [
@@ -171,10 +171,15 @@ function checkVariants({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'ARRANGEMENT',
+  banner: 'ARRANGEMENT smoke — several named orderings of one book (26-03)',
+  closing: CLOSINGS.allGreen,
+};
+
 /** Several orders of one book: the working one is the book's own, and no order ever costs a chapter. */
-export async function runArrangementSmoke(): Promise<number> {
-  const recorder = startRecorder('ARRANGEMENT', 'ARRANGEMENT smoke — several named orderings of one book (26-03)');
-  await recorder.guard(() => {
+export const runArrangementSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) => {
     initDatabase(':memory:');
     plantBook();
     const before = lineage();
@@ -189,6 +194,4 @@ export async function runArrangementSmoke(): Promise<number> {
       `before=${expected} after=${after}`,
     );
     checkVariants(recorder);
-  }, 'threw');
-  return finishAllGreen('ARRANGEMENT', recorder);
-}
+  });

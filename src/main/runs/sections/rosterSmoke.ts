@@ -9,9 +9,9 @@ import {
 import { listChapters } from '../../db/queries/sections/chapters';
 import { spawnVariant } from '../../db/queries/sections/sections';
 import { listChapterRoster } from '../../services/sections/chapterRoster';
-import { finishAllGreen } from '../kit/closings';
-import { storeManuscript } from '../kit/manuscript';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { storeManuscript } from './manuscriptFixture';
 
 const BOOK = 'bk-roster';
 
@@ -168,10 +168,15 @@ function checkOtherBooks({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'ROSTER',
+  banner: 'ROSTER smoke — a chapter listing that arrangements cannot move (26-04)',
+  closing: CLOSINGS.allGreen,
+};
+
 /** A listing of a book's chapters that keeps its order whatever the book is arranged to. */
-export async function runRosterSmoke(): Promise<number> {
-  const recorder = startRecorder('ROSTER', 'ROSTER smoke — a chapter listing that arrangements cannot move (26-04)');
-  await recorder.guard(() => {
+export const runRosterSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) => {
     initDatabase(':memory:');
     plantBooks();
     const unplaced = spawnVariant('ch-d', 'a colder ending').id;
@@ -183,6 +188,4 @@ export async function runRosterSmoke(): Promise<number> {
     checkOrder(roster, unplaced, recorder);
     checkSwitch(roster, prints, recorder);
     checkOtherBooks(recorder);
-  }, 'threw');
-  return finishAllGreen('ROSTER', recorder);
-}
+  });

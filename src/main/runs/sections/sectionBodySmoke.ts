@@ -7,8 +7,9 @@ import {
   sectionEditorSeed,
 } from '../../../shared/sections/sectionBody';
 import { SECTION_ORIGIN_LABEL } from '../../../shared/types/section';
-import { MANUSCRIPT } from '../kit/manuscript';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { MANUSCRIPT } from './manuscriptFixture';
 
 const SPAN = 'The fog had lifted';
 /** Its first sign is one code point and two places of the string. */
@@ -125,11 +126,14 @@ function checkOrigins({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'SECTION_BODY',
+  banner: 'SECTION_BODY smoke — one resolver over two prose sources (26-01)',
+  closing: CLOSINGS.failureList,
+};
+
 /** A section's prose is its own text or a span of a document, and one rule decides which. */
-export async function runSectionBodySmoke(): Promise<number> {
-  const recorder = startRecorder('SECTION_BODY', 'SECTION_BODY smoke — one resolver over two prose sources (26-01)');
-  await recorder.guard(() => {
+export const runSectionBodySmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) => {
     for (const check of [checkSources, checkOffsets, checkSeeds, checkSpans, checkOrigins]) check(recorder);
   });
-  return recorder.finishWithList();
-}

@@ -8,8 +8,9 @@ import {
   reorderSections,
   updateSectionBody,
 } from '../../db/queries/sections/sections';
-import { DETECTED_CHAPTERS, MANUSCRIPT, storeManuscript } from '../kit/manuscript';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
+import { DETECTED_CHAPTERS, MANUSCRIPT, storeManuscript } from './manuscriptFixture';
 
 const BOOK = 'bk-sections';
 
@@ -115,18 +116,18 @@ function checkNewAndRenamed({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'SECTION_CRUD',
+  banner: 'SECTION_CRUD smoke — the writes the author makes (26-01, added at the checkpoint)',
+  closing: CLOSINGS.failureList,
+};
+
 /** What the author does to the sections of a book: her prose stays hers, and the book's numbers run without a gap. */
-export async function runSectionCrudSmoke(): Promise<number> {
-  const recorder = startRecorder(
-    'SECTION_CRUD',
-    'SECTION_CRUD smoke — the writes the author makes (26-01, added at the checkpoint)',
-  );
-  await recorder.guard(() => {
+export const runSectionCrudSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) => {
     initDatabase(':memory:');
     plantBook();
     checkProse(recorder);
     checkOrder(recorder);
     checkNewAndRenamed(recorder);
   });
-  return recorder.finishWithList();
-}

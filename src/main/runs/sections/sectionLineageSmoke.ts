@@ -16,7 +16,8 @@ import {
   SECTION_UNPOSITIONED,
   type SectionDivergence,
 } from '../../../shared/types/section';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { CLOSINGS } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 
 const SNAPSHOT = 'The fog had lifted. Varrick said nothing. Pellow waited.';
 const ASTRAL = '🜁 The fog had lifted. Varrick said nothing.';
@@ -285,14 +286,14 @@ function checkPlainRules({ ok }: Recorder): void {
   );
 }
 
+const RUN: SelfCheckOptions = {
+  name: 'SECTION_LINEAGE',
+  banner: 'SECTION_LINEAGE smoke — divergence against a snapshot, and the branch tree (26-02)',
+  closing: CLOSINGS.failureList,
+};
+
 /** How far a variant has moved from the text it was branched from, and a book's sections as a tree of families. */
-export async function runSectionLineageSmoke(): Promise<number> {
-  const recorder = startRecorder(
-    'SECTION_LINEAGE',
-    'SECTION_LINEAGE smoke — divergence against a snapshot, and the branch tree (26-02)',
-  );
-  await recorder.guard(() => {
+export const runSectionLineageSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) => {
     for (const check of [checkMeasures, checkWords, checkTree, checkPlainRules]) check(recorder);
   });
-  return recorder.finishWithList();
-}

@@ -5,7 +5,8 @@ import type { SeriesRecord } from '../../../shared/types/series';
 import { createSeries, getSeries, listSeries } from '../../db/queries/series/series';
 import { exportSeries } from '../../services/series/seriesExport';
 import { purgeSeries } from '../../services/series/seriesPurge';
-import { type Recorder, startRecorder } from '../kit/recorder';
+import { type Closing, messageOf, type Outcome } from '../kit/closings';
+import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
 
 /** Deleting a series: the copy that is offered first is whole, and the delete takes that series and nothing else. */
@@ -99,26 +100,28 @@ function checkGuard(keeper: SeriesRecord, userData: string, { ok }: Recorder): v
   ok('guard[non-vacuity]: the out-of-root file was NOT removed', existsSync(precious));
 }
 
-export function runSeriesDeleteSmoke(): Promise<number> {
-  return withTemporaryRegistry(async (userData) => {
-    const recorder = startRecorder(
-      'SERIES_DELETE',
-      'SERIES_DELETE smoke — delete purges disk+registry, export dumps source+bible (20-15)',
-    );
-    let thrown = 0;
-    try {
+const totals = ({ name, passed, failed }: Outcome): string => `${name} ${passed} ${failed}`;
+
+const closing: Closing = {
+  passed: totals,
+  failed: totals,
+  escaped: { line: (failure, { name }) => `${name}_SMOKE_FAIL: ${messageOf(failure)}`, label: 'threw' },
+};
+
+const RUN: SelfCheckOptions = {
+  name: 'SERIES_DELETE',
+  banner: 'SERIES_DELETE smoke — delete purges disk+registry, export dumps source+bible (20-15)',
+  closing,
+};
+
+export const runSeriesDeleteSmoke = (): Promise<0 | 1> =>
+  selfCheck(RUN, (recorder) =>
+    withTemporaryRegistry(async (userData) => {
       const target = plantSeries(userData, 'junk', 'Junk Corpus');
       const keeper = plantSeries(userData, 'keep', 'Keeper Corpus');
       fillTarget(target.dbPath);
       await checkExport(target, join(userData, 'exports'), recorder);
       checkDelete(target, keeper, userData, recorder);
       checkGuard(keeper, userData, recorder);
-    } catch (failure) {
-      thrown = 1;
-      console.log(`SERIES_DELETE_SMOKE_FAIL: ${failure instanceof Error ? failure.message : failure}`);
-    }
-    const failed = recorder.failures.length + thrown;
-    console.log(`SERIES_DELETE ${recorder.count - recorder.failures.length} ${failed}`);
-    return failed === 0 ? 0 : 1;
-  });
-}
+    }),
+  );

@@ -1,5 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
 import {
   FLOURISH,
   FLOURISH_AFTER_MS,
@@ -19,7 +18,10 @@ import {
   setNotifyOnFinish,
 } from '../../services/tasks/readySignal';
 import { __resetTaskRegistryForTest, finishTask, listTasks, startTask } from '../../services/tasks/taskRegistry';
+import { CLOSINGS, type Closing } from '../kit/closings';
+import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
+import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
 
 /** How the author hears that work is ready, and that no way of telling it can get in the way of the work. */
 
@@ -28,7 +30,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const ago = (ms: number): string => new Date(NOW - ms).toISOString();
 
-type Ok = (label: string, holds: boolean) => void;
+type Ok = Recorder['ok'];
 
 const finishedIngest = (duration: number, changes: Partial<TaskRecord> = {}): TaskRecord => ({
   id: 'finished',
@@ -195,44 +197,32 @@ function checkPartialReads(ok: Ok): void {
 
 /** Two copies of a sentence would one day differ between the notification and the card on the page. */
 function checkSourcesForCopies(ok: Ok): void {
-  const sources = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
-    (file) => /\.tsx?$/.test(file) && !/Smoke\.ts$/.test(file),
-  );
-  const holding = sources.filter((file) => {
-    const text = readFileSync(join('src', file), 'utf8');
-    return Object.values(READY_HEADLINE).some((headline) => text.includes(headline));
-  });
-  const home = join('shared', 'taskNarration.ts');
-  ok(`10m. the ready headlines are written once: ${holding.join(', ')}`, holding.join() === home);
+  const holdsHeadline = (text: string) => Object.values(READY_HEADLINE).some((headline) => text.includes(headline));
+  const home = findModule('taskNarration');
+  const holding = listSourceFiles().filter((file) => holdsHeadline(readSource(file)));
+  const isOnlyHome = holdsHeadline(home.text) && holding.every((file) => home.files.includes(file));
+  ok(`10m. the ready headlines are written once: ${holding.join(', ')}`, isOnlyHome);
 }
 
-export async function runReadySignalSmoke(): Promise<number> {
-  const failures: string[] = [];
-  let count = 0;
-  const ok: Ok = (label, holds) => {
-    count += 1;
-    if (!holds) failures.push(label);
-  };
-  try {
-    checkWords(ok);
-    await checkNotifications(ok);
-    checkTaskbar(ok);
-    checkHostileDesktop(ok);
-    checkPartialReads(ok);
-    checkSourcesForCopies(ok);
-  } catch (failure) {
-    console.error('READY_SIGNAL_FAIL', failure);
-    return 1;
-  } finally {
-    __setSignalSurfaceForTest(null);
-    __resetTaskRegistryForTest();
-  }
-  if (failures.length > 0) {
-    for (const label of failures) console.error(`  ✗ ${label}`);
-    console.error(`READY_SIGNAL_FAIL ${failures.length}`);
-    return 1;
-  }
-  const stages = Object.keys(STAGE_NARRATION).length;
-  console.log(`READY_SIGNAL_OK ${count} (${stages} stages narrated; strip test + two-run taskbar)`);
-  return 0;
-}
+const closing: Partial<Closing> = {
+  ...CLOSINGS.summary,
+  passed: ({ name, count, summary }) => `${name}_OK ${count} (${summary})`,
+  failed: ({ name, failed, labels }) => [...labels.map((label) => `  ✗ ${label}`), `${name}_FAIL ${failed}`].join('\n'),
+  failedOnStderr: true,
+};
+
+export const runReadySignalSmoke = (): Promise<0 | 1> =>
+  selfCheck({ name: 'READY_SIGNAL', lines: 'none', closing }, async ({ ok }) => {
+    try {
+      checkWords(ok);
+      await checkNotifications(ok);
+      checkTaskbar(ok);
+      checkHostileDesktop(ok);
+      checkPartialReads(ok);
+      checkSourcesForCopies(ok);
+    } finally {
+      __setSignalSurfaceForTest(null);
+      __resetTaskRegistryForTest();
+    }
+    return `${Object.keys(STAGE_NARRATION).length} stages narrated; strip test + two-run taskbar`;
+  });

@@ -13,6 +13,8 @@ import {
   startTask,
   subscribeTaskUpdates,
 } from '../../services/tasks/taskRegistry';
+import { CLOSINGS } from '../kit/closings';
+import { selfCheck } from '../kit/selfCheck';
 
 /** What a reading relies on while it submits batches to a provider and waits for them. */
 
@@ -128,20 +130,15 @@ function cancelledBeforeSubmitting(): void {
   );
 }
 
-export async function runTaskRegistrySmoke(): Promise<number> {
-  try {
+export const runTaskRegistrySmoke = (): Promise<0 | 1> =>
+  selfCheck({ name: 'TASK_REGISTRY_SMOKE', closing: CLOSINGS.summary }, async () => {
     const emitsOfA = completesCleanly();
     const emitsOfB = await cancelledWhilePolling();
     cancelledBeforeSubmitting();
     assert(cancelTask('does-not-exist') === null, 'cancelTask(unknown) must return null');
-    console.log(
-      `TASK_REGISTRY_SMOKE_OK (A done: ${emitsOfA} emits, batchId overwrote triage→extraction, log kept both; ` +
-        `B cancelled mid-poll: hook fired on ${STUB_BATCH_ID}, ${emitsOfB} emits, log written; ` +
-        'C cancelled pre-submit: no batch spent)',
+    return (
+      `A done: ${emitsOfA} emits, batchId overwrote triage→extraction, log kept both; ` +
+      `B cancelled mid-poll: hook fired on ${STUB_BATCH_ID}, ${emitsOfB} emits, log written; ` +
+      'C cancelled pre-submit: no batch spent'
     );
-    return 0;
-  } catch (failure) {
-    console.error('TASK_REGISTRY_SMOKE_FAIL', failure);
-    return 1;
-  }
-}
+  });

@@ -2,7 +2,7 @@ import { coerceSweepAxis, coerceTextScale, coerceTheme } from '../../../shared/a
 import { coercePanelWidth, PANEL_IDS, type PanelId, type PanelWidths } from '../../../shared/app/panelWidths';
 import type { Appearance, AppearanceChanges } from '../../../shared/types/ipc/settings';
 import { storedSetting } from '../../db/queries/app/settings';
-import { getTypedRegistry } from '../../db/registry';
+import { inRegistryTransaction } from '../../db/registry';
 
 export const textScaleMetaKey = (): string => 'appearance_text_scale';
 export const themeMetaKey = (): string => 'appearance_theme';
@@ -33,7 +33,7 @@ export const getAppearance = (): Appearance => ({
 });
 
 export function setAppearance({ textScale, theme, panelWidths, sweepAxis }: AppearanceChanges): Appearance {
-  getTypedRegistry().transaction(() => {
+  inRegistryTransaction(() => {
     if (textScale !== undefined) setTextScale(textScale);
     if (theme !== undefined) setTheme(theme);
     if (panelWidths !== undefined) setPanelWidths(panelWidths);

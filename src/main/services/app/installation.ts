@@ -1,4 +1,4 @@
-import type { SecretStore } from '../../../../desktop/types';
+import type { SecretStore } from '../../../../desktop';
 
 /** What start-up has found out about this installation, before anything else runs. */
 export interface Installation {

@@ -1,4 +1,4 @@
-import type { DesktopWindow, Leaving, MessageQuestion } from '../../../../desktop/types';
+import type { DesktopWindow, Leaving, MessageQuestion } from '../../../../desktop';
 
 /** Whether an editor of the page holds typing that isn't saved. */
 let unsaved = false;

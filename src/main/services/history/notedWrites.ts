@@ -2,7 +2,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
-import { currentDatabasePath, isDatabaseInForce, runInSeriesContext } from '../../db/database';
+import { currentDatabasePath, hasSeries, runInSeriesContext } from '../../db/database';
 import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,
@@ -45,7 +45,7 @@ interface RecordChange {
  * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
  */
 function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
-  if (!isDatabaseInForce()) return () => [];
+  if (!hasSeries()) return () => [];
   const [snapshot, ends, end] = [takeRecordSnapshot(kinds), listHistoryEnds(), lastRecordSavePlace()];
   return () => {
     const savedSince = listNewestSavesAfter(end);
@@ -113,7 +113,7 @@ export async function notedOneWrite<T>(
 
 /** Makes records elsewhere than in their editor, such as on the map: each begins its History with how it was made. */
 export async function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: Write<T>): Promise<T> {
-  const known = new Map(isDatabaseInForce() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
+  const known = new Map(hasSeries() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
   const outcome = await write();
   inHistory(() => {
     for (const [kind, names] of known) {

@@ -1,6 +1,6 @@
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import { type DeletedRecord, type HistoryKind, isHistoryKind, type RecordHistory } from '../../../shared/types/history';
-import { isDatabaseInForce } from '../../db/database';
+import { hasSeries } from '../../db/database';
 import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { disownedRuns } from '../../db/queries/identity/disownedNames';
@@ -13,7 +13,7 @@ export function readRecordHistory(kind: HistoryKind, ref: string): RecordHistory
 
 /** What was deleted and can be brought back, newest first. A deleted event is not among it. */
 export function listDeletedRecords(): DeletedRecord[] {
-  if (!isDatabaseInForce()) return [];
+  if (!hasSeries()) return [];
   const disowned = disownedRuns();
   return listLatestDeletedNotes().flatMap((note) => {
     const { subjectKind: kind, subjectRef: ref, savedAt: deletedAt } = note;

@@ -1,5 +1,5 @@
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
-import { getRawDatabase, isDatabaseInForce } from '../../db/database';
+import { hasSeries, inTransaction } from '../../db/database';
 import { insertRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
@@ -21,7 +21,7 @@ export type Write<T> = () => T | Promise<T>;
 
 /** Writes the entries of one act, or none of them. */
 export function inHistory(entries: () => void): void {
-  if (isDatabaseInForce()) getRawDatabase().transaction(entries)();
+  if (hasSeries()) inTransaction(entries);
 }
 
 const formsOf = (kind: HistoryKind, refs: Iterable<string>): Map<string, SavedForm | null> =>
@@ -116,7 +116,7 @@ export async function deletedManyWrite<T>(
   const doomed = targets.map(({ kind, ref }) => ({ kind, ref, before: savedRowOf(kind, ref) }));
   const tied = formsOf(
     'character',
-    isDatabaseInForce() ? targets.flatMap(({ kind, ref }) => (kind === 'character' ? otherEndsOf(ref) : [])) : [],
+    targets.flatMap(({ kind, ref }) => (kind === 'character' ? otherEndsOf(ref) : [])),
   );
   const outcome = await write();
   inHistory(() => {

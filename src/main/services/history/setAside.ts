@@ -1,5 +1,5 @@
 import type { HistoryKind, RecordSave } from '../../../shared/types/history';
-import { isDatabaseInForce } from '../../db/database';
+import { hasSeries } from '../../db/database';
 import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
@@ -7,7 +7,7 @@ import { savedNameOf } from './recordSave';
 
 /** The note that ends the History of a deleted record. */
 export function deletedNoteOf(kind: HistoryKind, ref: string): RecordSave | null {
-  const latest = isDatabaseInForce() ? latestRecordSave(kind, ref) : null;
+  const latest = hasSeries() ? latestRecordSave(kind, ref) : null;
   return latest?.act === 'deleted' ? latest : null;
 }
 

@@ -1,6 +1,6 @@
 import type { BibleActor } from '../../../shared/types/bible';
 import type { EntityImage, ImageEdits } from '../../../shared/types/image';
-import { getDatabase } from '../../db/database';
+import { inTransaction } from '../../db/database';
 import { isImageFileSaved } from '../../db/queries/history/recordSaves';
 import {
   deleteEntityImage,
@@ -78,7 +78,7 @@ export function checkImageEdits(kind: string, ref: string, { items }: ImageEdits
 /** Makes the record's pictures those of the list, in its order. The files of dropped ones stay for History. */
 export function applyImageEdits(kind: string, ref: string, edits: ImageEdits, root: string): void {
   checkImageEdits(kind, ref, edits, root);
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     const shown = new Map(listEntityImages(kind, ref).map((image) => [image.id, image]));
     const kept = new Set(edits.items.flatMap((item) => ('id' in item ? item.id : [])));
     for (const id of shown.keys()) if (!kept.has(id)) deleteEntityImage(id);

@@ -1,10 +1,9 @@
 import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
-import { isDatabaseInForce } from '../../db/database';
 import { renameStoryArc as renameStoredArc } from '../../db/queries/identity/storyArcRename';
 import * as storyArcs from '../../db/queries/records/storyArcs';
 import type { GraphClient } from '../graph/GraphClient';
 import { recordNodesWithChildren } from './childNodes';
-import { mirror, recordOperations } from './mirroredRecords';
+import { recordOperations, writeMirrored } from './mirroredRecords';
 import { nameTakenMessage, notFoundMessage } from './recordRefusals';
 
 /** Story arcs with their points: the nodes alone, for whoever writes many at once. */
@@ -44,18 +43,22 @@ export const {
 
 /** Renames an arc wherever the series names it. */
 export async function renameStoryArc(graph: GraphClient, from: string, to: string): Promise<ArcRenaming> {
-  const names = [from.trim(), to.trim()] as const;
-  const [source, target] = names;
+  const [source, target] = [from.trim(), to.trim()];
   if (target === '') return { ok: false, reason: 'An arc needs a name.' };
   if (target === source) return { ok: true };
-  const [arc, taken] = isDatabaseInForce()
-    ? names.map(storyArcs.getStoryArc)
-    : await Promise.all(names.map((name) => getStoryArc(graph, name)));
+  const { arc, taken } = await writeMirrored<Record<'arc' | 'taken', KnowledgeStoryArc | null>>({
+    rows() {
+      const [arc, taken] = [storyArcs.getStoryArc(source), storyArcs.getStoryArc(target)];
+      if (arc && !taken) renameStoredArc(source, target);
+      return { arc, taken };
+    },
+    graphOnly: async () => ({ arc: await getStoryArc(graph, source), taken: await getStoryArc(graph, target) }),
+    async graph({ arc, taken }) {
+      if (!arc || taken) return;
+      await Promise.all([arcNodes.remove(graph, source), arcNodes.put(graph, [{ ...arc, name: target }])]);
+    },
+  });
   if (!arc) return { ok: false, reason: notFoundMessage('story_arc', source) };
   if (taken) return { ok: false, reason: nameTakenMessage('story_arc', target) };
-  if (isDatabaseInForce()) renameStoredArc(source, target);
-  await mirror(async () => {
-    await Promise.all([arcNodes.remove(graph, source), arcNodes.put(graph, [{ ...arc, name: target }])]);
-  });
   return { ok: true };
 }

@@ -1,5 +1,4 @@
 import type { KnowledgeDraft } from '../../../shared/types/records';
-import { isDatabaseInForce } from '../../db/database';
 import * as rows from '../../db/queries/records/drafts';
 import type { Given } from '../../db/queries/records/recordStore';
 import type { GraphClient } from '../graph/GraphClient';
@@ -18,18 +17,16 @@ const drafts = {
   kind: 'draft' as const,
   rows: { get: rows.getDraft, upsert: rows.upsertDraft, remove: rows.deleteDraft },
   nodes: draftNodes,
+  async graphOnly(graph: GraphClient, draft: KnowledgeDraft): Promise<void> {
+    const updatedAt = new Date().toISOString();
+    const createdAt = (await draftNodes.get(graph, draft.filename))?.createdAt || draft.createdAt || updatedAt;
+    await draftNodes.put(graph, [{ ...draft, createdAt, updatedAt }]);
+  },
 };
 
 /** Writes a draft over the one of its file name; when it was first saved stays. */
-export async function saveDraft(
-  graph: GraphClient,
-  draft: Given<KnowledgeDraft> & { filename: string },
-): Promise<void> {
-  if (isDatabaseInForce()) return createRecord(drafts, graph, draft.filename, draft);
-  const updatedAt = new Date().toISOString();
-  const createdAt = (await getDraft(graph, draft.filename))?.createdAt || draft.createdAt || updatedAt;
-  await createRecord(drafts, graph, draft.filename, { ...draft, createdAt, updatedAt });
-}
+export const saveDraft = (graph: GraphClient, draft: Given<KnowledgeDraft> & { filename: string }): Promise<void> =>
+  createRecord(drafts, graph, draft.filename, draft);
 
 export const deleteDraft = (graph: GraphClient, filename: string): Promise<void> =>
   deleteRecord(drafts, graph, filename);

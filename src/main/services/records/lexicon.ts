@@ -1,6 +1,6 @@
 import type { SaveSource } from '../../../shared/types/history';
 import type { LexiconTerm } from '../../../shared/types/records';
-import { getDatabase } from '../../db/database';
+import { inTransaction } from '../../db/database';
 import {
   createLexiconTerm,
   deleteLexiconTerm,
@@ -15,7 +15,7 @@ import { deletedWrite, savedWrite } from '../history/savedWrites';
 
 /** Makes a term or changes what is given of it. */
 export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     const before = getLexiconTerm(name);
     if (before) updateLexiconTerm(name, patch);
     else createLexiconTerm(name, patch);

@@ -1,6 +1,7 @@
 import type { BibleActor, BibleSubjectKind } from '../../../shared/types/bible';
-import { getDatabase, isDatabaseInForce } from '../../db/database';
+import { hasSeries, inTransaction } from '../../db/database';
 import type { Given, RecordChange } from '../../db/queries/records/recordStore';
+import type { TransactionJob } from '../../db/transaction';
 import { createLogger } from '../app/logger';
 import { recordAuthoredWrite } from '../facts/authoredWrites';
 import type { GraphClient } from '../graph/GraphClient';
@@ -10,13 +11,21 @@ import type { RecordNodes } from './recordNodes';
 const log = createLogger('Graph');
 
 /**
+ * The oldest self-checks open no series, and keep their records in the graph and nowhere else. Only this module asks;
+ * a writer that those checks call says under `graphOnly` what it does then. New writers need none.
+ */
+const isGraphOnly = (): boolean => !hasSeries();
+
+/**
  * A kind of record that stands in the series and is mirrored in the graph. Whether a record exists and what it holds is
- * read from its row alone. Only the headless runs that open no series keep records in the graph and nowhere else.
+ * read from its row alone.
  */
 interface MirroredKind<Stored> {
   kind: BibleSubjectKind;
   rows: { get(ref: string): Stored | null; upsert(record: Given<Stored>): void };
   nodes: RecordNodes<Stored>;
+  /** Writes a record that has no row, where `nodes.put` won't do for that. */
+  graphOnly?(graph: GraphClient, record: Stored): Promise<void>;
 }
 type Updatable<Stored> = MirroredKind<Stored> & {
   rows: { update(ref: string, given: Given<Stored>): RecordChange<Stored> | null };
@@ -28,20 +37,44 @@ type Removable<Stored> = MirroredKind<Stored> & { rows: { remove(ref: string): v
  * from the rows at every start; so its failure is no failure of the save.
  */
 export async function mirror(write: () => Promise<unknown>): Promise<void> {
-  if (!isDatabaseInForce()) await write();
+  if (isGraphOnly()) await write();
   else if (graphMirrorsThisSeries()) {
     await write().catch((failure) => log.error('The graph missed a change and is behind until it is rebuilt', failure));
   }
 }
 
+interface MirroredWrite<Written> {
+  /** Checks and writes the rows, and answers what the graph has to know of them. */
+  rows: TransactionJob<Written>;
+  /** Stands in for `rows` where there are none. */
+  graphOnly(): Written | Promise<Written>;
+  graph(written: Written): Promise<unknown>;
+}
+
+/** Writes rows in one transaction, before any wait, and brings the graph after them. */
+export async function writeMirrored<Written>({ rows, graphOnly, graph }: MirroredWrite<Written>): Promise<Written> {
+  const written = isGraphOnly() ? await graphOnly() : inTransaction<Written>(rows);
+  await mirror(() => graph(written));
+  return written;
+}
+
+export async function removeMirrored(removeRows: () => void, removeFromGraph: () => Promise<unknown>): Promise<void> {
+  if (!isGraphOnly()) inTransaction(removeRows);
+  await mirror(removeFromGraph);
+}
+
+const putWithoutRow = <Stored>({ nodes, graphOnly }: MirroredKind<Stored>, graph: GraphClient, record: Stored) =>
+  graphOnly ? graphOnly(graph, record) : nodes.put(graph, [record]);
+
 /** Makes a record, or replaces the one that has its name: what isn't given is emptied. */
 export async function createRecord<Stored>(
-  { rows, nodes }: MirroredKind<Stored>,
+  records: MirroredKind<Stored>,
   graph: GraphClient,
   ref: string,
   record: Given<Stored>,
 ): Promise<void> {
-  if (!isDatabaseInForce()) return nodes.put(graph, [record as Stored]);
+  if (isGraphOnly()) return putWithoutRow(records, graph, record as Stored);
+  const { rows, nodes } = records;
   rows.upsert(record);
   const stored = rows.get(ref) as Stored;
   await mirror(() => nodes.put(graph, [stored]));
@@ -49,19 +82,20 @@ export async function createRecord<Stored>(
 
 /** Changes the given fields of a record that exists. What a person writes counts as the author's word from then on. */
 export async function updateRecord<Stored extends object>(
-  { kind, rows, nodes }: Updatable<Stored>,
+  records: Updatable<Stored>,
   graph: GraphClient,
   ref: string,
   given: Given<Stored>,
   actor: BibleActor,
 ): Promise<void> {
-  if (!isDatabaseInForce()) {
+  const { kind, rows, nodes } = records;
+  if (isGraphOnly()) {
     const held = await nodes.get(graph, ref);
     const said = Object.entries(given).filter(([field, value]) => field !== 'name' && value !== undefined);
-    if (held) await nodes.put(graph, [{ ...held, ...Object.fromEntries(said) }]);
+    if (held) await putWithoutRow(records, graph, { ...held, ...Object.fromEntries(said) });
     return;
   }
-  const change = getDatabase().transaction(() => {
+  const change = inTransaction(() => {
     const change = rows.update(ref, given);
     if (change) recordAuthoredWrite(kind, ref, change.before, change.after, actor);
     return change;
@@ -74,8 +108,10 @@ export async function deleteRecord<Stored>(
   graph: GraphClient,
   ref: string,
 ): Promise<void> {
-  if (isDatabaseInForce()) rows.remove(ref);
-  await mirror(() => nodes.remove(graph, ref));
+  await removeMirrored(
+    () => rows.remove(ref),
+    () => nodes.remove(graph, ref),
+  );
 }
 
 /** What can be done with the records of a kind that go by their names. */

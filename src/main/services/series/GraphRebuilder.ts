@@ -1,4 +1,4 @@
-import { isDatabaseInForce } from '../../db/database';
+import { hasSeries } from '../../db/database';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
 import { graphMirrorsThisSeries } from '../graph/mirror';
@@ -9,7 +9,7 @@ export type { GraphRebuildCounts } from './fillGraph';
 const log = createLogger('GraphRebuild');
 
 function fillFromOpenSeries(graph: GraphClient, writeBatch: BatchWriter): Promise<GraphRebuildCounts> {
-  if (isDatabaseInForce()) return fillGraph(graph, writeBatch);
+  if (hasSeries()) return fillGraph(graph, writeBatch);
   log.info('No active series DB — skipping graph rebuild');
   return Promise.resolve(blankCounts());
 }

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { openWritableDatabase } from '../../db/database';
+import { checkpointDatabase } from '../../db/database';
 import { createSeries, listSeries, setActiveSeries } from '../../db/queries/series/series';
-import { getRegistry } from '../../db/registry';
+import { inRegistryTransaction } from '../../db/registry';
 import { failureMessage } from '../app/failureMessage';
 import { createLogger } from '../app/logger';
 
@@ -42,10 +42,10 @@ export function migrateExistingData(userDataFolder: string): string | null {
 
   const id = randomUUID();
   const description = 'Migrated from existing database';
-  getRegistry().transaction(() => {
+  inRegistryTransaction(() => {
     createSeries(id, { name: 'Kelmo', description }, 'kelmo', dbPath, screenwritersDir);
     setActiveSeries(id);
-  })();
+  });
   logger.info('Created registry entry for "Kelmo" and set as active');
   return id;
 }
@@ -56,12 +56,7 @@ function copyWhole(from: string, to: string): void {
   copyFileSync(from, to);
   for (const sidecar of ['-wal', '-journal'])
     if (existsSync(from + sidecar)) copyFileSync(from + sidecar, to + sidecar);
-  const copy = openWritableDatabase(to);
-  try {
-    copy.pragma('wal_checkpoint(TRUNCATE)');
-  } finally {
-    copy.close();
-  }
+  checkpointDatabase(to);
 }
 
 /** When the registry was lost, the file that stands there is the series the author last worked on. */

@@ -1,4 +1,4 @@
-import type { DesktopWindow, Notification } from '../../../../desktop/types';
+import type { DesktopWindow, Notification } from '../../../../desktop';
 import { coerceNotifyOnFinish } from '../../../shared/app/appearance';
 import { elapsedMs, notificationText } from '../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../shared/types/task';

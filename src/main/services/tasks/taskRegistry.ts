@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { DesktopWindow } from '../../../../desktop/types';
+import type { DesktopWindow } from '../../../../desktop';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/task';
 import { createLogger } from '../app/logger';

@@ -24,7 +24,7 @@ export function useChapterChanges() {
       try {
         const next = await act();
         bumpSections();
-        if (next && window.location.hash === `#${routeOf(section)}`) navigate(next);
+        if (next && window.location.hash === `#${routeOf(section)}`) void navigate(next);
       } catch (problem) {
         throw new Error(`${inCaseOfFailure}: ${unwrapIpcMessage(problem)}`);
       }

@@ -41,7 +41,7 @@ export function Header() {
 
   function choose(chapterId: string): void {
     setActiveChapterId(chapterId || null);
-    if (shownChapterId) navigate(chapterId ? `/chapter/${chapterId}` : '/');
+    if (shownChapterId) void navigate(chapterId ? `/chapter/${chapterId}` : '/');
   }
 
   return (

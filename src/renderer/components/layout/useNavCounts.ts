@@ -21,7 +21,7 @@ export function useNavCounts(): NavCounts {
     if (!hasSeries) return setCounts({});
     let newest = true;
     for (const [badge, count] of Object.entries(COUNTERS)) {
-      count()
+      void count()
         .catch(() => 0)
         .then((waiting) => newest && setCounts((last) => ({ ...last, [badge]: waiting })));
     }

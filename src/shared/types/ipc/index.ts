@@ -15,22 +15,27 @@ import { SETTINGS_CHANNELS } from './settings';
 import { TASK_CHANNELS } from './tasks';
 import { VARIANT_CHANNELS } from './variants';
 
-/** Every request the page can make: one row a channel, one file a catalogue. */
-export const CHANNELS = {
-  ...APP_CHANNELS,
-  ...SERIES_CHANNELS,
-  ...BOOK_CHANNELS,
-  ...EDITOR_CHANNELS,
-  ...SETTINGS_CHANNELS,
-  ...TASK_CHANNELS,
-  ...BIBLE_CHANNELS,
-  ...CITATION_CHANNELS,
-  ...HISTORY_CHANNELS,
-  ...RECORD_CHANNELS,
-  ...VARIANT_CHANNELS,
-  ...GRAPH_CHANNELS,
-  ...SEARCH_CHANNELS,
-};
+/** One file a catalogue. */
+export const CATALOGUES = [
+  APP_CHANNELS,
+  SERIES_CHANNELS,
+  BOOK_CHANNELS,
+  EDITOR_CHANNELS,
+  SETTINGS_CHANNELS,
+  TASK_CHANNELS,
+  BIBLE_CHANNELS,
+  CITATION_CHANNELS,
+  HISTORY_CHANNELS,
+  RECORD_CHANNELS,
+  VARIANT_CHANNELS,
+  GRAPH_CHANNELS,
+  SEARCH_CHANNELS,
+] as const;
+
+type Joined<List> = List extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
+
+/** Every request the page can make, one row a channel. */
+export const CHANNELS: Joined<typeof CATALOGUES> = Object.assign({}, ...CATALOGUES);
 
 /** Everything the main process tells the page unasked. */
 export const PUSHES = {

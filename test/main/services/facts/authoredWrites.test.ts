@@ -1,11 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/main/db/database';
+import { beforeEach, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../src/main/db/database';
 import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { recordAuthoredWrite } from '../../../../src/main/services/facts/authoredWrites';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
-beforeEach(() => void initDatabase(':memory:'));
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const before = { occupation: 'pilot', build: 'wiry', aliases: ['the Gull'], fatalFlaw: '', greatestFear: '' };
 const after = { occupation: 'smuggler', build: 'wiry', aliases: [], fatalFlaw: 'pride', greatestFear: 'still water' };

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../src/main/db/database';
+import { getRawDatabase } from '../../../../src/main/db/database';
 import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
 import { resolveEvidenceContext } from '../../../../src/main/services/facts/evidenceContext';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
 const BOOK = 'Dawn 🚀 came. Mara took the helm. The crew slept.';
 const quote = 'Mara took the helm';
@@ -10,9 +11,8 @@ const charStart = [...BOOK.slice(0, BOOK.indexOf(quote))].length;
 const span = { charStart, charEnd: charStart + quote.length };
 let documentId: string;
 
+emptySeriesForEachTest();
 beforeEach(() => {
-  closeDatabase();
-  initDatabase(':memory:');
   const text = { content: BOOK, contentHash: 'book', byteSize: 0, codepointLength: [...BOOK].length };
   documentId = insertDocumentIfNew({ title: 'The Salt Road', ...text }).id;
 });

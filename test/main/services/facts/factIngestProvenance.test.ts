@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
+import { getDatabase, schema } from '../../../../src/main/db/database';
 import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
 import { resolveFactIngestProvenanceBatch } from '../../../../src/main/services/facts/factIngestProvenance';
+import { openEmptySeries } from '../../emptySeries';
 
 test('facts are traced to their readings, and a mere guess is marked as one', () => {
-  initDatabase(':memory:');
+  openEmptySeries();
   const text = { content: 'Tide', contentHash: 'tide', byteSize: 4, codepointLength: 4 };
   const documentId = insertDocumentIfNew({ title: 'Tide', ...text }).id;
   const { ingestionCandidates, ingestionRuns } = schema;

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
+import { expect, test } from 'vitest';
 import { listRecordSaves, moveRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
 import * as characters from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertCharacterRelationship } from '../../../../src/main/db/queries/records/characters/characterRelationships';
@@ -10,11 +9,9 @@ import { notedWrite, promotedWrite } from '../../../../src/main/services/history
 import { listDeletedRecords } from '../../../../src/main/services/history/readHistory';
 import { deletedManyWrite, deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
 import type { HistoryKind } from '../../../../src/shared/types/history';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 /** A History as "source or act [changed fields]", without the fields that every new record has. */
 const told = (kind: HistoryKind, ref: string): string[] =>

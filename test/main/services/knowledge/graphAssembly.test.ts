@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
+import { expect, test } from 'vitest';
+import { getDatabase, schema } from '../../../../src/main/db/database';
 import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertCharacterRelationship } from '../../../../src/main/db/queries/records/characters/characterRelationships';
 import { upsertVariantLink } from '../../../../src/main/db/queries/records/characters/characterVariants';
@@ -10,11 +10,9 @@ import { setParticipants, upsertEvent } from '../../../../src/main/db/queries/ti
 import { assembleGraph } from '../../../../src/main/services/knowledge/graphAssembly';
 import { characterRelEdgeId } from '../../../../src/shared/knowledge/graphIds';
 import type { EdgeKind } from '../../../../src/shared/types/graphView';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const insert = (table: 'placeRelations' | 'locationContainments' | 'traversalEdges' | 'mapPlaces', rows: object[]) =>
   getDatabase()

@@ -4,23 +4,22 @@ import { join } from 'node:path';
 import { encode } from 'bmp-ts';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
 import {
   addEntityImage,
   removeEntityImage,
   stageImageFile,
 } from '../../../../src/main/services/pictures/recordPictures';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
 let folder = '';
 let root = '';
 
+emptySeriesForEachTest();
 beforeEach(() => {
-  initDatabase(':memory:');
   folder = mkdtempSync(join(tmpdir(), 'pictures-'));
   root = join(folder, 'media');
 });
 afterEach(() => {
-  closeDatabase();
   rmSync(folder, { recursive: true });
 });
 

@@ -1,5 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getDatabase, schema } from '../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { assembleSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
@@ -16,6 +16,7 @@ import { removeLexiconTerm, saveLexiconTerm } from '../../../../src/main/service
 import { createLocation, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
 import { createProp, savePropEdits } from '../../../../src/main/services/records/propGraph';
 import { saveSecretEdits } from '../../../../src/main/services/records/secretGraph';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
 const graph = new GraphClient();
 beforeAll(async () => {
@@ -23,10 +24,7 @@ beforeAll(async () => {
   await graph.initSchema();
 });
 afterAll(() => graph.close());
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const savedBy = (kind: string, ref: string) =>
   listRecordSaves(kind, ref).map(({ act, source, changedFields }) => `${act ?? source}: ${changedFields}`);

@@ -2,8 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase } from '../../../../src/main/db/database';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
@@ -31,6 +30,7 @@ import { RECREATE_WRITERS, RESTORE_WRITERS } from '../../../../src/main/services
 import { restoreSave } from '../../../../src/main/services/restore/restore';
 import { previewRestore } from '../../../../src/main/services/restore/restorePlan';
 import type { HistoryKind } from '../../../../src/shared/types/history';
+import { emptySeriesForEachTest } from '../../emptySeries';
 
 const graph = new GraphClient();
 const folder = mkdtempSync(join(tmpdir(), 'restore-'));
@@ -43,10 +43,7 @@ afterAll(async () => {
   await graph.close();
   rmSync(folder, { recursive: true });
 });
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const stateOf = (kind: HistoryKind, ref: string) => fieldsOf(savedRowOf(kind, ref) ?? {});
 const saveIds = (kind: HistoryKind, ref: string) => listRecordSaves(kind, ref).map(({ id }) => id);

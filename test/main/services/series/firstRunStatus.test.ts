@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { closeDatabase, getDatabase, initDatabase, schema } from '../../../../src/main/db/database';
+import { closeDatabase, getDatabase, schema } from '../../../../src/main/db/database';
 import { createSeries, setActiveSeries } from '../../../../src/main/db/queries/series/series';
 import { closeRegistry, initRegistry } from '../../../../src/main/db/registry';
 import { readFirstRunStatus } from '../../../../src/main/services/series/firstRunStatus';
+import { openEmptySeries } from '../../emptySeries';
 
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -28,7 +29,7 @@ test('the first steps of a new author are seen', () => {
 
   createSeries('salt', { name: 'The Salt Road' }, 'the-salt-road', ':memory:', '');
   setActiveSeries('salt');
-  initDatabase(':memory:');
+  openEmptySeries();
   getDatabase().insert(schema.characterProfiles).values({ name: 'Mara' }).run();
   vi.stubEnv('GOOGLE_API_KEY', 'a key');
   vi.stubEnv('KELMO_INGEST_PROVIDER', 'ollama');

@@ -4,6 +4,7 @@ import Database from 'better-sqlite3';
 import { afterEach, expect, test } from 'vitest';
 import { getActiveSeries, getSeries, listSeries } from '../../../../src/main/db/queries/series/series';
 import { closeRegistry, initRegistry } from '../../../../src/main/db/registry';
+import { inTransactionOn } from '../../../../src/main/db/transaction';
 import { closeStores, openLastSeries, openRegistry } from '../../../../src/main/openStores';
 import { withTemporaryFolder } from '../../../../src/main/runs/kit/series';
 import { migrateExistingData } from '../../../../src/main/services/series/legacyMigration';
@@ -25,9 +26,9 @@ function leaveUnfoldedDatabase(path: string): void {
   database.pragma('journal_mode = WAL');
   database.pragma('wal_autocheckpoint = 0');
   database.exec('CREATE TABLE lines (text); INSERT INTO lines VALUES (0); PRAGMA wal_checkpoint(TRUNCATE)');
-  database.transaction(() => {
+  inTransactionOn(database, () => {
     for (let line = 0; line < 500; line += 1) database.prepare('INSERT INTO lines VALUES (?)').run(line);
-  })();
+  });
   for (const sidecar of ['', '-wal']) writeFileSync(path + sidecar, readFileSync(`${path}.open${sidecar}`));
   database.close();
 }

@@ -9,8 +9,16 @@ import {
   type Provenance,
 } from '../../../../shared/types/bible';
 import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts';
-import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../../database';
+import {
+  getDatabase,
+  getRawDatabase,
+  inTransaction,
+  type RawDatabase,
+  type SeriesDatabase,
+  schema,
+} from '../../database';
 import { perConnection } from '../../perConnection';
+import type { TransactionJob } from '../../transaction';
 import { countRows } from '../common/countRows';
 import { idsGiven, idsIn } from '../common/idLists';
 import {
@@ -189,7 +197,7 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
   assertNotBare(input);
   const { evidence = [], reasoning = '', inCanon = true, ...fact } = input;
   const raw = getRawDatabase();
-  const id = raw.transaction(() => {
+  const id = inTransaction(() => {
     const known = factIdAt(raw).get(fact.subjectKind, fact.subjectRef, fact.field) as string | undefined;
     const before = known ? factImage(raw, known) : null;
     const factId = known ?? randomUUID();
@@ -200,7 +208,7 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
     for (const passage of evidence) addPassage(raw).run({ id: randomUUID(), factId, ...passageOf(passage) });
     writeFactEntry(raw, before, factImage(raw, factId), by);
     return factId;
-  })();
+  });
   const written = getFact(id);
   if (!written) throw new Error(`upsertFact: fact ${id} vanished immediately after write`);
   return written;
@@ -221,7 +229,7 @@ const RULINGS = {
 };
 
 /** Runs a write to the fact tables of the series in force, and logs what it did to the facts it is told of. */
-export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: () => T): T =>
+export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: TransactionJob<T>): T =>
   recordFactChangesOn(getRawDatabase(), by, ids, write);
 
 /** Stamps the ruling even when the flag stands as asked: from then on no reading changes it. */
@@ -247,7 +255,7 @@ function ruleOnMany(
   const raw = getRawDatabase();
   const now = new Date().toISOString();
   const changed: string[] = [];
-  raw.transaction(() => {
+  inTransaction(() => {
     for (const id of ids) {
       const before = factImage(raw, id);
       if (!before || before.fact[flag] === Number(to)) continue;
@@ -255,7 +263,7 @@ function ruleOnMany(
       writeFactEntry(raw, before, { ...before, fact }, byActor(actor));
       changed.push(id);
     }
-  })();
+  });
   return { changed };
 }
 

@@ -21,7 +21,7 @@ import type {
   SpanAcceptance,
 } from '../../../../shared/types/citation';
 import type { WithdrawnSupport } from '../../../../shared/types/facts';
-import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
@@ -172,7 +172,7 @@ export function isClaimSettled(claimKey: string): boolean {
 /** Queues the claims of evidence that waits for a person and that no row speaks for. */
 export function backfillCitationReviewQueue(): { seen: number; inserted: number } {
   const series = getDatabase();
-  return series.transaction(() => {
+  return inTransaction(() => {
     const waiting = series
       .select({ evidence: bibleFactEvidence, fact: bibleFacts })
       .from(bibleFactEvidence)
@@ -204,7 +204,7 @@ export function backfillCitationReviewQueue(): { seen: number; inserted: number 
 export function dispositionCitationReviews(ids: readonly string[], verdict: CitationVerdict): DispositionOutcome {
   const series = getDatabase();
   const asked = inArray(citationReviewQueue.id, idsIn(ids));
-  return series.transaction(() => {
+  return inTransaction(() => {
     const found = countRows(citationReviewQueue, asked);
     const moved = series
       .update(citationReviewQueue)

@@ -4,6 +4,7 @@ import type { RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { BIBLE_SUBJECT_KIND_CHECK } from '../../tables/checks';
 import { FACT_HISTORY_DDL } from '../../tables/history';
+import { inTransactionOn, type TransactionJob } from '../../transaction';
 
 /**
  * The log of every change to a fact, written in the transaction of the change itself. All of it works on the connection
@@ -120,8 +121,8 @@ export function writeFactEntry(
 export type FactIds = readonly string[] | (() => readonly string[]);
 
 /** Runs a write to the fact tables and logs what it did to the facts it is told of, all in one transaction. */
-export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: FactIds, write: () => T): T {
-  return raw.transaction(() => {
+export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: FactIds, write: TransactionJob<T>): T {
+  return inTransactionOn<T>(raw, () => {
     const listIds = typeof ids === 'function' ? ids : () => ids;
     const before = new Map(listIds().map((id) => [id, factImage(raw, id)]));
     const outcome = write();
@@ -129,7 +130,7 @@ export function recordFactChangesOn<T>(raw: RawDatabase, by: Provenance, ids: Fa
       writeFactEntry(raw, before.get(id) ?? null, factImage(raw, id), by);
     }
     return outcome;
-  })();
+  });
 }
 
 export const factIdsOf = (raw: RawDatabase, kind: string, ref: string): string[] =>

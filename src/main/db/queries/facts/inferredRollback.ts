@@ -1,7 +1,7 @@
 import { and, eq, inArray, notInArray, sql } from 'drizzle-orm';
 import { CHARACTER_FIELDS, factFields } from '../../../../shared/facts/bibleFields';
 import type { BibleFact } from '../../../../shared/types/facts';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { deleteFactsByIds } from './bibleFacts';
 
@@ -29,7 +29,7 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
     // Times stand in two forms, which only the database's own function makes comparable.
     sql`datetime(${bibleFacts.createdAt}) >= datetime(${since})`,
   );
-  return series.transaction(() => {
+  return inTransaction(() => {
     const { id, subjectRef, field } = bibleFacts;
     const factsTargeted = series.select({ id, subjectRef, field }).from(bibleFacts).where(targeted).all();
     const ids = series.select({ id }).from(bibleFacts).where(targeted);

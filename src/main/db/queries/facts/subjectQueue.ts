@@ -2,7 +2,7 @@ import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../../shared/facts/subjectQueueId';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/subjectQueue';
-import { getRawDatabase, type RawDatabase } from '../../database';
+import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { NON_DESCRIPTION_SQL_COLUMNS, subjectCanonKinds } from '../../subjectCanon';
 
@@ -112,12 +112,12 @@ export function setSubjectsCanonicalByIds(
   const raw = getRawDatabase();
   const queries = queriesByKind(raw);
   const ruling = { inCanon: Number(inCanon), now: new Date().toISOString(), actor };
-  const changed = raw.transaction(() =>
+  const changed = inTransaction(() =>
     ids.filter((id) => {
       const subject = parseSubjectQueueId(id);
       const moved = subject && queries.get(subject.kind)?.move.run({ ...ruling, name: subject.name });
       return moved?.changes === 1;
     }),
-  )();
+  );
   return { changed };
 }

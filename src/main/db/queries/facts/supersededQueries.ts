@@ -9,7 +9,14 @@ import type {
   SupersededPage,
   SupersededRecord,
 } from '../../../../shared/types/superseded';
-import { getDatabase, getRawDatabase, type RawDatabase, type SeriesDatabase, schema } from '../../database';
+import {
+  getDatabase,
+  getRawDatabase,
+  inTransaction,
+  type RawDatabase,
+  type SeriesDatabase,
+  schema,
+} from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsGiven } from '../common/idLists';
@@ -86,7 +93,7 @@ const asFlag = (flag: boolean | undefined): number | null => (flag === undefined
 export function archiveRecord({ evidence = [], ...value }: ReplacedValue): SupersededRecord {
   const raw = getRawDatabase();
   const recordId = randomUUID();
-  raw.transaction(() => {
+  inTransaction(() => {
     insertRecord(raw).run({
       ...value,
       id: recordId,
@@ -98,7 +105,7 @@ export function archiveRecord({ evidence = [], ...value }: ReplacedValue): Super
       sourceFactId: value.sourceFactId ?? null,
     });
     for (const passage of evidence) insertEvidence(raw).run({ id: randomUUID(), recordId, ...passageOf(passage) });
-  })();
+  });
   const stored = getSupersededRecord(recordId);
   if (!stored) throw new Error(`archiveRecord: record ${recordId} vanished immediately after write`);
   return stored;

@@ -1,5 +1,5 @@
 import type { Provenance } from '../../../../shared/types/bible';
-import { getRawDatabase, isDatabaseInForce, type RawDatabase } from '../../database';
+import { getRawDatabase, hasSeries, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 
 /** Who wrote the text that a record was read from, as far as the author was asked. */
@@ -46,7 +46,7 @@ const readingOf = perConnection((raw: RawDatabase) =>
 
 /** A series file that was never read into may lack these tables, and a save must not fail for it. */
 function whereKnown<T>(read: (raw: RawDatabase) => T | null): T | null {
-  if (!isDatabaseInForce()) return null;
+  if (!hasSeries()) return null;
   try {
     return read(getRawDatabase());
   } catch {

@@ -5,7 +5,7 @@ import type { CharacterTie } from '../../../../shared/types/character';
 import { type HistoryKind, isPictured, type SavedForm } from '../../../../shared/types/history';
 import type { SavedImage } from '../../../../shared/types/image';
 import type { VariantRuling } from '../../../../shared/types/variants';
-import { getDatabase, getRawDatabase, isDatabaseInForce, schema } from '../../database';
+import { getDatabase, getRawDatabase, hasSeries, schema } from '../../database';
 import { subjectCanonTable } from '../../subjectCanon';
 import { SUBJECT_ROWS } from '../facts/subjectRows';
 import { savedImagesOf } from '../pictures/entityImages';
@@ -70,7 +70,7 @@ export function savedForm(kind: string, row: SavedForm, relatedRows: RelatedRows
 }
 
 function rowOf(kind: HistoryKind, ref: string): SavedForm | undefined {
-  if (!isDatabaseInForce()) return undefined;
+  if (!hasSeries()) return undefined;
   if (kind !== 'draft') return SUBJECT_ROWS[kind]?.(ref);
   return getDatabase().select().from(schema.drafts).where(eq(schema.drafts.filename, ref)).get();
 }

@@ -1,5 +1,5 @@
 import { subjectQueueId } from '../../../../shared/facts/subjectQueueId';
-import { getRawDatabase, isDatabaseInForce } from '../../database';
+import { getRawDatabase, hasSeries } from '../../database';
 
 interface Disowned {
   kind: string;
@@ -9,7 +9,7 @@ interface Disowned {
 
 /** The identity runs that disowned a name, the newest for each; the way to find one is by `subjectQueueId`. */
 export function disownedRuns(): Map<string, string> {
-  if (!isDatabaseInForce()) return new Map();
+  if (!hasSeries()) return new Map();
   try {
     const decisions = getRawDatabase()
       .prepare(

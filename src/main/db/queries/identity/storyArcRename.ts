@@ -1,4 +1,4 @@
-import { getRawDatabase, type RawDatabase } from '../../database';
+import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { deleteFactsForSubject } from '../facts/bibleFacts';
 import { byActor, factIdsOf, recordFactChangesOn } from '../facts/factHistory';
 import { moveRecordSaves } from '../history/recordSaves';
@@ -46,10 +46,10 @@ function renameInEvents(raw: RawDatabase, names: Names): void {
 /** Renames an arc with all that the series keeps under its name, or nothing of it. The new name has to be free. */
 export function renameStoryArc(from: string, to: string): void {
   const raw = getRawDatabase();
-  raw.transaction(() => {
+  inTransaction(() => {
     renameStoryArcRow(from, to);
     moveFacts(raw, { from, to });
     moveRecordSaves('story_arc', from, to);
     renameInEvents(raw, { from, to });
-  })();
+  });
 }

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import type { GraphLayout, NodePosition, PlacedBy } from '../../../../shared/types/graphView';
-import { getDatabase, getRawDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 
 /** Where the nodes of the story graph stand in each of its layouts. Nothing of the story changes with it. */
@@ -25,9 +25,9 @@ export function saveNodePositions(layout: string, positions: readonly NodePositi
        x = excluded.x, y = excluded.y, placed_by = excluded.placed_by, updated_at = excluded.updated_at`,
   );
   const now = new Date().toISOString();
-  raw.transaction(() => {
+  inTransaction(() => {
     for (const { id, x, y } of positions) save.run({ id, x, y, layout, placedBy, now });
-  })();
+  });
 }
 
 export const handPlacedCount = (layout: string): number =>

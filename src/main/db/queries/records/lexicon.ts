@@ -2,7 +2,7 @@ import { count, eq } from 'drizzle-orm';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { LEXICON_FIELDS } from '../../../../shared/facts/bibleFields';
 import type { LexiconTerm, LexiconTermView } from '../../../../shared/types/records';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { cataloguedFields, type Field, type Given, LENIENT, recordStore } from './recordStore';
 
@@ -32,9 +32,10 @@ export const {
 
 /** Makes a term, or adds what is given to the one that has the name already. */
 export function createLexiconTerm(name: string, data: Given<LexiconTerm> = {}): void {
-  getDatabase().transaction((transaction) => {
+  const series = getDatabase();
+  inTransaction(() => {
     const now = { updatedAt: new Date().toISOString() };
-    transaction
+    series
       .insert(lexiconTerms)
       .values({ name, ...now })
       .onConflictDoUpdate({ target: lexiconTerms.name, set: now })

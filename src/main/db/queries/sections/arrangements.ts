@@ -8,7 +8,7 @@ import {
   SPINE_ORDER_NAME,
 } from '../../../../shared/types/arrangement';
 import { isBranchedSection } from '../../../../shared/types/section';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 import { type OutlineRow, outlineOf, placedIn, renumberSpine, spineOf } from './spine';
 
 const { arrangements, arrangementSlots } = schema;
@@ -44,7 +44,8 @@ const storedOrder = (arrangementId: string): string[] =>
     .map((slot) => slot.chapterId);
 
 function writeOrder(arrangementId: string, orderedIds: string[]): void {
-  getDatabase().transaction((series) => {
+  const series = getDatabase();
+  inTransaction(() => {
     series.delete(arrangementSlots).where(eq(arrangementSlots.arrangementId, arrangementId)).run();
     const slots = orderedIds.map((chapterId, index) => ({ arrangementId, chapterId, position: index + 1 }));
     if (slots.length > 0) series.insert(arrangementSlots).values(slots).run();
@@ -93,7 +94,8 @@ export function ensureDefaultArrangement(bookId: string): Arrangement[] {
 }
 
 export function createArrangement(bookId: string, name: string): Arrangement[] {
-  getDatabase().transaction((series) => {
+  const series = getDatabase();
+  inTransaction(() => {
     const { id } = series.insert(arrangements).values({ bookId, name }).returning().get();
     writeOrder(id, spineOf(bookId));
   });
@@ -104,7 +106,7 @@ export function createArrangement(bookId: string, name: string): Arrangement[] {
 function changing(id: string, change: (arrangement: StoredArrangement) => void): Arrangement[] {
   const arrangement = getDatabase().select().from(arrangements).where(eq(arrangements.id, id)).get();
   if (!arrangement) return [];
-  getDatabase().transaction(() => change(arrangement));
+  inTransaction(() => change(arrangement));
   return listArrangements(arrangement.bookId);
 }
 

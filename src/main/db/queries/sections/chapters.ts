@@ -1,7 +1,7 @@
 import { and, asc, eq, gt } from 'drizzle-orm';
 import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/section';
-import { getDatabase, getRawDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { deleteAllScenesForChapter } from './scenes';
 
 const { chapters } = schema;
@@ -36,11 +36,11 @@ export function updateChapter(id: string, changes: ChapterChanges): ChapterRecor
 /** Deletes the chapter with all that hangs on it. The book keeps the gap; `deleteSection` closes it. */
 export function deleteChapter(id: string): void {
   const raw = getRawDatabase();
-  raw.transaction(() => {
+  inTransaction(() => {
     deleteAllScenesForChapter(id);
     for (const table of ['writing_conversations', 'decision_logs']) {
       raw.prepare(`DELETE FROM ${table} WHERE chapter_id = ?`).run(id);
     }
     raw.prepare('DELETE FROM chapters WHERE id = ?').run(id);
-  })();
+  });
 }

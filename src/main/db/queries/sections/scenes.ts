@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { getDatabase, getRawDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 
 /**
  * Scenes of a screenplay, kept from series that began as one. The application reads them for the timeline and deletes
@@ -65,7 +65,7 @@ const NAMING_A_SCENE = [
 function deleteScenesWhere(column: 'id' | 'chapter_id', value: string): void {
   const raw = getRawDatabase();
   const doomed = `SELECT id FROM scenes WHERE ${column} = ?`;
-  raw.transaction(() => {
+  inTransaction(() => {
     for (const table of NAMING_A_SHOT) {
       raw
         .prepare(`DELETE FROM ${table} WHERE shot_id IN (SELECT id FROM shots WHERE scene_id IN (${doomed}))`)
@@ -73,7 +73,7 @@ function deleteScenesWhere(column: 'id' | 'chapter_id', value: string): void {
     }
     for (const table of NAMING_A_SCENE) raw.prepare(`DELETE FROM ${table} WHERE scene_id IN (${doomed})`).run(value);
     raw.prepare(`DELETE FROM scenes WHERE ${column} = ?`).run(value);
-  })();
+  });
 }
 
 export const deleteScene = (sceneId: string): void => deleteScenesWhere('id', sceneId);

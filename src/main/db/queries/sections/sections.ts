@@ -11,7 +11,7 @@ import {
   type SectionDivergence,
   type SectionRow,
 } from '../../../../shared/types/section';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 import { deleteChapter, getChapter } from './chapters';
 import { nextNumberIn, outlineOf, renumberSpine, setSectionNumber } from './spine';
 
@@ -120,7 +120,8 @@ export function reorderSections(bookId: string, orderedIds: string[]): SectionRo
 export function deleteSection(id: string): SectionRow[] {
   const section = getChapter(id);
   if (!section) return [];
-  getDatabase().transaction((series) => {
+  const series = getDatabase();
+  inTransaction(() => {
     const updatedAt = new Date().toISOString();
     series.update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
     deleteChapter(id);
@@ -158,7 +159,7 @@ export function placeSectionInBook(id: string): SectionRow[] {
   const familyOf = (sectionId: string) => familyRoot(rows, sectionId).rootId;
   const holder = [...rows.values()].find((row) => isInBook(row.number) && familyOf(row.id) === familyOf(id));
   if (holder?.id !== id) {
-    getDatabase().transaction(() => {
+    inTransaction(() => {
       if (holder) setSectionNumber(holder.id, SECTION_UNPOSITIONED);
       setSectionNumber(id, holder?.number ?? nextNumberIn(bookId));
     });

@@ -1,6 +1,6 @@
 import { asc, eq } from 'drizzle-orm';
 import { isInBook } from '../../../../shared/types/section';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 
 /** A book's own order: its placed sections, numbered 1 to n. */
 
@@ -41,7 +41,7 @@ export function setSectionNumber(id: string, number: number): void {
 
 /** Numbers the placed sections anew: those given first, the others after them in their old order. */
 export function renumberSpine(bookId: string, orderedIds: string[] = []): void {
-  getDatabase().transaction(() => {
+  inTransaction(() => {
     const placed = new Set(spineOf(bookId));
     const order = new Set([...orderedIds.filter((id) => placed.has(id)), ...placed]);
     [...order].forEach((id, index) => {

@@ -1,6 +1,6 @@
 import { notInArray } from 'drizzle-orm';
 import { LOCATION_TYPES } from '../../../../shared/types/records';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, inTransaction, schema } from '../../database';
 
 const { locationProfiles } = schema;
 
@@ -22,7 +22,8 @@ export type MirroredRecords = keyof typeof TABLES;
 
 /** Leaves all records of a kind as their writers would, in one step that no save can fall into. */
 export function refreshRows(kind: MirroredRecords): void {
-  getDatabase().transaction((series) => {
+  const series = getDatabase();
+  inTransaction(() => {
     series.update(TABLES[kind]).set({ updatedAt: new Date().toISOString() }).run();
     if (kind !== 'locations') return;
     const isUnknown = notInArray(locationProfiles.locationType, [...LOCATION_TYPES]);

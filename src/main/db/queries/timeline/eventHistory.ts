@@ -4,6 +4,7 @@ import type { Provenance } from '../../../../shared/types/bible';
 import type { SavedForm } from '../../../../shared/types/history';
 import type { RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
+import { inTransactionOn, type TransactionJob } from '../../transaction';
 import { insertRecordSaveRow } from '../history/recordSaves';
 
 /** The History of story events. It works on the connection it is handed, so that copies keep theirs too. */
@@ -99,12 +100,12 @@ export function recordEventsWrite<T>(
   raw: RawDatabase,
   eventIds: readonly string[],
   actor: EventActor,
-  write: () => T,
+  write: TransactionJob<T>,
 ): T {
-  return raw.transaction(() => {
+  return inTransactionOn<T>(raw, () => {
     const before = new Map(eventIds.map((id) => [id, eventSnapshot(raw, id)]));
     const outcome = write();
     for (const [id, snapshot] of before) writeEventEntry(raw, id, snapshot, eventSnapshot(raw, id), actor);
     return outcome;
-  })();
+  });
 }

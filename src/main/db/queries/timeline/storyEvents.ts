@@ -14,6 +14,7 @@ import {
 } from '../../../../shared/types/timeline';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
+import type { TransactionJob } from '../../transaction';
 import { listRecordSaves } from '../history/recordSaves';
 import { type EventActor, recordEventsWrite, UNNAMED_EVENT_ACTOR } from './eventHistory';
 
@@ -31,10 +32,11 @@ const currentActor = new AsyncLocalStorage<EventActor>();
 
 export const withEventActor = <T>(actor: EventActor, job: () => T): T => currentActor.run(actor, job);
 
-export const recordManyEventsWrite = <T>(eventIds: readonly string[], write: () => T): T =>
+export const recordManyEventsWrite = <T>(eventIds: readonly string[], write: TransactionJob<T>): T =>
   recordEventsWrite(getRawDatabase(), eventIds, currentActor.getStore() ?? UNNAMED_EVENT_ACTOR, write);
 
-export const recordEventWrite = <T>(eventId: string, write: () => T): T => recordManyEventsWrite([eventId], write);
+export const recordEventWrite = <T>(eventId: string, write: TransactionJob<T>): T =>
+  recordManyEventsWrite<T>([eventId], write);
 
 export const listEventHistory = (eventId: string): RecordSave[] => listRecordSaves('event', eventId);
 

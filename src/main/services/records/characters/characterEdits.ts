@@ -2,7 +2,7 @@ import type { BibleActor } from '../../../../shared/types/bible';
 import type { CharacterRecord } from '../../../../shared/types/character';
 import type { CharacterListEdits } from '../../../../shared/types/characterEdits';
 import type { SaveSource } from '../../../../shared/types/history';
-import { isDatabaseInForce } from '../../../db/database';
+import { hasSeries } from '../../../db/database';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import type { Given } from '../../../db/queries/records/recordStore';
 import type { GraphClient } from '../../graph/GraphClient';
@@ -14,7 +14,7 @@ import { addCharacterRelationship, removeCharacterRelationship, tieRefusal } fro
 
 /** Refuses skills and ties that can't be added, before anything is written. */
 export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
-  if (!isDatabaseInForce()) return;
+  if (!hasSeries()) return;
   const refusal =
     (addSkills.length > 0 ? skillRefusal(name) : null) ??
     addTies.map(({ from, to, type }) => tieRefusal(from, to, type)?.problem).find((problem) => problem);

@@ -1,5 +1,4 @@
 import type { Provenance } from '../../../../shared/types/bible';
-import { getDatabase, isDatabaseInForce } from '../../../db/database';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { deleteCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import {
@@ -22,7 +21,7 @@ import {
   skillSubjectRef,
 } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { mirror } from '../mirroredRecords';
+import { writeMirrored } from '../mirroredRecords';
 import { getCharacterSkills, writeSkillEdge } from './characterSkills';
 import { deleteCharacter } from './characters';
 import { getCharacterRelationships, writeRelationshipEdge } from './characterTies';
@@ -74,13 +73,22 @@ function rehomeSkills(keepName: string, removeName: string): void {
   }
 }
 
-const mergeRows = (keepName: string, removeName: string): CharacterMergeResult =>
-  getDatabase().transaction(() => {
-    const result = rehomeTies(keepName, removeName);
-    rehomeSkills(keepName, removeName);
-    deleteCharacterProfile(removeName);
-    return result;
-  });
+function mergeRows(keepName: string, removeName: string): CharacterMergeResult {
+  const result = rehomeTies(keepName, removeName);
+  rehomeSkills(keepName, removeName);
+  deleteCharacterProfile(removeName);
+  return result;
+}
+
+async function copyEdges(graph: GraphClient, keepName: string, removeName: string): Promise<void> {
+  const kept = rename(removeName, keepName);
+  for (const { from, to, type, ...details } of await getCharacterRelationships(graph, removeName)) {
+    if (kept(from) !== kept(to)) await writeRelationshipEdge(graph, kept(from), kept(to), type, details);
+  }
+  for (const { name, level } of await getCharacterSkills(graph, removeName)) {
+    await writeSkillEdge(graph, keepName, name, level);
+  }
+}
 
 /** Gives one character's ties and skills to another and deletes it, with all else that was said of it. */
 export async function mergeCharacters(
@@ -88,15 +96,10 @@ export async function mergeCharacters(
   keepName: string,
   removeName: string,
 ): Promise<CharacterMergeResult> {
-  const result = isDatabaseInForce() ? mergeRows(keepName, removeName) : { rehomed: 0, collapsed: 0 };
-  const kept = rename(removeName, keepName);
-  await mirror(async () => {
-    for (const { from, to, type, ...details } of await getCharacterRelationships(graph, removeName)) {
-      if (kept(from) !== kept(to)) await writeRelationshipEdge(graph, kept(from), kept(to), type, details);
-    }
-    for (const { name, level } of await getCharacterSkills(graph, removeName)) {
-      await writeSkillEdge(graph, keepName, name, level);
-    }
+  const result = await writeMirrored<CharacterMergeResult>({
+    rows: () => mergeRows(keepName, removeName),
+    graphOnly: () => ({ rehomed: 0, collapsed: 0 }),
+    graph: () => copyEdges(graph, keepName, removeName),
   });
   await deleteCharacter(graph, removeName);
   return result;

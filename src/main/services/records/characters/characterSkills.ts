@@ -1,6 +1,5 @@
 import type { BibleActor } from '../../../../shared/types/bible';
 import type { CharacterSkill } from '../../../../shared/types/character';
-import { getDatabase, isDatabaseInForce } from '../../../db/database';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
 import {
   deleteCharacterSkill,
@@ -9,7 +8,7 @@ import {
 } from '../../../db/queries/records/characters/characterSkills';
 import { recordAuthoredSkill } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { mirror } from '../mirroredRecords';
+import { removeMirrored, writeMirrored } from '../mirroredRecords';
 
 /** Writes the edges of skills from nodes that were just made and have none. */
 export async function createSkillEdges(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
@@ -62,20 +61,22 @@ export async function addCharacterSkill(
   level: string | undefined,
   actor: BibleActor,
 ): Promise<void> {
-  if (!isDatabaseInForce()) return writeSkillEdge(graph, charName, skillName, level);
-  const refusal = skillRefusal(charName);
-  if (refusal) throw new Error(refusal);
-  getDatabase().transaction(() => {
-    upsertCharacterSkill(charName, skillName, level);
-    if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
+  await writeMirrored<string | undefined>({
+    rows() {
+      const refusal = skillRefusal(charName);
+      if (refusal) throw new Error(refusal);
+      upsertCharacterSkill(charName, skillName, level);
+      if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
+      return listSkillsFor(charName).find((skill) => skill.skillName === skillName)?.level;
+    },
+    graphOnly: () => level,
+    graph: (storedLevel) => writeSkillEdge(graph, charName, skillName, storedLevel),
   });
-  const stored = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
-  await mirror(() => writeSkillEdge(graph, charName, skillName, stored?.level));
 }
 
 export async function removeCharacterSkill(graph: GraphClient, charName: string, skillName: string): Promise<void> {
-  if (isDatabaseInForce()) deleteCharacterSkill(charName, skillName);
-  await mirror(() =>
-    Promise.all([graph.writeTransaction(DELETE, { charRef: charName, skillName }), cleanupOrphanSkills(graph)]),
+  await removeMirrored(
+    () => deleteCharacterSkill(charName, skillName),
+    () => Promise.all([graph.writeTransaction(DELETE, { charRef: charName, skillName }), cleanupOrphanSkills(graph)]),
   );
 }

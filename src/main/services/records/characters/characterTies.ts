@@ -1,6 +1,5 @@
 import type { BibleActor } from '../../../../shared/types/bible';
 import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../shared/types/character';
-import { getDatabase, isDatabaseInForce } from '../../../db/database';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
 import {
   deleteCharacterRelationship,
@@ -12,7 +11,7 @@ import { type Given, LENIENT } from '../../../db/queries/records/recordStore';
 import { relationshipTypeExists } from '../../../db/queries/records/vocabularies';
 import { recordAuthoredRelationship } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { mirror } from '../mirroredRecords';
+import { removeMirrored, writeMirrored } from '../mirroredRecords';
 
 const DETAILS = RELATIONSHIP_PROP_COLS.map((detail) => `${detail}: row.${detail}`).join(', ');
 const CREATE = `MATCH (a:Character {name: row.fromRef}) MATCH (b:Character {name: row.toRef}) CREATE (a)-[:CHARACTER_REL {type: row.relType, ${DETAILS}}]->(b)`;
@@ -81,17 +80,22 @@ export async function addCharacterRelationship(
   actor: BibleActor,
   props?: Given<TieDetails>,
 ): Promise<void> {
-  if (!isDatabaseInForce()) return writeRelationshipEdge(graph, from, to, type, props);
-  const refusal = tieRefusal(from, to, type);
-  if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
-  getDatabase().transaction(() => {
-    upsertCharacterRelationship(from, to, type, props);
-    if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
+  await writeMirrored<CharacterRelationship[] | null>({
+    rows() {
+      const refusal = tieRefusal(from, to, type);
+      if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
+      upsertCharacterRelationship(from, to, type, props);
+      if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
+      return listRelationshipsFor(from).filter(
+        (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
+      );
+    },
+    graphOnly: () => null,
+    graph: (stored) =>
+      stored
+        ? Promise.all([graph.writeTransaction(DELETE, { from, to, type }), createTieEdges(graph, stored)])
+        : writeRelationshipEdge(graph, from, to, type, props),
   });
-  const stored = listRelationshipsFor(from).filter(
-    (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
-  );
-  await mirror(() => Promise.all([graph.writeTransaction(DELETE, { from, to, type }), createTieEdges(graph, stored)]));
 }
 
 export async function removeCharacterRelationship(
@@ -100,6 +104,8 @@ export async function removeCharacterRelationship(
   to: string,
   type: string,
 ): Promise<void> {
-  if (isDatabaseInForce()) deleteCharacterRelationship(from, to, type);
-  await mirror(() => graph.writeTransaction(DELETE, { from, to, type }));
+  await removeMirrored(
+    () => deleteCharacterRelationship(from, to, type),
+    () => graph.writeTransaction(DELETE, { from, to, type }),
+  );
 }

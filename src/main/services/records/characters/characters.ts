@@ -1,7 +1,6 @@
 import { CHARACTER_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { vocabToken } from '../../../../shared/records/kinship';
 import type { CharacterRecord } from '../../../../shared/types/character';
-import { isDatabaseInForce } from '../../../db/database';
 import {
   deleteCharacterProfile,
   getCharacterProfile,
@@ -27,14 +26,15 @@ const SET_ALL = CHARACTER_SET_COLS.map((field) => `c.${field} = $${field}`).join
 
 /** A character's ties and skills hang on its node, so a new node gets them back from their rows. */
 async function putCharacter(graph: GraphClient, record: CharacterRecord): Promise<void> {
-  if (isDatabaseInForce()) {
-    await Promise.all([
-      characterNodes.put(graph, [record]),
-      createTieEdges(graph, listRelationshipsFor(record.name)),
-      createSkillEdges(graph, listSkillsFor(record.name)),
-    ]);
-    return;
-  }
+  await Promise.all([
+    characterNodes.put(graph, [record]),
+    createTieEdges(graph, listRelationshipsFor(record.name)),
+    createSkillEdges(graph, listSkillsFor(record.name)),
+  ]);
+}
+
+/** Without rows to get them back from, the node has to keep its ties and skills. */
+async function mergeCharacterNode(graph: GraphClient, record: CharacterRecord): Promise<void> {
   const token = (given: unknown): string => vocabToken(LENIENT.text(given));
   const node = nodeOf('Character', { ...record, gender: token(record.gender), pronouns: token(record.pronouns) });
   await graph.writeTransaction(`MERGE (c:Character {name: $name}) SET ${SET_ALL}`, node);
@@ -64,4 +64,5 @@ export const {
       await Promise.all([characterNodes.remove(graph, name), cleanupOrphanSkills(graph)]);
     },
   },
+  graphOnly: mergeCharacterNode,
 });

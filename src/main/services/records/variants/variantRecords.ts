@@ -3,7 +3,7 @@ import { closeGroups, orderedPair } from '../../../../shared/records/variantGrou
 import { composeVariantKey, validateVariantLabel } from '../../../../shared/records/variantNames';
 import type { BibleActor } from '../../../../shared/types/bible';
 import type { VariantAxis, VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
-import { getDatabase, isDatabaseInForce } from '../../../db/database';
+import { hasSeries, inTransaction } from '../../../db/database';
 import { upsertFact } from '../../../db/queries/facts/bibleFacts';
 import {
   deleteCharacterProfile,
@@ -38,11 +38,10 @@ const ROWS: Record<VariantKind, VariantRows> = {
   prop: { get: getPropProfile, upsert: upsertPropProfile, remove: deletePropProfile },
 };
 
-export const entityRowExists = (kind: VariantKind, ref: string): boolean =>
-  isDatabaseInForce() && ROWS[kind].get(ref) !== null;
+export const entityRowExists = (kind: VariantKind, ref: string): boolean => hasSeries() && ROWS[kind].get(ref) !== null;
 
 export function deleteEntityRow(kind: VariantKind, ref: string): void {
-  if (isDatabaseInForce()) ROWS[kind].remove(ref);
+  if (hasSeries()) ROWS[kind].remove(ref);
 }
 
 /** Names those that have no record: `no character named "Ada" or "Ben"`. Null when all have one. */
@@ -64,7 +63,7 @@ export function linkEntityVariantPair(
   const noun = axisNoun(axis);
   if (refA === refB) throw new Error(`Cannot link a ${kind} as a ${noun} of itself: "${refA}".`);
   const pair = orderedPair(refA, refB);
-  if (!isDatabaseInForce()) return pair;
+  if (!hasSeries()) return pair;
   const missing = noneNamed(kind, [refA, refB]);
   if (missing) throw new Error(`Cannot link ${noun}s: ${missing}. Create the ${noun} first.`);
   upsertVariantLink(axis, ...pair, actor);
@@ -72,7 +71,7 @@ export function linkEntityVariantPair(
 }
 
 export function unlinkEntityVariantPair(axis: VariantAxis, refA: string, refB: string): void {
-  if (isDatabaseInForce()) deleteVariantLink(axis, ...orderedPair(refA, refB));
+  if (hasSeries()) deleteVariantLink(axis, ...orderedPair(refA, refB));
 }
 
 /** Keeps the author's answer about a pair. It links nothing and unlinks nothing. */
@@ -87,7 +86,7 @@ export function ruleEntityVariantPair(
 ): [string, string] {
   if (refA === refB) throw new Error(`Cannot rule on a ${kind} against itself: "${refA}".`);
   const pair = orderedPair(refA, refB);
-  if (!isDatabaseInForce()) return pair;
+  if (!hasSeries()) return pair;
   const missing = noneNamed(kind, [refA, refB]);
   if (missing) throw new Error(`Cannot rule on ${axisNoun(axis)}s: ${missing}.`);
   upsertVariantRuling(axis, ...pair, ruling, reason, actor);
@@ -95,18 +94,18 @@ export function ruleEntityVariantPair(
 }
 
 export function clearEntityVariantRuling(axis: VariantAxis, refA: string, refB: string): void {
-  if (isDatabaseInForce()) deleteVariantRuling(axis, ...orderedPair(refA, refB));
+  if (hasSeries()) deleteVariantRuling(axis, ...orderedPair(refA, refB));
 }
 
 /** Everybody else in the record's group, also those that are linked to it through others. */
 export function listEntityVariants(axis: VariantAxis, ref: string): string[] {
-  const groups = isDatabaseInForce() ? closeGroups(listVariantLinks(axis)) : [];
+  const groups = hasSeries() ? closeGroups(listVariantLinks(axis)) : [];
   return groups.find((group) => group.includes(ref))?.filter((other) => other !== ref) ?? [];
 }
 
 /** The name for a new version of a record, or the reason why there can be none of that label. */
 function nameVariant(kind: VariantKind, sourceRef: string, label: string): { key: string } | { problem: string } {
-  if (!isDatabaseInForce()) return { problem: 'no series database is open.' };
+  if (!hasSeries()) return { problem: 'no series database is open.' };
   const { ok, problem } = validateVariantLabel(label);
   if (!ok) return { problem };
   const missing = noneNamed(kind, [sourceRef]);
@@ -158,7 +157,7 @@ export function createEntityVariantCore(
   const { key } = named;
   const said = reason.trim();
   const copied = copyFields ? describedBy(kind, ROWS[kind].get(sourceRef) as Fields) : {};
-  return getDatabase().transaction(() => {
+  return inTransaction(() => {
     ROWS[kind].upsert({ ...copied, name: key });
     linkEntityVariantPair(kind, sourceRef, key, actor);
     const writtenFactIds = copyFields ? assertCopied(kind, key, sourceRef, inCanon) : [];

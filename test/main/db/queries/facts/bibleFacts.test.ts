@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { describe, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import {
   countEvidence,
   deleteFactsForSubject,
@@ -18,9 +18,9 @@ import {
   upsertCharacterProfile,
 } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import type { FactOrigin } from '../../../../../src/shared/types/bible';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => void initDatabase(':memory:'));
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const passage = { documentId: 'd1', quote: 'Mara took the helm.', charStart: 4, charEnd: 23 };
 const occupation = (assertedValue: string, more: Partial<FactInput> = {}): FactInput => ({

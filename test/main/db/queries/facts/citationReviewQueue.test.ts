@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import { getFact, upsertFact } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import * as queue from '../../../../../src/main/db/queries/facts/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../../../src/main/db/queries/facts/documents';
 import { assembleBibleFacts } from '../../../../../src/main/services/facts/bibleFacts';
 import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../../src/shared/facts/citationReview';
 import { CITATION_REVIEW_CHANNELS } from '../../../../../src/shared/types/ipc/citations';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
 const BOOK = 'The gulls 🚀 cried. “Sit down,” said the pilot. She read the letter twice. “Sit down,” said the pilot.';
 const whole = { charStart: 0, charEnd: [...BOOK].length };
@@ -28,9 +29,8 @@ function bank(subjectRef: string, claim: string): { factId: string; rowId: strin
   return { factId: fact.id, rowId: rowId as string };
 }
 
+emptySeriesForEachTest();
 beforeEach(() => {
-  closeDatabase();
-  initDatabase(':memory:');
   const text = { content: BOOK, contentHash: 'book', byteSize: 0, codepointLength: whole.charEnd };
   documentId = insertDocumentIfNew({ title: 'The Salt Road', ...text }).id;
 });

@@ -1,5 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
-import { initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
 import {
   getDocument,
   getDocumentWho,
@@ -9,12 +8,11 @@ import {
   setDocumentNonCanonical,
   setDocumentWho,
 } from '../../../../../src/main/db/queries/facts/documents';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
 const draft = { title: 'Draft', content: 'The tide', contentHash: 'tide', byteSize: 8, codepointLength: 8 };
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
+emptySeriesForEachTest();
 
 test('a text that arrives twice is one document and keeps its first title', () => {
   const { id, isNew } = insertDocumentIfNew(draft);

@@ -1,16 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
 import {
   clearLayout,
   getLayout,
   handPlacedCount,
   saveNodePositions,
 } from '../../../../../src/main/db/queries/knowledge/graphLayout';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const ada = { id: 'Character:Ada', x: 1, y: 2.5 };
 const quay = { id: 'Location:Quay', x: 0, y: 0 };

@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import * as images from '../../../../../src/main/db/queries/pictures/entityImages';
 import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import {
@@ -21,11 +21,9 @@ import {
   getVariantReasons,
   setVariantReason,
 } from '../../../../../src/main/db/queries/records/variants/variantReasons';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 test('a tie gains the details that are given and keeps the others, beside ties of other types', () => {
   ties.upsertCharacterRelationship('Mara', 'Ben', 'KNOWS', { since: 'the flood', dynamic: 'wary' });

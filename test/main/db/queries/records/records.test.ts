@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import * as characters from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import * as drafts from '../../../../../src/main/db/queries/records/drafts';
 import * as lexicon from '../../../../../src/main/db/queries/records/lexicon';
@@ -10,11 +10,9 @@ import * as bible from '../../../../../src/main/db/queries/records/seriesBible';
 import * as setups from '../../../../../src/main/db/queries/records/setupPayoffs';
 import * as arcs from '../../../../../src/main/db/queries/records/storyArcs';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../../../src/shared/facts/bibleFields';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 type Values = Record<string, unknown>;
 const everyField = (kind: CataloguedKind, text: (field: string) => unknown, list: unknown): Values =>

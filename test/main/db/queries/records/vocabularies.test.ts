@@ -1,11 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
 import * as words from '../../../../../src/main/db/queries/records/vocabularies';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  closeDatabase();
-  initDatabase(':memory:');
-});
+emptySeriesForEachTest();
 
 test('a word that is there already comes back, and says whether it reads differently', () => {
   expect(() => words.addGender(' ?! ')).toThrow('A gender needs at least one letter or digit.');

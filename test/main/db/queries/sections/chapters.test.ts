@@ -1,13 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import { createBook } from '../../../../../src/main/db/queries/sections/books';
 import { createChapter, deleteChapter, updateChapter } from '../../../../../src/main/db/queries/sections/chapters';
 import { createNextChapter, ensureBook } from '../../../../../src/main/services/sections/chapterFactory';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 test('a chapter goes with its screenplay, whichever rows name each other', () => {
   const bookId = createBook({ number: 1, title: 'The Salt Road' }).id;

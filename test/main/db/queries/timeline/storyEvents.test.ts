@@ -1,13 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getDatabase, initDatabase, schema } from '../../../../../src/main/db/database';
+import { expect, test } from 'vitest';
+import { getDatabase, schema } from '../../../../../src/main/db/database';
 import * as events from '../../../../../src/main/db/queries/timeline/storyEvents';
 import { coResidentOffsets } from '../../../../../src/shared/types/timeline';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
-beforeEach(() => {
-  initDatabase(':memory:');
-});
-afterEach(closeDatabase);
+emptySeriesForEachTest();
 
 const mara = { entityKind: 'character', entityRef: 'Mara' } as const;
 

@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, getRawDatabase, initDatabase } from '../../../../../src/main/db/database';
+import { beforeEach, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import { listVariantLinks } from '../../../../../src/main/db/queries/records/variants/entityVariants';
@@ -7,13 +7,13 @@ import { getVariantReason } from '../../../../../src/main/db/queries/records/var
 import { withGraph } from '../../../../../src/main/runs/kit/graph';
 import * as characters from '../../../../../src/main/services/records/characters/characterGraph';
 import { entityRowExists } from '../../../../../src/main/services/records/variants/variantRecords';
+import { emptySeriesForEachTest } from '../../../emptySeries';
 
+emptySeriesForEachTest();
 beforeEach(() => {
-  initDatabase(':memory:');
   upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', age: ' ', aliases: ['Finch'] });
   for (const name of ['Ben', 'The Countess']) upsertCharacterProfile({ name });
 });
-afterEach(closeDatabase);
 
 test('two faces of a person are linked once, whoever asks again, and are no versions of each other', () => {
   expect(characters.linkPersonaPair('The Countess', 'Mara', 'human')).toEqual(['Mara', 'The Countess']);

@@ -2,7 +2,7 @@ import { and, eq, getTableColumns, or, type SQL } from 'drizzle-orm';
 import { fieldNames, RELATIONSHIP_FIELDS } from '../../../../../shared/facts/bibleFields';
 import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
 import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../../shared/types/character';
-import { getDatabase, isDatabaseInForce, schema } from '../../../database';
+import { getDatabase, hasSeries, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 import type { Given } from '../recordStore';
 
@@ -64,7 +64,7 @@ export const tieOf = ({ fromRef, toRef, relType, ...details }: CharacterRelation
 });
 
 export const listDurableRelationshipsFor = (name: string): CharacterTie[] =>
-  isDatabaseInForce() ? listRelationshipsFor(name).map(tieOf) : [];
+  hasSeries() ? listRelationshipsFor(name).map(tieOf) : [];
 
 export const listAllDurableRelationships = (): CharacterTie[] =>
-  isDatabaseInForce() ? listCharacterRelationships().map(tieOf) : [];
+  hasSeries() ? listCharacterRelationships().map(tieOf) : [];

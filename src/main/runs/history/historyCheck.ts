@@ -12,5 +12,5 @@ export interface HistoryCheck {
 }
 
 /** A History in a line, as a failed assertion shows it. */
-export const describe = (saves: readonly RecordSave[]): string =>
+export const describeSaves = (saves: readonly RecordSave[]): string =>
   saves.map(({ source, changedFields }) => `${source}[${changedFields.join()}]`).join(' · ') || '(none)';

@@ -1,0 +1,24 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { entriesOf, loadEntry } from '../../../src/main/runs/headlessRun';
+import { HEADLESS_RUNS } from '../../../src/main/runs/runTable';
+
+const folder = join(import.meta.dirname, '../../../src/main/runs');
+const runs = Object.values(HEADLESS_RUNS).flat();
+
+test('no variable starts two runs', () => {
+  const variables = runs.map((run) => run.variable);
+  expect(variables).toEqual([...new Set(variables)]);
+});
+
+test('every run has its row, or nothing would ever start it', async () => {
+  const started = new Set(await Promise.all(runs.map(loadEntry)));
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith('.ts'));
+  const withoutRow: string[] = [];
+  for (const file of files) {
+    const entries = entriesOf(await import(join(folder, file)));
+    if (entries.some((entry) => !started.has(entry))) withoutRow.push(file);
+  }
+  expect(withoutRow).toEqual([]);
+});
