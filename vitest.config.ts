@@ -6,6 +6,7 @@ const patience = 180_000;
 export default defineConfig({
   test: {
     include: ['test/**/*.test.{ts,tsx}'],
+    silent: 'passed-only',
     testTimeout: patience,
     hookTimeout: patience,
     expect: { poll: { timeout: patience } },

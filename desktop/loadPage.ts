@@ -1,6 +1,7 @@
 import type { BrowserPage } from './browserPage';
 import type { PageLink } from './pageLink';
 import type { WindowSettings } from './types';
+import { fitToScreen } from './windowFrame';
 
 const colourOf = (hex: string) => {
   const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
@@ -40,6 +41,8 @@ export async function loadPage(page: BrowserPage, link: PageLink, settings: Wind
     link.install(),
     emptyWindowStands(page),
   ]);
+  // A window that keeps its size is no reason to go without the page.
+  await fitToScreen(page).catch(() => undefined);
   const arrives = arrivesAt(page, (address) => !isEmptyWindow(address));
   await page.command('Page.navigate', { url: settings.page });
   await arrives;

@@ -75,6 +75,8 @@ function optionsFor(settings: WindowSettings, profileFolder: string): string[] {
     `--app=data:text/html,${encodeURIComponent(blank)}`,
     `--window-size=${settings.width},${settings.height}`,
     `--class=${settings.title}`,
+    // Without it the browser warns of the options below, in a bar above the page. The sandbox stays on.
+    '--test-type',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
@@ -92,8 +94,9 @@ function optionsFor(settings: WindowSettings, profileFolder: string): string[] {
     '--password-store=basic',
     '--use-mock-keychain',
     ...(process.env.DISPLAY || !process.env.WAYLAND_DISPLAY ? [] : ['--ozone-platform=wayland']),
-    ...(isSandboxed && settings.sandbox !== false ? [] : ['--no-sandbox', '--test-type']),
-    ...(settings.isHidden ? ['--headless=new'] : []),
+    ...(isSandboxed && settings.sandbox !== false ? [] : ['--no-sandbox']),
+    // The screen that a hidden window would get by itself is too small for it.
+    ...(settings.isHidden ? ['--headless=new', '--screen-info={1920x1200}'] : []),
     ...(settings.browserOptions ?? []),
   ];
 }

@@ -33,7 +33,10 @@ export interface SchemeAnswer {
 export type Leaving = 'reload' | 'close';
 
 /** As a style sheet writes them. Names that the page gives to its colours hold here too. */
-export type DialogColours = Record<'paper' | 'ink' | 'faint' | 'line' | 'field' | 'focus' | 'warning', string>;
+export type DialogColours = Record<
+  'paper' | 'ink' | 'faint' | 'line' | 'rule' | 'shade' | 'field' | 'focus' | 'warning',
+  string
+>;
 
 export interface WindowSettings {
   title: string;

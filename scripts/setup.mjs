@@ -32,10 +32,24 @@ function newestChange(path) {
   return Math.max(changedAt(path), ...readdirSync(path).map((name) => newestChange(join(path, name))));
 }
 
+/** SQLite's binding is compiled for one version of Node.js, and no other loads it. */
+function isBuiltForAnotherNode() {
+  // Asked in a process of its own: this one could keep the old binding loaded while it is replaced.
+  const load = "new (require('better-sqlite3'))(':memory:')";
+  const { stderr } = spawnSync(process.execPath, ['--input-type=commonjs', '--eval', load], { cwd: root });
+  return String(stderr).includes('ERR_DLOPEN_FAILED');
+}
+
 export function installPackages() {
-  if (changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'))) return;
+  const isCurrent = changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'));
+  if (isCurrent && !isBuiltForAnotherNode()) return;
   console.log('Installing the packages that Taleweft is built with …');
   run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', npmOptions);
+  if (!isBuiltForAnotherNode()) return;
+  console.error(
+    `npm built SQLite for another Node.js than ${process.version}. See to its setting "nodedir", then try again.`,
+  );
+  process.exit(1);
 }
 
 const onPath = (program) => process.env.PATH.split(delimiter).some((folder) => existsSync(join(folder, program)));
@@ -61,7 +75,11 @@ export function installBrowser() {
 /** A keychain of their own for the tests. */
 export function installKeychain() {
   const programs = { 'dbus-daemon': 'dbus', 'gnome-keyring-daemon': 'gnome-keyring' };
-  installFromDebian(Object.keys(programs).flatMap((program) => (onPath(program) ? [] : [programs[program]])));
+  const missing = () => Object.keys(programs).flatMap((program) => (onPath(program) ? [] : [programs[program]]));
+  installFromDebian(missing());
+  if (process.platform === 'linux' && missing().length > 0) {
+    console.warn(`The test of the keychain is skipped. Install ${missing().join(' and ')} to run it.`);
+  }
 }
 
 const PARTS = ['main', 'preload', 'renderer'];

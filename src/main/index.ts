@@ -13,7 +13,8 @@ import { setInstallation } from './services/app/installation';
 import { createLogger } from './services/app/logger';
 import { installSessionLog } from './services/app/sessionLog';
 import { GraphClient } from './services/graph/GraphClient';
-import { rebuildGraphReplacingAll } from './services/series/GraphRebuilder';
+import { graphStateAfterRebuild, onRebuildEnded, tryRebuildGraph } from './services/series/GraphRebuilder';
+import { rebuildAfterMissedWrites } from './services/series/rebuildAfterMissedWrites';
 import { setTaskWindow } from './services/tasks/taskRegistry';
 
 const logger = createLogger('Main');
@@ -31,7 +32,7 @@ async function start(): Promise<void> {
     return logger.info('Taleweft is already running; its window was brought forward.');
   }
 
-  openRegistry(folder);
+  const registry = openRegistry(folder);
   const unopened = openLastSeries(folder);
   await dispatchHeadlessRun('C');
   await dispatchHeadlessRun('D');
@@ -40,14 +41,18 @@ async function start(): Promise<void> {
   // What nobody waited for has failed: no reason to take the window away, with the typing in it.
   process.on('unhandledRejection', (failure) => logger.error('Background work failed', failure));
   const graphClient = await openGraph();
+  rebuildAfterMissedWrites(graphClient);
   const window = createWindow();
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
-  const graphIsFilled = fillGraph(graphClient);
-  registerIpcHandlers({ window, graphClient, graphIsFilled, userDataFolder: folder });
+  void fillGraph(graphClient);
+  registerIpcHandlers({ window, graphClient, userDataFolder: folder });
   setTaskWindow(window);
-  window.onLoaded(() => void graphIsFilled.then(() => pushToPage('neo4j:stateChanged', 'connected')));
-  if (unopened) warnOnce(window, unopened.problem);
+  reportGraphState(window, graphClient);
+  warnOnce(window, [
+    ...(registry ? [{ title: 'The list of your stories was mended', message: registry.mended }] : []),
+    ...(unopened ? [{ ...UNOPENED, message: unopened.problem }] : []),
+  ]);
   window.onClosed((failure) => void stop(graphClient, failure));
 }
 
@@ -60,27 +65,38 @@ function bringWindowForward(): boolean {
 
 async function openGraph(): Promise<GraphClient> {
   const graphClient = new GraphClient();
-  await graphClient.open();
-  await graphClient.initSchema();
-  logger.info('Knowledge graph ready (in-process WASM, :memory:)');
+  try {
+    await graphClient.open();
+    await graphClient.initSchema();
+    logger.info('Knowledge graph ready (in-process WASM, :memory:)');
+  } catch (failure) {
+    logger.error('The stories open without the knowledge graph', failure);
+  }
   return graphClient;
 }
 
 async function fillGraph(graphClient: GraphClient): Promise<void> {
-  const { drafts, characters } = await rebuildGraphReplacingAll(graphClient);
-  logger.info(`Knowledge graph rebuilt from SQLite (${drafts} drafts, ${characters} characters)`);
+  const counts = await tryRebuildGraph(graphClient);
+  if (counts)
+    logger.info(`Knowledge graph rebuilt from SQLite (${counts.drafts} drafts, ${counts.characters} characters)`);
 }
 
-function warnOnce(window: DesktopWindow, problem: string): void {
+function reportGraphState(window: DesktopWindow, graphClient: GraphClient): void {
+  const report = (): void =>
+    void graphStateAfterRebuild(graphClient).then((state) => pushToPage('neo4j:stateChanged', state));
+  window.onLoaded(report);
+  onRebuildEnded(report);
+}
+
+const UNOPENED = { title: 'Your last story did not open', detail: 'You can go on with another story.' };
+
+function warnOnce(window: DesktopWindow, warnings: { title: string; message: string; detail?: string }[]): void {
+  async function warn(): Promise<void> {
+    for (const warning of warnings) await window.ask({ ...warning, kind: 'warning', buttons: ['OK'] });
+  }
   const forget = window.onLoaded(() => {
     forget();
-    void window.ask({
-      kind: 'warning',
-      title: 'Your last story did not open',
-      message: problem,
-      detail: 'You can go on with another story.',
-      buttons: ['OK'],
-    });
+    void warn();
   });
 }
 

@@ -66,6 +66,8 @@ const DIALOG_COLOURS = {
   ink: 'rgb(var(--kiln-text-strong))',
   faint: 'rgb(var(--kiln-muted))',
   line: 'rgb(var(--kiln-edge))',
+  rule: 'rgb(var(--kiln-border))',
+  shade: 'rgb(var(--kiln-shade))',
   field: 'rgb(var(--kiln-bg))',
   focus: 'rgb(var(--kiln-accent))',
   warning: 'rgb(var(--kiln-warning-text))',

@@ -1,23 +1,50 @@
 import { join } from 'node:path';
 import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series/series';
-import { closeRegistry, initRegistry } from './db/registry';
+import { closeRegistry, initRegistry, isDamagedFile } from './db/registry';
+import { setDatabaseAside } from './files/databaseFiles';
 import { failureMessage } from './services/app/failureMessage';
 import { createLogger } from './services/app/logger';
 import { migrateExistingData } from './services/series/legacyMigration';
+import { followMovedFolders, registerUnlistedFolders } from './services/series/seriesFolders';
 import { openSeries } from './services/series/seriesSwitch';
 
 const logger = createLogger('Main');
 
-export function openRegistry(userDataFolder: string): void {
-  const path = join(userDataFolder, 'taleweft-registry.db');
+/** Answers where a damaged registry was set aside, when a new one had to take its place. */
+function initOrReplaceRegistry(path: string): string | null {
   try {
     initRegistry(path);
+    return null;
   } catch (failure) {
-    const why = failureMessage(failure);
+    if (!isDamagedFile(failure)) throw failure;
+    logger.error('The registry is damaged', failure);
+    const kept = setDatabaseAside(path);
+    initRegistry(path);
+    return kept;
+  }
+}
+
+/** Opens the registry and brings it in step with the series' folders. Answers what the author should hear of that. */
+export function openRegistry(userDataFolder: string): { mended: string } | null {
+  const path = join(userDataFolder, 'taleweft-registry.db');
+  try {
+    const kept = initOrReplaceRegistry(path);
+    logger.info('Registry initialized', path);
+    followMovedFolders(userDataFolder);
+    const found = registerUnlistedFolders(userDataFolder).map(({ name }) => `“${name}”`);
+    const sentences = [
+      kept && `The list was damaged and is kept as ${kept}. Your settings and keys have to be entered again.`,
+      found.length > 0 && `Found in your data folder and listed again: ${found.join(', ')}.`,
+    ].filter(Boolean);
+    if (sentences.length === 0) return null;
+    logger.warn(sentences.join(' '));
+    return { mended: sentences.join(' ') };
+  } catch (failure) {
+    // The sentences for the author speak of a story's file, and this is none.
+    const why = failure instanceof Error ? failure.message : String(failure);
     throw new Error(`The list of your stories could not be opened: ${path} (${why})`, { cause: failure });
   }
-  logger.info('Registry initialized', path);
 }
 
 /**

@@ -29,10 +29,10 @@ for (;;) {
   try { heard += bytes.toString('latin1', 0, readSync(3, bytes)); } catch { continue; }
   const messages = heard.split('\\0');
   heard = messages.pop();
-  for (const { id, method } of messages.map((text) => JSON.parse(text))) {
+  for (const { id, method, params } of messages.map((text) => JSON.parse(text))) {
     say({ id, result: answers[method] ?? {} });
     if (method === 'Page.navigate') say({ method: 'Runtime.executionContextCreated', params: { context } });
-    if (method !== 'Runtime.evaluate') continue;
+    if (method !== 'Runtime.evaluate' || params.expression.includes('screen.')) continue;
     for (let count = 0; count < ${SAVES}; count += 1) say({ method: 'Runtime.bindingCalled', params: { payload: save } });
     process.exit();
   }

@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -37,7 +37,11 @@ async function startKeychain(): Promise<void> {
   );
 }
 
-test.runIf(process.platform === 'linux')('a sealed secret opens after the next start, and only as it was', async () => {
+const isInstalled = (program: string): boolean => !spawnSync(program, ['--version']).error;
+
+test('a sealed secret opens after the next start, and only as it was', async ({ skip }) => {
+  const hasKeychain = process.platform === 'linux' && ['dbus-daemon', 'gnome-keyring-daemon'].every(isInstalled);
+  skip(!hasKeychain, 'It needs Linux with dbus and gnome-keyring installed.');
   await startKeychain();
   const first = await openSecretStore('taleweft-test');
   const sealed = first.seal('sk-Ångström');

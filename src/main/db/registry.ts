@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
-import Database from 'better-sqlite3';
+import type Database from 'better-sqlite3';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
+import { connectForWriting } from './connect';
 import * as registryTables from './tables/registry';
 import { createIndexStatements, createTableStatement } from './tables/table';
 import { inTransactionOn, type TransactionJob } from './transaction';
@@ -10,14 +11,24 @@ type TypedRegistry = BetterSQLite3Database<typeof registryTables>;
 
 let open: { sqlite: Database.Database; db: TypedRegistry } | null = null;
 
+/** Only the tables without which no series opens: the gazetteer is long, and damage to it shouldn't cost the rest. */
+function assertIntact(sqlite: Database.Database): void {
+  for (const table of ['series', 'registry_meta']) {
+    const verdict = sqlite.pragma(`integrity_check(${table})`, { simple: true });
+    if (verdict !== 'ok') throw Object.assign(new Error(String(verdict)), { code: 'SQLITE_CORRUPT' });
+  }
+}
+
+/** Whether a file failed to open over what it holds, and not over a lock, a protection or a full disk. */
+export const isDamagedFile = (failure: unknown): boolean =>
+  /^SQLITE_(CORRUPT|NOTADB)/.test((failure as NodeJS.ErrnoException).code ?? '');
+
 /** Opens the one registry of the installation; every task reaches this connection, whatever series it works on. */
 export function initRegistry(dbPath: string): Database.Database {
   mkdirSync(dirname(dbPath), { recursive: true });
-  const sqlite = new Database(dbPath);
+  const sqlite = connectForWriting(dbPath);
   try {
     sqlite.pragma('journal_mode = WAL');
-    // A series whose row a power cut took back would be a folder that the author can no longer open.
-    sqlite.pragma('synchronous = FULL');
     sqlite.pragma('foreign_keys = ON');
     inTransactionOn(sqlite, () => {
       for (const declared of Object.values(registryTables)) {
@@ -25,6 +36,7 @@ export function initRegistry(dbPath: string): Database.Database {
         for (const statement of createIndexStatements(declared)) sqlite.exec(statement);
       }
     });
+    assertIntact(sqlite);
   } catch (failure) {
     sqlite.close();
     throw failure;

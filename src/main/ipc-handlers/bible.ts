@@ -11,7 +11,7 @@ import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
 import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
-import { handle } from './frame';
+import { handle, handleSeriesWrite } from './frame';
 
 export function registerBibleChannels(): void {
   handle('bible:assembleFacts', assembleBibleFacts);
@@ -22,7 +22,7 @@ export function registerBibleChannels(): void {
   handle('bible:setFactsCanonicalBulk', ({ ids, inCanon, actor }) => setFactsCanonicalByIds(ids, inCanon, actor));
   handle('bible:migrationCanonOffer', offerMigrationCanonPull);
   handle('bible:assembleSubjectQueue', (filter) => assembleSubjectQueue(filter));
-  handle('bible:setSubjectsCanonicalBulk', ({ ids, inCanon, actor }) =>
+  handleSeriesWrite('bible:setSubjectsCanonicalBulk', ({ ids, inCanon, actor }) =>
     notedWrite('canon', () => setSubjectsCanonicalByIds(ids, inCanon, actor)),
   );
   handle('bible:supersededFor', ({ subjectKind, subjectRef }) => assembleSupersededFor(subjectKind, subjectRef));

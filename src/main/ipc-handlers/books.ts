@@ -1,6 +1,6 @@
 import * as arrangements from '../db/queries/sections/arrangements';
 import { createBook, getBook, listBooks, updateBook } from '../db/queries/sections/books';
-import { createChapter, deleteChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
+import { createChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
 import * as sections from '../db/queries/sections/sections';
 import { currentSeries } from '../db/queries/series/series';
 import { createNextChapter, ensureBook } from '../services/sections/chapterFactory';
@@ -22,7 +22,8 @@ export function registerBookChannels(): void {
   handle('chapter:get', (id) => getChapter(id));
   handle('chapter:create', (chapter) => createChapter(chapter));
   handle('chapter:update', (id, changes) => updateChapter(id, changes));
-  handle('chapter:delete', (id) => deleteChapter(id));
+  // With a gap left open, the next chapter's number would no longer be its place in the book.
+  handle('chapter:delete', (id) => void sections.deleteSection(id));
   handle('chapter:createNext', (chapter) => createNextChapter(chapter, openSeriesName()));
 
   handle('section:list', (bookId) => sections.listSectionsForBook(bookId));

@@ -1,5 +1,4 @@
 import type { DesktopWindow, PageRequest } from '../../../desktop';
-import { createSerialQueue } from '../../shared/common/serialQueue';
 import {
   CHANNELS,
   type ChannelListener,
@@ -22,8 +21,6 @@ const log = createLogger('IPC');
 export interface HandlerContext {
   window: DesktopWindow;
   graphClient: GraphClient;
-  /** Fulfilled once the graph holds the series that was open at the start. */
-  graphIsFilled: Promise<void>;
   userDataFolder: string;
 }
 
@@ -135,17 +132,25 @@ export async function answer(request: PageRequest): Promise<unknown> {
   }
 }
 
-/** History compares the records before and after each write, so no other may fall in between. */
-const enqueueWrite = createSerialQueue();
+/** No write waits for another: an act commits as it arrives, whatever the graph still has to do for earlier ones. */
+const unfinishedWrites = new Set<Promise<unknown>>();
+
+function trackWrite(write: () => Promise<unknown>): Promise<unknown> {
+  const running = write().finally(() => unfinishedWrites.delete(running));
+  unfinishedWrites.add(running);
+  return running;
+}
 
 /** Fulfilled once every save is done that the page has asked for. */
-export const finishSaves = (): Promise<void> => enqueueWrite(() => undefined);
+export async function finishSaves(): Promise<void> {
+  await Promise.allSettled(unfinishedWrites);
+}
 
 async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<unknown> {
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
   const shown = shownSeries[mark] ?? openDatabasePath();
-  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => enqueueWrite(() => listener(...args)));
+  if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => trackWrite(async () => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
   const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');
   return asksOfAnother ? runInSeriesContext(shown, () => listener(...args)) : listener(...args);

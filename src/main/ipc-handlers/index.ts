@@ -2,6 +2,7 @@ import { createLogger } from '../services/app/logger';
 import { registerBibleChannels } from './bible';
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
+import { registerDialogChannels } from './dialogs';
 import { registerEditorChannels } from './editors';
 import { assertEveryChannelHandled, bindHandlerContext, type HandlerContext } from './frame';
 import { registerGraphChannels } from './graph';
@@ -22,6 +23,7 @@ export function registerIpcHandlers(context: HandlerContext): void {
   registerSettingsChannels();
   registerSeriesChannels();
   registerBookChannels();
+  registerDialogChannels();
   registerEditorChannels();
   registerBibleChannels();
   registerCitationChannels();

@@ -1,18 +1,20 @@
 import { byName } from '../../shared/common/collator';
 import type { ImageEdits } from '../../shared/types/image';
+import type { NoteKind } from '../../shared/types/records';
 import { currentDatabasePath, hasSeries } from '../db/database';
 import { getCharacterProfile, listCharacterProfiles } from '../db/queries/records/characters/characterProfiles';
 import { resolveCharacterRef } from '../db/queries/records/characters/characterRefs';
 import { listDurableRelationshipsFor } from '../db/queries/records/characters/characterRelationships';
 import { listSkillsFor } from '../db/queries/records/characters/characterSkills';
+import * as legacyCharacters from '../db/queries/records/characters/legacyCharacters';
 import { getDraft, listDrafts } from '../db/queries/records/drafts';
 import { listLexiconTermViews } from '../db/queries/records/lexicon';
-import { listLocationProfiles } from '../db/queries/records/locationProfiles';
+import { listLocationProfiles, withRoomsInOrder } from '../db/queries/records/locationProfiles';
 import { getPropProfile, listPropProfiles } from '../db/queries/records/propProfiles';
 import { getNote, listNotes } from '../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../db/queries/records/secretProfiles';
 import { getSeriesBible, SINGLETON } from '../db/queries/records/seriesBible';
-import { listStoryArcs } from '../db/queries/records/storyArcs';
+import { listStoryArcs, withPointsInOrder } from '../db/queries/records/storyArcs';
 import * as vocabularies from '../db/queries/records/vocabularies';
 import { listEventsWithChapter } from '../db/queries/timeline/storyEvents';
 import type { GraphClient } from '../services/graph/GraphClient';
@@ -24,16 +26,18 @@ import * as arcGraph from '../services/records/arcGraph';
 import { queryCharacterKnowledge } from '../services/records/chapterKnowledge';
 import { saveCanvasTie } from '../services/records/characters/canvasTies';
 import { saveCharacterEdits } from '../services/records/characters/characterEdits';
-import * as characterGraph from '../services/records/characters/characterGraph';
+import { createCharacterRows, deleteCharacterRows } from '../services/records/characters/characters';
 import * as draftGraph from '../services/records/draftGraph';
-import { saveEdits } from '../services/records/editorSave';
 import { createByHand, createNew } from '../services/records/handMadeRecords';
 import { removeLexiconTerm, saveLexiconTerm } from '../services/records/lexicon';
 import * as locationGraph from '../services/records/locationGraph';
 import * as propGraph from '../services/records/propGraph';
+import { checkFields, checkListEdits, requireRecordName } from '../services/records/recordInput';
 import { nameTakenMessage } from '../services/records/recordRefusals';
 import * as roleRefGraph from '../services/records/roleRefGraph';
 import * as secretGraph from '../services/records/secretGraph';
+import { updateSeriesBibleRows } from '../services/records/seriesBibleGraph';
+import { requireFilledGraph } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 const graph = (): GraphClient => getHandlerContext().graphClient;
@@ -41,25 +45,42 @@ const graph = (): GraphClient => getHandlerContext().graphClient;
 const withFolder = (edits?: ImageEdits): ImageSave | undefined =>
   edits && { edits, root: mediaRootFor(currentDatabasePath()) };
 
+/** Checks a role or a reference note, and writes it in the given way. */
+const noteWriter =
+  (kind: NoteKind, save: typeof createNew, writeRows: typeof roleRefGraph.writeRoleRows) =>
+  (name: string, content: string): Promise<void> => {
+    checkFields(kind, { content });
+    return save(kind, requireRecordName(kind, name), () => writeRows(graph(), name, content));
+  };
+
 function registerPeople(): void {
   handle('writing:getSeriesBible', getSeriesBible);
   handleSeriesWrite('writing:updateSeriesBible', (data) =>
-    savedWrite('series_bible', SINGLETON, () => characterGraph.updateSeriesBible(graph(), data, 'human')),
+    savedWrite('series_bible', SINGLETON, () =>
+      updateSeriesBibleRows(graph(), checkFields('series_bible', data), 'human'),
+    ),
   );
 
   handle('writing:getCharacters', () => listCharacterProfiles().sort(byName));
   handle('writing:getCharacter', getCharacterProfile);
   handleSeriesWrite('writing:createCharacter', (data) =>
-    createByHand('character', data.name, () => characterGraph.createCharacter(graph(), data)),
+    createByHand('character', checkFields('character', data).name, () => createCharacterRows(graph(), data)),
   );
   handleSeriesWrite('writing:updateCharacter', (name, data, lists, pictures) =>
-    saveCharacterEdits(graph(), name, data, lists, 'yours', withFolder(pictures)),
+    saveCharacterEdits(
+      graph(),
+      name,
+      checkFields('character', data),
+      checkListEdits(lists),
+      'yours',
+      withFolder(pictures),
+    ),
   );
   handleSeriesWrite('writing:deleteCharacter', (name) =>
-    deletedWrite('character', name, () => characterGraph.deleteCharacter(graph(), name)),
+    deletedWrite('character', name, () => deleteCharacterRows(graph(), name)),
   );
   handle('writing:getCharacterKnowledge', async (name, asOfChapter) => {
-    await getHandlerContext().graphIsFilled;
+    await requireFilledGraph(graph());
     return queryCharacterKnowledge(graph(), name, asOfChapter);
   });
   handle('writing:resolveCharacterRef', resolveCharacterRef);
@@ -70,7 +91,7 @@ function registerPeople(): void {
   );
   handle('writing:getCharacterRelationships', listDurableRelationshipsFor);
   handleSeriesWrite('writing:addCharacterRelationship', (from, to, type, details) =>
-    saveCanvasTie(graph(), 'add', from, to, type, details),
+    saveCanvasTie(graph(), 'add', from, to, type, checkFields('relationship', details ?? {})),
   );
   handleSeriesWrite('writing:removeCharacterRelationship', (from, to, type) =>
     saveCanvasTie(graph(), 'remove', from, to, type),
@@ -78,53 +99,54 @@ function registerPeople(): void {
 }
 
 function registerPlacesAndThings(): void {
-  handle('writing:getLocations', () => listLocationProfiles().sort(byName));
+  handle('writing:getLocations', () => listLocationProfiles().map(withRoomsInOrder).sort(byName));
   handleSeriesWrite('writing:createLocation', (data) =>
-    createByHand('location', data.name, () => locationGraph.createLocation(graph(), data)),
+    createByHand('location', checkFields('location', data).name, () => locationGraph.createLocationRows(graph(), data)),
   );
   handleSeriesWrite('writing:updateLocation', (name, data, pictures) =>
-    locationGraph.saveLocationEdits(graph(), name, data, withFolder(pictures)),
+    locationGraph.saveLocationEdits(graph(), name, checkFields('location', data), withFolder(pictures)),
   );
   handleSeriesWrite('writing:deleteLocation', (name) =>
-    deletedWrite('location', name, () => locationGraph.deleteLocation(graph(), name)),
+    deletedWrite('location', name, () => locationGraph.deleteLocationRows(graph(), name)),
   );
 
   handle('writing:getProps', listPropProfiles);
   handle('writing:getProp', getPropProfile);
   handleSeriesWrite('writing:createProp', (data) =>
-    createByHand('prop', data.name, () => propGraph.createProp(graph(), data)),
+    createByHand('prop', checkFields('prop', data).name, () => propGraph.createPropRows(graph(), data)),
   );
   handleSeriesWrite('writing:updateProp', (name, data, pictures) =>
-    propGraph.savePropEdits(graph(), name, data, withFolder(pictures)),
+    propGraph.savePropEdits(graph(), name, checkFields('prop', data), withFolder(pictures)),
   );
   handleSeriesWrite('writing:deleteProp', (name) =>
-    deletedWrite('prop', name, () => propGraph.deleteProp(graph(), name)),
+    deletedWrite('prop', name, () => propGraph.deletePropRows(graph(), name)),
   );
 }
 
 function registerStory(): void {
   handle('writing:getSecrets', listSecretProfiles);
   handleSeriesWrite('writing:createSecret', (data) => {
-    const name = (data.name ?? '').trim();
-    if (name === '') throw new Error('A secret needs a name.');
+    const name = requireRecordName('secret', checkFields('secret', data).name).trim();
     const isTaken = listSecretProfiles().some((secret) => secret.name.toLowerCase() === name.toLowerCase());
     if (isTaken) throw new Error(nameTakenMessage('secret', name));
-    return createByHand('secret', name, () => secretGraph.createSecret(graph(), { ...data, name }));
+    return createByHand('secret', name, () => secretGraph.createSecretRows(graph(), { ...data, name }));
   });
-  handleSeriesWrite('writing:updateSecret', (name, data) => secretGraph.saveSecretEdits(graph(), name, data));
+  handleSeriesWrite('writing:updateSecret', (name, data) =>
+    secretGraph.saveSecretEdits(graph(), name, checkFields('secret', data)),
+  );
 
-  handle('writing:getStoryArcs', () => listStoryArcs().sort(byName));
+  handle('writing:getStoryArcs', () => listStoryArcs().map(withPointsInOrder).sort(byName));
   handleSeriesWrite('writing:createStoryArc', (data) =>
-    createByHand('story_arc', data.name, () => arcGraph.createStoryArc(graph(), data)),
+    createByHand('story_arc', checkFields('story_arc', data).name, () => arcGraph.createStoryArcRows(graph(), data)),
   );
   handleSeriesWrite('writing:updateStoryArc', (name, data) =>
-    saveEdits('story_arc', name, () => arcGraph.updateStoryArc(graph(), name, data, 'human')),
+    arcGraph.saveStoryArcEdits(graph(), name, checkFields('story_arc', data)),
   );
   handleSeriesWrite('writing:renameStoryArc', (from, to) =>
-    savedWrite('story_arc', from.trim(), () => arcGraph.renameStoryArc(graph(), from, to), { refAfter: to.trim() }),
+    savedWrite('story_arc', from.trim(), () => arcGraph.renameStoryArcRows(graph(), from, to), { refAfter: to.trim() }),
   );
   handleSeriesWrite('writing:deleteStoryArc', (name) =>
-    deletedWrite('story_arc', name, () => arcGraph.deleteStoryArc(graph(), name)),
+    deletedWrite('story_arc', name, () => arcGraph.deleteStoryArcRows(graph(), name)),
   );
   handle('writing:getEvents', listEventsWithChapter);
 }
@@ -133,39 +155,33 @@ function registerTexts(): void {
   handle('writing:getDrafts', (chapter) => draftGraph.draftsOf(listDrafts(), chapter));
   handle('writing:getDraft', getDraft);
   handleSeriesWrite('writing:saveDraft', (draft) =>
-    savedWrite('draft', draft.filename, () => draftGraph.saveDraft(graph(), draft)),
+    savedWrite('draft', requireRecordName('draft', checkFields('draft', draft).filename), () =>
+      draftGraph.saveDraftRows(graph(), draft),
+    ),
   );
   handleSeriesWrite('writing:deleteDraft', (filename) =>
-    deletedWrite('draft', filename, () => draftGraph.deleteDraft(graph(), filename)),
+    deletedWrite('draft', filename, () => draftGraph.deleteDraftRows(graph(), filename)),
   );
 
   handle('writing:getRoles', () => listNotes('role').sort(byName));
   handle('writing:getRole', (name) => getNote('role', name));
-  handleSeriesWrite('writing:createRole', (name, content) =>
-    createNew('role', name, () => roleRefGraph.createRole(graph(), name, content)),
-  );
-  handleSeriesWrite('writing:updateRole', (name, content) =>
-    savedWrite('role', name, () => roleRefGraph.updateRole(graph(), name, content)),
-  );
+  handleSeriesWrite('writing:createRole', noteWriter('role', createNew, roleRefGraph.writeRoleRows));
+  handleSeriesWrite('writing:updateRole', noteWriter('role', savedWrite, roleRefGraph.writeRoleRows));
   handleSeriesWrite('writing:deleteRole', (name) =>
-    deletedWrite('role', name, () => roleRefGraph.deleteRole(graph(), name)),
+    deletedWrite('role', name, () => roleRefGraph.deleteRoleRows(graph(), name)),
   );
   handle('writing:getReferences', () => listNotes('reference').sort(byName));
   handle('writing:getReference', (name) => getNote('reference', name));
-  handleSeriesWrite('writing:createReference', (name, content) =>
-    createNew('reference', name, () => roleRefGraph.createReference(graph(), name, content)),
-  );
-  handleSeriesWrite('writing:updateReference', (name, content) =>
-    savedWrite('reference', name, () => roleRefGraph.updateReference(graph(), name, content)),
-  );
+  handleSeriesWrite('writing:createReference', noteWriter('reference', createNew, roleRefGraph.writeReferenceRows));
+  handleSeriesWrite('writing:updateReference', noteWriter('reference', savedWrite, roleRefGraph.writeReferenceRows));
   handleSeriesWrite('writing:deleteReference', (name) =>
-    deletedWrite('reference', name, () => roleRefGraph.deleteReference(graph(), name)),
+    deletedWrite('reference', name, () => roleRefGraph.deleteReferenceRows(graph(), name)),
   );
 
   handle('lexicon:list', () => (hasSeries() ? listLexiconTermViews() : []));
   handleSeriesWrite('lexicon:save', async (name, data) => {
     if (!hasSeries()) return false;
-    await saveLexiconTerm(name, data);
+    await saveLexiconTerm(requireRecordName('lexicon', name), checkFields('lexicon', data));
     return true;
   });
   handleSeriesWrite('lexicon:delete', async (name) => {
@@ -173,6 +189,13 @@ function registerTexts(): void {
     await removeLexiconTerm(name);
     return true;
   });
+}
+
+function registerLegacyCharacters(): void {
+  handle('character:list', legacyCharacters.listLegacyCharacters);
+  handle('character:get', legacyCharacters.getLegacyCharacter);
+  handle('character:create', legacyCharacters.createLegacyCharacter);
+  handle('character:update', legacyCharacters.updateLegacyCharacter);
 }
 
 function registerVocabularies(): void {
@@ -196,5 +219,6 @@ export function registerRecordChannels(): void {
   registerPlacesAndThings();
   registerStory();
   registerTexts();
+  registerLegacyCharacters();
   registerVocabularies();
 }

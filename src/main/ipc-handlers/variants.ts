@@ -2,11 +2,12 @@ import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/
 import { hasSeries } from '../db/database';
 import { getMintByEvent } from '../db/queries/records/variants/variantMints';
 import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
+import type { TransactionJob } from '../db/transaction';
 import { notedWrite } from '../services/history/notedWrites';
 import { savedWrite } from '../services/history/savedWrites';
 import {
   clearPersonaRuling,
-  createCharacterVariant,
+  createCharacterVariantRows,
   linkPersonaPair,
   listCharacterPersonas,
   listCharacterVariants,
@@ -16,31 +17,38 @@ import {
   unlinkPersonaPair,
 } from '../services/records/characters/characterVariants';
 import { derivePersonaCandidates } from '../services/records/characters/personaCandidates';
-import { createLocationVariant, listLocationVariants, unlinkLocationVariants } from '../services/records/locationGraph';
-import { createPropVariant, listPropVariants, unlinkPropVariants } from '../services/records/propGraph';
+import {
+  createLocationVariantRows,
+  listLocationVariants,
+  unlinkLocationVariants,
+} from '../services/records/locationGraph';
+import { createPropVariantRows, listPropVariants, unlinkPropVariants } from '../services/records/propGraph';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 /** Makes a record, which begins its History, and changes the one it is a version of. */
 const createNoted =
-  (create: typeof createCharacterVariant) =>
+  (create: typeof createCharacterVariantRows) =>
   (sourceName: string, label: string, options: VariantOptions): Promise<VariantCreation> =>
     notedWrite('variant', () => create(getHandlerContext().graphClient, sourceName, label, options, 'human'));
 
 /** Changes what stands between two records of a kind. It is part of both, so each gets an entry of its History. */
 const savedOnBoth =
-  <More extends unknown[]>(kind: VariantKind, change: (nameA: string, nameB: string, ...more: More) => unknown) =>
+  <More extends unknown[], T>(
+    kind: VariantKind,
+    change: (nameA: string, nameB: string, ...more: More) => ReturnType<TransactionJob<T>>,
+  ) =>
   async (nameA: string, nameB: string, ...more: More): Promise<void> => {
-    await savedWrite(kind, nameA, () => change(nameA, nameB, ...more), { alsoRefs: [nameB] });
+    await savedWrite<T>(kind, nameA, () => change(nameA, nameB, ...more), { alsoRefs: [nameB] });
   };
 
 export function registerVariantChannels(): void {
-  handleSeriesWrite('writing:createCharacterVariant', createNoted(createCharacterVariant));
+  handleSeriesWrite('writing:createCharacterVariant', createNoted(createCharacterVariantRows));
   handle('writing:listCharacterVariants', listCharacterVariants);
   handleSeriesWrite('writing:unlinkCharacterVariant', savedOnBoth('character', unlinkCharacterVariants));
-  handleSeriesWrite('writing:createLocationVariant', createNoted(createLocationVariant));
+  handleSeriesWrite('writing:createLocationVariant', createNoted(createLocationVariantRows));
   handle('writing:listLocationVariants', listLocationVariants);
   handleSeriesWrite('writing:unlinkLocationVariant', savedOnBoth('location', unlinkLocationVariants));
-  handleSeriesWrite('writing:createPropVariant', createNoted(createPropVariant));
+  handleSeriesWrite('writing:createPropVariant', createNoted(createPropVariantRows));
   handle('writing:listPropVariants', listPropVariants);
   handleSeriesWrite('writing:unlinkPropVariant', savedOnBoth('prop', unlinkPropVariants));
 

@@ -7,10 +7,14 @@ export function safeName(text: unknown, fallback: string): string {
   return name || fallback;
 }
 
+/** Windows keeps these for its devices. A folder travels between computers, so none gets them anywhere. */
+const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)$/;
+
 /** The name of a series' folder. It never changes, whatever the series is called later. */
 export const slugify = (name: string): string =>
   name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-+|-+$/g, '')
-    .slice(0, 60);
+    .slice(0, 60)
+    .replace(DEVICE_NAME, '$1-series');

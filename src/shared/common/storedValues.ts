@@ -23,5 +23,11 @@ export function parseCharacterStates(stored: unknown): Record<string, unknown> {
   return typeof states === 'object' && states !== null ? (states as Record<string, unknown>) : {};
 }
 
+/** The number in a value, 0 for none. It is kept within the safe integers: the graph refuses what lies beyond. */
+export const toSafeNumber = (value: unknown): number =>
+  Math.max(Number.MIN_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, Number(value) || 0));
+
+export const toSafeInteger = (value: unknown): number => Math.trunc(toSafeNumber(value)) || 0;
+
 /** The chapter that a text begins with, 0 for none. */
-export const toChapter = (value: unknown): number => Number.parseInt(String(value ?? ''), 10) || 0;
+export const toChapter = (value: unknown): number => toSafeInteger(Number.parseInt(String(value ?? ''), 10));

@@ -19,10 +19,13 @@ export function familyRoot(rows: ReadonlyMap<string, Relative>, id: string): { r
 
 type Unplaced = Omit<LineageRow, 'depth' | 'inBook'>;
 
-const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
-const bySpawn = (a: Unplaced, b: Unplaced): number => byText(a.createdAt, b.createdAt) || byText(a.id, b.id);
+const bySpawn = (a: Unplaced, b: Unplaced): number =>
+  a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0;
 
-/** Orders a book's sections as a forest: each original with its variants beneath it, in the book's order. */
+/**
+ * Orders a book's sections as a forest: each original with its variants beneath it, in the book's order. Those made in
+ * one second stay in the order in which they are given.
+ */
 export function buildLineageOrder(rows: Unplaced[]): LineageRow[] {
   const ids = new Set(rows.map(({ id }) => id));
   const childrenOf = groupBy([...rows].sort(bySpawn), ({ parentId }) =>

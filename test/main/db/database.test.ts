@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -6,6 +6,7 @@ import {
   closeDatabase,
   currentDatabasePath,
   getDatabase,
+  getRawDatabase,
   hasSeries,
   initDatabase,
   inTransaction,
@@ -117,4 +118,23 @@ test('a transaction inside another is taken back alone, and one that waits is re
   // @ts-expect-error The type refuses it too.
   expect(() => inTransaction(async () => write('waiting'))).toThrow('promise');
   expect(written()).toEqual(['outer']);
+});
+
+test('every connection waits for the disk before it calls a thing saved', async () => {
+  const FULL = 2;
+  const settings = () => ['synchronous', 'fullfsync'].map((name) => getRawDatabase().pragma(name, { simple: true }));
+  expect(settings()).toEqual([FULL, 1]);
+  expect(await runInSeriesContext(amber, settings)).toEqual([FULL, 1]);
+});
+
+test('a protected file can be written once its protection is lifted', () => {
+  chmodSync(amber, 0o444);
+  const reader = openReadOnlyDatabase(amber);
+  reader.pragma('user_version');
+  reader.close();
+  chmodSync(amber, 0o644);
+  switchDatabase(amber);
+  write('Pilot');
+  // The administrator can write whatever the mode says.
+  expect(statSync(`${amber}-shm`).mode & 0o200).not.toBe(0);
 });

@@ -61,3 +61,9 @@ test('deleting a source deletes its places', () => {
     DELETE FROM attributed_sources`);
   expect(registry.prepare('SELECT count(*) FROM gazetteer_entries').pluck().get()).toBe(0);
 });
+
+test('a shelf is a folder or an https address', () => {
+  const follow = initRegistry(':memory:').prepare('INSERT INTO followed_shelves (id, address, kind) VALUES (?, ?, ?)');
+  follow.run('1', '/shelf', 'folder');
+  expect(() => follow.run('2', 'ftp://shelf', 'ftp')).toThrow('CHECK constraint failed');
+});

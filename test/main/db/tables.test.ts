@@ -1,7 +1,9 @@
-import { getTableName } from 'drizzle-orm';
+import { getTableName, sql } from 'drizzle-orm';
+import { check } from 'drizzle-orm/sqlite-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closeDatabase, getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { seriesTables } from '../../../src/main/db/schema';
+import { createTableStatement, prose, table } from '../../../src/main/db/tables/table';
 import { openEmptySeries } from '../emptySeries';
 
 beforeAll(openEmptySeries);
@@ -64,4 +66,9 @@ test('a deleted fact takes its passages along', () => {
   insert('bible_fact_evidence', { id: 'gone too', fact_id: 'gone' });
   getRawDatabase().prepare(`DELETE FROM bible_facts WHERE id = 'gone'`).run();
   expect(getRawDatabase().prepare(`SELECT id FROM bible_fact_evidence WHERE id = 'gone too'`).get()).toBeUndefined();
+});
+
+test('a check that stands with no column is refused, not dropped', () => {
+  const shelves = table('shelves', { kind: prose() }, () => [check('shelf_kind', sql`kind <> ''`)]);
+  expect(() => createTableStatement(shelves)).toThrow('"shelf_kind"');
 });

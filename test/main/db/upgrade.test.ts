@@ -9,6 +9,7 @@ import {
   getRawDatabase,
   initDatabase,
   isDatabaseInitialized,
+  migrateEvidenceLocatorChecks,
   type RawDatabase,
   switchDatabase,
 } from '../../../src/main/db/database';
@@ -267,4 +268,14 @@ test.each<{ why: string; name: OlderSeries; edit: (sql: string) => string; says:
   expect([shapeOf(left), contentOf(left)]).toEqual([shapeOf(before), contentOf(before)]);
   left.close();
   before.close();
+});
+
+test('widening the locators alone keeps the indexes of the evidence', () => {
+  const raw = new Database(
+    olderSeries('firstBible', (sql) => `${sql} CREATE INDEX by_quote ON bible_fact_evidence(quote)`),
+  );
+  migrateEvidenceLocatorChecks(raw);
+  raw.exec("UPDATE bible_fact_evidence SET locator = 'recovered'");
+  expect(all("SELECT name FROM pragma_index_list('bible_fact_evidence')", raw).flat()).toContain('by_quote');
+  raw.close();
 });

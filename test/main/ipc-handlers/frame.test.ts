@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabasePath, takeCitationBackfillPending } from '../../../src/main/db/database';
 import { listSeries } from '../../../src/main/db/queries/series/series';
+import { getRegistry } from '../../../src/main/db/registry';
 import type { SeriesRecord } from '../../../src/shared/types/series';
 import { ask, openHandlerContext } from './handlerContext';
 
@@ -76,12 +77,22 @@ test.each<{ what: string; act: () => Promise<unknown>; says: string }>([
     says: '“Salt” could not be opened because its file is gone',
   },
   {
+    what: 'a story whose file is empty',
+    act: () => {
+      writeFileSync(salt.dbPath, '');
+      return ask(2, 'series:switch', salt.id);
+    },
+    says: '“Salt” could not be opened because its file is empty',
+  },
+  {
     what: 'a new story that fails half-way',
     act: () => {
-      vi.spyOn(context.graphClient, 'renew').mockRejectedValueOnce(new Error('The graph is out of memory.'));
+      getRegistry().exec(
+        "CREATE TRIGGER fails BEFORE UPDATE ON registry_meta BEGIN SELECT RAISE(ABORT, 'No room.'); END",
+      );
       return ask(2, 'series:create', { name: 'Third' });
     },
-    says: 'The graph is out of memory.',
+    says: 'No room.',
   },
   {
     what: 'a new story in a folder where a book lies that no registry knows',

@@ -36,7 +36,6 @@ export async function openHandlerContext() {
   registerIpcHandlers({
     window: window as DesktopWindow,
     graphClient,
-    graphIsFilled: Promise.resolve(),
     userDataFolder: folder,
   });
   return {

@@ -1,6 +1,5 @@
-import { sql } from 'drizzle-orm';
-import { check, index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { belongsTo, count, prose, stamp, table, times } from './table';
+import { index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
+import { belongsTo, count, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** What belongs to the installation, not to one series. No column is ever added to a table that exists. */
 
@@ -88,7 +87,7 @@ export const followedShelves = table(
     kind: text().notNull(),
     addedAt: stamp(),
   },
-  () => [check('shelf_kind', sql.raw("kind IN ('folder', 'https')"))],
+  (self) => [oneOf(self.kind, quoted(['folder', 'https']))],
 );
 
 export const modelsSeen = table(

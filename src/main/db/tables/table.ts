@@ -100,6 +100,10 @@ export function columnDefinition(column: SQLiteColumn): string {
 
 export function createTableStatement(declared: SQLiteTable, name = getTableConfig(declared).name): string {
   const config = getTableConfig(declared);
+  for (const rule of config.checks) {
+    if (config.columns.some((column) => column.name === rule.name)) continue;
+    throw new Error(`The check "${rule.name}" of ${config.name} must be named after the column that it stands with.`);
+  }
   const lines = Object.values(getTableColumns(declared)).map(columnDefinition);
   for (const key of config.primaryKeys) lines.push(`PRIMARY KEY (${quotedNames(key.columns)})`);
   for (const key of config.uniqueConstraints) lines.push(`UNIQUE (${quotedNames(key.columns)})`);

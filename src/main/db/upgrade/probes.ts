@@ -14,3 +14,11 @@ export const storedSql = (raw: Database, kind: 'table' | 'index' | 'trigger', na
 
 export const rowCount = (raw: Database, table: string): number =>
   raw.prepare(`SELECT count(*) FROM "${table}"`).pluck().get() as number;
+
+/** The indexes that were made by a statement, without those of the table's keys. */
+export const indexesOf = (raw: Database, table: string) =>
+  raw
+    .prepare<[string], { name: string; sql: string }>(
+      "SELECT name, sql FROM sqlite_master WHERE type = 'index' AND tbl_name = ? AND sql IS NOT NULL",
+    )
+    .all(table);

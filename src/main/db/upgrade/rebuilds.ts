@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { DECLARED_TABLES, type DeclaredTable, declaredTable } from './declared';
-import { columnsOf, rowCount, storedSql } from './probes';
+import { columnsOf, indexesOf, rowCount, storedSql } from './probes';
 import { upgradeWhole } from './whole';
 
 interface Rebuild {
@@ -83,7 +83,12 @@ const LOCATOR_TABLES: readonly string[] = ['bible_fact_evidence', 'superseded_re
 /** For a repair that works on a file which it didn't open as a series. */
 export function migrateEvidenceLocatorChecks(raw: Database): void {
   upgradeWhole(raw, () => {
-    for (const table of LOCATOR_TABLES) admitNewWords(raw, declaredTable(table));
+    for (const table of LOCATOR_TABLES) {
+      // They go with the old table, and no later step of an upgrade follows here to make them again.
+      const indexes = indexesOf(raw, table);
+      admitNewWords(raw, declaredTable(table));
+      for (const { name, sql } of indexes) if (!storedSql(raw, 'index', name)) raw.exec(sql);
+    }
   });
 }
 

@@ -8,9 +8,9 @@ import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { notedWrite } from '../../services/history/notedWrites';
 import { savedWrite } from '../../services/history/savedWrites';
-import { applyCharacterLists, saveCharacterEdits } from '../../services/records/characters/characterEdits';
-import { createCharacter } from '../../services/records/characters/characters';
-import { createSecret, saveSecretEdits } from '../../services/records/secretGraph';
+import { applyCharacterListsRows, saveCharacterEdits } from '../../services/records/characters/characterEdits';
+import { createCharacter, createCharacterRows } from '../../services/records/characters/characters';
+import { createSecretRows, saveSecretEdits } from '../../services/records/secretGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
 import { describeSaves, type HistoryCheck } from './historyCheck';
@@ -30,9 +30,9 @@ function renameByHand(from: string, to: string): Promise<void> {
 /** A pilot who had another name, and is a smuggler now. */
 async function makeRhea(graph: GraphClient): Promise<void> {
   await createCharacter(graph, { name: 'Tobin' });
-  await savedWrite('character', 'Rhea', async () => {
-    await createCharacter(graph, { name: 'Rhea', occupation: 'a pilot' });
-    await applyCharacterLists(graph, 'Rhea', {
+  await savedWrite('character', 'Rhea', () => {
+    createCharacterRows(graph, { name: 'Rhea', occupation: 'a pilot' });
+    applyCharacterListsRows(graph, 'Rhea', {
       addSkills: [{ name: 'Flying', level: 'expert' }],
       addTies: [{ from: 'Rhea', to: 'Tobin', type: 'KNOWS' }],
     });
@@ -56,7 +56,7 @@ const tiesOf = ({ relationships }: SavedForm): string =>
 
 /** An edit in an editor, and restoring a record to an old save and back again. */
 export async function checkSavedEdits({ graph, attempt }: HistoryCheck): Promise<void> {
-  await savedWrite('secret', 'The Hidden Heir', () => createSecret(graph, { name: 'The Hidden Heir' }));
+  await savedWrite('secret', 'The Hidden Heir', () => createSecretRows(graph, { name: 'The Hidden Heir' }));
   await makeRhea(graph);
 
   await attempt('secret: an edit through the door is a Yours save, and Door 3 records it', async () => {

@@ -11,7 +11,7 @@ import { savedWrite } from '../../services/history/savedWrites';
 import { discardStagedImages, stageImageFile } from '../../services/pictures/recordPictures';
 import { saveCharacterEdits } from '../../services/records/characters/characterEdits';
 import { createCharacter } from '../../services/records/characters/characters';
-import { createLocation, saveLocationEdits } from '../../services/records/locationGraph';
+import { createLocation, createLocationRows, saveLocationEdits } from '../../services/records/locationGraph';
 import { createProp, savePropEdits } from '../../services/records/propGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
@@ -52,7 +52,7 @@ export async function checkSavedPictures({ graph, media, incoming, attempt }: Hi
   await attempt('AC-3 — a save older than `images` raises no tool save; the next save holds the pictures', async () => {
     const quay = ['location', 'Old Quay'] as const;
     await savedWrite(...quay, () =>
-      createLocation(graph, { name: 'Old Quay', description: 'a quay', locationType: 'primary', subLocations: [] }),
+      createLocationRows(graph, { name: 'Old Quay', description: 'a quay', locationType: 'primary', subLocations: [] }),
     );
     const { images, ...snapshot } = fieldsOf(savedRowOf(...quay) ?? {});
     insertRecordSave({

@@ -140,8 +140,8 @@ function checkSwitch(before: RosterEntry[], prints: [string, string], { ok }: Re
   const identical = `${idsOf(listChapterRoster(BOOK, null))}` === `${ids}`;
   const [warmer, bleaker] = [ids.indexOf('v-aa'), ids.indexOf('v-zz')];
   ok(
-    '10. two consecutive reads are identical, and rows sharing a created_at second order by id',
-    identical && warmer < bleaker,
+    '10. two consecutive reads are identical, and rows sharing a created_at second order by row',
+    identical && bleaker < warmer,
     `identical=${identical} v-aa=${warmer} v-zz=${bleaker}`,
   );
 

@@ -210,8 +210,8 @@ function checkTree({ ok }: Recorder): void {
     row('tie-a', 'c1', out, '12:00'),
   ]);
   ok(
-    '13. siblings order by spawn time, with the id as a total tiebreak',
-    idsOf(siblings) === 'c1,earlier,later,tie-a,tie-b',
+    '13. siblings order by spawn time, with the row as a total tiebreak',
+    idsOf(siblings) === 'c1,earlier,later,tie-b,tie-a',
     idsOf(siblings),
   );
   const orphans = buildLineageOrder([

@@ -1,19 +1,52 @@
+import { createLogger } from './logger';
+
+const log = createLogger('Failure');
+
 const DISK_FULL = 'The disk is full. Make some room, then try again.';
 const OUT_OF_REACH = 'That file or folder is protected, or another program has it open. Choose another one.';
+const DISK_FAILED = 'The disk could not be read or written. Check that it is connected and has room, then try again.';
+const BUSY = 'Another program is busy with this story. Try again in a moment.';
+const DAMAGED = 'The file of this story is damaged. Put a backup in its place, then open it again.';
+const TAKEN = 'That could not be saved because the story already has such an entry. Choose another name or number.';
 
 /** What the system and the database tell in words of their own, for an author who has to do something about it. */
 const SENTENCES: Record<string, string> = {
   ENOSPC: DISK_FULL,
+  EDQUOT: DISK_FULL,
+  EIO: DISK_FAILED,
+  EBUSY: OUT_OF_REACH,
   ENOENT: 'That file or folder is no longer there. Choose another one.',
   EACCES: OUT_OF_REACH,
   EPERM: OUT_OF_REACH,
   EROFS: OUT_OF_REACH,
   SQLITE_FULL: DISK_FULL,
-  SQLITE_BUSY: 'Another program is busy with this story. Try again in a moment.',
+  SQLITE_IOERR: DISK_FAILED,
+  SQLITE_CORRUPT: DAMAGED,
+  SQLITE_NOTADB: DAMAGED,
+  SQLITE_BUSY: BUSY,
+  SQLITE_LOCKED: BUSY,
+  SQLITE_CANTOPEN: 'The file of this story could not be opened. Check that its folder is there and may be written to.',
   SQLITE_READONLY: 'The file of this story is protected. Allow writing to it, then try again.',
+  SQLITE_CONSTRAINT_UNIQUE: TAKEN,
+  SQLITE_CONSTRAINT_PRIMARYKEY: TAKEN,
+  SQLITE_CONSTRAINT_NOTNULL:
+    'That could not be saved because something it needs is missing. Fill it in, then try again.',
+  SQLITE_CONSTRAINT_CHECK: 'That could not be saved because one of its values is not allowed. Choose another one.',
+  SQLITE_CONSTRAINT_FOREIGNKEY:
+    'That could not be done because it belongs to something that is gone, or something else still belongs to it.',
 };
 
+/** SQLite names many kinds of one failure, such as SQLITE_IOERR_WRITE; most share the sentence of their family. */
+function sentenceFor(failure: unknown): string | undefined {
+  const code = String((failure as NodeJS.ErrnoException | undefined)?.code);
+  return SENTENCES[code] ?? SENTENCES[code.split('_', 2).join('_')];
+}
+
+/** A failure as the author is told of it. Words that a sentence takes the place of go to the log. */
 export function failureMessage(failure: unknown): string {
   if (!(failure instanceof Error)) return String(failure);
-  return SENTENCES[(failure as NodeJS.ErrnoException).code ?? ''] ?? failure.message;
+  // The query builder wraps some of the database's failures in one that only repeats the statement.
+  const sentence = sentenceFor(failure.name === 'DrizzleError' ? failure.cause : failure);
+  if (sentence) log.warn(sentence, failure);
+  return sentence ?? failure.message;
 }

@@ -38,9 +38,9 @@ export interface AuthoredWriteResult {
   minted: number;
 }
 
-/** Of a field that was empty and still is the author said nothing: what the story tells of it stands. */
+/** Of a field that is as it was the author said nothing: what the story tells of it, or proposes for it, stands. */
 const saidIn = (before: StoredRecord, after: StoredRecord): StoredRecord =>
-  Object.fromEntries(Object.entries(after).filter(([field, value]) => value !== '' || textOf(before, field) !== ''));
+  Object.fromEntries(Object.entries(after).filter(([field]) => textOf(before, field) !== textOf(after, field)));
 
 /** Tells the facts of a save, all in one transaction. A tool can't speak for the author: its saves change no fact. */
 export function recordAuthoredWrite(

@@ -1,10 +1,8 @@
-import { isPendingCitation } from '../../../shared/facts/evidence';
 import { resolveFromRow } from '../../../shared/facts/fieldValues';
 import { FACT_ORIGINS } from '../../../shared/types/bible';
 import type {
   BibleFact,
   BibleFactsView,
-  FactEvidence,
   MigrationCanonOffer,
   OriginCounts,
   RatificationFilter,
@@ -24,15 +22,12 @@ export function computeStale({ subjectKind, subjectRef, field, assertedValue }: 
 
 const noOrigins = (): OriginCounts => ({ authored: 0, imported: 0, revealed: 0, inferred: 0 });
 
-const isClaim = ({ locator }: FactEvidence): boolean => isPendingCitation(locator);
-
 export function assembleBibleFacts(subjectKind: string, subjectRef: string): BibleFactsView {
   const withdrawals = factSupportWithdrawals();
   const facts = listFactsForSubject(subjectKind, subjectRef).map((fact) => ({
     ...fact,
     stale: computeStale(fact),
-    // Once the claim was cited, or a new value took its place, the verdict on it says nothing of the fact.
-    supportWithdrawn: (fact.context.some(isClaim) && withdrawals.get(fact.id)) || null,
+    supportWithdrawn: withdrawals.get(fact.id) ?? null,
   }));
   const counting = (holds: (fact: (typeof facts)[number]) => boolean): number => facts.filter(holds).length;
   const byOrigin = noOrigins();

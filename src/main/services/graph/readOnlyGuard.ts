@@ -1,8 +1,9 @@
 // A quoted text, a quoted name, or a comment up to the end of its line.
 const QUOTED = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|`[^`]*`|\/\/[^\n]*/gs;
 const READS = /^\s*(?:OPTIONAL|MATCH|WITH|UNWIND|RETURN)\b/i;
-// The engine calls some of these reading, though they open files, write them, or change its settings.
-const REACHES_OUT = /\b(?:LOAD|COPY|CALL|ATTACH|DETACH|INSTALL|EXPORT|IMPORT|ALTER)\b|\/\*/i;
+// The engine calls some of these reading, though they open files, write them, or change its settings. It needs no
+// blank between a number and a word ("1LOAD", "1e5LOAD"), so only what begins like a name can hold one unharmed.
+const REACHES_OUT = /\b(?:\d\w*)?(?:LOAD|COPY|CALL|ATTACH|DETACH|INSTALL|EXPORT|IMPORT|ALTER)\b|\/\*/i;
 
 /**
  * Whether a statement of somebody else's only asks the graph. A model writes such statements while it reads a

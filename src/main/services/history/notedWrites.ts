@@ -19,15 +19,17 @@ import {
   takeRecordSnapshot,
 } from '../../db/queries/history/recordSnapshot';
 import { savedRowOf } from '../../db/queries/history/savedForms';
+import type { TransactionJob } from '../../db/transaction';
+import { runAct } from '../graph/mirror';
 import { differingFields, recordSave } from './recordSave';
-import { inHistory, recordDeletion, type Write } from './savedWrites';
+import { recordDeletion } from './savedWrites';
 import { setAsideDeleted } from './setAside';
 
 /** Writes that take effect at once and may touch records that nobody named: each that changed gets its entry. */
 
 /** What such a write may make, change or remove. */
-export const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;
-export const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference', 'lexicon'] as const;
+export const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc', 'lexicon'] as const;
+export const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference'] as const;
 
 interface RecordChange {
   kind: ListedKind;
@@ -41,7 +43,7 @@ interface RecordChange {
 }
 
 /**
- * Looks at all records now, and again when the answer is called: that lists what became of them. A write may take
+ * Looks at all records now, and again when the answer is called: that lists what became of them. A promotion takes
  * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
  */
 function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
@@ -61,27 +63,12 @@ function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
   };
 }
 
-/** Runs a write with an eye on all records of these kinds, and has kept what became of them. */
-function watchedWrite<T>(
-  kinds: readonly ListedKind[],
-  write: Write<T>,
-  keep: (changes: RecordChange[]) => void,
-): Promise<T> {
-  // On a connection of its own: the author may open another series while others have their turn.
-  return runInSeriesContext(currentDatabasePath(), async () => {
-    const listChanges = watchRecords(kinds);
-    // Each look at a long series takes a while.
-    await letOthersWork();
-    const outcome = await write();
-    inHistory(() => keep(listChanges()));
-    return outcome;
-  });
-}
-
-/** Something done at once, such as a merge: every record it touched gets a note of it. */
-export const notedWrite = <T>(act: string, write: Write<T>, { method }: { method?: string } = {}): Promise<T> =>
-  watchedWrite(NOTED_KINDS, write, (changes) => {
-    for (const { kind, ref, before, after, lastBefore } of changes) {
+/** Something done at once, such as a merge: every record it touched gets a note of it, in the same act. */
+export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }: { method?: string } = {}): Promise<T> {
+  return runAct<T>(() => {
+    const listChanges = watchRecords(NOTED_KINDS);
+    const outcome = write();
+    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
       if (after) {
         // What an undo brings back goes on with the History of its name.
         if (!before && act !== 'undo') setAsideDeleted(kind, ref);
@@ -91,31 +78,33 @@ export const notedWrite = <T>(act: string, write: Write<T>, { method }: { method
         recordDeletion(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
       }
     }
+    return outcome;
   });
+}
 
 /** Something done at once to one record, such as putting it in canon. */
-export async function notedOneWrite<T>(
+export function notedOneWrite<T>(
   kind: HistoryKind,
   ref: string,
   act: string,
-  write: Write<T>,
+  write: TransactionJob<T>,
   { method }: { method?: string } = {},
 ): Promise<T> {
-  const before = savedRowOf(kind, ref);
-  const lastBefore = before && latestRecordSave(kind, ref);
-  const outcome = await write();
-  inHistory(() => {
+  return runAct<T>(() => {
+    const before = savedRowOf(kind, ref);
+    const lastBefore = before && latestRecordSave(kind, ref);
+    const outcome = write();
     const after = before && savedRowOf(kind, ref);
     if (after) recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
+    return outcome;
   });
-  return outcome;
 }
 
 /** Makes records elsewhere than in their editor, such as on the map: each begins its History with how it was made. */
-export async function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: Write<T>): Promise<T> {
-  const known = new Map(hasSeries() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
-  const outcome = await write();
-  inHistory(() => {
+export function createdWrite<T>(kinds: readonly ListedKind[], method: string, write: TransactionJob<T>): Promise<T> {
+  return runAct<T>(() => {
+    const known = new Map(hasSeries() ? kinds.map((kind) => [kind, namesIn(kind)]) : []);
+    const outcome = write();
     for (const [kind, names] of known) {
       for (const ref of namesIn(kind)) {
         const made = names.has(ref) ? null : savedRowOf(kind, ref);
@@ -124,14 +113,17 @@ export async function createdWrite<T>(kinds: readonly ListedKind[], method: stri
         recordSave(kind, ref, null, made, { by: { method } });
       }
     }
+    return outcome;
   });
-  return outcome;
 }
 
 /** Told of each record that a promotion wrote, and of the candidate it came from. */
 export type ReportPromoted = (candidateId: string, kind: string, ref: string) => void;
 
-/** A promotion of what was read: every record it made or changed names the text it came from. */
+/**
+ * A promotion of what was read: every record it made or changed names the text it came from. It is long work of many
+ * acts, and may wait between them.
+ */
 export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<T>): Promise<T> {
   const candidateOf = new Map<string, string>();
   const ownCandidates = new Set<string>();
@@ -139,20 +131,24 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
     candidateOf.set(subjectQueueId(kind, ref), candidateId);
     ownCandidates.add(candidateId);
   };
-  return watchedWrite(
-    PROMOTED_KINDS,
-    () => write(report),
-    (changes) => {
+  // On a connection of its own: the author may open another series meanwhile.
+  return runInSeriesContext(currentDatabasePath(), async () => {
+    const listChanges = watchRecords(PROMOTED_KINDS);
+    // Each look at a long series takes a while.
+    await letOthersWork();
+    const outcome = await write(report);
+    await runAct(() => {
       const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
       const common = commonProvenance([...texts.values()]);
-      for (const { kind, ref, before, after, lastBefore } of changes) {
+      for (const { kind, ref, before, after, lastBefore } of listChanges()) {
         if (!after) continue;
         if (!before) setAsideDeleted(kind, ref);
         const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
         recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
       }
-    },
-  );
+    });
+    return outcome;
+  });
 }
 
 /** Whoever wrote all of the texts. */

@@ -1,6 +1,5 @@
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
-import { hasSeries, inTransaction } from '../../db/database';
-import { insertRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import { insertRecordSave } from '../../db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
 import {
@@ -8,21 +7,16 @@ import {
   listDurableRelationshipsFor,
 } from '../../db/queries/records/characters/characterRelationships';
 import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/records/characters/characterSkills';
+import type { TransactionJob } from '../../db/transaction';
+import { runAct } from '../graph/mirror';
 import { fieldsOf, recordSave } from './recordSave';
-import { setAsideDeleted } from './setAside';
+import { moveDeleted, setAsideDeleted } from './setAside';
 
 /**
  * Every write of a record that keeps a History goes through one of these: they look at the records before and after it
- * and write the entries that the difference calls for. A write that throws leaves no entry, one that changes nothing
- * neither. The write itself begins at once, before any wait.
+ * and write the entries that the difference calls for. Each is one act: the write and its entries are committed together
+ * or not at all, so the write is made of `…Rows` steps and never waits. One that changes nothing leaves no entry.
  */
-
-export type Write<T> = () => T | Promise<T>;
-
-/** Writes the entries of one act, or none of them. */
-export function inHistory(entries: () => void): void {
-  if (hasSeries()) inTransaction(entries);
-}
 
 const formsOf = (kind: HistoryKind, refs: Iterable<string>): Map<string, SavedForm | null> =>
   new Map([...refs].map((ref) => [ref, savedRowOf(kind, ref)]));
@@ -44,13 +38,13 @@ export interface SavedWriteOptions {
   method?: string;
 }
 
-/** The Save of one record. */
-export async function savedWrite<T>(
+/** `savedWrite` as a step of a larger act. */
+export function savedWriteRows<T>(
   kind: HistoryKind,
   ref: string,
-  write: Write<T>,
+  write: TransactionJob<T>,
   { refAfter = ref, source = 'yours', alsoRefs = [], method }: SavedWriteOptions = {},
-): Promise<T> {
+): ReturnType<TransactionJob<T>> {
   const own = new Set([ref, refAfter]);
   // Before the write, since a rename carries the record's own History to the new name.
   const setAside = source === 'restored' ? [] : [...own].map((name) => ({ name, marked: setAsideDeleted(kind, name) }));
@@ -60,21 +54,24 @@ export async function savedWrite<T>(
   );
   const before = savedRowOf(kind, ref);
   const isTaken = refAfter !== ref && recordExists(kind, refAfter);
-  try {
-    const outcome = await write();
-    inHistory(() => {
-      // No rename goes to a name that is taken: the record there is another one, and this one is as it was.
-      const after = isTaken ? null : savedRowOf(kind, refAfter);
-      if (after) recordSave(kind, refAfter, before, after, { source, by: { method } });
-      recordOthers(kind, others);
-    });
-    return outcome;
-  } finally {
-    for (const { name, marked } of setAside) {
-      if (marked && !recordExists(kind, name)) moveRecordSaves(kind, marked, name);
-    }
+  const outcome = write();
+  // No rename goes to a name that is taken: the record there is another one, and this one is as it was.
+  const after = isTaken ? null : savedRowOf(kind, refAfter);
+  if (after) recordSave(kind, refAfter, before, after, { source, by: { method } });
+  recordOthers(kind, others);
+  for (const { name, marked } of setAside) {
+    if (marked && !recordExists(kind, name)) moveDeleted(kind, marked, name);
   }
+  return outcome;
 }
+
+/** The Save of one record. */
+export const savedWrite = <T>(
+  kind: HistoryKind,
+  ref: string,
+  write: TransactionJob<T>,
+  options?: SavedWriteOptions,
+): Promise<T> => runAct<T>(() => savedWriteRows<T>(kind, ref, write, options));
 
 /** Ends the History of a record that is gone with a note of how it was. */
 export const recordDeletion = (
@@ -108,31 +105,31 @@ function removeLeftovers(kind: HistoryKind, ref: string): void {
 }
 
 /** A delete of records, with what hangs on them. */
-export async function deletedManyWrite<T>(
+export function deletedManyWrite<T>(
   targets: readonly { kind: HistoryKind; ref: string }[],
-  write: Write<T>,
+  write: TransactionJob<T>,
   { method }: { method?: string } = {},
 ): Promise<T> {
-  const doomed = targets.map(({ kind, ref }) => ({ kind, ref, before: savedRowOf(kind, ref) }));
-  const tied = formsOf(
-    'character',
-    targets.flatMap(({ kind, ref }) => (kind === 'character' ? otherEndsOf(ref) : [])),
-  );
-  const outcome = await write();
-  inHistory(() => {
+  return runAct<T>(() => {
+    const doomed = targets.map(({ kind, ref }) => ({ kind, ref, before: savedRowOf(kind, ref) }));
+    const tied = formsOf(
+      'character',
+      targets.flatMap(({ kind, ref }) => (kind === 'character' ? otherEndsOf(ref) : [])),
+    );
+    const outcome = write();
     for (const { kind, ref, before } of doomed) {
       if (!before || recordExists(kind, ref)) continue;
       recordDeletion(kind, ref, before, 'deleted', method);
       removeLeftovers(kind, ref);
     }
     recordOthers('character', tied);
+    return outcome;
   });
-  return outcome;
 }
 
 export const deletedWrite = <T>(
   kind: HistoryKind,
   ref: string,
-  write: Write<T>,
+  write: TransactionJob<T>,
   options?: { method?: string },
-): Promise<T> => deletedManyWrite([{ kind, ref }], write, options);
+): Promise<T> => deletedManyWrite<T>([{ kind, ref }], write, options);

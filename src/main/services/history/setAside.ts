@@ -1,8 +1,10 @@
 import type { HistoryKind, RecordSave } from '../../../shared/types/history';
 import { hasSeries } from '../../db/database';
+import { byActor } from '../../db/queries/facts/factHistory';
 import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
+import { moveLeftoverTieAndSkillFacts, moveSubjectFacts } from '../../db/queries/identity/subjectFacts';
 import { savedNameOf } from './recordSave';
 
 /** The note that ends the History of a deleted record. */
@@ -20,14 +22,25 @@ export function markedNameFor(kind: HistoryKind, ref: string, note: RecordSave, 
   return name;
 }
 
+const BY_SETTING_ASIDE = byActor('tool', 'rename');
+
+/** Gives another name to what a deleted record left behind. */
+export function moveDeleted(kind: HistoryKind, from: string, to: string): void {
+  moveRecordSaves(kind, from, to);
+  // Where a record has the name already, its facts can't be told from the deleted one's, and stay with it.
+  if (recordExists(kind, from)) return;
+  moveSubjectFacts(kind, from, to, BY_SETTING_ASIDE);
+  if (kind === 'character') moveLeftoverTieAndSkillFacts(from, to, BY_SETTING_ASIDE);
+}
+
 /**
- * Makes way for a record under the name of a deleted one, so that it begins a History of its own: the old History moves
- * to a marked name, which is the answer. Null when nothing had to move.
+ * Makes way for a record under the name of a deleted one, so that it begins with a History and facts of its own: the old
+ * ones move to a marked name, which is the answer. Null when nothing had to move.
  */
 export function setAsideDeleted(kind: HistoryKind, ref: string): string | null {
   const note = deletedNoteOf(kind, ref);
   if (!note) return null;
   const marked = markedNameFor(kind, ref, note, disownedRunOf(kind, savedNameOf(note)) !== null);
-  moveRecordSaves(kind, ref, marked);
+  moveDeleted(kind, ref, marked);
   return marked;
 }

@@ -106,10 +106,6 @@ export function applyImageEdits(kind: string, ref: string, edits: ImageEdits, ro
   });
 }
 
-export function checkImageSave(kind: string, ref: string, images?: ImageSave): void {
-  if (images) checkImageEdits(kind, ref, images.edits, images.root);
-}
-
 export function applyImageSave(kind: string, ref: string, images?: ImageSave): void {
   if (images) applyImageEdits(kind, ref, images.edits, images.root);
 }

@@ -1,10 +1,14 @@
+import type { SaveSource } from '../../../shared/types/history';
 import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
 import { renameStoryArc as renameStoredArc } from '../../db/queries/identity/storyArcRename';
+import type { Given } from '../../db/queries/records/recordStore';
 import * as storyArcs from '../../db/queries/records/storyArcs';
 import type { GraphClient } from '../graph/GraphClient';
+import { mirror } from '../graph/mirror';
 import { recordNodesWithChildren } from './childNodes';
-import { recordOperations, writeMirrored } from './mirroredRecords';
-import { nameTakenMessage, notFoundMessage } from './recordRefusals';
+import { saveEdits } from './editorSave';
+import { asAct, recordOperations } from './mirroredRecords';
+import { nameMissingMessage, nameTakenMessage, notFoundMessage } from './recordRefusals';
 
 /** Story arcs with their points: the nodes alone, for whoever writes many at once. */
 export const arcNodes = recordNodesWithChildren<KnowledgeStoryArc, EscalationPoint>('StoryArc', {
@@ -25,6 +29,10 @@ export const arcNodes = recordNodesWithChildren<KnowledgeStoryArc, EscalationPoi
 
 /** An update that gives a list of points puts it in the place of the old one; without one they stay. */
 export const {
+  createRows: createStoryArcRows,
+  recreateRows: recreateStoryArcRows,
+  updateRows: updateStoryArcRows,
+  removeRows: deleteStoryArcRows,
   create: createStoryArc,
   update: updateStoryArc,
   remove: deleteStoryArc,
@@ -41,24 +49,47 @@ export const {
   nodes: arcNodes,
 });
 
-/** Renames an arc wherever the series names it. */
-export async function renameStoryArc(graph: GraphClient, from: string, to: string): Promise<ArcRenaming> {
-  const [source, target] = [from.trim(), to.trim()];
-  if (target === '') return { ok: false, reason: 'An arc needs a name.' };
+/** The arc editor's Save. */
+export const saveStoryArcEdits = (
+  graph: GraphClient,
+  name: string,
+  changes: Given<KnowledgeStoryArc>,
+  source?: SaveSource,
+): Promise<void> =>
+  saveEdits(
+    'story_arc',
+    name,
+    () => updateStoryArcRows(graph, name, changes, 'human', { listsAsGiven: source === 'restored' }),
+    { source },
+  );
+
+type FoundArc = KnowledgeStoryArc | null;
+
+/** The arc that gets another name, or the answer where none does. */
+function arcToRename(source: string, target: string, arc: FoundArc, taken: FoundArc): KnowledgeStoryArc | ArcRenaming {
+  if (target === '') return { ok: false, reason: nameMissingMessage('story_arc') };
   if (target === source) return { ok: true };
-  const { arc, taken } = await writeMirrored<Record<'arc' | 'taken', KnowledgeStoryArc | null>>({
-    rows() {
-      const [arc, taken] = [storyArcs.getStoryArc(source), storyArcs.getStoryArc(target)];
-      if (arc && !taken) renameStoredArc(source, target);
-      return { arc, taken };
-    },
-    graphOnly: async () => ({ arc: await getStoryArc(graph, source), taken: await getStoryArc(graph, target) }),
-    async graph({ arc, taken }) {
-      if (!arc || taken) return;
-      await Promise.all([arcNodes.remove(graph, source), arcNodes.put(graph, [{ ...arc, name: target }])]);
-    },
-  });
   if (!arc) return { ok: false, reason: notFoundMessage('story_arc', source) };
-  if (taken) return { ok: false, reason: nameTakenMessage('story_arc', target) };
+  return taken ? { ok: false, reason: nameTakenMessage('story_arc', target) } : arc;
+}
+
+const renameNodes = (graph: GraphClient, arc: KnowledgeStoryArc, name: string): Promise<unknown> =>
+  Promise.all([arcNodes.remove(graph, arc.name), arcNodes.put(graph, [{ ...arc, name }])]);
+
+/** Renames an arc wherever the series names it. */
+export function renameStoryArcRows(graph: GraphClient, from: string, to: string): ArcRenaming {
+  const [source, target] = [from.trim(), to.trim()];
+  const arc = arcToRename(source, target, storyArcs.getStoryArc(source), storyArcs.getStoryArc(target));
+  if ('ok' in arc) return arc;
+  renameStoredArc(source, target);
+  mirror(graph, () => renameNodes(graph, arc, target));
   return { ok: true };
 }
+
+export const renameStoryArc = asAct(renameStoryArcRows, async (graph, from, to): Promise<ArcRenaming> => {
+  const [source, target] = [from.trim(), to.trim()];
+  const arc = arcToRename(source, target, await getStoryArc(graph, source), await getStoryArc(graph, target));
+  if ('ok' in arc) return arc;
+  await renameNodes(graph, arc, target);
+  return { ok: true };
+});

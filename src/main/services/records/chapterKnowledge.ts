@@ -1,4 +1,4 @@
-import { parseCharacterStates, toChapter, toStringArray } from '../../../shared/common/storedValues';
+import { parseCharacterStates, toChapter, toSafeInteger, toStringArray } from '../../../shared/common/storedValues';
 import type { CharacterKnowledge } from '../../../shared/types/characterKnowledge';
 import type { ChapterState, SetupPayoffRecord } from '../../../shared/types/records';
 import { getStoredChapterState, storeChapterState } from '../../db/queries/records/chapterStates';
@@ -7,7 +7,7 @@ import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/records/setup
 import type { GraphClient } from '../graph/GraphClient';
 import { getCharacter } from './characters/characters';
 import { getCharacterRelationships } from './characters/characterTies';
-import { createRecord } from './mirroredRecords';
+import { putRecord } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 // Records say episode where the stores say chapter.
@@ -44,12 +44,12 @@ const states = {
 export const upsertSetupPayoff = (
   graph: GraphClient,
   setupPayoff: Given<SetupPayoffRecord> & { setup: string },
-): Promise<void> => createRecord(setups, graph, setupPayoff.setup, setupPayoff);
+): Promise<void> => putRecord(setups, graph, setupPayoff.setup, setupPayoff);
 
 export const getSetupPayoffs = (graph: GraphClient): Promise<SetupPayoffRecord[]> => setupNodes.list(graph);
 
 export const upsertChapterState = (graph: GraphClient, chapterState: ChapterState): Promise<void> =>
-  createRecord(states, graph, String(Number(chapterState.episodeNumber) || 0), chapterState);
+  putRecord(states, graph, String(toSafeInteger(chapterState.episodeNumber)), chapterState);
 
 export const getChapterState = (graph: GraphClient, episodeNumber: number): Promise<ChapterState | null> =>
   chapterStateNodes.get(graph, episodeNumber);

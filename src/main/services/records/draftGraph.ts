@@ -2,7 +2,7 @@ import type { KnowledgeDraft } from '../../../shared/types/records';
 import * as rows from '../../db/queries/records/drafts';
 import type { Given } from '../../db/queries/records/recordStore';
 import type { GraphClient } from '../graph/GraphClient';
-import { createRecord, deleteRecord } from './mirroredRecords';
+import { deleteRecord, deleteRecordRows, putRecord, putRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 /** The nodes alone, for whoever writes many at once. */
@@ -24,10 +24,16 @@ const drafts = {
   },
 };
 
-/** Writes a draft over the one of its file name; when it was first saved stays. */
-export const saveDraft = (graph: GraphClient, draft: Given<KnowledgeDraft> & { filename: string }): Promise<void> =>
-  createRecord(drafts, graph, draft.filename, draft);
+type NamedDraft = Given<KnowledgeDraft> & { filename: string };
 
+/** Writes a draft over the one of its file name; when it was first saved stays. */
+export const saveDraftRows = (graph: GraphClient, draft: NamedDraft): void =>
+  putRecordRows(drafts, graph, draft.filename, draft);
+export const saveDraft = (graph: GraphClient, draft: NamedDraft): Promise<void> =>
+  putRecord(drafts, graph, draft.filename, draft);
+
+export const deleteDraftRows = (graph: GraphClient, filename: string): void =>
+  deleteRecordRows(drafts, graph, filename);
 export const deleteDraft = (graph: GraphClient, filename: string): Promise<void> =>
   deleteRecord(drafts, graph, filename);
 

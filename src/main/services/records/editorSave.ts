@@ -1,26 +1,21 @@
 import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/history/savedForms';
+import type { TransactionJob } from '../../db/transaction';
 import { type SavedWriteOptions, savedWrite } from '../history/savedWrites';
-import { applyImageSave, checkImageSave, type ImageSave } from '../pictures/recordPictures';
+import { applyImageSave, type ImageSave } from '../pictures/recordPictures';
 import { notFoundMessage } from './recordRefusals';
 
 /** An editor's Save, with the pictures it brings. Nothing is written when the record or one of them is gone by now. */
-export async function saveEdits(
+export function saveEdits<T>(
   kind: HistoryKind,
   name: string,
-  update: () => Promise<void>,
+  updateRows: TransactionJob<T>,
   { images, ...saving }: { images?: ImageSave } & SavedWriteOptions = {},
-): Promise<void> {
-  if (!recordExists(kind, name)) throw new Error(notFoundMessage(kind, name));
-  checkImageSave(kind, name, images);
-  await savedWrite(
-    kind,
-    name,
-    () => {
-      // Without a wait since the check, so that no other request deletes a picture's file in between.
-      applyImageSave(kind, name, images);
-      return update();
-    },
-    saving,
-  );
+): Promise<T> {
+  const write = () => {
+    if (!recordExists(kind, name)) throw new Error(notFoundMessage(kind, name));
+    applyImageSave(kind, name, images);
+    return updateRows();
+  };
+  return savedWrite<T>(kind, name, write, saving);
 }

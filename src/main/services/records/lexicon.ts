@@ -10,13 +10,14 @@ import {
 import type { Given } from '../../db/queries/records/recordStore';
 import { recordAuthoredWrite } from '../facts/authoredWrites';
 import { deletedWrite, savedWrite } from '../history/savedWrites';
+import { requireRecordName } from './recordInput';
 
 /** The author's own writes to the lexicon. What a tool writes goes to the rows, and is nobody's word. */
 
 /** Makes a term or changes what is given of it. */
 export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
   inTransaction(() => {
-    const before = getLexiconTerm(name);
+    const before = getLexiconTerm(requireRecordName('lexicon', name));
     if (before) updateLexiconTerm(name, patch);
     else createLexiconTerm(name, patch);
     const after = getLexiconTerm(name) as LexiconTerm;

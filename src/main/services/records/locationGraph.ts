@@ -26,6 +26,10 @@ export const locationNodes = recordNodesWithChildren<KnowledgeLocation, SubLocat
 
 /** An update that gives a list of rooms puts it in the place of the old one; without one they stay. */
 export const {
+  createRows: createLocationRows,
+  recreateRows: recreateLocationRows,
+  updateRows: updateLocationRows,
+  removeRows: deleteLocationRows,
   create: createLocation,
   update: updateLocation,
   remove: deleteLocation,
@@ -50,10 +54,16 @@ export const saveLocationEdits = (
   images?: ImageSave,
   source?: SaveSource,
 ): Promise<void> =>
-  saveEdits('location', name, () => updateLocation(graph, name, changes, 'human'), { images, source });
+  saveEdits(
+    'location',
+    name,
+    () => updateLocationRows(graph, name, changes, 'human', { listsAsGiven: source === 'restored' }),
+    { images, source },
+  );
 
 export const {
   createCore: createLocationVariantCore,
+  createRows: createLocationVariantRows,
   create: createLocationVariant,
   list: listLocationVariants,
   unlink: unlinkLocationVariants,

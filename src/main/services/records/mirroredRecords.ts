@@ -1,20 +1,25 @@
 import type { BibleActor, BibleSubjectKind } from '../../../shared/types/bible';
-import { hasSeries, inTransaction } from '../../db/database';
-import type { Given, RecordChange } from '../../db/queries/records/recordStore';
+import { hasSeries } from '../../db/database';
+import type { Given, RecordChange, UpdateOptions } from '../../db/queries/records/recordStore';
 import type { TransactionJob } from '../../db/transaction';
-import { createLogger } from '../app/logger';
 import { recordAuthoredWrite } from '../facts/authoredWrites';
 import type { GraphClient } from '../graph/GraphClient';
-import { graphMirrorsThisSeries } from '../graph/mirror';
+import { mirror, runAct } from '../graph/mirror';
+import { setAsideDeleted } from '../history/setAside';
+import { requireRecordName } from './recordInput';
 import type { RecordNodes } from './recordNodes';
 
-const log = createLogger('Graph');
-
 /**
- * The oldest self-checks open no series, and keep their records in the graph and nowhere else. Only this module asks;
- * a writer that those checks call says under `graphOnly` what it does then. New writers need none.
+ * Makes a step an act of its own. The oldest self-checks open no series, and keep their records in the graph and nowhere
+ * else: a writer that those checks call says under `graphOnly` what it does then. New writers need none.
  */
-const isGraphOnly = (): boolean => !hasSeries();
+export const asAct =
+  <Args extends unknown[], T>(
+    rows: (...args: Args) => ReturnType<TransactionJob<T>>,
+    graphOnly?: (...args: Args) => Promise<NoInfer<T>>,
+  ) =>
+  (...args: Args): Promise<T> =>
+    graphOnly && !hasSeries() ? graphOnly(...args) : runAct<T>(() => rows(...args));
 
 /**
  * A kind of record that stands in the series and is mirrored in the graph. Whether a record exists and what it holds is
@@ -28,59 +33,51 @@ interface MirroredKind<Stored> {
   graphOnly?(graph: GraphClient, record: Stored): Promise<void>;
 }
 type Updatable<Stored> = MirroredKind<Stored> & {
-  rows: { update(ref: string, given: Given<Stored>): RecordChange<Stored> | null };
+  rows: { update(ref: string, given: Given<Stored>, options?: UpdateOptions): RecordChange<Stored> | null };
 };
 type Removable<Stored> = MirroredKind<Stored> & { rows: { remove(ref: string): void } };
-
-/**
- * Brings the graph after a row that was just written. The row stands whatever becomes of the graph, which is made anew
- * from the rows at every start; so its failure is no failure of the save.
- */
-export async function mirror(write: () => Promise<unknown>): Promise<void> {
-  if (isGraphOnly()) await write();
-  else if (graphMirrorsThisSeries()) {
-    await write().catch((failure) => log.error('The graph missed a change and is behind until it is rebuilt', failure));
-  }
-}
-
-interface MirroredWrite<Written> {
-  /** Checks and writes the rows, and answers what the graph has to know of them. */
-  rows: TransactionJob<Written>;
-  /** Stands in for `rows` where there are none. */
-  graphOnly(): Written | Promise<Written>;
-  graph(written: Written): Promise<unknown>;
-}
-
-/** Writes rows in one transaction, before any wait, and brings the graph after them. */
-export async function writeMirrored<Written>({ rows, graphOnly, graph }: MirroredWrite<Written>): Promise<Written> {
-  const written = isGraphOnly() ? await graphOnly() : inTransaction<Written>(rows);
-  await mirror(() => graph(written));
-  return written;
-}
-
-export async function removeMirrored(removeRows: () => void, removeFromGraph: () => Promise<unknown>): Promise<void> {
-  if (!isGraphOnly()) inTransaction(removeRows);
-  await mirror(removeFromGraph);
-}
 
 const putWithoutRow = <Stored>({ nodes, graphOnly }: MirroredKind<Stored>, graph: GraphClient, record: Stored) =>
   graphOnly ? graphOnly(graph, record) : nodes.put(graph, [record]);
 
 /** Makes a record, or replaces the one that has its name: what isn't given is emptied. */
-export async function createRecord<Stored>(
+export function putRecordRows<Stored>(
+  { kind, rows, nodes }: MirroredKind<Stored>,
+  graph: GraphClient,
+  ref: string,
+  record: Given<Stored>,
+): void {
+  requireRecordName(kind, ref);
+  rows.upsert(record);
+  const stored = rows.get(ref) as Stored;
+  mirror(graph, () => nodes.put(graph, [stored]));
+}
+
+export const putRecord = <Stored>(
   records: MirroredKind<Stored>,
   graph: GraphClient,
   ref: string,
   record: Given<Stored>,
-): Promise<void> {
-  if (isGraphOnly()) return putWithoutRow(records, graph, record as Stored);
-  const { rows, nodes } = records;
-  rows.upsert(record);
-  const stored = rows.get(ref) as Stored;
-  await mirror(() => nodes.put(graph, [stored]));
-}
+): Promise<void> =>
+  hasSeries()
+    ? runAct(() => putRecordRows(records, graph, ref, record))
+    : putWithoutRow(records, graph, record as Stored);
 
 /** Changes the given fields of a record that exists. What a person writes counts as the author's word from then on. */
+export function updateRecordRows<Stored extends object>(
+  { kind, rows, nodes }: Updatable<Stored>,
+  graph: GraphClient,
+  ref: string,
+  given: Given<Stored>,
+  actor: BibleActor,
+  options?: UpdateOptions,
+): void {
+  const change = rows.update(ref, given, options);
+  if (!change) return;
+  recordAuthoredWrite(kind, ref, change.before, change.after, actor);
+  mirror(graph, () => nodes.put(graph, [change.after]));
+}
+
 export async function updateRecord<Stored extends object>(
   records: Updatable<Stored>,
   graph: GraphClient,
@@ -88,39 +85,52 @@ export async function updateRecord<Stored extends object>(
   given: Given<Stored>,
   actor: BibleActor,
 ): Promise<void> {
-  const { kind, rows, nodes } = records;
-  if (isGraphOnly()) {
-    const held = await nodes.get(graph, ref);
-    const said = Object.entries(given).filter(([field, value]) => field !== 'name' && value !== undefined);
-    if (held) await putWithoutRow(records, graph, { ...held, ...Object.fromEntries(said) });
-    return;
+  if (hasSeries()) return runAct(() => updateRecordRows(records, graph, ref, given, actor));
+  const held = await records.nodes.get(graph, ref);
+  const said = Object.entries(given).filter(([field, value]) => field !== 'name' && value !== undefined);
+  if (held) await putWithoutRow(records, graph, { ...held, ...Object.fromEntries(said) });
+}
+
+export function deleteRecordRows<Stored>({ rows, nodes }: Removable<Stored>, graph: GraphClient, ref: string): void {
+  rows.remove(ref);
+  mirror(graph, () => nodes.remove(graph, ref));
+}
+
+export const deleteRecord = <Stored>(records: Removable<Stored>, graph: GraphClient, ref: string): Promise<void> =>
+  hasSeries() ? runAct(() => deleteRecordRows(records, graph, ref)) : records.nodes.remove(graph, ref);
+
+/** What can be done with the records of a kind that go by their names: as a step of an act, and as an act of its own. */
+export function recordOperations<Stored extends { name: string }>(
+  records: Updatable<Stored> & Removable<Stored> & { kind: 'character' | 'location' | 'prop' | 'story_arc' },
+) {
+  type Named = Given<Stored> & { name: string };
+
+  /** For a deleted record that returns: the facts under its name are its own. */
+  const recreateRows = (graph: GraphClient, record: Named): void => putRecordRows(records, graph, record.name, record);
+
+  function createRows(graph: GraphClient, record: Named): void {
+    // Now, while all facts under the name are still those of a deleted namesake.
+    setAsideDeleted(records.kind, requireRecordName(records.kind, record.name));
+    recreateRows(graph, record);
   }
-  const change = inTransaction(() => {
-    const change = rows.update(ref, given);
-    if (change) recordAuthoredWrite(kind, ref, change.before, change.after, actor);
-    return change;
-  });
-  if (change) await mirror(() => nodes.put(graph, [change.after]));
-}
 
-export async function deleteRecord<Stored>(
-  { rows, nodes }: Removable<Stored>,
-  graph: GraphClient,
-  ref: string,
-): Promise<void> {
-  await removeMirrored(
-    () => rows.remove(ref),
-    () => nodes.remove(graph, ref),
-  );
-}
+  return {
+    createRows,
+    recreateRows,
+    updateRows: (
+      graph: GraphClient,
+      name: string,
+      changes: Given<Stored>,
+      actor: BibleActor,
+      options?: UpdateOptions,
+    ): void => updateRecordRows(records, graph, name, changes, actor, options),
+    removeRows: (graph: GraphClient, name: string): void => deleteRecordRows(records, graph, name),
 
-/** What can be done with the records of a kind that go by their names. */
-export const recordOperations = <Stored extends { name: string }>(records: Updatable<Stored> & Removable<Stored>) => ({
-  create: (graph: GraphClient, record: Given<Stored> & { name: string }): Promise<void> =>
-    createRecord(records, graph, record.name, record),
-  update: (graph: GraphClient, name: string, changes: Given<Stored>, actor: BibleActor): Promise<void> =>
-    updateRecord(records, graph, name, changes, actor),
-  remove: (graph: GraphClient, name: string): Promise<void> => deleteRecord(records, graph, name),
-  list: (graph: GraphClient): Promise<Stored[]> => records.nodes.list(graph),
-  get: (graph: GraphClient, name: string): Promise<Stored | null> => records.nodes.get(graph, name),
-});
+    create: asAct(createRows, (graph, record) => putWithoutRow(records, graph, record as Stored)),
+    update: (graph: GraphClient, name: string, changes: Given<Stored>, actor: BibleActor): Promise<void> =>
+      updateRecord(records, graph, name, changes, actor),
+    remove: (graph: GraphClient, name: string): Promise<void> => deleteRecord(records, graph, name),
+    list: (graph: GraphClient): Promise<Stored[]> => records.nodes.list(graph),
+    get: (graph: GraphClient, name: string): Promise<Stored | null> => records.nodes.get(graph, name),
+  };
+}

@@ -22,6 +22,10 @@ export const PROP_SET_COLS = fieldNames(PROP_FIELDS);
 export const propNodes = recordNodes<PropProfile>('Prop');
 
 export const {
+  createRows: createPropRows,
+  recreateRows: recreatePropRows,
+  updateRows: updatePropRows,
+  removeRows: deletePropRows,
   create: createProp,
   update: updateProp,
   remove: deleteProp,
@@ -40,10 +44,11 @@ export const savePropEdits = (
   changes: Given<PropProfile>,
   images?: ImageSave,
   source?: SaveSource,
-): Promise<void> => saveEdits('prop', name, () => updateProp(graph, name, changes, 'human'), { images, source });
+): Promise<void> => saveEdits('prop', name, () => updatePropRows(graph, name, changes, 'human'), { images, source });
 
 export const {
   createCore: createPropVariantCore,
+  createRows: createPropVariantRows,
   create: createPropVariant,
   list: listPropVariants,
   unlink: unlinkPropVariants,

@@ -1,3 +1,4 @@
+import { toSafeInteger } from '../../../shared/common/storedValues';
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
 import { LENIENT } from '../../db/queries/records/recordStore';
 import type { GraphClient } from '../graph/GraphClient';
@@ -8,7 +9,7 @@ import type { GraphRow } from '../graph/rows';
 const asDeclared: Record<PropertyType, (given: unknown) => GraphValue> = {
   STRING: serializeFieldValue,
   'STRING[]': LENIENT.list,
-  INT64: (given) => Math.trunc(Number(given)) || 0,
+  INT64: toSafeInteger,
 };
 
 /** The property by which nodes of this kind are told apart. */

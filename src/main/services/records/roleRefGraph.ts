@@ -1,7 +1,7 @@
 import type { KnowledgeNote, NoteKind } from '../../../shared/types/records';
 import { deleteNote, getNote, upsertNote } from '../../db/queries/records/roleRefNotes';
 import type { GraphClient } from '../graph/GraphClient';
-import { createRecord, deleteRecord } from './mirroredRecords';
+import { deleteRecord, deleteRecordRows, putRecord, putRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 /** Roles and reference notes are alike: a name with a text, which is replaced as a whole. */
@@ -20,8 +20,11 @@ function notes(kind: NoteKind, table: 'Role' | 'Reference') {
     nodes,
     list: (graph: GraphClient): Promise<KnowledgeNote[]> => nodes.list(graph),
     get: (graph: GraphClient, name: string): Promise<KnowledgeNote | null> => nodes.get(graph, name),
+    writeRows: (graph: GraphClient, name: string, content: string): void =>
+      putRecordRows(records, graph, name, { name, content }),
+    removeRows: (graph: GraphClient, name: string): void => deleteRecordRows(records, graph, name),
     write: (graph: GraphClient, name: string, content: string): Promise<void> =>
-      createRecord(records, graph, name, { name, content }),
+      putRecord(records, graph, name, { name, content }),
     remove: (graph: GraphClient, name: string): Promise<void> => deleteRecord(records, graph, name),
   };
 }
@@ -30,6 +33,8 @@ export const {
   nodes: roleNodes,
   list: getRoles,
   get: getRole,
+  writeRows: writeRoleRows,
+  removeRows: deleteRoleRows,
   write: createRole,
   write: updateRole,
   remove: deleteRole,
@@ -39,6 +44,8 @@ export const {
   nodes: referenceNodes,
   list: getReferences,
   get: getReference,
+  writeRows: writeReferenceRows,
+  removeRows: deleteReferenceRows,
   write: createReference,
   write: updateReference,
   remove: deleteReference,

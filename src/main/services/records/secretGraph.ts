@@ -4,7 +4,7 @@ import type { Given } from '../../db/queries/records/recordStore';
 import { getSecretProfile, updateSecretProfile, upsertSecretProfile } from '../../db/queries/records/secretProfiles';
 import type { GraphClient } from '../graph/GraphClient';
 import { saveEdits } from './editorSave';
-import { createRecord, updateRecord } from './mirroredRecords';
+import { putRecord, putRecordRows, updateRecord, updateRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 /** The nodes alone, for whoever writes many at once. */
@@ -16,8 +16,10 @@ const secrets = {
   nodes: secretNodes,
 };
 
+export const createSecretRows = (graph: GraphClient, secret: Given<SecretProfile> & { name: string }): void =>
+  putRecordRows(secrets, graph, secret.name, secret);
 export const createSecret = (graph: GraphClient, secret: Given<SecretProfile> & { name: string }): Promise<void> =>
-  createRecord(secrets, graph, secret.name, secret);
+  putRecord(secrets, graph, secret.name, secret);
 
 /** Changes the given fields for a tool; the author's word comes through `saveSecretEdits`. */
 export const updateSecret = (graph: GraphClient, name: string, changes: Given<SecretProfile>): Promise<void> =>
@@ -33,4 +35,5 @@ export const saveSecretEdits = (
   name: string,
   changes: Given<SecretProfile>,
   source?: SaveSource,
-): Promise<void> => saveEdits('secret', name, () => updateRecord(secrets, graph, name, changes, 'human'), { source });
+): Promise<void> =>
+  saveEdits('secret', name, () => updateRecordRows(secrets, graph, name, changes, 'human'), { source });

@@ -4,7 +4,7 @@ import type { KnowledgeSeriesBible } from '../../../shared/types/records';
 import type { Given } from '../../db/queries/records/recordStore';
 import * as stored from '../../db/queries/records/seriesBible';
 import type { GraphClient } from '../graph/GraphClient';
-import { updateRecord } from './mirroredRecords';
+import { updateRecord, updateRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 const { SINGLETON } = stored;
@@ -37,6 +37,11 @@ const seriesBible = {
 };
 
 /** Changes the given fields. There is one series bible, and the first change makes it. */
+export const updateSeriesBibleRows = (
+  graph: GraphClient,
+  changes: Given<KnowledgeSeriesBible>,
+  actor: BibleActor,
+): void => updateRecordRows(seriesBible, graph, SINGLETON, changes, actor);
 export const updateSeriesBible = (
   graph: GraphClient,
   changes: Given<KnowledgeSeriesBible>,

@@ -3,9 +3,10 @@ import { leftoverForm, recordExists, restoreCanonStanding } from '../../db/queri
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import type { GraphClient } from '../graph/GraphClient';
 import { savedNameOf } from '../history/recordSave';
-import { savedWrite } from '../history/savedWrites';
+import { savedWriteRows } from '../history/savedWrites';
 import { deletedNoteOf, markedNameFor, setAsideDeleted } from '../history/setAside';
 import { tieCounterparties } from '../records/characters/characterEdits';
+import { asAct } from '../records/mirroredRecords';
 import { RECREATE_WRITERS } from './recordWriters';
 import { CANON_FIELDS } from './restorableFields';
 import { changeOf, planFrom, type RestorePlan } from './restorePlan';
@@ -58,23 +59,17 @@ export function previewBringBack(kind: HistoryKind, ref: string, mediaRoot?: str
   return { ...planBringBack(kind, comesBackAs, note, mediaRoot).preview, comesBackAs };
 }
 
-/** Makes a deleted record again, with what can still come back, and answers the name it has now. */
-export async function bringBack(
-  graph: GraphClient,
-  kind: HistoryKind,
-  ref: string,
-  mediaRoot?: string,
-): Promise<string> {
+function bringBackRows(graph: GraphClient, kind: HistoryKind, ref: string, mediaRoot?: string): string {
   const note = deletedNote(kind, ref);
   const makeAgain = RECREATE_WRITERS[kind];
   if (!makeAgain) throw new Error(`A ${kind} has no delete, so it is never in the Deleted list.`);
   const name = recordExists(kind, ref) ? (setAsideDeleted(kind, ref) ?? ref) : ref;
   const plan = planBringBack(kind, name, note, mediaRoot);
-  await savedWrite(
+  savedWriteRows(
     kind,
     name,
-    async () => {
-      await makeAgain(graph, name, plan);
+    () => {
+      makeAgain(graph, name, plan);
       restoreCanonStanding(kind, name, note.snapshot);
     },
     { source: 'restored', alsoRefs: kind === 'character' ? tieCounterparties(name, plan.edits) : [] },
@@ -82,3 +77,6 @@ export async function bringBack(
   if (!recordExists(kind, name)) throw new Error(`"${name}" did not come back.`);
   return name;
 }
+
+/** Makes a deleted record again, with what can still come back, and answers the name it has now. */
+export const bringBack = asAct(bringBackRows);

@@ -3,26 +3,27 @@ import type { HistoryKind } from '../../../shared/types/history';
 import type { GraphClient } from '../graph/GraphClient';
 import { savedWrite } from '../history/savedWrites';
 import { applyImageSave } from '../pictures/recordPictures';
-import { createStoryArc, updateStoryArc } from '../records/arcGraph';
-import { applyCharacterLists, saveCharacterEdits } from '../records/characters/characterEdits';
-import { createCharacter } from '../records/characters/characters';
-import { saveDraft } from '../records/draftGraph';
+import { recreateStoryArcRows, saveStoryArcEdits } from '../records/arcGraph';
+import { applyCharacterListsRows, saveCharacterEdits } from '../records/characters/characterEdits';
+import { recreateCharacterRows } from '../records/characters/characters';
+import { saveDraftRows } from '../records/draftGraph';
 import { saveLexiconTerm, writeLexiconTerm } from '../records/lexicon';
-import { createLocation, saveLocationEdits } from '../records/locationGraph';
-import { createProp, savePropEdits } from '../records/propGraph';
-import { createReference, createRole, updateReference, updateRole } from '../records/roleRefGraph';
+import { recreateLocationRows, saveLocationEdits } from '../records/locationGraph';
+import { recreatePropRows, savePropEdits } from '../records/propGraph';
+import { writeReferenceRows, writeRoleRows } from '../records/roleRefGraph';
 import { saveSecretEdits } from '../records/secretGraph';
-import { updateSeriesBible } from '../records/seriesBibleGraph';
+import { updateSeriesBibleRows } from '../records/seriesBibleGraph';
 import type { RestorePlan } from './restorePlan';
 
 /** The writers of each kind that a restore goes through, so that what it does is saved as any Save is. */
 
 type Planned = Pick<RestorePlan, 'data' | 'edits' | 'images'>;
 type RecordWriter = (graph: GraphClient, ref: string, planned: Planned) => Promise<void>;
+type RowsWriter = (graph: GraphClient, ref: string, planned: Planned) => void;
 
 /** For writers that leave History to whoever calls them. */
 const restored =
-  (kind: HistoryKind, write: RecordWriter): RecordWriter =>
+  (kind: HistoryKind, write: RowsWriter): RecordWriter =>
   (graph, ref, planned) =>
     savedWrite(kind, ref, () => write(graph, ref, planned), { source: 'restored' });
 
@@ -33,34 +34,34 @@ export const RESTORE_WRITERS: Record<HistoryKind, RecordWriter> = {
   prop: (graph, ref, { data, images }) => savePropEdits(graph, ref, data, images, 'restored'),
   secret: (graph, ref, { data }) => saveSecretEdits(graph, ref, data, 'restored'),
   lexicon: (_graph, ref, { data }) => saveLexiconTerm(ref, data, 'restored'),
-  story_arc: restored('story_arc', (graph, ref, { data }) => updateStoryArc(graph, ref, data, 'human')),
-  series_bible: restored('series_bible', (graph, _ref, { data }) => updateSeriesBible(graph, data, 'human')),
-  role: restored('role', (graph, ref, { data }) => updateRole(graph, ref, serializeFieldValue(data.content))),
+  story_arc: (graph, ref, { data }) => saveStoryArcEdits(graph, ref, data, 'restored'),
+  series_bible: restored('series_bible', (graph, _ref, { data }) => updateSeriesBibleRows(graph, data, 'human')),
+  role: restored('role', (graph, ref, { data }) => writeRoleRows(graph, ref, serializeFieldValue(data.content))),
   reference: restored('reference', (graph, ref, { data }) =>
-    updateReference(graph, ref, serializeFieldValue(data.content)),
+    writeReferenceRows(graph, ref, serializeFieldValue(data.content)),
   ),
-  draft: restored('draft', (graph, filename, { data }) => saveDraft(graph, { ...data, filename })),
+  draft: restored('draft', (graph, filename, { data }) => saveDraftRows(graph, { ...data, filename })),
 };
 
-/** Makes a deleted record again; there is none of the kinds that aren't here. */
-export const RECREATE_WRITERS: Partial<Record<HistoryKind, RecordWriter>> = {
-  async character(graph, name, { data, edits, images }) {
-    await createCharacter(graph, { ...data, name });
+/** Makes a deleted record again, as a step of an act; there is none of the kinds that aren't here. */
+export const RECREATE_WRITERS: Partial<Record<HistoryKind, RowsWriter>> = {
+  character(graph, name, { data, edits, images }) {
+    recreateCharacterRows(graph, { ...data, name });
     // The author says nothing new: what is known of the ties and skills was left where it is.
-    await applyCharacterLists(graph, name, edits, 'tool');
+    applyCharacterListsRows(graph, name, edits, 'tool');
     applyImageSave('character', name, images);
   },
-  async location(graph, name, { data, images }) {
-    await createLocation(graph, { ...data, name });
+  location(graph, name, { data, images }) {
+    recreateLocationRows(graph, { ...data, name });
     applyImageSave('location', name, images);
   },
-  async prop(graph, name, { data, images }) {
-    await createProp(graph, { ...data, name });
+  prop(graph, name, { data, images }) {
+    recreatePropRows(graph, { ...data, name });
     applyImageSave('prop', name, images);
   },
-  story_arc: (graph, name, { data }) => createStoryArc(graph, { ...data, name }),
-  role: (graph, name, { data }) => createRole(graph, name, serializeFieldValue(data.content)),
-  reference: (graph, name, { data }) => createReference(graph, name, serializeFieldValue(data.content)),
-  draft: (graph, filename, { data }) => saveDraft(graph, { ...data, filename }),
-  lexicon: async (_graph, name, { data }) => writeLexiconTerm(name, data),
+  story_arc: (graph, name, { data }) => recreateStoryArcRows(graph, { ...data, name }),
+  role: (graph, name, { data }) => writeRoleRows(graph, name, serializeFieldValue(data.content)),
+  reference: (graph, name, { data }) => writeReferenceRows(graph, name, serializeFieldValue(data.content)),
+  draft: (graph, filename, { data }) => saveDraftRows(graph, { ...data, filename }),
+  lexicon: (_graph, name, { data }) => writeLexiconTerm(name, data),
 };

@@ -16,7 +16,9 @@ export async function restoreSave(
   if (preview.changes.length === 0) return null;
   const last = latestRecordSave(kind, ref);
   const hasOtherPictures = preview.changes.some(({ field }) => field === 'images');
-  await RESTORE_WRITERS[kind](graph, ref, { data, edits, images: hasOtherPictures ? images : undefined });
+  const mirrored = RESTORE_WRITERS[kind](graph, ref, { data, edits, images: hasOtherPictures ? images : undefined });
+  // Committed by now. After the wait for the graph, another save may be the newest.
   const newest = latestRecordSave(kind, ref);
+  await mirrored;
   return newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
 }

@@ -1,4 +1,5 @@
 import type { BookRecord, ChapterRecord, NextChapter } from '../../../shared/types/book';
+import { inTransaction } from '../../db/database';
 import { createBook, listBooks } from '../../db/queries/sections/books';
 import { createChapter } from '../../db/queries/sections/chapters';
 import { nextNumberIn } from '../../db/queries/sections/spine';
@@ -9,7 +10,9 @@ export function ensureBook(seriesName: string): BookRecord {
   return first ?? createBook({ number: 1, title: seriesName.trim() || 'Book 1' });
 }
 
-export function createNextChapter({ bookId, number, ...chapter }: NextChapter, seriesName: string): ChapterRecord {
-  const book = bookId ?? ensureBook(seriesName).id;
-  return createChapter({ ...chapter, bookId: book, number: number ?? nextNumberIn(book) });
+export function createNextChapter({ bookId, number, title, synopsis }: NextChapter, seriesName: string): ChapterRecord {
+  return inTransaction(() => {
+    const book = bookId ?? ensureBook(seriesName).id;
+    return createChapter({ bookId: book, number: number ?? nextNumberIn(book), title, synopsis });
+  });
 }

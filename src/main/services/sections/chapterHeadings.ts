@@ -1,27 +1,103 @@
 import { parseRoman } from '../../../shared/common/romanNumerals';
+import { wordTokens } from '../../../shared/facts/quotes/wordAlignment';
+
+/**
+ * Tells a heading from the first line of the prose. A doubtful line counts as prose: a heading printed twice is seen and
+ * mended, a missing one lets two chapters run together.
+ */
 
 const PREFIX = /^ch(?:apter|\.)?\s+(?=\S)/i;
-const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-]\s*)|\s+|$)/;
+/** A mark with a digit right behind it is part of a time, a fraction or a span of years. */
+const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
 
-/** The chapter number that a line prints: "CHAPTER 3", "IV. The Ford". Without "chapter" it needs a mark after it. */
-export function leadingNumeral(line: string): number | null {
+/** A line that opens with a chapter number, in its parts. Without "chapter" the number needs a mark after it. */
+function readNumbered(line: string): { number: number; rest: string; mayBeInitial: boolean } | null {
   const trimmed = line.trim();
   const examined = trimmed.replace(PREFIX, '');
-  const [, numeral, mark] = NUMBERED.exec(examined) ?? [];
-  if (!numeral || (examined === trimmed && !mark)) return null;
-  return /^\d/.test(numeral) ? Number(numeral) || null : parseRoman(numeral);
+  const isBare = examined === trimmed;
+  const [opening = '', numeral, mark] = NUMBERED.exec(examined) ?? [];
+  if (!numeral || (isBare && !mark)) return null;
+  const number = /^\d/.test(numeral) ? Number(numeral) : parseRoman(numeral);
+  if (!number) return null;
+  return { number, rest: examined.slice(opening.length), mayBeInitial: isBare && /^[LCDM]$/.test(numeral) };
 }
+
+/** The chapter number that a line opens with: "CHAPTER 3", "IV. The Ford". */
+export const leadingNumeral = (line: string): number | null => readNumbered(line)?.number ?? null;
 
 export const firstNonBlankLine = (body: string): string => /\S[^\n]*/.exec(body)?.[0].trimEnd() ?? '';
 
+const LONGEST_HEADING = 120;
+/** So much of a long title stands for all of it: the rest may be on the next line. */
+const TITLE_OPENING = 24;
+const SHORT_TITLE_WORDS = 5;
+
+const SENTENCE_MARK = /[.!?…,;。！？][^\p{L}\p{N}]*$/u;
+const isInCapitals = (text: string): boolean => /\p{Lu}{2}/u.test(text) && !/\p{Ll}/u.test(text);
+
+/** Whether what follows a numeral is written as titles are, and not as a sentence. */
+function looksLikeTitle(text: string): boolean {
+  if (isInCapitals(text)) return true;
+  if (/^\P{L}*\p{Ll}/u.test(text)) return false;
+  if (SENTENCE_MARK.test(text)) return false;
+  const words = wordTokens(text);
+  const capitalised = words.filter(({ word }) => /^\p{Lu}/u.test(word));
+  return words.length <= SHORT_TITLE_WORDS || capitalised.length * 2 >= words.length;
+}
+
+/** What numbers a title: "Chapter One", "12", "ADVENTURE IV.". */
+const NUMBERING = [
+  /^\P{L}*(?:chapter|part|book)\s+[\p{L}\d-]*\P{L}*$/iu,
+  /^\P{L}*?(?:\p{L}+\.?\s+)?(?:\d+|[IVXLCDM]+\s*[.:–—-])\P{L}*$/u,
+];
+
+/** What a line holds before and after the whole words of a title; null when it doesn't hold them. */
+function aroundTitle(title: string, line: string): { before: string; after: string } | null {
+  const sought = wordTokens(title);
+  const words = wordTokens(line);
+  for (const [start, first] of words.entries()) {
+    const differing = sought.findIndex(({ lowerCased }, index) => words[start + index]?.lowerCased !== lowerCased);
+    const last = words[start + (differing < 0 ? sought.length : differing) - 1];
+    const end = last ? last.at + last.word.length : 0;
+    if (end <= first.at || (differing >= 0 && end - first.at < TITLE_OPENING)) continue;
+    return { before: line.slice(0, first.at), after: line.slice(end) };
+  }
+  return null;
+}
+
+/** Whether the first line is the title and little more: a number, or a word or two that a mark sets apart from it. */
 export function echoesTitle(title: string, body: string): boolean {
-  const opening = title.trim().toLowerCase().slice(0, 24);
-  return opening !== '' && firstNonBlankLine(body).toLowerCase().includes(opening);
+  const line = firstNonBlankLine(body);
+  if (line !== '' && line.toLowerCase() === title.trim().toLowerCase()) return true;
+  const around = aroundTitle(title, line);
+  if (!around) return false;
+  const { before, after } = around;
+  const isNumbered = NUMBERING.some((pattern) => pattern.test(before));
+  const isAside = (text: string, setApart: RegExp): boolean => {
+    const words = wordTokens(text).length;
+    return words === 0 || (words <= 2 && setApart.test(text));
+  };
+  if (!isAside(after, /^\s*[,:(–—]/) || !(isNumbered || isAside(before, /[.:–—]\s*$/))) return false;
+  const endsAsTitle = line.at(-1) === title.trim().at(-1);
+  return isNumbered || endsAsTitle || isInCapitals(line) || !SENTENCE_MARK.test(line);
+}
+
+function opensWithHeading(title: string, body: string): boolean {
+  if (echoesTitle(title, body)) return true;
+  const numbered = readNumbered(firstNonBlankLine(body));
+  if (!numbered) return false;
+  const { rest, mayBeInitial } = numbered;
+  return mayBeInitial ? rest === '' || isInCapitals(rest) : looksLikeTitle(rest);
 }
 
 /** The heading that a chapter's own prose opens with, so that none is printed above it. */
 export function ownHeadingLine(title: string, body: string): string | null {
   const line = firstNonBlankLine(body);
-  if (line === '' || line.length > 120) return null;
-  return echoesTitle(title, body) || leadingNumeral(line) !== null ? line : null;
+  return line.length <= LONGEST_HEADING && opensWithHeading(title, body) ? line : null;
+}
+
+/** The number in a chapter's own heading, however long that is. */
+export function printedNumeral(title: string, body: string): number | null {
+  const number = leadingNumeral(firstNonBlankLine(body));
+  return number !== null && opensWithHeading(title, body) ? number : null;
 }

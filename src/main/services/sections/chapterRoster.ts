@@ -8,7 +8,7 @@ type SortKey = readonly (string | number)[];
 /** Families stand where their first chapter begins in the manuscript, those written here after them. */
 function rosterSortKey(row: OutlineRow, root: OutlineRow, depth: number): SortKey {
   const written = root.charStart === null ? 1 : 0;
-  return [written, root.charStart ?? 0, root.createdAt, root.id, depth, row.createdAt, row.id];
+  return [written, root.charStart ?? 0, root.createdAt, root.row, depth, row.createdAt, row.row];
 }
 
 export function compareRosterKeys(a: SortKey, b: SortKey): number {

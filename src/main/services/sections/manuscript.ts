@@ -15,7 +15,7 @@ import type { SectionRow } from '../../../shared/types/section';
 import { resolveReadingOrder } from '../../db/queries/sections/arrangements';
 import { getBook } from '../../db/queries/sections/books';
 import { getSections } from '../../db/queries/sections/sections';
-import { firstNonBlankLine, leadingNumeral, ownHeadingLine } from './chapterHeadings';
+import { ownHeadingLine, printedNumeral } from './chapterHeadings';
 
 export const MANUSCRIPT_EXCERPT_LIMIT = 4000;
 
@@ -69,7 +69,7 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
     const { chapterId, position, title, bodySource, isVariant, branchReason } = chapter;
     const body = chapter.body.trim();
     const printedHeading = ownHeadingLine(title, body);
-    const printed = leadingNumeral(firstNonBlankLine(body));
+    const printed = printedNumeral(title, body);
     const block = [headingFor(chapter, options, printedHeading !== null) ?? '', body].filter((part) => part !== '');
     if (block.length > 0) blocks.push(block.join('\n\n'));
     if (body === '') notices.empty.push(title);

@@ -1,4 +1,4 @@
-import { hasSeries } from '../../db/database';
+import { hasSeries, openDatabasePath } from '../../db/database';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
 import { graphMirrorsThisSeries } from '../graph/mirror';
@@ -25,15 +25,38 @@ interface Rebuild {
   counts?: Promise<GraphRebuildCounts>;
 }
 const latest = new WeakMap<GraphClient, Rebuild>();
+/** The series that each graph was last filled from, by its path. */
+const filledFrom = new WeakMap<GraphClient, string>();
+
+let rebuildListener = (): void => {};
+
+/** Hears whenever a rebuild has ended, well or not. */
+export function onRebuildEnded(listener: () => void): void {
+  rebuildListener = listener;
+}
 
 async function renew(graph: GraphClient, rebuild: Rebuild, earlier?: Rebuild): Promise<GraphRebuildCounts> {
   await earlier?.ended?.catch(() => undefined);
-  return graph.renew((fresh) =>
-    fillFromOpenSeries(fresh, (write) => {
-      if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
-      return write();
-    }),
-  );
+  const path = openDatabasePath();
+  try {
+    const counts = await graph.renew((fresh) =>
+      fillFromOpenSeries(fresh, (write) => {
+        if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
+        return write();
+      }),
+    );
+    filledFrom.set(graph, path);
+    return counts;
+  } catch (failure) {
+    // An empty graph is better than one that answers with the people of another story.
+    if (!rebuild.isOvertaken && filledFrom.get(graph) !== path) {
+      filledFrom.delete(graph);
+      await graph.renew(() => Promise.resolve()).catch((why) => log.error('The graph could not be emptied', why));
+    }
+    throw failure;
+  } finally {
+    rebuildListener();
+  }
 }
 
 /**
@@ -58,3 +81,27 @@ export async function rebuildGraphReplacingAll(graph: GraphClient): Promise<Grap
 const lastCounts = (graph: GraphClient) => latest.get(graph)?.counts as Promise<GraphRebuildCounts>;
 
 export const rebuildGraphForSeriesSwitch = rebuildGraphReplacingAll;
+
+/** For whoever has to go on without a graph: the rows decide. Null when it could not be filled. */
+export function tryRebuildGraph(graph: GraphClient): Promise<GraphRebuildCounts | null> {
+  return rebuildGraphReplacingAll(graph).catch((failure) => {
+    log.error('The graph could not be filled', failure);
+    return null;
+  });
+}
+
+/** How the newest rebuild has left the graph; waits for one that is under way. */
+export async function graphStateAfterRebuild(graph: GraphClient): Promise<'connected' | 'disconnected'> {
+  try {
+    await latest.get(graph)?.counts;
+    return graph.isOpen() ? 'connected' : 'disconnected';
+  } catch {
+    return 'disconnected';
+  }
+}
+
+/** For a question that only the graph can answer. */
+export async function requireFilledGraph(graph: GraphClient): Promise<void> {
+  if ((await graphStateAfterRebuild(graph)) === 'connected') return;
+  throw new Error('The knowledge graph could not be built. Your story is safe; open it again to try once more.');
+}

@@ -34,6 +34,20 @@ const log = createLogger('GraphRebuild');
 export type BatchWriter = (write: () => Promise<void>) => Promise<void>;
 type Fill = (graph: GraphClient, writeBatch: BatchWriter) => Promise<number>;
 
+/** When the graph turns down more records of one kind than this, the fault is its own. */
+const MOST_UNFIT = 50;
+
+/** Writes records, leaving out those that the graph can't hold; their failures are added to `unfit`. */
+async function putFitting<Stored>(put: (records: Stored[]) => Promise<void>, records: Stored[], unfit: string[]) {
+  try {
+    await put(records);
+  } catch (failure) {
+    if (unfit.length >= MOST_UNFIT) throw failure;
+    if (records.length === 1) unfit.push(`${JSON.stringify(records[0]).slice(0, 80)}: ${failure}`);
+    else for (const record of records) await putFitting(put, [record], unfit);
+  }
+}
+
 const all =
   <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
   async (graph, writeBatch) => {
@@ -41,8 +55,10 @@ const all =
     await letOthersWork();
     const records = list();
     await letOthersWork();
-    await inBatches(records, (some) => writeBatch(() => nodes.put(graph, some)));
-    return records.length;
+    const unfit: string[] = [];
+    await inBatches(records, (some) => writeBatch(() => putFitting((few) => nodes.put(graph, few), some, unfit)));
+    warnOf(unfit, 'record(s) could NOT be put into the graph whole. They remain in SQLite:');
+    return records.length - unfit.length;
   };
 
 const RECORDS: Record<MirroredRecords, Fill> = {

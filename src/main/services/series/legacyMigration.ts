@@ -4,14 +4,13 @@ import { join } from 'node:path';
 import { checkpointDatabase } from '../../db/database';
 import { createSeries, listSeries, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
+import { SIDECARS, setDatabaseAside } from '../../files/databaseFiles';
 import { failureMessage } from '../app/failureMessage';
 import { createLogger } from '../app/logger';
 
 /** Early versions kept one story for the whole installation, in one file. It becomes the first series. */
 
 const logger = createLogger('Migration');
-
-const SIDECARS = ['-wal', '-shm', '-journal'];
 
 export function migrateExistingData(userDataFolder: string): string | null {
   const legacy = join(userDataFolder, 'plotkiln.db');
@@ -36,7 +35,9 @@ export function migrateExistingData(userDataFolder: string): string | null {
     const why = failureMessage(failure);
     throw new Error(`The story of an earlier version could not be copied from ${legacy} (${why})`, { cause: failure });
   }
-  moveAside(dbPath);
+  // What stands there may be the series that the author last worked on.
+  const kept = setDatabaseAside(dbPath);
+  if (kept) logger.warn(`Kept the database that was there as ${kept}`);
   renameSync(staged, dbPath);
   logger.info(`Copied DB to ${dbPath}`);
 
@@ -57,15 +58,4 @@ function copyWhole(from: string, to: string): void {
   for (const sidecar of ['-wal', '-journal'])
     if (existsSync(from + sidecar)) copyFileSync(from + sidecar, to + sidecar);
   checkpointDatabase(to);
-}
-
-/** When the registry was lost, the file that stands there is the series the author last worked on. */
-function moveAside(dbPath: string): void {
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
-  for (const sidecar of ['', ...SIDECARS]) {
-    if (!existsSync(dbPath + sidecar)) continue;
-    const kept = dbPath.replace(/\.db$/, `-${stamp}.db`) + sidecar;
-    renameSync(dbPath + sidecar, kept);
-    logger.warn(`Kept the database that was there as ${kept}`);
-  }
 }

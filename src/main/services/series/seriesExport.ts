@@ -6,6 +6,7 @@ import { safeName } from '../../../shared/common/safeName';
 import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../../shared/types/series';
 import { type DocumentText, type ReadableTables, readTables } from '../../db/queries/exchange/readableTables';
+import { followLinks } from '../../files/followLinks';
 import { isInside } from '../../files/isInside';
 import { writeWhole } from '../../files/writeWhole';
 
@@ -46,7 +47,9 @@ const isEmpty = (value: unknown): boolean =>
 export async function exportSeries(series: SeriesRecord, destDir: string): Promise<SeriesExportSummary> {
   const destPath = join(destDir, series.slug);
   const seriesFolder = dirname(series.dbPath);
-  if (isInside(seriesFolder, join(destPath, 'source'))) {
+  const landsInSeries = (part: string): boolean =>
+    isInside(followLinks(seriesFolder), followLinks(join(destPath, part, 'any file')));
+  if (['source', 'bible', 'media'].some(landsInSeries)) {
     throw new Error(`"${series.name}" would be deleted together with a copy in its own folder. Choose another folder.`);
   }
   const tables = readTables(series.dbPath);

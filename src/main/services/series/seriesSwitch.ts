@@ -1,30 +1,24 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
-import { safeName, slugify } from '../../../shared/common/safeName';
+import { existsSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import type { SeriesRecord } from '../../../shared/types/series';
-import { closeDatabase, openDatabasePath, switchDatabase } from '../../db/database';
-import {
-  createSeries,
-  getActiveSeries,
-  getSeriesBySlug,
-  requireSeries,
-  setActiveSeries,
-} from '../../db/queries/series/series';
+import { closeDatabase, createDatabase, openDatabasePath, switchDatabase } from '../../db/database';
+import { createSeries, requireSeries, setActiveSeries } from '../../db/queries/series/series';
+import { inRegistryTransaction } from '../../db/registry';
 import { failureMessage } from '../app/failureMessage';
 import type { GraphClient } from '../graph/GraphClient';
 import { ensureBook } from '../sections/chapterFactory';
-import { rebuildGraphForSeriesSwitch } from './GraphRebuilder';
-import { purgeSeries } from './seriesPurge';
+import { tryRebuildGraph } from './GraphRebuilder';
+import { chooseFolderName, seriesPaths } from './seriesFolders';
 
 /** One switch at a time: two of them would leave the graph holding parts of both series. */
 const inTurn = createSerialQueue();
 
 /** Opens the file of a series that has one, in place of the open one. What keeps it shut is told in a sentence. */
 export function openSeries({ name, dbPath }: SeriesRecord): void {
-  // SQLite would make a new file, and the author would find an empty story.
+  // SQLite would begin anew, as it does in a file of a single byte, and the author would find an empty story.
   if (!existsSync(dbPath)) throw new Error(`“${name}” could not be opened because its file is gone: ${dbPath}`);
+  if (statSync(dbPath).size <= 1) throw new Error(`“${name}” could not be opened because its file is empty: ${dbPath}`);
   try {
     switchDatabase(dbPath);
   } catch (failure) {
@@ -33,18 +27,14 @@ export function openSeries({ name, dbPath }: SeriesRecord): void {
   }
 }
 
-/** Opens `series` in place of the open one. When that fails half-way, the earlier series is open again. */
-async function openInstead(series: SeriesRecord, graphClient: GraphClient, open: () => void): Promise<void> {
-  const earlier = { path: openDatabasePath(), id: getActiveSeries() };
+/** Runs a job that opens another series. When it fails half-way, the earlier series is open again. */
+function orReopenEarlier<T>(openAnother: () => T): T {
+  const earlier = openDatabasePath();
   try {
-    open();
-    setActiveSeries(series.id);
-    await rebuildGraphForSeriesSwitch(graphClient);
+    return openAnother();
   } catch (failure) {
-    if (earlier.path === '') closeDatabase();
-    else switchDatabase(earlier.path);
-    if (earlier.id) setActiveSeries(earlier.id);
-    await rebuildGraphForSeriesSwitch(graphClient);
+    if (earlier === '') closeDatabase();
+    else if (earlier !== openDatabasePath()) switchDatabase(earlier);
     throw failure;
   }
 }
@@ -52,55 +42,55 @@ async function openInstead(series: SeriesRecord, graphClient: GraphClient, open:
 export function switchSeries(id: string, graphClient: GraphClient): Promise<SeriesRecord> {
   return inTurn(async () => {
     const series = requireSeries(id);
-    await openInstead(series, graphClient, () => openSeries(series));
+    orReopenEarlier(() => {
+      openSeries(series);
+      setActiveSeries(id);
+    });
+    await tryRebuildGraph(graphClient);
     return series;
   });
 }
 
-/** Makes a series with its first book and opens it. When that fails, nothing of it stays behind. */
+const removeFolder = (folder: string): void => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+
+/** Makes the folder of a series with its first book beside the others, and moves it into place once it is whole. */
+async function createSeriesFolder(userDataFolder: string, folder: string, name: string): Promise<void> {
+  const staged = seriesPaths(userDataFolder, '.creating');
+  removeFolder(staged.folder); // left by an application that was killed here
+  try {
+    await createDatabase(staged.dbPath, () => ensureBook(name));
+    if (existsSync(folder)) rmdirSync(folder);
+    renameSync(staged.folder, folder);
+  } finally {
+    removeFolder(staged.folder);
+  }
+}
+
+/** Makes a series and opens it. Its row comes last, so that no listed series lacks its file or its book. */
 export function createAndOpenSeries(
   { name, description }: { name: string; description?: string },
   userDataFolder: string,
   graphClient: GraphClient,
 ): Promise<SeriesRecord> {
-  const folderOf = (slug: string): string => join(userDataFolder, 'series', slug);
-  // What lies in a folder without a series may be the book of a registry that was lost.
-  const isTaken = (slug: string): boolean =>
-    getSeriesBySlug(slug) !== null || (existsSync(folderOf(slug)) && readdirSync(folderOf(slug)).length > 0);
-
   return inTurn(async () => {
-    const slug = folderNameFor(name, isTaken);
-    if (isTaken(slug)) throw new Error(`A series with slug "${slug}" already exists`);
-    const folder = folderOf(slug);
-    const dbPath = join(folder, 'taleweft.db');
-    mkdirSync(folder, { recursive: true });
-    const series = createSeries(randomUUID(), { name, description }, slug, dbPath, join(folder, 'screenwriters'));
+    if (typeof name !== 'string' || name.trim() === '') throw new Error('A series needs a name.');
+    const slug = chooseFolderName(userDataFolder, name);
+    const { folder, dbPath, screenwritersDir } = seriesPaths(userDataFolder, slug);
+    await createSeriesFolder(userDataFolder, folder, name);
+    const id = randomUUID();
     try {
-      await openInstead(series, graphClient, () => {
+      orReopenEarlier(() => {
         switchDatabase(dbPath);
-        ensureBook(name);
+        inRegistryTransaction(() => {
+          createSeries(id, { name, description }, slug, dbPath, screenwritersDir);
+          setActiveSeries(id);
+        });
       });
     } catch (failure) {
-      purgeSeries(series, userDataFolder);
+      removeFolder(folder);
       throw failure;
     }
-    return series;
+    await tryRebuildGraph(graphClient);
+    return requireSeries(id);
   });
-}
-
-/** A name without its signs and capitals. */
-const wordsOf = (name: string): string => safeName(name, '').toLowerCase();
-
-/**
- * The name of a new series' folder. It has room for a to z and digits only, so "Книга 1" and "Роман 1" would share one:
- * where letters are lost, only a story of the same name stands in the way, and any other gets a number.
- */
-function folderNameFor(name: string, isTaken: (slug: string) => boolean): string {
-  const slug = slugify(name);
-  const namesake = getSeriesBySlug(slug);
-  if (slug === wordsOf(name) || (namesake && wordsOf(namesake.name) === wordsOf(name))) return slug;
-  const wanted = slug || 'series';
-  let free = wanted;
-  for (let number = 2; isTaken(free); number += 1) free = `${wanted}-${number}`;
-  return free;
 }

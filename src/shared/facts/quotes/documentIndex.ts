@@ -8,6 +8,7 @@ import {
 import type { CodePointSpan, QuoteSpan } from '../../types/citation';
 import { foldTypography } from './quoteFolding';
 import { firstPlaceFrom, originOf, type RewrittenText } from './rewrittenText';
+import { isInsideWord } from './wordBoundary';
 import { indexSkeleton } from './wordSkeleton';
 
 /** A document made ready for many searches. What only some searches need is made when the first of them asks. */
@@ -63,6 +64,29 @@ export function placesOf(
     firstPlaceFrom(rewritten, stringPositionOf(content, span.charStart)),
     firstPlaceFrom(rewritten, stringPositionOf(content, span.charEnd)),
   ];
+}
+
+/**
+ * Where a text occurs wholly between two places of a rewritten text, overlaps included, up to the given number of times.
+ * What begins inside a word of the book is no occurrence: "happy with him" is not what "unhappy with him" says.
+ */
+export function findPlaces(
+  { content }: IndexedDocument,
+  rewritten: RewrittenText,
+  sought: string,
+  [from, to]: [number, number],
+  atMost: number,
+): number[] {
+  // A slice shares the text's memory, and keeps the search from running on to the end of a novel.
+  const stretch = rewritten.text.slice(from, to);
+  const leadingBlanks = sought.startsWith(' ') ? 1 : 0;
+  const found: number[] = [];
+  for (let at = stretch.indexOf(sought); at !== -1; at = stretch.indexOf(sought, at + 1)) {
+    if (isInsideWord(content.text, originOf(rewritten, from + at + leadingBlanks))) continue;
+    found.push(from + at);
+    if (found.length === atMost) break;
+  }
+  return found;
 }
 
 /** The document's own text behind the characters from `first` to `last` of a rewritten text. */

@@ -1,7 +1,6 @@
 import type { CodePointSpan, QuoteSpan } from '../../types/citation';
-import { indexFor, placesOf, quoteAt } from './documentIndex';
+import { findPlaces, indexFor, placesOf, quoteAt } from './documentIndex';
 import { normalizeQuote } from './quoteFolding';
-import { findPlaces } from './rewrittenText';
 
 interface LocatorRules {
   /** Accepts only what lies wholly inside the window. */
@@ -26,7 +25,7 @@ export function locateQuote(
   const document = indexFor(documentId, content);
   const { folded } = document;
 
-  const find = (from: number, to: number) => findPlaces(folded.text, sought, from, to, refuseAmbiguous ? 2 : 1);
+  const find = (from: number, to: number) => findPlaces(document, folded, sought, [from, to], refuseAmbiguous ? 2 : 1);
   const theOnly = ([place, another]: number[]) =>
     place === undefined || another !== undefined ? null : quoteAt(document, folded, place, place + sought.length - 1);
 

@@ -1,7 +1,6 @@
 import { sliceByCodepoint } from '../../common/codePoints';
 import type { CodePointSpan, QuoteSpan } from '../../types/citation';
-import { type IndexedDocument, indexFor, placesOf, quoteAt } from './documentIndex';
-import { findPlaces } from './rewrittenText';
+import { findPlaces, type IndexedDocument, indexFor, placesOf, quoteAt } from './documentIndex';
 import { skeletonText, skeletonWords } from './wordSkeleton';
 
 /**
@@ -38,7 +37,7 @@ function findSkeleton(document: IndexedDocument, sought: string, window: CodePoi
   const { skeleton } = document;
   const [from, to] = placesOf(document, skeleton, window);
   // The blanks around the words may lie outside the window, the words may not.
-  return findPlaces(skeleton.text, sought, from - 1, to + 1, atMost).map((place) =>
+  return findPlaces(document, skeleton, sought, [from - 1, to + 1], atMost).map((place) =>
     quoteAt(document, skeleton, place + 1, place + sought.length - 2),
   );
 }

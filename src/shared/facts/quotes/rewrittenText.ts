@@ -41,17 +41,3 @@ export function originOf({ places, origins }: RewrittenText, place: number): num
 /** The first place that came from the given position of the original or from behind it. */
 export const firstPlaceFrom = (rewritten: RewrittenText, position: number): number =>
   countLeading(rewritten.text.length, (place) => originOf(rewritten, place) < position);
-
-/** Where a text occurs wholly between two places, overlaps included, up to the given number of times. */
-export function findPlaces(text: string, sought: string, from: number, to: number, atMost: number): number[] {
-  // A slice shares the text's memory, and keeps the search from running on to the end of a novel.
-  const stretch = text.slice(from, to);
-  const found: number[] = [];
-  let at = stretch.indexOf(sought);
-  while (at !== -1) {
-    found.push(from + at);
-    if (found.length === atMost) break;
-    at = stretch.indexOf(sought, at + 1);
-  }
-  return found;
-}

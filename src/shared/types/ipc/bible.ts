@@ -26,7 +26,7 @@ export const BIBLE_CHANNELS = {
   'bible:setFactsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()(),
   'bible:migrationCanonOffer': channel<() => MigrationCanonOffer>()(),
   'bible:assembleSubjectQueue': channel<(filter: SubjectQueueFilter) => SubjectQueue>()(),
-  'bible:setSubjectsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()(),
+  'bible:setSubjectsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()({ write: 'series' }),
   'bible:supersededFor': channel<(subject: { subjectKind: string; subjectRef: string }) => SupersededForSubject>()(),
   'bible:retconLedger': channel<(filter?: RetconLedgerFilter) => RetconLedger>()(),
 

@@ -5,6 +5,7 @@ import { BIBLE_CHANNELS } from './bible';
 import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
+import { DIALOG_CHANNELS } from './dialogs';
 import { EDITOR_CHANNELS } from './editors';
 import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
@@ -20,6 +21,7 @@ export const CATALOGUES = [
   APP_CHANNELS,
   SERIES_CHANNELS,
   BOOK_CHANNELS,
+  DIALOG_CHANNELS,
   EDITOR_CHANNELS,
   SETTINGS_CHANNELS,
   TASK_CHANNELS,

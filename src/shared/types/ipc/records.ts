@@ -3,6 +3,7 @@ import type { CharacterListEdits } from '../characterEdits';
 import type { CharacterKnowledge } from '../characterKnowledge';
 import type { ImageEdits } from '../image';
 import type { KinshipQueryResult, KinshipQuerySpec } from '../kinshipQuery';
+import type { LegacyCharacter, LegacyCharacterChanges, NewLegacyCharacter } from '../legacyCharacter';
 import type {
   ArcRenaming,
   KnowledgeDraft,
@@ -103,6 +104,13 @@ export const RECORD_CHANNELS = {
   /** False when no series is open. */
   'lexicon:save': channel<(name: string, data: Partial<LexiconTerm>) => boolean>()(SERIES_WRITE),
   'lexicon:delete': channel<(name: string) => boolean>()({ page: 'lexicon.remove', ...SERIES_WRITE }),
+
+  'character:list': channel<(bookId: string) => LegacyCharacter[]>()({ page: null }),
+  'character:get': channel<(id: string) => LegacyCharacter | null>()({ page: null }),
+  'character:create': channel<(character: NewLegacyCharacter) => LegacyCharacter>()({ page: null }),
+  'character:update': channel<(id: string, changes: LegacyCharacterChanges) => LegacyCharacter | null>()({
+    page: null,
+  }),
 
   'rel:listTypes': channel<() => RelationshipType[]>()({ page: 'writing.listRelationshipTypes' }),
   'rel:addType': channel<(label: string) => VocabularyAddResult<RelationshipType>>()({

@@ -37,3 +37,8 @@ test('a save that fails half-way leaves facts and archive as they were', () => {
   expect(values()).toEqual(['occupation=pilot']);
   expect(countSupersededFor('character', 'Mara')).toBe(0);
 });
+
+test.each(['', 'clerk'])('a save of another field leaves the proposal for one that still says "%s"', (occupation) => {
+  recordAuthoredWrite('character', 'Mara', { occupation, age: '' }, { occupation, age: '30' }, 'human');
+  expect(values()).toEqual(['age=30', 'occupation=pilot']);
+});

@@ -64,6 +64,9 @@ test.each([
   `MATCH (c:Character) /* **/ WITH c, ' /* */ LOAD FROM "${secret}" (header=false) RETURN * //' AS x RETURN 1`,
   `MATCH (c:Character) RETURN 1; COPY (MATCH (c:Character) RETURN c.name) TO '${stolen}'`,
   `COPY (MATCH (c:Character) RETURN c.name) TO '${stolen}'`,
+  ...['1=1', '1<1e5', '1<1.5'].map(
+    (is) => `MATCH (r:Character) WHERE ${is}LOAD FROM '${secret}' (header=false) RETURN *`,
+  ),
   `MATCH (c:Character) SET c.age = '1'`,
   `MATCH (c:Character) CALL show_tables() RETURN *`,
   'BEGIN TRANSACTION',
@@ -75,8 +78,8 @@ test.each([
   expect(await graph.query(READ, { name: difficult.name })).toMatchObject([{ age: '40' }]);
 });
 
-test('a question may hold the words of commands in quotes and comments', async () => {
+test('a question may hold the words of commands in quotes, names and comments', async () => {
   await graph.query(WRITE, { ...difficult, age: 'a close call' });
-  const question = `match (c:Character) // load what is known\nWHERE c.age CONTAINS 'call' AND c.name <> $name RETURN c.age AS age`;
-  expect(await graph.queryReadOnly(question, { name: 'x' })).toEqual([{ age: 'a close call' }]);
+  const question = `match (c:Character) // load what is known\nWHERE c.age CONTAINS 'call' AND c.name <> $name RETURN c.age AS recall`;
+  expect(await graph.queryReadOnly(question, { name: 'x' })).toEqual([{ recall: 'a close call' }]);
 });

@@ -54,9 +54,10 @@ test('a save that leaves no record gives a deleted one its name back', async () 
   await make('Wren');
   await remove('Wren');
   await edit('Wren', { age: '9' });
-  await expect(savedWrite('character', 'Wren', () => Promise.reject(new Error('Refused.')))).rejects.toThrow(
-    'Refused.',
-  );
+  const refuse = (): void => {
+    throw new Error('Refused.');
+  };
+  await expect(savedWrite('character', 'Wren', refuse)).rejects.toThrow('Refused.');
   expect(listDeletedRecords()).toMatchObject([{ ref: 'Wren', nameTakenNow: false }]);
 });
 
@@ -112,9 +113,9 @@ test('deleting two friends notes each with what it had, and their third friend o
   });
 });
 
-test('what the author saves, makes or deletes during a long act is not credited to the act', async () => {
+test('what the author saves, makes or deletes during a promotion is not credited to it', async () => {
   for (const name of ['Edited', 'Doomed', 'Touched']) await make(name, '30');
-  const act = notedWrite('merge', async () => {
+  const act = promotedWrite(async () => {
     await wait(20);
     characters.updateCharacterProfile('Touched', { age: '31' });
     characters.updateCharacterProfile('Edited', { build: 'lean' });
@@ -123,10 +124,10 @@ test('what the author saves, makes or deletes during a long act is not credited 
   await make('New', '5');
   await remove('Doomed');
   await act;
-  expect(told('character', 'Edited')).toEqual(['yours [age]', 'yours [age]', 'merge [build]']);
+  expect(told('character', 'Edited')).toEqual(['yours [age]', 'yours [age]', 'imported [build]']);
   expect(told('character', 'New')).toEqual(['yours [age]']);
   expect(told('character', 'Doomed')).toEqual(['yours [age]', 'deleted []']);
-  expect(told('character', 'Touched')).toEqual(['yours [age]', 'merge [age]']);
+  expect(told('character', 'Touched')).toEqual(['yours [age]', 'imported [age]']);
 });
 
 test('a merge that carries a History along leaves no note behind; a disowned record ends as deleted', async () => {
@@ -152,4 +153,11 @@ test('a promotion without a known text still keeps how a record was before it', 
     { who: 'unknown', method: 'imported' },
     { who: 'unknown', method: 'imported' },
   ]);
+});
+
+test('an act that waits is refused, and leaves nothing', async () => {
+  // @ts-expect-error What it wrote after a wait would land outside its transaction.
+  const act = savedWrite('character', 'Wren', async () => characters.upsertCharacterProfile({ name: 'Wren' }));
+  await expect(act).rejects.toThrow('promise');
+  expect(characters.listCharacterNames()).toEqual([]);
 });

@@ -13,8 +13,8 @@ import { deletedWrite, savedWrite } from '../../../../src/main/services/history/
 import * as arcs from '../../../../src/main/services/records/arcGraph';
 import { createByHand } from '../../../../src/main/services/records/handMadeRecords';
 import { removeLexiconTerm, saveLexiconTerm } from '../../../../src/main/services/records/lexicon';
-import { createLocation, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
-import { createProp, savePropEdits } from '../../../../src/main/services/records/propGraph';
+import { createLocationRows, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
+import { createPropRows, savePropEdits } from '../../../../src/main/services/records/propGraph';
 import { saveSecretEdits } from '../../../../src/main/services/records/secretGraph';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
@@ -33,12 +33,12 @@ const facts = (kind: string, ref: string) =>
 
 test('a renamed arc takes everything along, also onto the name of a deleted one', async () => {
   const create = (name: string, summary: string) =>
-    createByHand('story_arc', name, () => arcs.createStoryArc(graph, { name, summary }));
+    createByHand('story_arc', name, () => arcs.createStoryArcRows(graph, { name, summary }));
   await create('The Heist', 'an older heist');
-  await deletedWrite('story_arc', 'The Heist', () => arcs.deleteStoryArc(graph, 'The Heist'));
+  await deletedWrite('story_arc', 'The Heist', () => arcs.deleteStoryArcRows(graph, 'The Heist'));
   await create('The Job', 'steal the crown');
   await savedWrite('story_arc', 'The Job', () =>
-    arcs.updateStoryArc(graph, 'The Job', { summary: 'fake it' }, 'human'),
+    arcs.updateStoryArcRows(graph, 'The Job', { summary: 'fake it' }, 'human'),
   );
   const titles = { plan: 'The Job: the plan', odd: 'After The Job: dawn' };
   for (const [id, title] of Object.entries(titles)) {
@@ -47,7 +47,7 @@ test('a renamed arc takes everything along, also onto the name of a deleted one'
   getDatabase().insert(schema.eventAnnotations).values({ eventId: 'odd', kind: 'story_arc', ref: 'The Job' }).run();
 
   const rename = (from: string, to: string) =>
-    savedWrite('story_arc', from, () => arcs.renameStoryArc(graph, from, to), { refAfter: to });
+    savedWrite('story_arc', from, () => arcs.renameStoryArcRows(graph, from, to), { refAfter: to });
   expect(await rename('The Job', 'The Heist')).toEqual({ ok: true });
 
   expect(listStoryArcs()).toMatchObject([{ name: 'The Heist', summary: 'fake it' }]);
@@ -76,8 +76,8 @@ test.each([
 });
 
 test.each([
-  { kind: 'location' as const, create: createLocation, save: saveLocationEdits },
-  { kind: 'prop' as const, create: createProp, save: savePropEdits },
+  { kind: 'location' as const, create: createLocationRows, save: saveLocationEdits },
+  { kind: 'prop' as const, create: createPropRows, save: savePropEdits },
 ])('an editor can neither make a $kind over another nor save one that is gone', async ({ kind, create, save }) => {
   const make = (description: string) =>
     createByHand(kind, 'Lantern', () => create(graph, { name: 'Lantern', description }));

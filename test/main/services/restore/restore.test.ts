@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
+import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../../../src/main/db/queries/history/savedForms';
 import { deleteLexiconTerm } from '../../../../src/main/db/queries/records/lexicon';
@@ -16,15 +17,15 @@ import { notedWrite } from '../../../../src/main/services/history/notedWrites';
 import { fieldsOf } from '../../../../src/main/services/history/recordSave';
 import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
 import { stageImageFile } from '../../../../src/main/services/pictures/recordPictures';
-import { deleteStoryArc } from '../../../../src/main/services/records/arcGraph';
+import { deleteStoryArcRows, saveStoryArcEdits } from '../../../../src/main/services/records/arcGraph';
 import { saveCharacterEdits } from '../../../../src/main/services/records/characters/characterEdits';
-import { createCharacter, deleteCharacter } from '../../../../src/main/services/records/characters/characters';
-import { deleteDraft } from '../../../../src/main/services/records/draftGraph';
-import { deleteLocation } from '../../../../src/main/services/records/locationGraph';
-import { deleteProp } from '../../../../src/main/services/records/propGraph';
-import { deleteReference, deleteRole } from '../../../../src/main/services/records/roleRefGraph';
-import { createSecret } from '../../../../src/main/services/records/secretGraph';
-import { updateSeriesBible } from '../../../../src/main/services/records/seriesBibleGraph';
+import { createCharacterRows, deleteCharacterRows } from '../../../../src/main/services/records/characters/characters';
+import { deleteDraftRows } from '../../../../src/main/services/records/draftGraph';
+import { deleteLocationRows, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
+import { deletePropRows } from '../../../../src/main/services/records/propGraph';
+import { deleteReferenceRows, deleteRoleRows } from '../../../../src/main/services/records/roleRefGraph';
+import { createSecretRows } from '../../../../src/main/services/records/secretGraph';
+import { updateSeriesBibleRows } from '../../../../src/main/services/records/seriesBibleGraph';
 import { bringBack, previewBringBack } from '../../../../src/main/services/restore/bringBack';
 import { RECREATE_WRITERS, RESTORE_WRITERS } from '../../../../src/main/services/restore/recordWriters';
 import { restoreSave } from '../../../../src/main/services/restore/restore';
@@ -48,26 +49,31 @@ emptySeriesForEachTest();
 const stateOf = (kind: HistoryKind, ref: string) => fieldsOf(savedRowOf(kind, ref) ?? {});
 const saveIds = (kind: HistoryKind, ref: string) => listRecordSaves(kind, ref).map(({ id }) => id);
 
-type Remove = (client: GraphClient, ref: string) => Promise<void>;
+type Remove = (client: GraphClient, ref: string) => void;
 const kinds: { kind: HistoryKind; ref?: string; first: object; second: object; remove?: Remove }[] = [
   {
     kind: 'character',
     first: { age: '40', aliases: ['The pilot'] },
     second: { age: '', aliases: [], pronouns: 'SHE_HER' },
-    remove: deleteCharacter,
+    remove: deleteCharacterRows,
   },
   {
     kind: 'location',
     first: { mood: 'calm', subLocations: [{ name: 'Quay', description: 'Wet.' }] },
     second: { mood: 'tense', subLocations: [] },
-    remove: deleteLocation,
+    remove: deleteLocationRows,
   },
-  { kind: 'prop', first: { owner: 'Mara', tags: ['key'] }, second: { owner: '', tags: ['lost'] }, remove: deleteProp },
+  {
+    kind: 'prop',
+    first: { owner: 'Mara', tags: ['key'] },
+    second: { owner: '', tags: ['lost'] },
+    remove: deletePropRows,
+  },
   {
     kind: 'story_arc',
     first: { setup: 'A letter.', escalationPoints: [{ description: 'The alarm', episodeNumber: 4 }] },
     second: { setup: 'A call.', escalationPoints: [] },
-    remove: deleteStoryArc,
+    remove: deleteStoryArcRows,
   },
   { kind: 'secret', first: { keeper: 'Mara', knownBy: ['Mara'] }, second: { keeper: 'Tobin', knownBy: [] } },
   {
@@ -76,29 +82,29 @@ const kinds: { kind: HistoryKind; ref?: string; first: object; second: object; r
     first: { title: 'Salt', secondaryThemes: ['debt'] },
     second: { title: 'Salt Road', secondaryThemes: [] },
   },
-  { kind: 'role', first: { content: 'The rival.' }, second: { content: 'The friend.' }, remove: deleteRole },
-  { kind: 'reference', first: { content: 'Tides.' }, second: { content: 'Winds.' }, remove: deleteReference },
+  { kind: 'role', first: { content: 'The rival.' }, second: { content: 'The friend.' }, remove: deleteRoleRows },
+  { kind: 'reference', first: { content: 'Tides.' }, second: { content: 'Winds.' }, remove: deleteReferenceRows },
   {
     kind: 'draft',
     first: { episodeNumber: 3, version: 1, stage: 'rough', content: 'One.' },
     second: { episodeNumber: 4, version: 2, stage: 'final', content: 'Two.' },
-    remove: deleteDraft,
+    remove: deleteDraftRows,
   },
   {
     kind: 'lexicon',
     first: { definition: 'A tide.', variants: ['tyde'] },
     second: { definition: 'A debt.', variants: [] },
-    remove: async (_client, name) => deleteLexiconTerm(name),
+    remove: (_client, name) => deleteLexiconTerm(name),
   },
 ];
 
 test.each(kinds)('a $kind goes back to any save, and returns from its delete as it was', async (row) => {
   const { kind, ref = 'The record', first, second, remove } = row;
   const planned = (data: object) => ({ data: { ...data }, edits: {} });
-  await savedWrite(kind, ref, async () => {
-    if (kind === 'secret') await createSecret(graph, { ...first, name: ref });
-    else if (kind === 'series_bible') await updateSeriesBible(graph, first, 'human');
-    else await RECREATE_WRITERS[kind]?.(graph, ref, planned(first));
+  await savedWrite(kind, ref, () => {
+    if (kind === 'secret') createSecretRows(graph, { ...first, name: ref });
+    else if (kind === 'series_bible') updateSeriesBibleRows(graph, first, 'human');
+    else RECREATE_WRITERS[kind]?.(graph, ref, planned(first));
   });
   const firstState = stateOf(kind, ref);
   await RESTORE_WRITERS[kind](graph, ref, planned(second));
@@ -125,7 +131,7 @@ test('a character returns with its skills, ties, pictures, variants and place in
     .toFile(source);
   const { fileName } = await stageImageFile(folder, source);
   for (const name of ['Odile', 'Pell', 'Odile (older)']) {
-    await savedWrite('character', name, () => createCharacter(graph, { name }));
+    await savedWrite('character', name, () => createCharacterRows(graph, { name }));
   }
   await saveCharacterEdits(
     graph,
@@ -142,7 +148,7 @@ test('a character returns with its skills, ties, pictures, variants and place in
   await notedWrite('canon', () => setSubjectsCanonicalByIds(['character|Odile'], false, 'human'));
   const before = stateOf('character', 'Odile');
 
-  await deletedWrite('character', 'Odile', () => deleteCharacter(graph, 'Odile'));
+  await deletedWrite('character', 'Odile', () => deleteCharacterRows(graph, 'Odile'));
   expect(stateOf('character', 'Pell').relationships).toEqual([]);
   const { changes, notRestored, ...rest } = previewBringBack('character', 'Odile', folder);
   expect(changes.map(({ field }) => field)).toEqual(['occupation', 'skills', 'relationships', 'images', 'inCanon']);
@@ -155,7 +161,7 @@ test('a character returns with its skills, ties, pictures, variants and place in
 
 test('what is quoted for a tie outlives a restore and a delete', async () => {
   const tie = { from: 'Ann', to: 'Ben', type: 'KNOWS', since: 'spring' };
-  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacter(graph, { name }));
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacterRows(graph, { name }));
   await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ ...tie, dynamic: 'wary' }] });
   const text = storeText('Spring', 'They met in spring.', 'spring');
   upsertFact({
@@ -169,7 +175,7 @@ test('what is quoted for a tie outlives a restore and a delete', async () => {
   });
   await saveCharacterEdits(graph, 'Ann', {}, { addTies: [{ from: 'Ann', to: 'Ben', type: 'KNOWS', dynamic: 'fond' }] });
   await restoreSave(graph, 'character', 'Ann', saveIds('character', 'Ann')[1] ?? '');
-  await deletedWrite('character', 'Ann', () => deleteCharacter(graph, 'Ann'));
+  await deletedWrite('character', 'Ann', () => deleteCharacterRows(graph, 'Ann'));
   await bringBack(graph, 'character', 'Ann');
   expect(stateOf('character', 'Ann')).toMatchObject({ relationships: [{ ...tie, dynamic: 'wary' }] });
   expect(listFactsForSubject('relationship', 'Ann|Ben|KNOWS')).toMatchObject([
@@ -180,7 +186,7 @@ test('what is quoted for a tie outlives a restore and a delete', async () => {
 
 test('a tie whose type is gone stays where it stands, and is named where it would have to be made anew', async () => {
   const tie = { from: 'Ann', to: 'Ben', type: 'PEN_FRIEND' };
-  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacter(graph, { name }));
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacterRows(graph, { name }));
   addRelationshipType('Pen friend');
   await saveCharacterEdits(graph, 'Ann', { age: '30' }, { addTies: [tie] });
   await saveCharacterEdits(graph, 'Ann', { age: '31' });
@@ -194,4 +200,33 @@ test('a tie whose type is gone stays where it stands, and is named where it woul
     changes: [],
     skippedTies: [{ tie: 'Ann pen friend Ben', reason: '"PEN_FRIEND" is no longer a relationship type.' }],
   });
+});
+
+const [cell, attic] = [
+  { name: 'Cell', description: 'North.' },
+  { name: 'Attic', description: '' },
+];
+const [late, early] = [
+  { description: 'The fall', episodeNumber: 9 },
+  { description: 'The alarm', episodeNumber: 4 },
+];
+
+test.each([
+  {
+    kind: 'location',
+    field: 'subLocations',
+    list: [cell, attic, { ...cell, description: 'South.' }],
+    save: saveLocationEdits,
+  },
+  { kind: 'story_arc', field: 'escalationPoints', list: [late, early, late], save: saveStoryArcEdits },
+] as const)('a whole form leaves the $field alone, and a restore writes them as they were', async (row) => {
+  const { kind, field, list, save } = row;
+  await savedWrite(kind, 'Keep', () => RECREATE_WRITERS[kind]?.(graph, 'Keep', { data: { [field]: list }, edits: {} }));
+  const made = stateOf(kind, 'Keep');
+  await save(graph, 'Keep', { [field]: [list[1], list[0], list[2]] });
+  expect([stateOf(kind, 'Keep'), countSupersededFor(kind, 'Keep')]).toEqual([made, 0]);
+
+  await save(graph, 'Keep', { [field]: [] });
+  await restoreSave(graph, kind, 'Keep', saveIds(kind, 'Keep')[0] ?? '');
+  expect(stateOf(kind, 'Keep')).toEqual(made);
 });

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { leadingNumeral, ownHeadingLine } from '../../../../src/main/services/sections/chapterHeadings';
+import { leadingNumeral, ownHeadingLine, printedNumeral } from '../../../../src/main/services/sections/chapterHeadings';
 import {
   applyCutoff,
   assembleManuscript,
@@ -35,6 +35,20 @@ test.each([
   ['The Ford', 'She woke.\nThe Ford', null],
   ['The Ford', `The Ford ${'was wide '.repeat(14)}`, null],
   ['', 'She woke.', null],
+  ['Rain', '“The train is late,”', null],
+  ['Rain', '“Rain!”', null],
+  ['Rain', 'Rain fell on\nthe quay.', null],
+  ['One', 'No one came.', null],
+  ['One', 'Chapter One.', 'Chapter One.'],
+  ['Paris', 'M. Duval opened the door.', null],
+  ['Paris', 'M. Duval rose and\nopened the door.', null],
+  ['Paris', '3:15 in the morning', null],
+  ['Paris', 'I—I never meant it.', null],
+  ['Paris', 'Chapter 3 was the hardest', null],
+  ['Paris', 'Chapter 61', 'Chapter 61'],
+  ['Paris', 'VI. The Man with the Twisted Lip', 'VI. The Man with the Twisted Lip'],
+  ['A Case of Identity', 'ADVENTURE III. A CASE OF IDENTITY', 'ADVENTURE III. A CASE OF IDENTITY'],
+  ['In which Fogg astounds his servant', 'In which Fogg astounds his\nservant', 'In which Fogg astounds his'],
 ])('the heading that prose brings along: %s / %j', (title, body, heading) => {
   expect(ownHeadingLine(title, body)).toBe(heading);
 });
@@ -76,6 +90,10 @@ describe('an assembled manuscript', () => {
         '1. Harbour\n\nFog lay on the quay.\n\nShe waited.\n\nIII. SECOND SIGHT\n\nShe saw 🜁.\n\n3. The End\n',
     );
     expect(assemble({ headingStyle: 'none' }).text).toMatch(/^Fog lay.*🜁\.\n$/s);
+  });
+
+  test('takes no initial for a chapter number', () => {
+    expect(printedNumeral('Paris', 'M. Duval opened the door.')).toBeNull();
   });
 
   test('tells what the author may want to mend', () => {

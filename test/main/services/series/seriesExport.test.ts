@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
@@ -63,6 +63,8 @@ test('the copy of a series reads well, and is whole or fails', () =>
     // The author deletes the series after this: neither a copy that goes with it nor one without its pictures will do.
     await expect(exportSeries(series, seriesFolder)).rejects.toThrow('Choose another folder');
     await expect(exportSeries(series, join(folder, 'series'))).rejects.toThrow('Choose another folder');
+    symlinkSync(seriesFolder, join(folder, 'link'), 'junction');
+    await expect(exportSeries(series, join(folder, 'link'))).rejects.toThrow('Choose another folder');
     mkdirSync(join(folder, 'full', 'salt'), { recursive: true });
     writeFileSync(join(folder, 'full', 'salt', 'media'), 'a file where the pictures should go');
     await expect(exportSeries(series, join(folder, 'full'))).rejects.toThrow();

@@ -25,12 +25,12 @@ import {
   byActor,
   byOrigin,
   type FactIds,
-  type FactImage,
   factIdsOf,
   factImage,
   recordFactChangesOn,
   writeFactEntry,
 } from './factHistory';
+import { type Ruling, ruleOnMany, stampRuling } from './factRulings';
 
 const { bibleFactEvidence, bibleFacts } = schema;
 
@@ -214,63 +214,25 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
   return written;
 }
 
-/** The two things a person rules on, each apart from the other: whether a reading is right, and whether it is canon. */
-const RULINGS = {
-  ratified: perConnection((raw: RawDatabase) =>
-    raw.prepare(
-      `UPDATE bible_facts SET ratified = @to, ratified_by = @actor, ratified_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
-    ),
-  ),
-  in_canon: perConnection((raw: RawDatabase) =>
-    raw.prepare(
-      `UPDATE bible_facts SET in_canon = @to, canon_set_by = @actor, canon_set_at = @now, updated_at = @now WHERE id = @id RETURNING *`,
-    ),
-  ),
-};
-
 /** Runs a write to the fact tables of the series in force, and logs what it did to the facts it is told of. */
 export const recordFactChanges = <T>(by: Provenance, ids: FactIds, write: TransactionJob<T>): T =>
   recordFactChangesOn(getRawDatabase(), by, ids, write);
 
 /** Stamps the ruling even when the flag stands as asked: from then on no reading changes it. */
-function ruleOn(id: string, flag: keyof typeof RULINGS, to: boolean, actor: BibleActor): BibleFact | null {
-  const raw = getRawDatabase();
-  const now = new Date().toISOString();
-  recordFactChanges(byActor(actor), [id], () => RULINGS[flag](raw).get({ id, to: Number(to), actor, now }));
+function ruleOn(id: string, ruling: Ruling): BibleFact | null {
+  recordFactChanges(byActor(ruling.actor), [id], () => stampRuling(getRawDatabase(), id, ruling));
   return getFact(id);
 }
 
 export const setFactRatified = (id: string, ratified: boolean, actor: BibleActor): BibleFact | null =>
-  ruleOn(id, 'ratified', ratified, actor);
+  ruleOn(id, { flag: 'ratified', to: ratified, actor });
 export const setFactCanonical = (id: string, inCanon: boolean, actor: BibleActor): BibleFact | null =>
-  ruleOn(id, 'in_canon', inCanon, actor);
-
-/** Rules on all facts that don't stand as asked yet, and names them, so that an undo moves exactly these. */
-function ruleOnMany(
-  ids: readonly string[],
-  flag: keyof typeof RULINGS,
-  to: boolean,
-  actor: BibleActor,
-): { changed: string[] } {
-  const raw = getRawDatabase();
-  const now = new Date().toISOString();
-  const changed: string[] = [];
-  inTransaction(() => {
-    for (const id of ids) {
-      const before = factImage(raw, id);
-      if (!before || before.fact[flag] === Number(to)) continue;
-      const fact = RULINGS[flag](raw).get({ id, to: Number(to), actor, now }) as FactImage['fact'];
-      writeFactEntry(raw, before, { ...before, fact }, byActor(actor));
-      changed.push(id);
-    }
-  });
-  return { changed };
-}
+  ruleOn(id, { flag: 'in_canon', to: inCanon, actor });
 
 export const ratifyFactsByIds = (ids: readonly string[], ratified: boolean, actor: BibleActor) =>
-  ruleOnMany(ids, 'ratified', ratified, actor);
+  ruleOnMany(getRawDatabase(), ids, { flag: 'ratified', to: ratified, actor });
 export const setFactsCanonicalByIds = (ids: readonly string[], inCanon: boolean, actor: BibleActor) =>
-  ruleOnMany(ids, 'in_canon', inCanon, actor);
+  ruleOnMany(getRawDatabase(), ids, { flag: 'in_canon', to: inCanon, actor });
 
 /** Deletes facts with their passages; their history stays. */
 export const deleteFactsByIds = (ids: readonly string[], by: Provenance): number =>

@@ -3,6 +3,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { and, eq, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import {
+  CITATION_VERDICTS,
   type CitationVerdict,
   isCitedReviewState,
   isSettledReviewState,
@@ -218,17 +219,27 @@ export function dispositionCitationReviews(ids: readonly string[], verdict: Cita
 export const markCitationReviewsReviewed = (ids: readonly string[]): number =>
   dispositionCitationReviews(ids, 'accepted').moved;
 
-/** The facts whose support a person withdrew. Where several claims of one fact were judged, the harsher verdict counts. */
+/**
+ * The facts whose support a person withdrew. Where several claims of one fact were judged, the harsher verdict counts.
+ * Once a claim was cited, or a new value brought passages of its own, the verdict on it says nothing of the fact.
+ */
 export function factSupportWithdrawals(): Map<string, WithdrawnSupport> {
-  const { factId, verdict } = citationReviewQueue;
+  const { factId, verdict, claim, documentId } = citationReviewQueue;
   const judged = getDatabase()
-    .select({ factId, verdict })
+    .select({ factId, verdict, claim, documentId, storedFact: bibleFacts.id, waiting: bibleFactEvidence })
     .from(citationReviewQueue)
-    .where(and(isNotNull(factId), isNotNull(verdict)))
+    .leftJoin(bibleFacts, eq(bibleFacts.id, factId))
+    .leftJoin(
+      bibleFactEvidence,
+      and(eq(bibleFactEvidence.factId, factId), eq(bibleFactEvidence.locator, 'human_review')),
+    )
+    .where(and(isNotNull(factId), inArray(verdict, CITATION_VERDICTS.filter(isSupportWithdrawn))))
     .all();
   const withdrawals = new Map<string, WithdrawnSupport>();
-  for (const { factId, verdict } of judged) {
-    if (!factId || !isSupportWithdrawn(verdict) || withdrawals.get(factId) === 'set_aside_wrong') continue;
+  for (const { factId, verdict, claim, documentId, storedFact, waiting } of judged) {
+    // A reading that brings the same claim again gives it a new passage, so it is known by its words and not by its id.
+    const isHeld = waiting?.documentId === documentId && skeletonText(waiting.quote) === skeletonText(claim);
+    if (!factId || (storedFact && !isHeld) || withdrawals.get(factId) === 'set_aside_wrong') continue;
     withdrawals.set(factId, withdrawsFactSupport(verdict) ? 'set_aside_wrong' : 'set_aside');
   }
   return withdrawals;

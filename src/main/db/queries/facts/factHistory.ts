@@ -12,6 +12,7 @@ import { inTransactionOn, type TransactionJob } from '../../transaction';
  */
 
 export const CITATION_COLUMNS = 'document_id, chunk_id, candidate_id, quote, char_start, char_end, locator';
+export const CITATION_ORDER = 'char_start, quote, document_id, locator, rowid';
 
 type StoredRow = Record<string, string | number | null>;
 
@@ -22,6 +23,13 @@ export interface FactImage {
 }
 
 export type FactAct = 'created' | 'deleted' | 'moved' | 'ratified' | 'unratified' | 'canon' | 'not_canon' | 'changed';
+
+/** The two things a person rules on, each apart from the other: whether a reading is right, and whether it is canon. */
+export const FLAG_ACTS = {
+  ratified: { set: 'ratified', cleared: 'unratified' },
+  in_canon: { set: 'canon', cleared: 'not_canon' },
+} as const;
+export type FactFlag = keyof typeof FLAG_ACTS;
 
 export const byActor = (actor: BibleActor, method = 'act'): Provenance => ({
   who: actor === 'human' ? 'author' : 'tool',
@@ -41,7 +49,7 @@ const factWithId = perConnection((raw: RawDatabase) => raw.prepare('SELECT * FRO
 const citationsOf = perConnection((raw: RawDatabase) =>
   raw.prepare(
     `SELECT ${CITATION_COLUMNS} FROM bible_fact_evidence WHERE fact_id = ?
-     ORDER BY char_start, quote, document_id, locator`,
+     ORDER BY ${CITATION_ORDER}`,
   ),
 );
 
@@ -71,11 +79,9 @@ export function actOf(before: FactImage | null, after: FactImage | null): { act:
   const changed = differingParts(before, after);
   if (changed.length === 0) return null;
   if (changed.includes('subject_ref') || changed.includes('subject_kind')) return { act: 'moved', changed };
-  if (changed.every((part) => part === 'ratified')) {
-    return { act: after.fact.ratified ? 'ratified' : 'unratified', changed };
+  for (const [flag, { set, cleared }] of Object.entries(FLAG_ACTS)) {
+    if (changed.every((part) => part === flag)) return { act: after.fact[flag] ? set : cleared, changed };
   }
-  if (changed.every((part) => part === 'in_canon'))
-    return { act: after.fact.in_canon ? 'canon' : 'not_canon', changed };
   return { act: 'changed', changed };
 }
 

@@ -1,27 +1,13 @@
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
-import { deleteFactsForSubject } from '../facts/bibleFacts';
-import { byActor, factIdsOf, recordFactChangesOn } from '../facts/factHistory';
+import { byActor } from '../facts/factHistory';
 import { moveRecordSaves } from '../history/recordSaves';
 import { renameStoryArcRow } from '../records/storyArcs';
 import { recordEventsWrite } from '../timeline/eventHistory';
-
-const BY_RENAME = byActor('human', 'rename');
+import { moveSubjectFacts } from './subjectFacts';
 
 interface Names {
   from: string;
   to: string;
-}
-
-function moveFacts(raw: RawDatabase, names: Names): void {
-  const move = (table: 'bible_facts' | 'fact_history' | 'superseded_records') =>
-    raw
-      .prepare(`UPDATE ${table} SET subject_ref = @to WHERE subject_kind = 'story_arc' AND subject_ref = @from`)
-      .run(names);
-  // A deleted arc leaves its facts behind, and this one can't have two of a field.
-  deleteFactsForSubject('story_arc', names.to, BY_RENAME);
-  recordFactChangesOn(raw, BY_RENAME, factIdsOf(raw, 'story_arc', names.from), () => move('bible_facts'));
-  move('fact_history');
-  move('superseded_records');
 }
 
 /** Renames the arc in the events that its points became, and in what the author pinned to other events. */
@@ -48,7 +34,7 @@ export function renameStoryArc(from: string, to: string): void {
   const raw = getRawDatabase();
   inTransaction(() => {
     renameStoryArcRow(from, to);
-    moveFacts(raw, { from, to });
+    moveSubjectFacts('story_arc', from, to, byActor('human', 'rename'));
     moveRecordSaves('story_arc', from, to);
     renameInEvents(raw, { from, to });
   });

@@ -1,5 +1,10 @@
 import { eq } from 'drizzle-orm';
-import { decodeStrings, parseCharacterStates, toStringArray } from '../../../../shared/common/storedValues';
+import {
+  decodeStrings,
+  parseCharacterStates,
+  toSafeInteger,
+  toStringArray,
+} from '../../../../shared/common/storedValues';
 import type { ChapterState } from '../../../../shared/types/records';
 import { getDatabase, schema } from '../../database';
 
@@ -29,7 +34,7 @@ export function storeChapterState(state: ChapterState): void {
   };
   getDatabase()
     .insert(chapterStates)
-    .values({ chapterNumber: Number(state.episodeNumber) || 0, ...said })
+    .values({ chapterNumber: toSafeInteger(state.episodeNumber), ...said })
     .onConflictDoUpdate({ target: chapterStates.chapterNumber, set: said })
     .run();
 }

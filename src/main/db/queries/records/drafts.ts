@@ -1,6 +1,7 @@
+import { toSafeInteger } from '../../../../shared/common/storedValues';
 import type { KnowledgeDraft } from '../../../../shared/types/records';
 import { schema } from '../../database';
-import { coerceNumber, LENIENT, recordStore } from './recordStore';
+import { LENIENT, recordStore } from './recordStore';
 
 export const {
   get: getDraft,
@@ -11,8 +12,8 @@ export const {
   table: schema.drafts,
   key: 'filename',
   fields: {
-    episodeNumber: { write: coerceNumber, column: 'chapterNumber' },
-    version: { write: coerceNumber },
+    episodeNumber: { write: toSafeInteger, column: 'chapterNumber' },
+    version: { write: toSafeInteger },
     stage: { write: LENIENT.text },
     content: { write: LENIENT.text },
   },

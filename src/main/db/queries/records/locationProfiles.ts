@@ -8,7 +8,16 @@ import {
   type SubLocation,
 } from '../../../../shared/types/records';
 import { schema } from '../../database';
-import { cataloguedFields, coerceList, type Field, type Given, LENIENT, recordStore } from './recordStore';
+import {
+  cataloguedFields,
+  coerceList,
+  type Field,
+  type Given,
+  hasSameEntries,
+  LENIENT,
+  recordStore,
+  type UpdateOptions,
+} from './recordStore';
 
 const subLocationOf = (entry: unknown): SubLocation => {
   const { name, description } = Object(entry) as Partial<SubLocation>;
@@ -35,14 +44,29 @@ export const {
   remove: deleteLocationProfile,
 } = store;
 
-/** A location has each of its rooms once; an edit leaves them in the order of their names. */
-function arranged(rooms: unknown[]): SubLocation[] {
-  const distinct = new Map(rooms.map(subLocationOf).map((room) => [room.name, room]));
-  return [...distinct.values()].sort(byName);
+/** A location as it is shown: its rooms in the order of their names. */
+export const withRoomsInOrder = (location: KnowledgeLocation): KnowledgeLocation => ({
+  ...location,
+  subLocations: location.subLocations.toSorted(byName),
+});
+
+/**
+ * What an edit makes of the rooms; nothing when they are the stored ones. Of two with one name the later counts, unless
+ * the location has several of that name already.
+ */
+function editedRooms(name: string, given: unknown[]): SubLocation[] | undefined {
+  const [rooms, stored] = [given.map(subLocationOf), store.get(name)?.subLocations ?? []];
+  if (hasSameEntries(rooms, stored)) return undefined;
+  const namesakesIn = (list: SubLocation[], room: SubLocation) => list.filter((other) => other.name === room.name);
+  return rooms
+    .filter((room) => namesakesIn(stored, room).length > 1 || namesakesIn(rooms, room).at(-1) === room)
+    .sort(byName);
 }
 
-export const updateLocationProfile = (name: string, given: Given<KnowledgeLocation>) =>
-  store.update(name, {
+export function updateLocationProfile(name: string, given: Given<KnowledgeLocation>, options: UpdateOptions = {}) {
+  const rooms = Array.isArray(given.subLocations) ? given.subLocations : undefined;
+  return store.update(name, {
     ...given,
-    subLocations: Array.isArray(given.subLocations) ? arranged(given.subLocations) : undefined,
+    subLocations: !rooms || options.listsAsGiven ? rooms : editedRooms(name, rooms),
   });
+}

@@ -41,7 +41,16 @@ export const cataloguedFields = (catalogue: readonly FieldSpec[], { text, list }
   );
 
 export const coerceList = (given: unknown): string => JSON.stringify(Array.isArray(given) ? given : []);
-export const coerceNumber = (given: unknown): number => Math.trunc(Number(given)) || 0;
+
+/** Whether two lists hold the same entries, in whatever order. */
+export function hasSameEntries<Entry>(one: readonly Entry[], other: readonly Entry[]): boolean {
+  const textOf = (entries: readonly Entry[]) =>
+    entries
+      .map((entry) => JSON.stringify(entry))
+      .sort()
+      .join();
+  return textOf(one) === textOf(other);
+}
 
 interface RecordShape {
   table: SQLiteTable;
@@ -61,6 +70,11 @@ export interface RecordChange<Stored> {
   /** Null where the change made the record. */
   before: Stored | null;
   after: Stored;
+}
+
+export interface UpdateOptions {
+  /** For a restore: rooms and points are written as they were saved, where an edit would put them in order. */
+  listsAsGiven?: boolean;
 }
 
 type Row = Record<string, unknown>;

@@ -1,13 +1,22 @@
 import { eq } from 'drizzle-orm';
-import { decodeList } from '../../../../shared/common/storedValues';
+import { decodeList, toSafeNumber } from '../../../../shared/common/storedValues';
 import { STORY_ARC_FIELDS } from '../../../../shared/facts/bibleFields';
 import type { EscalationPoint, KnowledgeStoryArc } from '../../../../shared/types/records';
 import { getDatabase, schema } from '../../database';
-import { cataloguedFields, coerceList, type Field, type Given, LENIENT, recordStore } from './recordStore';
+import {
+  cataloguedFields,
+  coerceList,
+  type Field,
+  type Given,
+  hasSameEntries,
+  LENIENT,
+  recordStore,
+  type UpdateOptions,
+} from './recordStore';
 
 const escalationPointOf = (entry: unknown): EscalationPoint => {
   const { description, episodeNumber } = Object(entry) as Partial<EscalationPoint>;
-  return { description: LENIENT.text(description), episodeNumber: Number(episodeNumber) || 0 };
+  return { description: LENIENT.text(description), episodeNumber: toSafeNumber(episodeNumber) };
 };
 
 const escalationPoints: Field = { write: coerceList, read: (stored) => decodeList(stored).map(escalationPointOf) };
@@ -19,19 +28,29 @@ const store = recordStore<KnowledgeStoryArc>({
 
 export const { get: getStoryArc, list: listStoryArcs, upsert: upsertStoryArc, remove: deleteStoryArc } = store;
 
-/** An arc has each of its points once; an edit leaves them in the order of the chapters. */
-function arranged(points: unknown[]): EscalationPoint[] {
-  const distinct = new Map(
-    points.map(escalationPointOf).map((point) => [`${point.description}@${point.episodeNumber}`, point]),
-  );
-  return [...distinct.values()].sort((one, other) => one.episodeNumber - other.episodeNumber);
+const byChapter = (one: EscalationPoint, other: EscalationPoint): number => one.episodeNumber - other.episodeNumber;
+
+/** An arc as it is shown: its points in the order of the chapters. */
+export const withPointsInOrder = (arc: KnowledgeStoryArc): KnowledgeStoryArc => ({
+  ...arc,
+  escalationPoints: arc.escalationPoints.toSorted(byChapter),
+});
+
+/** What an edit makes of the points, of which an arc has each once; nothing when they are the stored ones. */
+function editedPoints(name: string, given: unknown[]): EscalationPoint[] | undefined {
+  const points = given.map(escalationPointOf);
+  if (hasSameEntries(points, store.get(name)?.escalationPoints ?? [])) return undefined;
+  const distinct = new Map(points.map((point) => [`${point.description}@${point.episodeNumber}`, point]));
+  return [...distinct.values()].sort(byChapter);
 }
 
-export const updateStoryArc = (name: string, given: Given<KnowledgeStoryArc>) =>
-  store.update(name, {
+export function updateStoryArc(name: string, given: Given<KnowledgeStoryArc>, options: UpdateOptions = {}) {
+  const points = Array.isArray(given.escalationPoints) ? given.escalationPoints : undefined;
+  return store.update(name, {
     ...given,
-    escalationPoints: Array.isArray(given.escalationPoints) ? arranged(given.escalationPoints) : undefined,
+    escalationPoints: !points || options.listsAsGiven ? points : editedPoints(name, points),
   });
+}
 
 /** Renames the row alone; what names the arc elsewhere is the caller's, in the same transaction. */
 export function renameStoryArcRow(from: string, to: string): void {

@@ -1,4 +1,4 @@
-import { asc, eq } from 'drizzle-orm';
+import { asc, eq, sql } from 'drizzle-orm';
 import {
   type Arrangement,
   type ArrangementSlot,
@@ -9,9 +9,12 @@ import {
 } from '../../../../shared/types/arrangement';
 import { isBranchedSection } from '../../../../shared/types/section';
 import { getDatabase, inTransaction, schema } from '../../database';
-import { type OutlineRow, outlineOf, placedIn, renumberSpine, spineOf } from './spine';
+import { requireName, requireText } from '../common/writtenFields';
+import { type OutlineRow, outlineOf, placedIn, placedRelativeIn, renumberSpine, spineOf } from './spine';
 
 const { arrangements, arrangementSlots } = schema;
+
+const NEEDS_NAME = 'An arrangement needs a name.';
 
 type StoredArrangement = typeof arrangements.$inferSelect;
 
@@ -57,7 +60,7 @@ const rowsOf = (bookId: string): StoredArrangement[] =>
     .select()
     .from(arrangements)
     .where(eq(arrangements.bookId, bookId))
-    .orderBy(asc(arrangements.createdAt), asc(arrangements.id))
+    .orderBy(asc(arrangements.createdAt), sql`rowid`)
     .all();
 
 /** The book's arrangements, the working one first. Its order is the book's own, read live. */
@@ -94,6 +97,7 @@ export function ensureDefaultArrangement(bookId: string): Arrangement[] {
 }
 
 export function createArrangement(bookId: string, name: string): Arrangement[] {
+  requireName(name, NEEDS_NAME);
   const series = getDatabase();
   inTransaction(() => {
     const { id } = series.insert(arrangements).values({ bookId, name }).returning().get();
@@ -115,9 +119,13 @@ function write(id: string, changes: Partial<StoredArrangement>): void {
   getDatabase().update(arrangements).set(updated).where(eq(arrangements.id, id)).run();
 }
 
-export const renameArrangement = (id: string, name: string): Arrangement[] => changing(id, () => write(id, { name }));
+export function renameArrangement(id: string, name: string): Arrangement[] {
+  requireName(name, NEEDS_NAME);
+  return changing(id, () => write(id, { name }));
+}
+
 export const setArrangementNotes = (id: string, notes: string): Arrangement[] =>
-  changing(id, () => write(id, { notes }));
+  changing(id, () => write(id, { notes: requireText(notes, 'the notes') }));
 
 export const setArrangementOrder = (id: string, orderedIds: string[]): Arrangement[] =>
   changing(id, ({ bookId, isWorking }) => {
@@ -125,11 +133,26 @@ export const setArrangementOrder = (id: string, orderedIds: string[]): Arrangeme
     else writeOrder(id, sectionsAmong(orderedIds, bookId));
   });
 
+/**
+ * The sections of the book that an order stands for. One that is out of the book leaves its slot to the member of its
+ * family that took its place, unless that has a slot of its own.
+ */
+function placedFor(orderedIds: string[], bookId: string): string[] {
+  const outline = outlineOf(bookId);
+  const placed = new Set(placedIn(outline));
+  const placedRelativeOf = placedRelativeIn(outline);
+  return orderedIds.flatMap((id) => {
+    if (placed.has(id)) return id;
+    const relative = placedRelativeOf(id);
+    return relative && !orderedIds.includes(relative.id) ? relative.id : [];
+  });
+}
+
 /** Makes an arrangement the book's own order; the one that was keeps the order it had. */
 export const makeArrangementWorking = (id: string): Arrangement[] =>
   changing(id, ({ bookId, isWorking }) => {
     if (isWorking === 1) return;
-    const incoming = sectionsAmong(storedOrder(id), bookId);
+    const incoming = placedFor(storedOrder(id), bookId);
     const outgoing = spineOf(bookId);
     for (const other of rowsOf(bookId)) {
       if (other.isWorking === 1) writeOrder(other.id, outgoing);

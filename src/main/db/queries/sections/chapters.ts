@@ -2,6 +2,7 @@ import { and, asc, eq, gt } from 'drizzle-orm';
 import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/section';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { requireName, writtenFields } from '../common/writtenFields';
 import { deleteAllScenesForChapter } from './scenes';
 
 const { chapters } = schema;
@@ -25,11 +26,16 @@ export const getChapterByNumber = (bookId: string, number: number): ChapterRecor
     .where(and(eq(chapters.bookId, bookId), eq(chapters.number, number)))
     .get() ?? null;
 
-export const createChapter = (chapter: NewChapter): ChapterRecord =>
-  getDatabase().insert(chapters).values(chapter).returning().get();
+export const requireChapterTitle = (title: unknown): void => requireName(title, 'A chapter needs a title.');
+
+export function createChapter(chapter: NewChapter): ChapterRecord {
+  requireChapterTitle(chapter.title);
+  return getDatabase().insert(chapters).values(writtenFields(chapters, chapter)).returning().get();
+}
 
 export function updateChapter(id: string, changes: ChapterChanges): ChapterRecord | null {
-  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  if (changes.title !== undefined) requireChapterTitle(changes.title);
+  const updated = { ...writtenFields(chapters, changes, ['bookId']), updatedAt: new Date().toISOString() };
   return getDatabase().update(chapters).set(updated).where(eq(chapters.id, id)).returning().get() ?? null;
 }
 

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { writtenFields } from '../common/writtenFields';
 
 /**
  * Scenes of a screenplay, kept from series that began as one. The application reads them for the timeline and deletes
@@ -17,10 +18,10 @@ export const getLegacyScene = (id: string): LegacyScene | null =>
   getDatabase().select().from(scenes).where(eq(scenes.id, id)).get() ?? null;
 
 export const createLegacyScene = (scene: NewScene): LegacyScene =>
-  getDatabase().insert(scenes).values(scene).returning().get();
+  getDatabase().insert(scenes).values(writtenFields(scenes, scene)).returning().get();
 
 export function updateLegacyScene(id: string, changes: Partial<NewScene>): LegacyScene | null {
-  const updated = { ...changes, updatedAt: new Date().toISOString() };
+  const updated = { ...writtenFields(scenes, changes), updatedAt: new Date().toISOString() };
   return getDatabase().update(scenes).set(updated).where(eq(scenes.id, id)).returning().get() ?? null;
 }
 
@@ -34,10 +35,10 @@ export const getSceneCharacterAppearances = (sceneId: string) =>
   getDatabase().select().from(characterAppearances).where(eq(characterAppearances.sceneId, sceneId)).all();
 
 export const createDialogLine = (line: Omit<typeof dialogLines.$inferInsert, 'id'>) =>
-  getDatabase().insert(dialogLines).values(line).returning().get();
+  getDatabase().insert(dialogLines).values(writtenFields(dialogLines, line)).returning().get();
 
 export const createActionBlock = (block: Omit<typeof actionBlocks.$inferInsert, 'id'>) =>
-  getDatabase().insert(actionBlocks).values(block).returning().get();
+  getDatabase().insert(actionBlocks).values(writtenFields(actionBlocks, block)).returning().get();
 
 /** What hangs on a scene, each table before those that its rows name. */
 const NAMING_A_SHOT = ['takes', 'shot_compositions'];

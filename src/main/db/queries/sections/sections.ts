@@ -1,8 +1,8 @@
-import { and, asc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import { and, asc, eq, gt, inArray, type SQL, sql } from 'drizzle-orm';
 import { type IndexedText, indexCodePoints } from '../../../../shared/common/codePoints';
 import { hasAuthoredBody, sectionBody } from '../../../../shared/sections/sectionBody';
 import { divergenceFromBranch } from '../../../../shared/sections/sectionDivergence';
-import { buildLineageOrder, familyRoot } from '../../../../shared/sections/sectionLineage';
+import { buildLineageOrder } from '../../../../shared/sections/sectionLineage';
 import {
   isBranchedSection,
   isInBook,
@@ -12,8 +12,9 @@ import {
   type SectionRow,
 } from '../../../../shared/types/section';
 import { getDatabase, inTransaction, schema } from '../../database';
-import { deleteChapter, getChapter } from './chapters';
-import { nextNumberIn, outlineOf, renumberSpine, setSectionNumber } from './spine';
+import { requireText } from '../common/writtenFields';
+import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
+import { nextNumberIn, outlineOf, placedRelativeIn, renumberSpine, setSectionNumber } from './spine';
 
 const { chapters, documents } = schema;
 
@@ -30,8 +31,8 @@ function readSources(sections: StoredSection[]): Map<string | null, IndexedText>
   return new Map(texts.map((text) => [text.id, indexCodePoints(text.content)]));
 }
 
-function readSections(which: SQL | undefined): (StoredSection & { body: string })[] {
-  const rows = getDatabase().select().from(chapters).where(which).orderBy(asc(chapters.number)).all();
+function readSections(which: SQL | undefined, order = asc(chapters.number)): (StoredSection & { body: string })[] {
+  const rows = getDatabase().select().from(chapters).where(which).orderBy(order).all();
   const sources = readSources(rows);
   return rows.map((row) => {
     const documentContent = sources.get(row.documentId) ?? null;
@@ -73,7 +74,7 @@ export const getSection = (id: string): SectionRow | null => getSections([id])[0
 /** Every section of a book, each original with its variants beneath it. */
 export const listSectionLineage = (bookId: string): LineageRow[] =>
   buildLineageOrder(
-    readSections(eq(chapters.bookId, bookId)).map((row) => ({
+    readSections(eq(chapters.bookId, bookId), sql`rowid`).map((row) => ({
       id: row.id,
       title: row.title,
       parentId: row.parentId,
@@ -90,8 +91,10 @@ function insertSection(section: NewSection): SectionRow {
   return getSection(id) as SectionRow;
 }
 
-export const createAuthoredSection = (bookId: string, title: string): SectionRow =>
-  insertSection({ bookId, title, number: nextNumberIn(bookId), detectionSource: 'authored' });
+export function createAuthoredSection(bookId: string, title: string): SectionRow {
+  requireChapterTitle(title);
+  return insertSection({ bookId, title, number: nextNumberIn(bookId), detectionSource: 'authored' });
+}
 
 function writeSection(id: string, changes: Partial<NewSection>): SectionRow | null {
   const updatedAt = new Date().toISOString();
@@ -105,11 +108,15 @@ function writeSection(id: string, changes: Partial<NewSection>): SectionRow | nu
 
 // What the author has written or named is "authored": a later detection of chapters then leaves it alone.
 export const updateSectionBody = (id: string, text: string): SectionRow | null =>
-  writeSection(id, { bodyText: text, detectionSource: 'authored' });
-export const renameSection = (id: string, title: string): SectionRow | null =>
-  writeSection(id, { title, detectionSource: 'authored' });
+  writeSection(id, { bodyText: requireText(text, 'the prose'), detectionSource: 'authored' });
+
+export function renameSection(id: string, title: string): SectionRow | null {
+  requireChapterTitle(title);
+  return writeSection(id, { title, detectionSource: 'authored' });
+}
+
 export const setSectionIntent = (id: string, intent: string): SectionRow | null =>
-  writeSection(id, { synopsis: intent });
+  writeSection(id, { synopsis: requireText(intent, 'the intent') });
 
 export function reorderSections(bookId: string, orderedIds: string[]): SectionRow[] {
   renumberSpine(bookId, orderedIds);
@@ -134,14 +141,15 @@ export function deleteSection(id: string): SectionRow[] {
 export function spawnVariant(sourceId: string, reason: string, title?: string): SectionRow {
   const source = getSection(sourceId);
   if (!source) throw new Error(`spawnVariant: no section ${sourceId}`);
-  const branchReason = reason.trim();
+  const branchReason = requireText(reason, 'the reason').trim();
   if (branchReason === '') {
     throw new Error('A variant needs a reason — without one, two identical branches cannot be told apart.');
   }
+  const givenTitle = requireText(title ?? '', 'the title');
   return insertSection({
     bookId: source.bookId,
     number: SECTION_UNPOSITIONED,
-    title: title?.trim() ? title : `${source.title} — ${branchReason}`,
+    title: givenTitle.trim() ? givenTitle : `${source.title} — ${branchReason}`,
     detectionSource: 'authored',
     bodyText: source.body,
     parentId: source.id,
@@ -155,9 +163,7 @@ export function placeSectionInBook(id: string): SectionRow[] {
   const section = getChapter(id);
   if (!section) return [];
   const { bookId } = section;
-  const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));
-  const familyOf = (sectionId: string) => familyRoot(rows, sectionId).rootId;
-  const holder = [...rows.values()].find((row) => isInBook(row.number) && familyOf(row.id) === familyOf(id));
+  const holder = placedRelativeIn(outlineOf(bookId))(id);
   if (holder?.id !== id) {
     inTransaction(() => {
       if (holder) setSectionNumber(holder.id, SECTION_UNPOSITIONED);

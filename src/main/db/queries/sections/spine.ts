@@ -1,4 +1,6 @@
-import { asc, eq } from 'drizzle-orm';
+import { asc, eq, sql } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { familyRoot } from '../../../../shared/sections/sectionLineage';
 import { isInBook } from '../../../../shared/types/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 
@@ -20,6 +22,8 @@ export const outlineOf = (bookId: string) =>
       parentId: chapters.parentId,
       branchReason: chapters.branchReason,
       createdAt: chapters.createdAt,
+      // Times are kept in whole seconds; within one, the row tells which was made first.
+      row: sql<number>`rowid`,
     })
     .from(chapters)
     .where(eq(chapters.bookId, bookId))
@@ -28,6 +32,17 @@ export const outlineOf = (bookId: string) =>
 
 export const placedIn = (outline: OutlineRow[]): string[] =>
   outline.filter(({ number }) => isInBook(number)).map(({ id }) => id);
+
+/** Answers which member of a section's family has a place in the book, if any has. */
+export function placedRelativeIn(outline: OutlineRow[]): (sectionId: string) => OutlineRow | undefined {
+  const rows = new Map(outline.map((row) => [row.id, row]));
+  const familyOf = (id: string) => familyRoot(rows, id).rootId;
+  const placed = groupBy(
+    outline.filter(({ number }) => isInBook(number)),
+    ({ id }) => familyOf(id),
+  );
+  return (sectionId) => placed.get(familyOf(sectionId))?.[0];
+}
 
 export const spineOf = (bookId: string): string[] => placedIn(outlineOf(bookId));
 

@@ -53,6 +53,11 @@ export function updateSeries(
   return getTypedRegistry().update(series).set(changes).where(eq(series.id, id)).returning().get() ?? null;
 }
 
+/** Notes where a series lies now. The series itself hasn't changed. */
+export function setSeriesPaths(id: string, paths: Pick<SeriesRecord, 'dbPath' | 'screenwritersDir'>): void {
+  getTypedRegistry().update(series).set(paths).where(eq(series.id, id)).run();
+}
+
 export function deleteSeries(id: string): void {
   getTypedRegistry().delete(series).where(eq(series.id, id)).run();
 }

@@ -2,7 +2,7 @@ import type { TieDetails } from '../../../../shared/types/character';
 import type { Given } from '../../../db/queries/records/recordStore';
 import type { GraphClient } from '../../graph/GraphClient';
 import { savedWrite } from '../../history/savedWrites';
-import { addCharacterRelationship, removeCharacterRelationship } from './characterTies';
+import { addCharacterRelationshipRows, removeCharacterRelationshipRows } from './characterTies';
 
 /** Adds or removes a tie that the author drew between two characters. It is part of both their Histories. */
 export const saveCanvasTie = (
@@ -18,7 +18,7 @@ export const saveCanvasTie = (
     from,
     () =>
       operation === 'add'
-        ? addCharacterRelationship(graph, from, to, type, 'human', details)
-        : removeCharacterRelationship(graph, from, to, type),
+        ? addCharacterRelationshipRows(graph, from, to, type, 'human', details)
+        : removeCharacterRelationshipRows(graph, from, to, type),
     { alsoRefs: [to] },
   );

@@ -8,9 +8,10 @@ import type { Given } from '../../../db/queries/records/recordStore';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { ImageSave } from '../../pictures/recordPictures';
 import { saveEdits } from '../editorSave';
-import { addCharacterSkill, removeCharacterSkill, skillRefusal } from './characterSkills';
-import { updateCharacter } from './characters';
-import { addCharacterRelationship, removeCharacterRelationship, tieRefusal } from './characterTies';
+import { asAct } from '../mirroredRecords';
+import { addCharacterSkillRows, removeCharacterSkillRows, skillRefusal } from './characterSkills';
+import { updateCharacterRows } from './characters';
+import { addCharacterRelationshipRows, removeCharacterRelationshipRows, tieRefusal } from './characterTies';
 
 /** Refuses skills and ties that can't be added, before anything is written. */
 export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
@@ -22,21 +23,23 @@ export function checkCharacterLists(name: string, { addSkills = [], addTies = []
 }
 
 /** What is removed goes first, so that one save can take a tie away and make it anew. */
-export async function applyCharacterLists(
+export function applyCharacterListsRows(
   graph: GraphClient,
   name: string,
   edits: CharacterListEdits,
   actor: BibleActor = 'human',
-): Promise<void> {
+): void {
   checkCharacterLists(name, edits);
   const { addSkills = [], removeSkills = [], addTies = [], removeTies = [] } = edits;
-  for (const skill of removeSkills) await removeCharacterSkill(graph, name, skill);
-  for (const { from, to, type } of removeTies) await removeCharacterRelationship(graph, from, to, type);
-  for (const skill of addSkills) await addCharacterSkill(graph, name, skill.name, skill.level, actor);
+  for (const skill of removeSkills) removeCharacterSkillRows(graph, name, skill);
+  for (const { from, to, type } of removeTies) removeCharacterRelationshipRows(graph, from, to, type);
+  for (const skill of addSkills) addCharacterSkillRows(graph, name, skill.name, skill.level, actor);
   for (const { from, to, type, ...details } of addTies) {
-    await addCharacterRelationship(graph, from, to, type, actor, details);
+    addCharacterRelationshipRows(graph, from, to, type, actor, details);
   }
 }
+
+export const applyCharacterLists = asAct(applyCharacterListsRows);
 
 /** The other ends of the character's ties, those of the edits among them: a save of it is in their History too. */
 export function tieCounterparties(name: string, { addTies = [], removeTies = [] }: CharacterListEdits = {}): string[] {
@@ -57,14 +60,13 @@ export async function saveCharacterEdits(
   source?: SaveSource,
   images?: ImageSave,
 ): Promise<void> {
-  checkCharacterLists(name, edits);
   const { addTies = [], removeTies = [] } = edits;
   await saveEdits(
     'character',
     name,
-    async () => {
-      await updateCharacter(graph, name, data, 'human');
-      await applyCharacterLists(graph, name, edits);
+    () => {
+      updateCharacterRows(graph, name, data, 'human');
+      applyCharacterListsRows(graph, name, edits);
     },
     { images, source, alsoRefs: [...addTies, ...removeTies].flatMap(({ from, to }) => [from, to]) },
   );

@@ -1,6 +1,6 @@
 import type { Provenance } from '../../../../shared/types/bible';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
-import { deleteCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
+import { getCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import {
   deleteCharacterRelationship,
   listRelationshipsFor,
@@ -21,9 +21,10 @@ import {
   skillSubjectRef,
 } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { writeMirrored } from '../mirroredRecords';
+import { mirror } from '../../graph/mirror';
+import { asAct } from '../mirroredRecords';
 import { getCharacterSkills, writeSkillEdge } from './characterSkills';
-import { deleteCharacter } from './characters';
+import { deleteCharacter, deleteCharacterRows, putCharacter } from './characters';
 import { getCharacterRelationships, writeRelationshipEdge } from './characterTies';
 
 export interface CharacterMergeResult {
@@ -73,14 +74,17 @@ function rehomeSkills(keepName: string, removeName: string): void {
   }
 }
 
-function mergeRows(keepName: string, removeName: string): CharacterMergeResult {
+/** Gives one character's ties and skills to another and deletes it, with all else that was said of it. */
+export function mergeCharactersRows(graph: GraphClient, keepName: string, removeName: string): CharacterMergeResult {
   const result = rehomeTies(keepName, removeName);
   rehomeSkills(keepName, removeName);
-  deleteCharacterProfile(removeName);
+  const kept = getCharacterProfile(keepName);
+  if (kept) mirror(graph, () => putCharacter(graph, kept));
+  deleteCharacterRows(graph, removeName);
   return result;
 }
 
-async function copyEdges(graph: GraphClient, keepName: string, removeName: string): Promise<void> {
+async function mergeNodes(graph: GraphClient, keepName: string, removeName: string): Promise<CharacterMergeResult> {
   const kept = rename(removeName, keepName);
   for (const { from, to, type, ...details } of await getCharacterRelationships(graph, removeName)) {
     if (kept(from) !== kept(to)) await writeRelationshipEdge(graph, kept(from), kept(to), type, details);
@@ -88,19 +92,8 @@ async function copyEdges(graph: GraphClient, keepName: string, removeName: strin
   for (const { name, level } of await getCharacterSkills(graph, removeName)) {
     await writeSkillEdge(graph, keepName, name, level);
   }
+  await deleteCharacter(graph, removeName);
+  return { rehomed: 0, collapsed: 0 };
 }
 
-/** Gives one character's ties and skills to another and deletes it, with all else that was said of it. */
-export async function mergeCharacters(
-  graph: GraphClient,
-  keepName: string,
-  removeName: string,
-): Promise<CharacterMergeResult> {
-  const result = await writeMirrored<CharacterMergeResult>({
-    rows: () => mergeRows(keepName, removeName),
-    graphOnly: () => ({ rehomed: 0, collapsed: 0 }),
-    graph: () => copyEdges(graph, keepName, removeName),
-  });
-  await deleteCharacter(graph, removeName);
-  return result;
-}
+export const mergeCharacters = asAct(mergeCharactersRows, mergeNodes);

@@ -8,7 +8,9 @@ import {
 } from '../../../db/queries/records/characters/characterSkills';
 import { recordAuthoredSkill } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { removeMirrored, writeMirrored } from '../mirroredRecords';
+import { mirror } from '../../graph/mirror';
+import { asAct } from '../mirroredRecords';
+import { requireRecordName } from '../recordInput';
 
 /** Writes the edges of skills from nodes that were just made and have none. */
 export async function createSkillEdges(graph: GraphClient, skills: CharacterSkill[]): Promise<void> {
@@ -54,29 +56,32 @@ export function skillRefusal(charName: string): string | null {
 }
 
 /** Without a level, a skill that the character has keeps its own. */
-export async function addCharacterSkill(
+export function addCharacterSkillRows(
   graph: GraphClient,
   charName: string,
   skillName: string,
   level: string | undefined,
   actor: BibleActor,
-): Promise<void> {
-  await writeMirrored<string | undefined>({
-    rows() {
-      const refusal = skillRefusal(charName);
-      if (refusal) throw new Error(refusal);
-      upsertCharacterSkill(charName, skillName, level);
-      if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
-      return listSkillsFor(charName).find((skill) => skill.skillName === skillName)?.level;
-    },
-    graphOnly: () => level,
-    graph: (storedLevel) => writeSkillEdge(graph, charName, skillName, storedLevel),
-  });
+): void {
+  const refusal = skillRefusal(charName);
+  if (refusal) throw new Error(refusal);
+  upsertCharacterSkill(charName, requireRecordName('skill', skillName), level);
+  if (actor === 'human') recordAuthoredSkill(charName, skillName, level ?? '');
+  const stored = listSkillsFor(charName).find((skill) => skill.skillName === skillName);
+  mirror(graph, () => writeSkillEdge(graph, charName, skillName, stored?.level));
 }
 
-export async function removeCharacterSkill(graph: GraphClient, charName: string, skillName: string): Promise<void> {
-  await removeMirrored(
-    () => deleteCharacterSkill(charName, skillName),
-    () => Promise.all([graph.writeTransaction(DELETE, { charRef: charName, skillName }), cleanupOrphanSkills(graph)]),
-  );
+export const addCharacterSkill = asAct(addCharacterSkillRows, (graph, charName, skillName, level) =>
+  writeSkillEdge(graph, charName, skillName, level),
+);
+
+async function removeSkillEdge(graph: GraphClient, charRef: string, skillName: string): Promise<void> {
+  await Promise.all([graph.writeTransaction(DELETE, { charRef, skillName }), cleanupOrphanSkills(graph)]);
 }
+
+export function removeCharacterSkillRows(graph: GraphClient, charName: string, skillName: string): void {
+  deleteCharacterSkill(charName, skillName);
+  mirror(graph, () => removeSkillEdge(graph, charName, skillName));
+}
+
+export const removeCharacterSkill = asAct(removeCharacterSkillRows, removeSkillEdge);

@@ -11,7 +11,8 @@ import { type Given, LENIENT } from '../../../db/queries/records/recordStore';
 import { relationshipTypeExists } from '../../../db/queries/records/vocabularies';
 import { recordAuthoredRelationship } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';
-import { removeMirrored, writeMirrored } from '../mirroredRecords';
+import { mirror } from '../../graph/mirror';
+import { asAct } from '../mirroredRecords';
 
 const DETAILS = RELATIONSHIP_PROP_COLS.map((detail) => `${detail}: row.${detail}`).join(', ');
 const CREATE = `MATCH (a:Character {name: row.fromRef}) MATCH (b:Character {name: row.toRef}) CREATE (a)-[:CHARACTER_REL {type: row.relType, ${DETAILS}}]->(b)`;
@@ -71,41 +72,35 @@ export function tieRefusal(from: string, to: string, type: string): { problem: s
   };
 }
 
+const removeTieEdge = (graph: GraphClient, from: string, to: string, type: string): Promise<void> =>
+  graph.writeTransaction(DELETE, { from, to, type });
+
 /** Ties two characters, or adds what is given to the tie of that type which they have. */
-export async function addCharacterRelationship(
+export function addCharacterRelationshipRows(
   graph: GraphClient,
   from: string,
   to: string,
   type: string,
   actor: BibleActor,
   props?: Given<TieDetails>,
-): Promise<void> {
-  await writeMirrored<CharacterRelationship[] | null>({
-    rows() {
-      const refusal = tieRefusal(from, to, type);
-      if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
-      upsertCharacterRelationship(from, to, type, props);
-      if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
-      return listRelationshipsFor(from).filter(
-        (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
-      );
-    },
-    graphOnly: () => null,
-    graph: (stored) =>
-      stored
-        ? Promise.all([graph.writeTransaction(DELETE, { from, to, type }), createTieEdges(graph, stored)])
-        : writeRelationshipEdge(graph, from, to, type, props),
-  });
+): void {
+  const refusal = tieRefusal(from, to, type);
+  if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
+  upsertCharacterRelationship(from, to, type, props);
+  if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
+  const stored = listRelationshipsFor(from).filter(
+    (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
+  );
+  mirror(graph, () => Promise.all([removeTieEdge(graph, from, to, type), createTieEdges(graph, stored)]));
 }
 
-export async function removeCharacterRelationship(
-  graph: GraphClient,
-  from: string,
-  to: string,
-  type: string,
-): Promise<void> {
-  await removeMirrored(
-    () => deleteCharacterRelationship(from, to, type),
-    () => graph.writeTransaction(DELETE, { from, to, type }),
-  );
+export const addCharacterRelationship = asAct(addCharacterRelationshipRows, (graph, from, to, type, _actor, props?) =>
+  writeRelationshipEdge(graph, from, to, type, props),
+);
+
+export function removeCharacterRelationshipRows(graph: GraphClient, from: string, to: string, type: string): void {
+  deleteCharacterRelationship(from, to, type);
+  mirror(graph, () => removeTieEdge(graph, from, to, type));
 }
+
+export const removeCharacterRelationship = asAct(removeCharacterRelationshipRows, removeTieEdge);

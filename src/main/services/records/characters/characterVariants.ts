@@ -24,6 +24,7 @@ export async function linkCharacterVariants(nameA: string, nameB: string, actor:
 
 export const {
   createCore: createCharacterVariantCore,
+  createRows: createCharacterVariantRows,
   create: createCharacterVariant,
   list: listCharacterVariants,
   unlink: unlinkCharacterVariants,

@@ -25,7 +25,7 @@ export const characterNodes = recordNodes<CharacterRecord>('Character');
 const SET_ALL = CHARACTER_SET_COLS.map((field) => `c.${field} = $${field}`).join(', ');
 
 /** A character's ties and skills hang on its node, so a new node gets them back from their rows. */
-async function putCharacter(graph: GraphClient, record: CharacterRecord): Promise<void> {
+export async function putCharacter(graph: GraphClient, record: CharacterRecord): Promise<void> {
   await Promise.all([
     characterNodes.put(graph, [record]),
     createTieEdges(graph, listRelationshipsFor(record.name)),
@@ -42,6 +42,10 @@ async function mergeCharacterNode(graph: GraphClient, record: CharacterRecord): 
 
 /** A deleted character's ties and skills stay where they are stored: they return if it does. */
 export const {
+  createRows: createCharacterRows,
+  recreateRows: recreateCharacterRows,
+  updateRows: updateCharacterRows,
+  removeRows: deleteCharacterRows,
   create: createCharacter,
   update: updateCharacter,
   remove: deleteCharacter,

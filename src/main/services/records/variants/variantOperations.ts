@@ -1,7 +1,8 @@
 import type { BibleActor } from '../../../../shared/types/bible';
 import type { VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
 import type { GraphClient } from '../../graph/GraphClient';
-import { mirror } from '../mirroredRecords';
+import { mirror } from '../../graph/mirror';
+import { asAct } from '../mirroredRecords';
 import type { RecordNodes } from '../recordNodes';
 import { createEntityVariantCore, listEntityVariants, unlinkEntityVariantPair } from './variantRecords';
 
@@ -14,20 +15,23 @@ export function variantOperations<Stored>(
   const createCore = (sourceName: string, label: string, options: VariantOptions, actor: BibleActor): VariantCreation =>
     createEntityVariantCore(kind, sourceName, label, options, actor);
 
+  function createRows(
+    graph: GraphClient,
+    sourceName: string,
+    label: string,
+    options: VariantOptions,
+    actor: BibleActor,
+  ): VariantCreation {
+    const creation = createCore(sourceName, label, options, actor);
+    const made = get(creation.key) as Stored;
+    mirror(graph, () => nodes.put(graph, [made]));
+    return creation;
+  }
+
   return {
     createCore,
-    async create(
-      graph: GraphClient,
-      sourceName: string,
-      label: string,
-      options: VariantOptions,
-      actor: BibleActor,
-    ): Promise<VariantCreation> {
-      const creation = createCore(sourceName, label, options, actor);
-      const made = get(creation.key) as Stored;
-      await mirror(() => nodes.put(graph, [made]));
-      return creation;
-    },
+    createRows,
+    create: asAct(createRows),
     list: (name: string): string[] => listEntityVariants(kind, name),
     unlink: (nameA: string, nameB: string): void => unlinkEntityVariantPair(kind, nameA, nameB),
   };

@@ -24,6 +24,7 @@ import {
   upsertVariantRuling,
 } from '../../../db/queries/records/variants/entityVariants';
 import { setVariantReason } from '../../../db/queries/records/variants/variantReasons';
+import { setAsideDeleted } from '../../history/setAside';
 
 /** What is done alike with the rows of every kind that can have versions. */
 interface VariantRows {
@@ -158,6 +159,7 @@ export function createEntityVariantCore(
   const said = reason.trim();
   const copied = copyFields ? describedBy(kind, ROWS[kind].get(sourceRef) as Fields) : {};
   return inTransaction(() => {
+    setAsideDeleted(kind, key);
     ROWS[kind].upsert({ ...copied, name: key });
     linkEntityVariantPair(kind, sourceRef, key, actor);
     const writtenFactIds = copyFields ? assertCopied(kind, key, sourceRef, inCanon) : [];

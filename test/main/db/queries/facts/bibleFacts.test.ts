@@ -6,11 +6,13 @@ import {
   type FactInput,
   getFact,
   listFactsForSubject,
+  ratifyFactsByIds,
   recordFactChanges,
   setFactCanonical,
   setFactRatified,
   upsertFact,
 } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { factImage } from '../../../../../src/main/db/queries/facts/factHistory';
 import { listFactHistory, listFactHistoryById } from '../../../../../src/main/db/queries/facts/factHistoryEntries';
 import { rollbackInferredFacts } from '../../../../../src/main/db/queries/facts/inferredRollback';
 import {
@@ -85,7 +87,11 @@ test('the history tells each change once, with the fact as it left it, and outli
   setFactRatified(id, true, 'human');
   setFactRatified(id, true, 'human');
   setFactCanonical(id, false, 'human');
+  const ship = upsertFact(
+    occupation('a sloop', { subjectKind: 'prop', field: 'type', origin: 'authored', evidence: [] }),
+  );
   deleteFactsForSubject('character', 'Mara', { who: 'tool', whoName: null, method: 'merge' });
+  expect(getFact(ship.id)).toEqual(ship);
 
   expect(acts(id)).toEqual(['created', 'changed', 'ratified', 'not_canon', 'deleted']);
   const [created, changed, , , deleted] = listFactHistory('character', 'Mara', 'occupation');
@@ -98,6 +104,37 @@ test('the history tells each change once, with the fact as it left it, and outli
   expect(changed?.changed).toEqual(['asserted_value', 'citations']);
   expect(deleted).toMatchObject({ method: 'merge', value: 'smuggler', inCanon: false, ratifiedBy: 'human' });
   expect(countEvidence()).toBe(0);
+});
+
+test('a ruling on many logs each fact that it moves, in the order asked and as a single ruling does', () => {
+  const raw = getRawDatabase();
+  const odd = { ...passage, quote: '“🚀”\n\t"\\\u0001', charStart: 0 };
+  const [age, role, build, bystander] = [
+    upsertFact(occupation('["forty"]', { field: 'age', evidence: [passage, odd] })).id,
+    upsertFact(occupation('hero', { field: 'role', origin: 'imported', evidence: [] })).id,
+    upsertFact(occupation('lean', { field: 'build', origin: 'authored' })).id,
+    upsertFact(occupation('pilot')).id,
+  ];
+  expect(ratifyFactsByIds([role, 'none', build, age, role], true, 'human')).toEqual({ changed: [role, age] });
+  expect(getFact(bystander)?.ratified).toBe(false);
+  setFactRatified(bystander, true, 'human');
+  const logged = `SELECT fact_id, who, who_name, method, changed, body FROM fact_history WHERE act = 'ratified'`;
+  const by = { who: 'author', who_name: null, method: 'act', changed: '["ratified"]' };
+  expect(raw.prepare(logged).all()).toEqual(
+    [role, age, bystander].map((id) => ({ fact_id: id, ...by, body: JSON.stringify(factImage(raw, id)) })),
+  );
+});
+
+test.each([
+  { write: 'a new value', act: () => upsertFact(occupation('smuggler')) },
+  { write: 'a ruling on many', act: (id: string) => ratifyFactsByIds([id], true, 'human') },
+])('$write that can’t be logged leaves the fact as it was', ({ act }) => {
+  const fact = upsertFact(occupation('pilot'));
+  getRawDatabase().exec(
+    `CREATE TRIGGER full_disk BEFORE INSERT ON fact_history BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  );
+  expect(() => act(fact.id)).toThrow('disk full');
+  expect(getFact(fact.id)).toEqual(fact);
 });
 
 test('a character’s history takes in her ties and skills, and what her facts lived through under another name', () => {
@@ -122,6 +159,7 @@ test('a character’s history takes in her ties and skills, and what her facts l
 
 test('a rollback takes back inferences since a time, but not what the author vouched for', () => {
   upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', fatalFlaw: 'pride', age: 'forty' });
+  upsertCharacterProfile({ name: 'Ivo', fatalFlaw: 'greed' });
   const inferred = {
     origin: 'inferred',
     reasoning: 'It shows.',
@@ -132,12 +170,17 @@ test('a rollback takes back inferences since a time, but not what the author vou
   const vouched = upsertFact(occupation('forty', { ...inferred, field: 'age' }));
   setFactRatified(vouched.id, true, 'human');
 
+  const older = upsertFact(occupation('greed', { ...inferred, subjectRef: 'Ivo', field: 'fatalFlaw' }));
+  getRawDatabase().prepare(`UPDATE bible_facts SET created_at = '2020-01-01 10:00:00' WHERE id = ?`).run(older.id);
+  upsertFact(occupation('damp', { ...inferred, subjectKind: 'location', field: 'mood' }));
+
   const aMinuteAgo = new Date(Date.now() - 60_000).toISOString();
   expect(rollbackInferredFacts(aMinuteAgo, { dryRun: true })).toMatchObject({
     citationsTargeted: 1,
-    inferredRemaining: 2,
+    inferredRemaining: 3,
   });
   expect(rollbackInferredFacts(aMinuteAgo)).toMatchObject({ columnsCleared: 1, factsDeleted: 1, orphanCitations: 0 });
   expect(listFactsForSubject('character', 'Mara').map((fact) => fact.field)).toEqual(['age', 'occupation']);
   expect(getCharacterProfile('Mara')).toMatchObject({ occupation: 'pilot', fatalFlaw: '', age: 'forty' });
+  expect(getCharacterProfile('Ivo')?.fatalFlaw).toBe('greed');
 });

@@ -44,6 +44,7 @@ test('a repeated claim is cited where a person says, all of it or nothing', asyn
     miss: { kind: 'ambiguous' },
     candidates: [{ quote: 'Sit down,” said the pilot' }, { quote: 'Sit down,” said the pilot' }],
   });
+  const bystander = bank('Ivo', 'sit down said the pilot');
   const [first, second] = listing?.candidates ?? [];
   if (!first || !second) throw new Error('nothing to choose from');
 
@@ -60,6 +61,8 @@ test('a repeated claim is cited where a person says, all of it or nothing', asyn
   ]);
   expect(queue.getCitationReview(rowId)).toMatchObject({ state: 'resolved', resolvedCharStart: first.charStart });
   expect(queue.acceptCitationReviewSpans(rowId, [first])).toEqual({ ok: false, reason: 'already-settled' });
+  expect(queue.getCitationReview(bystander.rowId)?.state).toBe('open');
+  expect(getFact(bystander.factId)).toMatchObject({ evidence: [], context: [{ locator: 'human_review' }] });
   const acts = getRawDatabase().prepare('SELECT who, method FROM fact_history ORDER BY rowid').all();
   expect(acts.at(-1)).toEqual({ who: 'author', method: 'act' });
 });
@@ -88,6 +91,23 @@ test('a settled claim is never offered again, and its first verdict stands', () 
   expect(queue.getCitationReview(rowId)).toMatchObject({ claim, candidateId: 'later', factId });
   expect(queue.backfillCitationReviewQueue()).toEqual({ seen: 1, inserted: 0 });
   expect(queue.countOpenCitationReviews()).toBe(0);
+});
+
+test('a verdict falls on the claims that were judged, and on no other', () => {
+  const [judged, bystander] = ['Mara', 'Ivo'].map((name) => bank(name, 'She read it thrice.').rowId);
+  queue.dispositionCitationReviews([judged ?? ''], 'set_aside');
+  expect(queue.getCitationReview(bystander ?? '')).toMatchObject({ state: 'open', verdict: null });
+});
+
+test('a verdict counts while its claim stands behind the fact, and not against the next one', () => {
+  const support = () => assembleBibleFacts('character', 'Mara').facts.map((fact) => fact.supportWithdrawn);
+  queue.dispositionCitationReviews([bank('Mara', 'She read it thrice.').rowId], 'set_aside_wrong');
+  bank('Mara', 'she read it thrice');
+  expect(support()).toEqual(['set_aside_wrong']);
+  const { rowId } = bank('Mara', 'She ran the blockade.');
+  expect(support()).toEqual([null]);
+  queue.dispositionCitationReviews([rowId], 'set_aside');
+  expect(support()).toEqual(['set_aside']);
 });
 
 test('of several verdicts on one fact the harsher withdraws its support', () => {

@@ -72,6 +72,15 @@ test('participants that name one person twice are refused, and the old ones stay
   expect(events.listEventHistory('authored:a').map(({ act }) => act)).toEqual(['created', 'unnamed']);
 });
 
+test('deleting an event leaves the others with their participants', () => {
+  for (const id of ['authored:ball', 'authored:trial']) {
+    events.upsertEvent({ id, seqIndex: 1 });
+    events.setParticipants(id, [mara]);
+  }
+  events.deleteEvent('authored:ball');
+  expect(events.listEvents()).toMatchObject([{ id: 'authored:trial', participants: [mara] }]);
+});
+
 test('a write is credited to the one whose work it belongs to, whatever else runs meanwhile', async () => {
   const dropping = { who: 'author', method: 'map', act: 'drop' } as const;
   await Promise.all([

@@ -1,0 +1,17 @@
+import Database from 'better-sqlite3';
+import { unprotectSidecars } from '../files/databaseFiles';
+
+/** Opens a file for writing. A commit returns once it is on the disk, so a power cut takes back nothing that was saved. */
+export function connectForWriting(dbPath: string, options?: Database.Options): Database.Database {
+  unprotectSidecars(dbPath);
+  const sqlite = new Database(dbPath, options);
+  try {
+    sqlite.pragma('synchronous = FULL');
+    // On macOS an ordinary sync ends in the drive's cache.
+    sqlite.pragma('fullfsync = ON');
+    return sqlite;
+  } catch (failure) {
+    sqlite.close();
+    throw failure;
+  }
+}

@@ -1,0 +1,24 @@
+import { chmodSync, existsSync, renameSync, statSync } from 'node:fs';
+
+/** The endings of the files that SQLite keeps beside a database. */
+export const SIDECARS = ['-wal', '-shm', '-journal'];
+
+/** Gives a closed database and its sidecars a name with the time in it, and answers that path; null when none is there. */
+export function setDatabaseAside(dbPath: string): string | null {
+  const kept = dbPath.replace(/(\.db)?$/, `-${new Date().toISOString().replace(/[:.]/g, '-')}.db`);
+  const endings = ['', ...SIDECARS].filter((ending) => existsSync(dbPath + ending));
+  for (const ending of endings) renameSync(dbPath + ending, kept + ending);
+  return endings.length > 0 ? kept : null;
+}
+
+const OWNER_WRITES = 0o200;
+
+/** SQLite gives the sidecars of a protected file its protection, and they keep it when the author lifts the file's. */
+export function unprotectSidecars(dbPath: string): void {
+  const modeOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.mode;
+  if (!((modeOf(dbPath) ?? 0) & OWNER_WRITES)) return;
+  for (const ending of SIDECARS) {
+    const mode = modeOf(dbPath + ending);
+    if (mode !== undefined && !(mode & OWNER_WRITES)) chmodSync(dbPath + ending, mode | OWNER_WRITES);
+  }
+}

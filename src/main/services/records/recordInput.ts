@@ -1,0 +1,69 @@
+import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../shared/facts/bibleFields';
+import type { BibleSubjectKind } from '../../../shared/types/bible';
+import type { CharacterListEdits } from '../../../shared/types/characterEdits';
+import { requireName, requireText } from '../../db/queries/common/writtenFields';
+import { nameMissingMessage } from './recordRefusals';
+
+/**
+ * What a request brings is checked before it is written. The stores make the best of any value, as they must for what
+ * a model has read; from an editor, a number in the place of a text is a fault, and would replace what she wrote.
+ */
+
+export function requireRecordName(kind: BibleSubjectKind, name: unknown): string {
+  requireName(name, nameMissingMessage(kind));
+  return name as string;
+}
+
+type Fields = Record<string, unknown>;
+
+function requireFields(given: unknown, what: string): Fields {
+  if (typeof given === 'object' && given !== null && !Array.isArray(given)) return given as Fields;
+  throw new Error(`Nothing was saved: ${what} must have fields.`);
+}
+
+/** Null empties a field, and undefined leaves it alone. */
+const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
+
+function requireTexts(given: Fields, fields: readonly string[]): void {
+  for (const field of fields) if (isGiven(given[field])) requireText(given[field], `"${field}"`);
+}
+
+function entriesOf(given: Fields, field: string): unknown[] {
+  const list = given[field] ?? [];
+  if (!Array.isArray(list)) throw new Error(`Nothing was saved: "${field}" must be a list.`);
+  return list;
+}
+
+/** The texts that no catalogue of fields names. */
+const OTHER_TEXTS: Partial<Record<BibleSubjectKind, string[]>> = {
+  location: ['locationType'],
+  draft: ['stage', 'content'],
+};
+
+/** The lists whose entries have texts of their own. */
+const PARTS: Partial<Record<BibleSubjectKind, { field: string; texts: string[] }>> = {
+  location: { field: 'subLocations', texts: ['name', 'description'] },
+  story_arc: { field: 'escalationPoints', texts: ['description'] },
+};
+
+/** Refuses fields that hold something else than their texts. What is no field of the kind, the stores pass over. */
+export function checkFields<Data>(kind: BibleSubjectKind, data: Data): Data {
+  const given = requireFields(data, 'a record');
+  const catalogue = isCatalogued(kind) ? BIBLE_FIELDS[kind] : [];
+  requireTexts(given, [...fieldNames(catalogue, 'scalar'), ...(OTHER_TEXTS[kind] ?? [])]);
+  for (const field of fieldNames(catalogue, 'array')) {
+    for (const entry of entriesOf(given, field)) requireText(entry, `each of "${field}"`);
+  }
+  const parts = PARTS[kind];
+  if (!parts) return data;
+  for (const part of entriesOf(given, parts.field)) {
+    requireTexts(requireFields(part, `each of "${parts.field}"`), parts.texts);
+  }
+  return data;
+}
+
+export function checkListEdits(edits: CharacterListEdits = {}): CharacterListEdits {
+  for (const skill of edits.addSkills ?? []) checkFields('skill', skill);
+  for (const tie of edits.addTies ?? []) checkFields('relationship', tie);
+  return edits;
+}

@@ -1,0 +1,65 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
+import * as arrangements from '../../../../../src/main/db/queries/sections/arrangements';
+import { createBook } from '../../../../../src/main/db/queries/sections/books';
+import * as sections from '../../../../../src/main/db/queries/sections/sections';
+import { listChapterRoster } from '../../../../../src/main/services/sections/chapterRoster';
+import { emptySeriesForEachTest } from '../../../emptySeries';
+
+let bookId: string;
+const idOf = (title: string): string =>
+  sections.listSectionLineage(bookId).find((row) => row.title === title)?.id ?? '';
+const arrangement = (name: string): string =>
+  arrangements.listArrangements(bookId).find((one) => one.name === name)?.id ?? '';
+const titles = (rows: { title: string }[]): string => rows.map(({ title }) => title).join(' ');
+
+emptySeriesForEachTest();
+beforeEach(() => {
+  bookId = createBook({ number: 1, title: 'The Salt Road' }).id;
+  for (const title of ['A', 'B', 'C']) sections.createAuthoredSection(bookId, title);
+  sections.spawnVariant(idOf('A'), 'colder', 'A′');
+  arrangements.ensureDefaultArrangement(bookId);
+  arrangements.createArrangement(bookId, 'Other');
+});
+
+test.each([
+  { listed: 'A B C', reads: 'A′ B C' },
+  { listed: 'A B A′ C', reads: 'B A′ C' },
+])('with A′ in the place of A, an arrangement of $listed reads $reads', ({ listed, reads }) => {
+  arrangements.setArrangementOrder(arrangement('Other'), listed.split(' ').map(idOf));
+  sections.placeSectionInBook(idOf('A′'));
+  arrangements.makeArrangementWorking(arrangement('Other'));
+  expect(titles(sections.listSectionsForBook(bookId))).toBe(reads);
+});
+
+test('a switch that fails half-way leaves every arrangement as it was', () => {
+  arrangements.setArrangementOrder(arrangement('Other'), ['C', 'B', 'A'].map(idOf));
+  const before = arrangements.listArrangements(bookId);
+  getRawDatabase().exec(
+    `CREATE TRIGGER full_disk BEFORE UPDATE ON chapters BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  );
+  expect(() => arrangements.makeArrangementWorking(arrangement('Other'))).toThrow('disk full');
+  expect(arrangements.listArrangements(bookId)).toEqual(before);
+});
+
+test('deleting a section leaves the variants of the others with their parents', () => {
+  sections.deleteSection(idOf('B'));
+  expect(sections.getSection(idOf('A′'))?.parentId).toBe(idOf('A'));
+});
+
+test('what was made within one second is listed in the order in which it was made', () => {
+  const later = [...'DEFGHIJK'];
+  for (const name of later) {
+    sections.createAuthoredSection(bookId, name);
+    sections.spawnVariant(idOf('B'), 'warmer', `B${name}`);
+    arrangements.createArrangement(bookId, name);
+  }
+  sections.placeSectionInBook(idOf('BD'));
+  for (const table of ['chapters', 'arrangements']) {
+    getRawDatabase().exec(`UPDATE ${table} SET created_at = '2026-01-01 10:00:00'`);
+  }
+  const made = 'A A′ B BD BE BF BG BH BI BJ BK C D E F G H I J K';
+  expect(titles(listChapterRoster(bookId, null))).toBe(made);
+  expect(titles(sections.listSectionLineage(bookId))).toBe(made);
+  expect(arrangements.listArrangements(bookId).map(({ name }) => name)).toEqual(['Default', 'Other', ...later]);
+});

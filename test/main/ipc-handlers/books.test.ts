@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../src/main/db/database';
+import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
+import * as context from './handlerContext';
+
+const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
+  context.ask(1, channel, ...args);
+
+let close: () => Promise<void>;
+let bookId: string;
+let id: string;
+beforeEach(async () => {
+  ({ close } = await context.openHandlerContext());
+  await ask('series:create', { name: 'The Salt Road' });
+  ({ bookId, id } = await ask('chapter:createNext', { title: 'Ford' }));
+});
+afterEach(() => close());
+
+test('a blank name and a text that is none are refused, and nothing is written', async () => {
+  const arrangementId = (await ask('arrangement:ensureDefault', bookId))[0]?.id ?? '';
+  const stored = () =>
+    ['books', 'chapters', 'arrangements'].map((table) => getRawDatabase().prepare(`SELECT * FROM ${table}`).all());
+  const before = stored();
+  const refusals: [says: string, channel: ChannelName, ...args: unknown[]][] = [
+    ['needs a title', 'book:create', { number: 2, title: ' ' }],
+    ['needs a title', 'book:update', bookId, { title: '' }],
+    ['needs a title', 'chapter:createNext', {}],
+    ['needs a title', 'chapter:update', id, { title: null }],
+    ['needs a title', 'section:create', bookId, ''],
+    ['needs a title', 'section:rename', id, '\n'],
+    ['needs a name', 'arrangement:create', bookId, ' '],
+    ['needs a name', 'arrangement:rename', arrangementId, 7],
+    ['must be a text', 'section:setBody', id, 42],
+    ['must be a text', 'section:setIntent', id],
+    ['must be a text', 'arrangement:setNotes', arrangementId, 42],
+    ['must be a text', 'chapter:update', id, { bodyText: 42 }],
+    ['must be a whole number', 'chapter:create', { bookId, number: 1e20, title: 'Sea' }],
+  ];
+  for (const [says, channel, ...args] of refusals) {
+    await expect(ask(channel, ...(args as [])), channel).rejects.toThrow(says);
+  }
+  expect(stored()).toEqual(before);
+});
+
+test('an update changes its own row, and never what identifies it', async () => {
+  const other = await ask('book:create', { number: 2, title: 'The Sea Road' });
+  const changes = { id: 'taken', bookId: other.id, createdAt: 'never', title: 'Ferry' };
+  expect(await ask('chapter:update', id, changes)).toMatchObject({ id, bookId, title: 'Ferry' });
+  await ask('book:update', bookId, changes);
+  expect(await ask('book:list')).toMatchObject([
+    { id: bookId, title: 'Ferry', createdAt: expect.stringMatching(/^\d/) },
+    other,
+  ]);
+});
+
+test('the chapters after a deleted one move up', async () => {
+  for (const title of ['Sea', 'Home']) await ask('chapter:createNext', { title });
+  await ask('chapter:delete', id);
+  expect((await ask('chapter:list', bookId)).map(({ number, title }) => `${number} ${title}`)).toEqual([
+    '1 Sea',
+    '2 Home',
+  ]);
+});
