@@ -21,6 +21,7 @@ export function fileDialog({ make, show }: DialogFrame, askMain: AskMain): Comma
           value: question.proposedName ?? '',
           autofocus: true,
           spellcheck: false,
+          autocomplete: 'off',
           ariaLabel: isFolder ? 'Folder' : 'File name',
         });
         const filter = make('select', { ariaLabel: 'Kinds of files' });

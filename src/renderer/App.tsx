@@ -6,23 +6,37 @@ import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';
 import { Sidebar } from './components/layout/Sidebar';
 import { StatusBar } from './components/layout/StatusBar';
-import { SeriesDialogs } from './components/SeriesDialogs';
-import { NoticeDialog } from './components/shared/NoticeDialog';
+import { SeriesDialogs } from './components/series/SeriesDialogs';
+import { NoticeDialog } from './components/shared/dialogs/NoticeDialog';
+import { UnsavedTypingDialog } from './components/shared/dialogs/UnsavedTypingDialog';
+import { PageColumn } from './components/shared/layout/Page';
+import { ErrorBoundary } from './components/shared/status/ErrorBoundary';
 import { useKeptFocus } from './hooks/useKeptFocus';
 import { ArrangementsPage } from './pages/ArrangementsPage';
 import { ChapterPage } from './pages/ChapterPage';
 import { Dashboard } from './pages/Dashboard';
 import { NoSeriesYet } from './pages/NoSeriesYet';
+import { NoSuchPage } from './pages/NoSuchPage';
 import { NotBuiltYet } from './pages/NotBuiltYet';
 import { SettingsPage } from './pages/SettingsPage';
+import { ROUTES } from './routes';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
 import { useSeriesStore } from './stores/seriesStore';
 
+const PAGES: Record<string, ReactNode> = {
+  '/': <Dashboard />,
+  '/chapter/:chapterId': <ChapterPage />,
+  '/arrangements': <ArrangementsPage />,
+  '/settings': <SettingsPage />,
+};
+
+const labelOf = (route: string): string => NAV_ENTRIES.find((entry) => entry.route === route)?.label ?? route;
+
 const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
 
-/** One route for all: a page can then hold back a step that would lose typing. */
+/** One route for all: a step that would lose typing can then be held back. */
 const router = createHashRouter([{ path: '*', Component: AppContent }]);
 
 export const App = () => <RouterProvider router={router} />;
@@ -31,6 +45,7 @@ function AppContent() {
   const openSeriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
   const isSwitching = useSeriesStore(({ loading }) => loading);
   const { pathname } = useLocation();
+  const place = `${openSeriesId} ${pathname}`;
   const savedElsewhere = useSavedElsewhere();
   const frame = useKeptFocus();
   useSeriesSwitches();
@@ -38,37 +53,48 @@ function AppContent() {
 
   return (
     <div ref={frame} className="flex h-dvh">
-      <Sidebar />
+      <ErrorBoundary
+        name="The navigation"
+        resetKey={place}
+        frame={(sentence) => <div className="w-64 p-3">{sentence}</div>}
+      >
+        <Sidebar />
+      </ErrorBoundary>
       <div className="flex min-w-0 grow flex-col">
-        <Header />
+        <ErrorBoundary name="The chapter chooser" resetKey={place}>
+          <Header />
+        </ErrorBoundary>
         {/* A change of series, begun on the dashboard, takes every page along: nobody begins to write on one of them. */}
         <main
           inert={isSwitching && pathname !== '/'}
           tabIndex={-1}
           className="min-h-0 grow overflow-y-auto outline-none"
         >
-          <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
-            <Routes>
-              <Route path="/" element={<Dashboard />} />
-              <Route path="/chapter/:chapterId" element={<ChapterPage />} />
-              <Route path="/arrangements" element={<ArrangementsPage />} />
-              <Route path="/settings" element={<SettingsPage />} />
-              {/* For the pages still to come: of two routes that fit, the first one is shown. */}
-              {NAV_ENTRIES.map(({ route, label }) => (
-                <Route key={route} path={route} element={<NotBuiltYet page={label} />} />
-              ))}
-            </Routes>
-          </SeriesGuardedRoutes>
+          <ErrorBoundary name="This page" resetKey={place} frame={(sentence) => <PageColumn>{sentence}</PageColumn>}>
+            <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
+              <Routes>
+                {ROUTES.map((route) => (
+                  <Route key={route} path={route} element={PAGES[route] ?? <NotBuiltYet page={labelOf(route)} />} />
+                ))}
+                <Route path="*" element={<NoSuchPage />} />
+              </Routes>
+            </SeriesGuardedRoutes>
+          </ErrorBoundary>
         </main>
-        <StatusBar />
+        <ErrorBoundary name="The background tasks" resetKey={place}>
+          <ActivityIndicator />
+        </ErrorBoundary>
+        <ErrorBoundary name="The status bar" resetKey={place}>
+          <StatusBar />
+        </ErrorBoundary>
       </div>
-      <ActivityIndicator />
       <SeriesDialogs />
       <NoticeDialog
         open={savedElsewhere.name !== ''}
         onClose={savedElsewhere.dismiss}
         {...savedElsewhereNotice(savedElsewhere.name)}
       />
+      <UnsavedTypingDialog />
     </div>
   );
 }

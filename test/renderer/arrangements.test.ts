@@ -66,11 +66,11 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await rows.filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' }).click();
   await rows.filter({ hasText: 'Harbour' }).getByText('3', { exact: true }).waitFor();
   await press('Make this the order of the book');
-  await expect.poll(titlesInBook).toEqual(['Sea', 'Harbour', 'Ford']);
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Ford', 'Harbour']);
 
   await page.getByRole('tab', { name: 'Order' }).click();
   await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
-  await expect.poll(titlesInBook).toEqual(['Sea', 'Harbour', 'Ford — told by Varrick']);
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Ford — told by Varrick', 'Harbour']);
   await page.close();
 });
 
@@ -155,11 +155,11 @@ test('a manuscript is shown as it will be written, and its file is named until t
   });
   await page.getByRole('tab', { name: 'Manuscript' }).click();
   const preview = page.getByRole('region', { name: 'Preview' });
-  await preview.getByText('# Harbour It begins.').waitFor();
+  await expect.poll(() => preview.innerText()).toMatch(/# Harbour\s+It begins\./);
   await press('Export…');
   await page.getByText('/home/ada/salt.md (12,345 bytes)').waitFor();
   await page.getByLabel('Headings').selectOption('None');
-  await preview.getByText(/^It begins/).waitFor();
+  await expect.poll(() => preview.innerText()).toMatch(/words\s+It begins/);
   expect(await page.getByText('/home/ada/salt.md').count()).toBe(0);
   await page.close();
 });

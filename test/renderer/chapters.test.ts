@@ -132,12 +132,10 @@ test('without a mouse the author goes on where she was, also when the button she
 
 test('an editor opens on what was saved last, however late the page reads it again', async () => {
   let reading = Promise.resolve();
-  let readings = 0;
   const { id, page, press, prose } = await openChapter(
     { Harbour: 'Fog.', Ford: '' },
     {
       'section:get': async (chapterId) => {
-        readings += 1;
         await reading;
         return getSection(chapterId);
       },
@@ -149,9 +147,8 @@ test('an editor opens on what was saved last, however late the page reads it aga
   await prose.fill('Rain.');
   await press('Save');
   await page.getByRole('article').getByText('Rain.').waitFor();
-  const readingsBefore = readings;
   await press('Move this chapter later');
-  await expect.poll(() => readings).toBeGreaterThan(readingsBefore);
+  await expect.poll(() => getSection(id)?.number).toBe(2);
   await press('Edit');
   expect(await prose.inputValue()).toBe('Rain.');
   late.arrive();

@@ -1,5 +1,4 @@
 import { afterAll, expect, test } from 'vitest';
-import { ensureDefaultArrangement } from '../../src/main/db/queries/sections/arrangements';
 import { createBook, listBooks } from '../../src/main/db/queries/sections/books';
 import { deleteChapter, listChapters } from '../../src/main/db/queries/sections/chapters';
 import { backendWith } from './bookBackend';
@@ -10,7 +9,6 @@ afterAll(closeBrowser);
 
 async function openDashboard(chapters: Record<string, string>, more: Answers = {}) {
   const { bookId, answers } = backendWith(chapters, more);
-  ensureDefaultArrangement(bookId);
   const { page } = await openPage(answers);
   const main = page.getByRole('main');
   const press = (name: string) => main.getByRole('button', { name, exact: true }).click();
@@ -35,18 +33,19 @@ test('a story that does not open says why, and another one can be opened', async
   await page.close();
 });
 
-test('chapters that cannot be read never look like none', async () => {
-  const { answers } = backendWith(
-    { Harbour: 'Fog.' },
-    {
-      'chapter:list': () => {
-        throw new Error("Error invoking remote method 'chapter:list': Error: The story's file is damaged.");
-      },
-    },
-  );
-  const { page } = await openPage(answers);
-  await page.getByRole('main').getByText("The story's file is damaged.").waitFor();
-  expect(await page.getByRole('main').getByText('No chapters yet').count()).toBe(0);
+test.each(['chapter:list', 'book:list'] as const)('a failed %s never looks like no chapters', async (channel) => {
+  let isDamaged = true;
+  function read(bookId?: string) {
+    if (isDamaged) throw new Error(`Error invoking remote method '${channel}': Error: The story's file is damaged.`);
+    return bookId ? listChapters(bookId) : listBooks();
+  }
+  const { page } = await openPage(backendWith({ Harbour: 'Fog.' }, { [channel]: read }).answers);
+  const main = page.getByRole('main');
+  await main.getByText("The story's file is damaged.").waitFor();
+  expect(await page.getByText('No chapters yet').count()).toBe(0);
+  isDamaged = false;
+  await main.getByRole('button', { name: 'Try again' }).click();
+  await main.getByRole('button', { name: /^Chapter 1: Harbour/ }).waitFor();
   await page.close();
 });
 
@@ -63,7 +62,8 @@ test('a new book takes the place of the other on the desk, and the next chapter'
   await press('+ Chapter');
   await page.keyboard.type('First Frost');
   await page.keyboard.press('Enter');
-  await main.getByRole('button', { name: /^First Frost/ }).waitFor();
+  await main.getByRole('button', { name: /^Chapter 1: First Frost/ }).waitFor();
+  expect(await page.getByText('not in this arrangement').count()).toBe(0);
   expect(await dialog.count()).toBe(0);
   expect([bookId, second?.id].map((id) => listChapters(id as string).map(({ title }) => title))).toEqual([
     ['Harbour'],
@@ -118,14 +118,14 @@ test('what fails says so, loses nothing and can be done again', async () => {
     { 'chapter:delete': whenThereIsRoom(deleteChapter), 'book:create': whenThereIsRoom(createBook) },
   );
   const deleteHarbour = async () => {
-    await main.getByRole('listitem').filter({ hasText: 'Harbour' }).getByTitle('Delete chapter').click();
-    await dialog.getByText('Delete "Harbour"? This removes ALL scenes and their data.').waitFor();
+    await main.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Delete' }).click();
+    await dialog.getByText('Delete "Harbour"? This removes ALL scenes and their data. Its prose is deleted').waitFor();
     await dialog.getByRole('button', { name: 'Delete' }).click();
   };
 
   await deleteHarbour();
   await dialog.getByText('Delete failed: The disk is full.').waitFor();
-  await dialog.getByRole('button', { name: 'OK' }).click();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
   await press('+ Book');
   await dialog.getByLabel('Book Title').fill('Nine Winters');
   await dialog.getByRole('button', { name: 'Create' }).click();

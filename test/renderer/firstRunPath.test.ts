@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { stepsOf } from '../../src/renderer/components/FirstRunPath';
+import { stepsOf } from '../../src/renderer/components/dashboard/FirstRunPath';
 import type { FirstRunStatus } from '../../src/shared/types/ipc/settings';
 
 const fresh: FirstRunStatus = {

@@ -2,9 +2,8 @@ import { afterAll, expect, test } from 'vitest';
 import { divergenceFromBranch } from '../../src/shared/sections/sectionDivergence';
 import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
 import type { LineageRow } from '../../src/shared/types/section';
-import type { TaskRecord } from '../../src/shared/types/task';
 import { closeBrowser, openPage } from './kit';
-import { emptyShelf, seriesNamed, standIn } from './standIn';
+import { emptyShelf, seriesNamed, standIn, task } from './standIn';
 
 afterAll(closeBrowser);
 
@@ -12,21 +11,6 @@ function shelfWith(...names: string[]) {
   const series = names.map((name) => seriesNamed(name));
   return { ...emptyShelf(), series, open: series[0] ?? null };
 }
-
-const task = (changes: Partial<TaskRecord>): TaskRecord => ({
-  id: 'a',
-  kind: 'ingest',
-  series: 'The Salt Road',
-  title: 'Ingest salt.md',
-  startedAt: '2026-01-01T10:00:00.000Z',
-  updatedAt: '2026-01-01T11:15:05.000Z',
-  stage: 'extract',
-  detail: '',
-  state: 'running',
-  logPath: '/logs/a.log',
-  cancellable: true,
-  ...changes,
-});
 
 test('without a series a page offers to make one, and then shows itself where the author was', async () => {
   const { page } = await openPage(standIn(emptyShelf()));
@@ -111,10 +95,9 @@ test('the header chooses between a book, its chapters and their variants, and dr
   );
   await page.getByRole('button', { name: 'S01 Salt' }).click();
   await page.getByRole('button', { name: 'Lexicon' }).click();
-  const chooser = page.getByRole('banner').getByRole('combobox');
-  await chooser.waitFor();
+  const chooser = page.getByRole('banner').getByRole('combobox', { name: 'What you are working on' });
   answerLate([row('z', 1, 'Too late')]);
-  await page.waitForTimeout(100);
+  await chooser.waitFor();
   expect(await chooser.getByRole('option').allTextContents()).toEqual([
     'The whole book',
     'Chapter 1: Brine',
@@ -148,6 +131,8 @@ test('the task card shows what runs and what has ended since the page was loaded
   await cards.getByRole('button', { name: 'Cancelling…' }).waitFor();
   expect(cancelled).toEqual(['a']);
   expect(await cards.count()).toBe(1);
+  const [sheet, card] = await Promise.all([page.getByRole('main').boundingBox(), cards.boundingBox()]);
+  expect(card?.y, 'a card covers nothing of the page').toBeGreaterThanOrEqual(Number(sheet?.y) + Number(sheet?.height));
 
   await push('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
   await cards.getByText("I've done it. Your story bible is ready — 31 things to review").waitFor();

@@ -71,6 +71,7 @@ function installBridge(methods: [channel: string, path: string[]][]): void {
 export async function openPage(
   answer: (push: Push) => Answers,
   viewport = { width: 1280, height: 800 },
+  build = BUILD,
 ): Promise<{ page: Page; push: Push }> {
   browser ??= await chromium.launch({
     executablePath: findBrowser(),
@@ -87,7 +88,7 @@ export async function openPage(
     const { origin, pathname } = new URL(route.request().url());
     if (origin !== ORIGIN) return route.abort();
     const file = pathname === '/' ? 'index.html' : pathname;
-    return route.fulfill({ body: await readFile(join(BUILD, file)), contentType: contentTypeOf(file) });
+    return route.fulfill({ body: await readFile(join(build, file)), contentType: contentTypeOf(file) });
   });
   await page.exposeFunction('ask', async (channel: ChannelName, args: unknown[]) => {
     const listener = answers[channel] as ((...args: unknown[]) => unknown) | undefined;

@@ -3,6 +3,7 @@ import type { BookRecord } from '../../src/shared/types/book';
 import type { Appearance } from '../../src/shared/types/ipc/settings';
 import type { LineageRow, RosterEntry } from '../../src/shared/types/section';
 import type { SeriesRecord } from '../../src/shared/types/series';
+import type { TaskRecord } from '../../src/shared/types/task';
 import type { Answers, Push } from './kit';
 
 const stamps = { createdAt: '2026-01-01T00:00:00.000Z', updatedAt: '2026-01-01T00:00:00.000Z' };
@@ -20,6 +21,21 @@ export function seriesNamed(name: string, description = ''): SeriesRecord {
     ...stamps,
   };
 }
+
+export const task = (changes: Partial<TaskRecord>): TaskRecord => ({
+  id: 'a',
+  kind: 'ingest',
+  series: 'The Salt Road',
+  title: 'Ingest salt.md',
+  startedAt: '2026-01-01T10:00:00.000Z',
+  updatedAt: '2026-01-01T11:15:05.000Z',
+  stage: 'extract',
+  detail: '',
+  state: 'running',
+  logPath: '/logs/a.log',
+  cancellable: true,
+  ...changes,
+});
 
 export interface Shelf {
   series: SeriesRecord[];

@@ -10,7 +10,7 @@ type Colour = [red: number, green: number, blue: number];
 
 function tokensOf(selector: string): Record<string, Colour> {
   const block = sheet.slice(sheet.indexOf(`\n${selector} {`)).split('}')[0] ?? '';
-  const declared = block.matchAll(/--kiln-([a-z-]+)\s*:\s*(\d{1,3})\s+(\d{1,3})\s+(\d{1,3})\s*;/g);
+  const declared = block.matchAll(/--kiln-([a-z\d-]+)\s*:\s*(\d{1,3})\s+(\d{1,3})\s+(\d{1,3})\s*;/g);
   return Object.fromEntries([...declared].map(([, name, ...channels]) => [name, channels.map(Number) as Colour]));
 }
 
@@ -31,10 +31,12 @@ function contrast(a: Colour, b: Colour): number {
 
 const GROUNDS = ['bg', 'surface', 'surface-raised'];
 const TONES = ['danger', 'warning', 'success', 'info', 'special'];
+const CATEGORIES = [1, 2, 3, 4, 5, 6, 7, 8].map((place) => `category-${place}`);
 const TEXTS = ['text', 'text-strong', 'muted', 'accent', ...TONES.map((tone) => `${tone}-text`)];
 const PAIRS: [mark: string, ground: string, least: number][] = [
   ...GROUNDS.flatMap((ground) => TEXTS.map((text) => [text, ground, 4.5] as [string, string, number])),
   ...TONES.map((tone) => ['on-accent', `${tone}-solid`, 4.5] as [string, string, number]),
+  ...GROUNDS.flatMap((ground) => CATEGORIES.map((mark) => [mark, ground, 3] as [string, string, number])),
   // The frame of a field or a button is no text, but has to be found.
   ...GROUNDS.map((ground) => ['edge', ground, 3] as [string, string, number]),
 ];

@@ -8,9 +8,8 @@ import { Dialogs, newFolder, startApplication, startProgram } from './kit';
 const folder = newFolder();
 const blocked = join(folder, 'file');
 writeFileSync(blocked, '');
-const damaged = join(folder, 'damaged');
-mkdirSync(damaged);
-writeFileSync(join(damaged, 'taleweft-registry.db'), 'no database at all, '.repeat(100));
+const unreachable = join(folder, 'unreachable');
+mkdirSync(join(unreachable, 'taleweft-registry.db'), { recursive: true });
 afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 function isRunning(pid: number): boolean {
@@ -22,9 +21,9 @@ function isRunning(pid: number): boolean {
 }
 
 /** Starts the real browser and notes its process. */
-function notedBrowser(name: string) {
+function notedBrowser(name: string, option = '') {
   const [program, note] = [join(folder, name), join(folder, `${name}.pid`)];
-  writeFileSync(program, `#!/bin/sh\necho $$ > '${note}'\nexec '${findBrowser()}' "$@"\n`);
+  writeFileSync(program, `#!/bin/sh\necho $$ > '${note}'\nexec '${findBrowser()}' "$@" ${option}\n`);
   chmodSync(program, 0o755);
   return { environment: { KELMO_BROWSER: program }, pid: () => Number(readFileSync(note, 'utf8')) };
 }
@@ -57,7 +56,9 @@ describe.concurrent('the application and its window', () => {
     expect(second.output()).toContain('The browser that showed the window has ended unexpectedly.');
   });
 
-  test('what was being saved at the end is kept, and a story that got damaged keeps nobody out', async () => {
+  test('what was being saved at the end is kept, and neither a damaged story nor a damaged list keeps the author out', async ({
+    expect,
+  }) => {
     const { page, userDataFolder, ended } = await startApplication();
     await page.evaluate("taleweft.series.create({ name: 'Salt' })");
     await page.evaluate(
@@ -71,13 +72,38 @@ describe.concurrent('the application and its window', () => {
     series.close();
 
     writeFileSync(file, 'no database at all, '.repeat(100));
+    writeFileSync(join(userDataFolder, 'taleweft-registry.db'), 'no database at all, '.repeat(100));
     const second = await startApplication({ userDataFolder });
     const dialogs = await Dialogs.of(second.page);
-    expect(await dialogs.title()).toContain('Your last story did not open');
+    expect(await dialogs.title()).toContain('The list of your stories was mended');
+    await dialogs.press('OK');
+    await expect.poll(() => dialogs.title()).toContain('Your last story did not open');
     await dialogs.press('OK');
     await second.page.getByRole('button', { name: 'No Series' }).click();
     await second.page.getByRole('button', { name: '+ New Series' }).waitFor();
     await second.close();
+  });
+
+  test('on a small screen the window is no larger than the screen', async ({ expect }) => {
+    const { page, close } = await startApplication(notedBrowser('small', "'--screen-info={1024x700}'"));
+    const browser = await page.context().newCDPSession(page);
+    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget');
+    const wholeScreen = { left: 0, top: 0, width: 1024, height: 700 };
+    expect(bounds).toMatchObject(wholeScreen);
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { left: 300, width: 600, height: 500 } });
+    await expect
+      .poll(() => browser.send('Browser.getWindowForTarget'), { timeout: 10_000 })
+      .toMatchObject({ bounds: wholeScreen });
+    await close();
+  });
+
+  test('the page hears how each rebuild of the graph has ended', async ({ expect }) => {
+    const { page, close } = await startApplication();
+    await page.evaluate("taleweft.series.create({ name: 'Salt' })");
+    await page.evaluate("window.states = []; void taleweft.on('neo4j:stateChanged', (state) => states.push(state))");
+    await page.evaluate("taleweft.series.create({ name: 'Glass' })");
+    await expect.poll(() => page.evaluate('states')).toContain('connected');
+    await close();
   });
 
   test.each([
@@ -85,8 +111,8 @@ describe.concurrent('the application and its window', () => {
     { moment: 'the browser ends at once', KELMO_BROWSER: '/bin/false', says: 'install another one, then start again.' },
     { moment: 'there is no screen', KELMO_HIDDEN_WINDOW: '', DISPLAY: '', WAYLAND_DISPLAY: '', says: 'xvfb-run' },
     {
-      moment: 'the list of stories is damaged',
-      userDataFolder: damaged,
+      moment: 'the list of stories is out of reach',
+      userDataFolder: unreachable,
       says: 'The list of your stories could not be',
     },
     { moment: 'the data folder cannot be made', userDataFolder: join(blocked, 'data'), says: 'Make it writable' },

@@ -47,14 +47,14 @@ test('an author writes, arranges and exports a book, and finds every saved word 
     await first.press('+ Chapter');
     await first.page.keyboard.type(title);
     await first.page.keyboard.press('Enter');
-    await first.press(new RegExp(`^${title}`));
+    await first.press(new RegExp(`^Chapter ${index + 1}: ${title}`));
     await first.write(text);
     await first.press('Save');
     await first.see(`Chapter ${index + 1}: ${title}`);
     await first.page.getByRole('button', { name: 'Dashboard' }).click();
   }
 
-  await first.press(/^Ford/);
+  await first.press(/^Chapter 2: Ford/);
   await first.press('Spawn a variant');
   await first.page.keyboard.type('told by Varrick');
   await first.press('Create the variant');

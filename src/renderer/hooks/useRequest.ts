@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
+import { createSerialQueue } from '../../shared/common/serialQueue';
 
 type Key = readonly unknown[];
 
@@ -17,9 +18,11 @@ const same = (a: Key, b: Key): boolean => a.length === b.length && a.every((part
 /**
  * Reads from the main process when the component appears and whenever a key changes; only the newest answer counts.
  * `of` says what the answer is about, so that nothing of one record ever shows under another; a change in `again`
- * only reads once more.
+ * only reads once more. One reading is under way at a time and only the newest waits for it: a held arrow key or quick
+ * typing doesn't pile up work in the main process.
  */
 export function useRequest<T>(ask: () => Promise<T>, of: Key, again: Key = []): Request<T> {
+  const [inTurn] = useState(createSerialQueue);
   const [reloads, setReloads] = useState(0);
   const key = [...of, ...again, reloads];
   const [answer, setAnswer] = useState<{ key: Key; of: Key; data: T | null; failure: string | null }>();
@@ -27,17 +30,16 @@ export function useRequest<T>(ask: () => Promise<T>, of: Key, again: Key = []): 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names what its request depends on
   useEffect(() => {
     let newest = true;
-    ask().then(
-      (data) => newest && setAnswer({ key, of, data, failure: null }),
-      (problem: unknown) =>
-        newest &&
-        setAnswer((last) => ({
-          key,
-          of,
-          data: last && same(last.of, of) ? last.data : null,
-          failure: unwrapIpcMessage(problem),
-        })),
-    );
+    void inTurn(async () => {
+      if (!newest) return;
+      try {
+        const data = await ask();
+        if (newest) setAnswer({ key, of, data, failure: null });
+      } catch (problem) {
+        const failure = unwrapIpcMessage(problem) || 'This could not be read.';
+        if (newest) setAnswer((last) => ({ key, of, data: last && same(last.of, of) ? last.data : null, failure }));
+      }
+    });
     return () => {
       newest = false;
     };

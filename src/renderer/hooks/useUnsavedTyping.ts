@@ -1,61 +1,61 @@
-import { useCallback, useEffect, useId, useRef, useState } from 'react';
-import { useBlocker } from 'react-router';
-import { markTyping } from '../stores/typing';
+import { type SyntheticEvent, useCallback, useId, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { askBeforeLeaving, type Editor, markTyping, saveTyping } from '../stores/typing';
 
-/** The author is about to leave typing that isn't saved. */
-export interface Leaving {
-  leave(): void;
-  stay(): void;
-}
-
-export interface UnsavedTyping {
-  mark(unsaved: boolean): void;
-  /** Takes a step that drops the typing: at once when there is none, else after the question. */
+interface UnsavedTyping {
+  /** For the editor's own "Save": a way to another page then waits for it. */
+  save(): Promise<boolean>;
+  /** For its own "Cancel": takes the step at once when nothing is unsaved here, else after the question. */
   leaveBy(step: () => void): void;
-  /** What to ask about now. */
-  leaving: Leaving | null;
 }
 
-/** Holds back whatever would throw typing away: a way to another page, a reload, the window's close button. */
-export function useUnsavedTyping({ onStay }: { onStay?(): void } = {}): UnsavedTyping {
-  const editor = useId();
-  const unsaved = useRef(false);
-  const [step, setStep] = useState<(() => void) | null>(null);
-  const blocker = useBlocker(
-    ({ currentLocation, nextLocation }) => unsaved.current && currentLocation.pathname !== nextLocation.pathname,
-  );
-  // The router tells a moment late that a way is free again, and takes no second answer in between.
-  const [answered, setAnswered] = useState(blocker.location);
-  const isHeldBack = blocker.state === 'blocked' && blocker.location !== answered;
+/**
+ * While `unsaved` holds, whatever would throw the typing away asks first: a way to another page or query, a change of
+ * series, a reload, the window's close button. A dialog needs no call: `Modal` makes it.
+ */
+export function useUnsavedTyping(unsaved: boolean, editor: Editor): UnsavedTyping {
+  const id = useId();
+  const latest = useRef(editor);
+  useLayoutEffect(() => {
+    latest.current = editor;
+  });
 
-  const mark = useCallback(
-    (on: boolean) => {
-      unsaved.current = on;
-      markTyping(editor, on);
-    },
-    [editor],
-  );
-  useEffect(() => () => mark(false), [mark]);
+  // Saving and discarding end the mark at once. An editor that still holds typing afterwards sets it again.
+  const [answers, countAnswer] = useReducer((count: number) => count + 1, 0);
+  const save = useCallback(async () => {
+    const saved = await latest.current.save?.();
+    countAnswer();
+    return saved ?? false;
+  }, []);
 
-  function leaveBy(next: () => void): void {
-    if (unsaved.current) setStep(() => next);
-    else next();
-  }
+  const { name } = editor;
+  const canSave = editor.save !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an answer says that the mark is gone
+  useLayoutEffect(() => {
+    markTyping(id, unsaved, {
+      name,
+      save: canSave ? save : undefined,
+      discard() {
+        latest.current.discard();
+        countAnswer();
+      },
+      onStay: () => latest.current.onStay?.(),
+    });
+  }, [id, unsaved, name, canSave, save, answers]);
+  useLayoutEffect(() => () => markTyping(id, false), [id]);
 
-  function leave(): void {
-    mark(false);
-    setStep(null);
-    setAnswered(blocker.location);
-    step?.();
-    if (isHeldBack) blocker.proceed();
-  }
+  return {
+    save: () => saveTyping(id, save),
+    leaveBy: (leave) => askBeforeLeaving({ only: id, leave }),
+  };
+}
 
-  function stay(): void {
-    setStep(null);
-    setAnswered(blocker.location);
-    if (isHeldBack) blocker.reset();
-    onStay?.();
-  }
-
-  return { mark, leaveBy, leaving: step || isHeldBack ? { leave, stay } : null };
+/** Whatever is entered in a dialog counts as unsaved until it closes. Answers the listener for its panel's `onInput`. */
+export function useDialogTyping(open: boolean, onClose: () => void): (event: SyntheticEvent) => void {
+  const [typed, setTyped] = useState(false);
+  if (typed && !open) setTyped(false);
+  useUnsavedTyping(typed, { discard: onClose });
+  return ({ currentTarget: panel, target }) => {
+    // React also passes up what is typed in a dialog opened from this one. A search is nothing to keep.
+    if (target instanceof Element && panel.contains(target) && !target.matches('[type=search]')) setTyped(true);
+  };
 }

@@ -1,6 +1,7 @@
 import { useNavigate } from 'react-router';
-import { Button } from '../components/shared/Button';
-import { EmptyPage } from '../components/shared/EmptyPage';
+import { Button } from '../components/shared/buttons/Button';
+import { EmptyPage } from '../components/shared/layout/EmptyPage';
+import { Toolbar } from '../components/shared/layout/Toolbar';
 import { useSeriesDialogs } from '../stores/seriesDialogs';
 
 /** Stands in for every page that has nothing to show while no series is open. */
@@ -9,12 +10,12 @@ export function NoSeriesYet() {
   const navigate = useNavigate();
   return (
     <EmptyPage title="No story open yet" text="This page needs a story to show you.">
-      <div className="flex flex-wrap gap-3">
+      <Toolbar>
         <Button tone="primary" onClick={() => showDialog({ kind: 'create' })}>
           Create a story
         </Button>
         <Button onClick={() => navigate('/')}>Back to the start</Button>
-      </div>
+      </Toolbar>
       <p className="text-sm text-muted">
         Your work is kept in your own user folder, not inside the program, so uninstalling never deletes it.
       </p>

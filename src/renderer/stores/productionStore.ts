@@ -1,13 +1,18 @@
 import { create } from 'zustand';
+import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
 import type { BookRecord, ChapterRecord } from '../../shared/types/book';
 import type { RosterEntry } from '../../shared/types/section';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
 
 interface SeriesState {
   books: BookRecord[];
+  /** Why the books could not be read the last time; those known before then stay. */
+  booksFailure: string | null;
   /** Chapters and roster always belong to the same book and are read together. */
   chapters: ChapterRecord[];
   roster: RosterEntry[];
+  /** That book; null until a reading has worked, so that unread chapters aren't taken for none. */
+  chaptersOf: string | null;
   activeBookId: string | null;
   /** Null stands for the whole book. */
   activeChapterId: string | null;
@@ -26,15 +31,25 @@ interface ProductionState extends SeriesState {
 
 const emptySeries = (): SeriesState => ({
   books: [],
+  booksFailure: null,
   chapters: [],
   roster: [],
+  chaptersOf: null,
   activeBookId: null,
   activeChapterId: null,
   sectionsRevision: 0,
 });
 
-const readChapters = (bookId: string) =>
-  Promise.all([taleweft.chapter.list(bookId), taleweft.roster.list(bookId, null)]);
+/** A book without an arrangement has all its chapters outside it, so it gets its default one before it is shown. */
+async function readRoster(bookId: string): Promise<RosterEntry[]> {
+  const sameSeries = noteSeries();
+  const roster = await taleweft.roster.list(bookId, null);
+  if (roster.length === 0 || roster.some(({ inArrangement }) => inArrangement) || !sameSeries()) return roster;
+  await taleweft.arrangement.ensureDefault(bookId);
+  return taleweft.roster.list(bookId, null);
+}
+
+const readChapters = (bookId: string) => Promise.all([taleweft.chapter.list(bookId), readRoster(bookId)]);
 
 /** The newest reading of chapters, as long as it is under way. */
 let reading: { bookId: string; revision: number; answer: ReturnType<typeof readChapters> } | null = null;
@@ -46,11 +61,14 @@ export const useProductionStore = create<ProductionState>((set, get) => ({
   setActiveChapterId: (activeChapterId) => set({ activeChapterId }),
   bumpSections: () => set(({ sectionsRevision }) => ({ sectionsRevision: sectionsRevision + 1 })),
 
-  // The one reading that may run with no series open: a rail without books is no error.
+  // It follows writes that have worked, which must not seem to have failed: so it keeps its failure, and throws none.
   async loadBooks() {
     const sameSeries = noteSeries();
-    const books = await taleweft.book.list().catch(() => []);
-    if (sameSeries()) set({ books });
+    const outcome = await taleweft.book.list().then(
+      (books) => ({ books, booksFailure: null }),
+      (problem: unknown) => ({ booksFailure: unwrapIpcMessage(problem) }),
+    );
+    if (sameSeries()) set(outcome);
   },
 
   async ensureActiveBook() {
@@ -60,7 +78,7 @@ export const useProductionStore = create<ProductionState>((set, get) => ({
     const { id } = await taleweft.book.ensure();
     const books = await taleweft.book.list();
     if (sameSeries()) {
-      set({ books, activeBookId: id });
+      set({ books, booksFailure: null, activeBookId: id });
       await loadChapters(id);
     }
     return id;
@@ -76,7 +94,7 @@ export const useProductionStore = create<ProductionState>((set, get) => ({
     const shared = reading;
     try {
       const [chapters, roster] = await shared.answer;
-      if (reading === shared) set({ chapters, roster, activeBookId: bookId });
+      if (reading === shared) set({ chapters, roster, chaptersOf: bookId, activeBookId: bookId });
     } finally {
       if (reading === shared) reading = null;
     }

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { SeriesRecord } from '../../shared/types/series';
+import { askBeforeLeaving } from './typing';
 
 type SeriesDialog = { kind: 'create' } | { kind: 'edit' } | { kind: 'delete'; series: SeriesRecord };
 
@@ -15,6 +16,7 @@ interface SeriesDialogsState {
  */
 export const useSeriesDialogs = create<SeriesDialogsState>((set) => ({
   shown: null,
-  show: (shown) => set({ shown }),
+  // A new series opens at once and takes the page along, with whatever is typed on it.
+  show: (shown) => (shown.kind === 'create' ? askBeforeLeaving({ leave: () => set({ shown }) }) : set({ shown })),
   close: (dialog) => set(({ shown }) => ({ shown: shown === dialog ? null : shown })),
 }));

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { Cancelled, SeriesExportSummary } from '../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../shared/types/series';
+import { mayLeave } from './typing';
 
 interface SeriesState {
   /** Every series of the installation, oldest first. */
@@ -56,6 +57,7 @@ export const useSeriesStore = create<SeriesState>((set, get) => ({
   },
 
   async switchSeries(id) {
+    if (!(await mayLeave())) return;
     set({ loading: true });
     try {
       set({ activeSeries: await taleweft.series.switch(id), seriesLoaded: true });

@@ -1,11 +1,100 @@
-/** The editors that hold typing which isn't saved, each under an id of its own. */
-const typing = new Set<string>();
+import { create } from 'zustand';
+
+/** What the question before leaving needs of an editor or a dialog. */
+export interface Editor {
+  /** What the author is writing, where it has a name. */
+  name?: string;
+  /** Answers whether all was saved, and tells of a failure itself. Without it the question offers no "Save". */
+  save?(): Promise<boolean>;
+  /** Gives the typing up: the editor closes, or shows what is stored. */
+  discard(): void;
+  /** The author has decided against leaving. */
+  onStay?(): void;
+}
+
+/** A step that waits until the typing in its way is saved or given up. */
+interface Leaving {
+  /** The one editor that the step would close; without it, all of them. */
+  only?: string;
+  leave(): void;
+  stay?(): void;
+}
+
+interface TypingState {
+  /** The editors that hold typing which isn't saved, each under an id of its own. */
+  typing: ReadonlyMap<string, Editor | undefined>;
+  leaving: Leaving | null;
+  savesUnderWay: number;
+}
+
+export const useTypingStore = create<TypingState>(() => ({ typing: new Map(), leaving: null, savesUnderWay: 0 }));
+const { getState, setState } = useTypingStore;
+
+export const holdsTyping = (): boolean => getState().typing.size > 0;
+
+export const editorsInTheWay = ({ typing, leaving }: TypingState): [id: string, editor: Editor | undefined][] =>
+  leaving ? [...typing].filter(([id]) => leaving.only === undefined || leaving.only === id) : [];
+
+function leaveIfFree(): void {
+  const { leaving } = getState();
+  if (!leaving || editorsInTheWay(getState()).length > 0) return;
+  setState({ leaving: null });
+  leaving.leave();
+}
 
 /** Tells the main process only when the first editor begins to hold typing and when the last one ends. */
-export function markTyping(editor: string, on: boolean): void {
-  const before = typing.size > 0;
-  if (on) typing.add(editor);
-  else typing.delete(editor);
-  const after = typing.size > 0;
-  if (after !== before) taleweft.editor.setUnsavedTyping(after).catch(() => undefined);
+export function markTyping(id: string, on: boolean, editor?: Editor): void {
+  const before = holdsTyping();
+  const typing = new Map(getState().typing);
+  if (on) typing.set(id, editor);
+  else if (!typing.delete(id)) return;
+  setState({ typing });
+  if (holdsTyping() !== before) taleweft.editor.setUnsavedTyping(!before).catch(() => undefined);
+  leaveIfFree();
+}
+
+/** Takes a step that would drop typing: at once when there is none, else after the question. */
+export function askBeforeLeaving(leaving: Leaving): void {
+  getState().leaving?.stay?.();
+  setState({ leaving });
+  leaveIfFree();
+}
+
+/** For a step that takes every editor along, as a change of series does. False when the author stays. */
+export const mayLeave = (): Promise<boolean> =>
+  new Promise((answer) => askBeforeLeaving({ leave: () => answer(true), stay: () => answer(false) }));
+
+export function keepTyping(): void {
+  const { leaving } = getState();
+  const editors = editorsInTheWay(getState());
+  setState({ leaving: null });
+  leaving?.stay?.();
+  for (const [, editor] of editors) editor?.onStay?.();
+}
+
+export function discardTyping(): void {
+  for (const [id, editor] of editorsInTheWay(getState())) {
+    editor?.discard();
+    markTyping(id, false);
+  }
+}
+
+/** A step that is asked for meanwhile waits for this save, and is given up when it fails. */
+export async function saveTyping(id: string, save: Editor['save']): Promise<boolean> {
+  let saved = false;
+  setState(({ savesUnderWay }) => ({ savesUnderWay: savesUnderWay + 1 }));
+  try {
+    saved = (await save?.()) ?? false;
+    return saved;
+  } finally {
+    setState(({ savesUnderWay }) => ({ savesUnderWay: savesUnderWay - 1 }));
+    if (saved) markTyping(id, false);
+    else keepTyping();
+  }
+}
+
+export async function saveAllTyping(): Promise<void> {
+  for (const [id, editor] of editorsInTheWay(getState())) {
+    if (!(await saveTyping(id, editor?.save))) return;
+  }
 }

@@ -1,10 +1,8 @@
 import { useState } from 'react';
 import type { Arrangement } from '../../../shared/types/arrangement';
 import { useAction } from '../../hooks/useAction';
-import { Button } from '../shared/Button';
-import { Failure } from '../shared/Failure';
-import { Field } from '../shared/Field';
-import { Modal } from '../shared/Modal';
+import { FormDialog } from '../shared/dialogs/FormDialog';
+import { Field } from '../shared/fields/Field';
 
 /** What an arrangement is called, and what the author wants to remember of it. */
 export function ArrangementDialog({
@@ -27,26 +25,18 @@ export function ArrangementDialog({
     if (name.trim() !== '' && (await saving.run())) onClose();
   }
   return (
-    <Modal
-      open
-      strict
-      onClose={onClose}
+    <FormDialog
       title="Name and notes"
       width="medium"
-      actions={
-        <>
-          <Button disabled={saving.busy} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button tone="primary" disabled={name.trim() === ''} busy={saving.busy && 'Saving…'} onClick={save}>
-            Save
-          </Button>
-        </>
-      }
+      action={saving}
+      submitLabel="Save"
+      busyLabel="Saving…"
+      canSubmit={name.trim() !== ''}
+      onSubmit={save}
+      onClose={onClose}
     >
       <Field focusFirst label="Name" value={name} onChange={setName} onEnter={save} />
       <Field label="Notes" lines={5} value={notes} onChange={setNotes} />
-      <Failure sentence={saving.failure} />
-    </Modal>
+    </FormDialog>
   );
 }

@@ -10,10 +10,17 @@ import { SECTION_NOUN } from '../../../shared/types/section';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
-import { Button } from '../shared/Button';
-import { Choice } from '../shared/Choice';
-import { Failure } from '../shared/Failure';
-import { Tick } from '../shared/Tick';
+import { Button } from '../shared/buttons/Button';
+import { Choice, optionsOf } from '../shared/fields/Choice';
+import { Tick } from '../shared/fields/Tick';
+import { Card } from '../shared/layout/Card';
+import { Section } from '../shared/layout/Section';
+import { Toolbar } from '../shared/layout/Toolbar';
+import { VirtualList } from '../shared/lists/VirtualList';
+import { Prose } from '../shared/prose/Prose';
+import { Callout } from '../shared/status/Callout';
+import { Failure } from '../shared/status/Failure';
+import { Loaded } from '../shared/status/Loaded';
 
 const noun = SECTION_NOUN.toLowerCase();
 
@@ -38,67 +45,65 @@ export function ManuscriptTab({
   const revision = useProductionStore(({ sectionsRevision }) => sectionsRevision);
   const { headingStyle, titlePage, format } = options;
   const shown = [arrangementId, headingStyle, titlePage, format, revision];
-  const { data: preview, failure } = useRequest(
-    () => taleweft.manuscript.preview(bookId, arrangementId, options),
-    [arrangementId],
-    shown,
-  );
+  const preview = useRequest(() => taleweft.manuscript.preview(bookId, arrangementId, options), [arrangementId], shown);
 
   // The file is named only beside the text that went into it.
   const text = shown.join();
   const [exported, setExported] = useState<{ text: string; file: string } | null>(null);
-  const exporting = useAction(
-    async () => {
-      const answer = await taleweft.manuscript.export(bookId, arrangementId, options);
-      if (!('cancelled' in answer)) {
-        setExported({ text, file: `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)` });
-      }
-    },
-    (sentence) => `Export failed: ${sentence}`,
-  );
+  const exporting = useAction(async () => {
+    const answer = await taleweft.manuscript.export(bookId, arrangementId, options);
+    if (!('cancelled' in answer)) {
+      setExported({ text, file: `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)` });
+    }
+  }, 'Export');
 
   return (
-    <div className="space-y-6">
-      <div className="flex flex-wrap items-end gap-x-5 gap-y-4">
+    <>
+      <Toolbar
+        end={
+          <Button tone="primary" busy={exporting.busy && 'Exporting…'} onClick={exporting.run}>
+            Export…
+          </Button>
+        }
+      >
         <Choice
           label="Headings"
           value={headingStyle}
-          options={HEADINGS}
+          options={optionsOf(HEADINGS)}
           onChange={(chosen) => onOptions({ ...options, headingStyle: chosen })}
         />
         <Choice
           label="File"
           value={format}
-          options={MANUSCRIPT_FORMAT_LABEL}
+          options={optionsOf(MANUSCRIPT_FORMAT_LABEL)}
           onChange={(chosen) => onOptions({ ...options, format: chosen })}
         />
         <Tick label="Title page" checked={titlePage} onChange={(on) => onOptions({ ...options, titlePage: on })} />
-        <Button tone="primary" className="ml-auto" busy={exporting.busy && 'Exporting…'} onClick={exporting.run}>
-          Export…
-        </Button>
-      </div>
-      <Failure sentence={exporting.failure ?? failure} />
+      </Toolbar>
+      <Failure sentence={exporting.failure} />
       {exported?.text === text && (
-        <p role="status" className="text-sm break-words text-success-text">
+        <Callout role="status" tone="success">
           {exported.file}
-        </p>
+        </Callout>
       )}
-      {preview && (
-        <>
-          <Report report={preview.report} />
-          <section aria-label="Preview" className="rounded-sm border border-border bg-surface-raised px-8 py-6">
-            <p className="mx-auto max-w-[34rem] font-serif text-[0.9375rem] leading-relaxed whitespace-pre-wrap">
-              {preview.excerpt}
-              {preview.truncated && '…'}
-            </p>
-          </section>
-        </>
-      )}
-    </div>
+      <Loaded request={preview}>
+        {({ report, excerpt, truncated }) => (
+          <Section title="Preview" note={lengthOf(report)}>
+            <Mends notices={report.notices} />
+            <Card>
+              <Prose text={truncated ? `${excerpt}…` : excerpt} />
+            </Card>
+          </Section>
+        )}
+      </Loaded>
+    </>
   );
 }
 
-function Report({ report: { chapterCount, words, notices } }: { report: ManuscriptReport }) {
+const lengthOf = ({ chapterCount, words }: ManuscriptReport): string =>
+  `${counted(chapterCount, noun)} · ${words.toLocaleString()} ${words === 1 ? 'word' : 'words'}`;
+
+function Mends({ notices }: Pick<ManuscriptReport, 'notices'>) {
   const mends = [
     ...notices.empty.map((title) => `“${title}” has no text yet.`),
     ...notices.numeralMismatch.map(
@@ -108,16 +113,17 @@ function Report({ report: { chapterCount, words, notices } }: { report: Manuscri
       ({ title, printedHeading }) => `“${title}” keeps the heading of its own text: ${printedHeading}`,
     ),
   ];
+  if (mends.length === 0) return null;
   return (
-    <div className="space-y-2 text-sm">
-      <p>{`${counted(chapterCount, noun)} · ${words.toLocaleString()} ${words === 1 ? 'word' : 'words'}`}</p>
-      {mends.length > 0 && (
-        <ul className="max-h-40 space-y-1 overflow-y-auto text-muted">
-          {mends.map((sentence) => (
-            <li key={sentence}>{sentence}</li>
-          ))}
-        </ul>
-      )}
-    </div>
+    <Callout tone="muted">
+      <VirtualList
+        label="What may want mending"
+        look="lines"
+        height="short"
+        rows={[...new Set(mends)]}
+        rowKey={(sentence) => sentence}
+        renderRow={(sentence) => sentence}
+      />
+    </Callout>
   );
 }

@@ -1,6 +1,16 @@
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
 import { type RosterEntry, SECTION_NOUN_PLURAL, sectionOriginLabel } from '../../../shared/types/section';
-import { Button } from '../shared/Button';
+import { Button } from '../shared/buttons/Button';
+import { RowText } from '../shared/lists/RowText';
+import { VirtualList } from '../shared/lists/VirtualList';
+import { Empty } from '../shared/status/Loaded';
+
+const nouns = SECTION_NOUN_PLURAL.toLowerCase();
+
+function detailOf({ branchReason, origin, position }: RosterEntry): string {
+  const source = branchReason === '' ? sectionOriginLabel(origin) : `variant — ${branchReason}`;
+  return position === null ? `${source} · ${NOT_IN_ARRANGEMENT_LABEL}` : source;
+}
 
 /** Every chapter and variant of the book, in an order that no arrangement moves, with its place in this one. */
 export function RosterTab({
@@ -12,37 +22,28 @@ export function RosterTab({
   addable: Set<string>;
   onAdd(chapterId: string): void;
 }) {
-  if (roster.length === 0)
-    return <p className="text-muted">{`There are no ${SECTION_NOUN_PLURAL.toLowerCase()} here yet.`}</p>;
+  if (roster.length === 0) return <Empty>{`There are no ${nouns} here yet.`}</Empty>;
   return (
-    <ul>
-      {roster.map((entry) => {
-        const { chapterId, title, position, depth, branchReason, origin } = entry;
-        return (
-          <li
-            key={chapterId}
-            style={{ paddingLeft: `${depth * 1.25}rem` }}
-            className="flex min-h-12 items-center gap-3 border-b border-border py-1.5"
-          >
-            <span className="w-6 shrink-0 text-right text-sm text-muted tabular-nums">{position ?? '—'}</span>
-            <span className="min-w-0 grow">
-              <span
-                className={`block truncate font-serif ${position === null ? '' : 'text-text-strong'}`}
-                title={title}
-              >
-                {title}
-              </span>
-              <span className="block text-xs text-muted">
-                {[
-                  branchReason === '' ? sectionOriginLabel(origin) : `variant — ${branchReason}`,
-                  ...(position === null ? [NOT_IN_ARRANGEMENT_LABEL] : []),
-                ].join(' · ')}
-              </span>
-            </span>
-            {addable.has(chapterId) && <Button onClick={() => onAdd(chapterId)}>Add</Button>}
-          </li>
-        );
-      })}
-    </ul>
+    <VirtualList
+      label={`All ${nouns}`}
+      rows={roster}
+      rowKey={({ chapterId }) => chapterId}
+      renderRow={(entry) => (
+        <RowText
+          place={entry.position ?? '—'}
+          depth={entry.depth}
+          title={entry.title}
+          detail={detailOf(entry)}
+          muted={entry.position === null}
+        />
+      )}
+      actions={({ chapterId }) =>
+        addable.has(chapterId) && (
+          <Button small onClick={() => onAdd(chapterId)}>
+            Add
+          </Button>
+        )
+      }
+    />
   );
 }

@@ -1,16 +1,18 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
 import { useAction } from '../../hooks/useAction';
-import type { UnsavedTyping } from '../../hooks/useUnsavedTyping';
-import { Button } from '../shared/Button';
-import { Field } from '../shared/Field';
-import { NoticeDialog } from '../shared/NoticeDialog';
-import { UnsavedTypingDialog } from '../shared/UnsavedTypingDialog';
+import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
+import { useProductionStore } from '../../stores/productionStore';
+import { Button } from '../shared/buttons/Button';
+import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
+import { Field } from '../shared/fields/Field';
+import { ProseEditor, type ProseEditorHandle } from '../shared/prose/ProseEditor';
+import type { Place } from '../shared/prose/readingPlace';
+import { Sheet, SheetHead, SheetTitleField } from '../shared/prose/Sheet';
+import { Callout } from '../shared/status/Callout';
+import { SectionOrigin } from './SectionOrigin';
 
 const noun = SECTION_NOUN.toLowerCase();
-
-/** A text box knows no other line ends, so that a text which was never touched must not count as changed. */
-const asTyped = (text: string): string => text.replace(/\r\n?/g, '\n');
 
 /** A write that finds no chapter answers nothing; the author must not take that for a save. */
 async function write(request: Promise<SectionRow | null>): Promise<SectionRow> {
@@ -23,54 +25,38 @@ async function write(request: Promise<SectionRow | null>): Promise<SectionRow> {
 export function SectionEditor({
   section,
   startAt,
-  typing,
   onSaved,
   onClose,
 }: {
   /** As it was when the editing began. */
   section: SectionRow;
   /** The place in the prose that the author was reading. */
-  startAt: number;
-  typing: UnsavedTyping;
+  startAt: Place | null;
   /** Told the chapter as it now is, also when only a part of it could be saved. */
   onSaved(section: SectionRow): void;
   /** Told the place in the prose where she stopped. */
-  onClose(place: number): void;
+  onClose(place: Place): void;
 }) {
   const { id, documentId, authoredBody } = section;
-  const storedProse = asTyped(section.body);
+  const setActiveChapterId = useProductionStore((store) => store.setActiveChapterId);
   const [title, setTitle] = useState(section.title);
   const [intent, setIntent] = useState(section.intent);
   const [proseChanged, setProseChanged] = useState(false);
-  // The browser alone keeps the prose: handing a whole chapter back to it at every key would make typing heavy.
-  const prose = useRef<HTMLTextAreaElement>(null);
-  const close = (): void => onClose(prose.current?.selectionStart ?? 0);
-
-  useEffect(() => {
-    // In this order: a box that gains the focus scrolls to where its cursor stands.
-    prose.current?.setSelectionRange(startAt, startAt);
-    prose.current?.focus();
-  }, [startAt]);
-
-  const { mark, leaving, leaveBy } = typing;
-  // She may go to another page while a save is under way, and is then held back until it is done.
-  const heldBack = useRef(leaving);
-  useEffect(() => {
-    heldBack.current = leaving;
-  }, [leaving]);
-  const unsaved = proseChanged || title !== section.title || intent !== section.intent;
-  useEffect(() => mark(unsaved), [mark, unsaved]);
+  const prose = useRef<ProseEditorHandle>(null);
+  function close(): void {
+    // When this editor is gone, another chapter may be open for editing by now, and stays so.
+    if (prose.current) onClose(prose.current.place());
+  }
 
   const saving = useAction(
     async () => {
       let written = section;
       // Read before anything waits: the text box is gone as soon as this page is.
-      const typed = prose.current?.value;
+      const typed = prose.current?.text();
       try {
         if (title !== section.title) written = await write(taleweft.section.rename(id, title));
         if (proseChanged && typed !== undefined) written = await write(taleweft.section.setBody(id, typed));
         if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
-        mark(false);
       } finally {
         if (written !== section) onSaved(written);
       }
@@ -78,60 +64,58 @@ export function SectionEditor({
     (sentence) => `Save failed: ${sentence}`,
   );
 
-  async function save(): Promise<void> {
-    const saved = await saving.run();
-    const { current } = heldBack;
-    // Another chapter may be open for editing by now, and stays so.
-    if (!prose.current) return;
-    if (!saved) current?.stay();
-    else if (current) current.leave();
-    else close();
-  }
+  const typing = useUnsavedTyping(proseChanged || title !== section.title || intent !== section.intent, {
+    name: section.title,
+    async save() {
+      const saved = await saving.run();
+      if (saved) close();
+      return saved;
+    },
+    discard: close,
+    // The header already names the chapter that was chosen there.
+    onStay: () => setActiveChapterId(id),
+  });
 
   return (
-    <article className="flex h-full flex-col gap-4 overflow-y-auto px-8 pb-6">
-      <header className="sticky top-0 z-10 -mb-1 flex flex-wrap items-center gap-3 bg-bg pt-6 pb-1">
-        <input
-          aria-label={`${SECTION_NOUN} title`}
-          placeholder={`${SECTION_NOUN} title`}
-          value={title}
-          readOnly={saving.busy}
-          onChange={(event) => setTitle(event.target.value)}
-          className="min-w-0 grow basis-[8rem] rounded-sm border border-edge bg-bg px-3 py-1.5 font-serif text-2xl font-semibold text-text-strong placeholder:text-muted"
-        />
-        <div className="ml-auto flex gap-3">
-          <Button disabled={saving.busy} onClick={() => leaveBy(close)}>
-            Cancel
-          </Button>
-          <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={save}>
+    <Sheet
+      label={section.title}
+      actions={
+        <>
+          <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={typing.save}>
             Save
           </Button>
-        </div>
-      </header>
-      <Field
-        label={`What this ${noun} is for`}
-        placeholder="What should happen here? This travels in the brief — it is the only part an AI cannot work out from the rest of the bible."
-        lines={2}
-        value={intent}
-        readOnly={saving.busy}
-        onChange={setIntent}
-      />
+          <Button disabled={saving.busy} onClick={() => typing.leaveBy(close)}>
+            Cancel
+          </Button>
+        </>
+      }
+    >
+      <SheetHead>
+        <SheetTitleField label={`${SECTION_NOUN} title`} value={title} readOnly={saving.busy} onChange={setTitle} />
+        <SectionOrigin section={section} />
+        <Field
+          label={`What this ${noun} is for`}
+          placeholder="What should happen here? This travels in the brief — it is the only part an AI cannot work out from the rest of the bible."
+          lines={2}
+          value={intent}
+          readOnly={saving.busy}
+          onChange={setIntent}
+        />
+      </SheetHead>
       {documentId !== null && !authoredBody && (
-        <p className="text-sm text-warning-text">
+        <Callout tone="warning">
           {`This ${noun} currently reads from your manuscript. Saving stores your own copy here — your manuscript file is never changed, and the citations that point into it stay valid.`}
-        </p>
+        </Callout>
       )}
-      <textarea
+      <ProseEditor
         ref={prose}
-        aria-label="Prose"
+        label="Prose"
         placeholder={`Write this ${noun}…`}
-        spellCheck
-        defaultValue={storedProse}
+        stored={section.body}
+        startAt={startAt}
         readOnly={saving.busy}
-        onInput={(event) => setProseChanged(event.currentTarget.value !== storedProse)}
-        className="min-h-[16rem] w-full grow resize-y rounded-sm border border-edge bg-bg px-[max(1rem,calc(50%-17rem))] py-5 font-serif text-[0.9375rem] leading-relaxed text-text-strong outline-none placeholder:text-muted focus:border-accent"
+        onChanged={setProseChanged}
       />
-      <UnsavedTypingDialog leaving={leaving} name={section.title} saving={saving.busy} onSave={save} />
       <NoticeDialog
         open={saving.failure !== null}
         onClose={() => saving.setFailure(null)}
@@ -139,6 +123,6 @@ export function SectionEditor({
         message={`${saving.failure}\n\nEverything you typed is still here.`}
         tone="problem"
       />
-    </article>
+    </Sheet>
   );
 }

@@ -1,7 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { SECTION_NOUN } from '../../../shared/types/section';
-import { Button } from '../shared/Button';
-import { Field } from '../shared/Field';
+import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
+import { Button } from '../shared/buttons/Button';
+import { Field } from '../shared/fields/Field';
+import { Card } from '../shared/layout/Card';
+import { Toolbar } from '../shared/layout/Toolbar';
 
 /** Asks what a new variant is for: without a reason, two fresh copies could not be told apart. */
 export function SpawnPanel({
@@ -14,16 +17,18 @@ export function SpawnPanel({
   onCancel(): void;
 }) {
   const [reason, setReason] = useState('');
-  const panel = useRef<HTMLElement>(null);
-  useEffect(() => panel.current?.querySelector('input')?.focus(), []);
+  // Once it is on its way the reason is no longer at risk, and the variant's page may open.
+  useUnsavedTyping(reason.trim() !== '' && !busy, { discard: onCancel });
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
   return (
-    <section ref={panel} className="space-y-4 rounded-md border border-border bg-surface p-5">
-      <h2 className="text-lg font-semibold text-text-strong">{`Spawn a variant of this ${SECTION_NOUN.toLowerCase()}`}</h2>
+    <Card title={<h2>{`Spawn a variant of this ${SECTION_NOUN.toLowerCase()}`}</h2>}>
       <p>
         The copy starts out word-for-word identical to this one, and the two diverge from here. This original stays
         exactly as it is — you can keep editing it, and branch it again later.
       </p>
       <Field
+        ref={field}
         label={
           <>
             {'What are you trying in this variant? '}
@@ -35,17 +40,21 @@ export function SpawnPanel({
         value={reason}
         onChange={setReason}
       />
-      <div className="flex justify-end gap-3">
-        <Button onClick={onCancel}>Cancel</Button>
-        <Button
-          tone="primary"
-          disabled={reason.trim() === ''}
-          busy={busy && 'Creating…'}
-          onClick={() => onSpawn(reason.trim())}
-        >
-          Create the variant
-        </Button>
-      </div>
-    </section>
+      <Toolbar
+        end={
+          <>
+            <Button onClick={onCancel}>Cancel</Button>
+            <Button
+              tone="primary"
+              disabled={reason.trim() === ''}
+              busy={busy && 'Creating…'}
+              onClick={() => onSpawn(reason.trim())}
+            >
+              Create the variant
+            </Button>
+          </>
+        }
+      />
+    </Card>
   );
 }

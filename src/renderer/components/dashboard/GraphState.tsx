@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useWritingStore } from '../../stores/writingStore';
-import { StateDot } from '../shared/StateDot';
+import { StateDot } from '../shared/status/StateDot';
 
 export function GraphState() {
   const { neo4jState: state, setNeo4jState } = useWritingStore();
@@ -11,14 +11,10 @@ export function GraphState() {
       .catch(() => undefined);
   }, [setNeo4jState]);
   return (
-    <section aria-labelledby="graph-state" className="flex flex-wrap items-baseline gap-x-4 gap-y-1 text-sm">
-      <h2 id="graph-state" className="font-semibold text-text-strong">
-        Knowledge Graph
-      </h2>
-      <p className="flex items-center gap-2">
-        <StateDot tone={state === 'connected' ? 'success' : 'muted'} />
-        <span className="inline-block first-letter:uppercase">{state}</span>
-      </p>
+    <section aria-label="Knowledge Graph" className="flex flex-wrap items-center gap-x-2 text-sm">
+      <h2 className="mr-2 font-semibold text-text-strong">Knowledge Graph</h2>
+      <StateDot tone={state === 'connected' ? 'success' : 'muted'} />
+      <p className="mr-2 first-letter:uppercase">{state}</p>
       <p className="text-muted">In-process graph (LadybugDB)</p>
     </section>
   );

@@ -1,141 +1,132 @@
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import { type RosterEntry, SECTION_NOUN } from '../../../shared/types/section';
+import { type RosterEntry, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
 import { useAction } from '../../hooks/useAction';
-import { useRequest } from '../../hooks/useRequest';
+import { type Request, useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
-import { CreateBookDialog } from '../CreateBookDialog';
-import { CreateChapterDialog } from '../CreateChapterDialog';
-import { Button } from '../shared/Button';
-import { ConfirmDialog } from '../shared/ConfirmDialog';
-import { Failure } from '../shared/Failure';
-import { GlyphButton } from '../shared/GlyphButton';
-import { NoticeDialog } from '../shared/NoticeDialog';
-
-const noun = SECTION_NOUN.toLowerCase();
+import { CreateBookDialog } from '../sections/CreateBookDialog';
+import { CreateChapterDialog } from '../sections/CreateChapterDialog';
+import { Button, IconButton } from '../shared/buttons/Button';
+import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';
+import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
+import { Section } from '../shared/layout/Section';
+import { RowText } from '../shared/lists/RowText';
+import { VirtualList } from '../shared/lists/VirtualList';
+import { Badge } from '../shared/status/Chip';
+import { Failure } from '../shared/status/Failure';
+import { Loaded } from '../shared/status/Loaded';
 
 /** Keeps a book active, the first one unless the author has chosen another, and its chapters up to date. */
-function useActiveBook() {
-  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } = useProductionStore();
+function useActiveRoster(): Request<RosterEntry[]> {
+  const store = useProductionStore();
+  const { books, booksFailure, roster, chaptersOf, activeBookId, setActiveBookId } = store;
   const firstBookId = books[0]?.id;
   useEffect(() => {
     if (activeBookId === null && firstBookId) setActiveBookId(firstBookId);
   }, [activeBookId, firstBookId, setActiveBookId]);
 
-  const { loading, failure } = useRequest(
-    () => (activeBookId === null ? loadBooks() : loadChapters(activeBookId)),
+  const reading = useRequest(
+    () => (activeBookId === null ? store.loadBooks() : store.loadChapters(activeBookId)),
     [activeBookId],
-    [sectionsRevision],
+    [store.sectionsRevision],
   );
-  return { book: books.find(({ id }) => id === activeBookId), isOneOfSeveral: books.length > 1, loading, failure };
+  if (activeBookId !== null) return { ...reading, data: chaptersOf === activeBookId ? roster : null };
+  return { ...reading, data: null, failure: booksFailure, loading: reading.loading || firstBookId !== undefined };
 }
 
 /** The chapters of the active book with the variants kept beside them, and the way to more of both. */
 export function Manuscript() {
-  const { book, isOneOfSeveral, loading, failure } = useActiveBook();
-  const { activeBookId, chapters, roster, bumpSections } = useProductionStore();
+  const request = useActiveRoster();
+  const { books, booksFailure, activeBookId, chapters, loadBooks } = useProductionStore();
+  const navigate = useNavigate();
   const [dialog, setDialog] = useState<'chapter' | 'book' | null>(null);
   const [doomed, setDoomed] = useState<RosterEntry | null>(null);
   const close = (): void => setDialog(null);
 
-  const deleting = useAction(
-    async ({ chapterId }: RosterEntry) => {
-      await taleweft.chapter.delete(chapterId);
-      bumpSections();
-    },
-    (sentence) => `Delete failed: ${sentence}`,
-  );
-
+  const bookTitle = books.length > 1 && books.find(({ id }) => id === activeBookId)?.title;
   const statuses = new Map(chapters.map(({ id, status }) => [id, status]));
   return (
-    <section aria-labelledby="manuscript">
-      <header className="flex flex-wrap items-center gap-3 border-b border-border pb-3">
-        <h2 id="manuscript" className="text-xl font-semibold text-text-strong">
-          Manuscript
-        </h2>
-        {isOneOfSeveral && <p className="min-w-0 grow truncate font-serif text-lg text-muted">{book?.title}</p>}
-        <div className="ml-auto flex gap-3">
+    <Section
+      title="Manuscript"
+      note={bookTitle && <span className="font-serif">{bookTitle}</span>}
+      actions={
+        <>
           <Button tone="primary" onClick={() => setDialog('chapter')}>{`+ ${SECTION_NOUN}`}</Button>
           <Button onClick={() => setDialog('book')}>+ Book</Button>
-        </div>
-      </header>
-      <Failure sentence={failure} />
-      {roster.length === 0 && !loading && !failure && (
-        <p className="py-6 text-muted">No chapters yet. Create one to get started.</p>
-      )}
-      <ul>
-        {roster.map((entry) => (
-          <RosterRow
-            key={entry.chapterId}
-            entry={entry}
-            status={statuses.get(entry.chapterId)}
-            onDelete={() => setDoomed(entry)}
+        </>
+      }
+    >
+      {activeBookId !== null && <Failure sentence={booksFailure} onRetry={loadBooks} />}
+      <Loaded request={request} empty="No chapters yet. Create one to get started.">
+        {(roster) => (
+          <VirtualList
+            key={activeBookId}
+            label={SECTION_NOUN_PLURAL}
+            rows={roster}
+            rowKey={({ chapterId }) => chapterId}
+            renderRow={(entry) => <RosterRow entry={entry} status={statuses.get(entry.chapterId)} />}
+            onOpen={({ chapterId }) => navigate(`/chapter/${chapterId}`)}
+            actions={(entry) => (
+              <IconButton
+                small
+                icon="×"
+                label={`Delete “${entry.title}”`}
+                hint="Delete chapter"
+                onClick={() => setDoomed(entry)}
+              />
+            )}
           />
-        ))}
-      </ul>
-      <CreateChapterDialog open={dialog === 'chapter'} onClose={close} bookId={activeBookId} />
-      {dialog === 'book' && <CreateBookDialog onClose={close} />}
-      {doomed && (
-        <ConfirmDialog
-          open
-          onOpenChange={() => setDoomed(null)}
-          title={`Delete this ${noun}`}
-          description={`Delete "${doomed.title}"? This removes ALL scenes and their data.`}
-          onConfirm={async () => {
-            await deleting.run(doomed);
-            setDoomed(null);
-          }}
-          loading={deleting.busy}
-        />
+        )}
+      </Loaded>
+      {dialog && (
+        <DialogBoundary onClose={close}>
+          {dialog === 'book' ? (
+            <CreateBookDialog onClose={close} />
+          ) : (
+            <CreateChapterDialog onClose={close} bookId={activeBookId} />
+          )}
+        </DialogBoundary>
       )}
-      <NoticeDialog
-        open={deleting.failure !== null}
-        onClose={() => deleting.setFailure(null)}
-        title="That did not work"
-        message={deleting.failure ?? ''}
-        tone="problem"
-      />
-    </section>
+      {doomed && <DeleteChapterDialog entry={doomed} onClose={() => setDoomed(null)} />}
+    </Section>
   );
 }
 
-function RosterRow({
-  entry: { chapterId, title, position, inArrangement, isVariant, branchReason },
-  status,
-  onDelete,
-}: {
-  entry: RosterEntry;
-  /** Only a chapter of the book itself has one. */
-  status: string | undefined;
-  onDelete(): void;
-}) {
-  const navigate = useNavigate();
+/** Only a chapter of the book itself has a status. */
+function RosterRow({ entry, status }: { entry: RosterEntry; status: string | undefined }) {
+  const { title, position, inArrangement, isVariant, branchReason } = entry;
   return (
-    <li className="group relative border-b border-border hover:bg-border/40">
-      <button
-        type="button"
-        onClick={() => navigate(`/chapter/${chapterId}`)}
-        className="flex w-full items-baseline gap-4 rounded-sm px-2 py-2 text-left"
-      >
-        <span className={`min-w-0 grow font-serif ${inArrangement ? 'text-text-strong' : 'text-muted'}`}>
-          {position !== null && <span className="text-muted tabular-nums">{`${SECTION_NOUN} ${position}: `}</span>}
-          {title}
-          {isVariant && branchReason !== '' && (
-            <span className="block text-sm text-muted italic">{`variant — ${branchReason}`}</span>
-          )}
+    <RowText
+      title={position === null ? title : `${SECTION_NOUN} ${position}: ${title}`}
+      muted={!inArrangement}
+      detail={isVariant && branchReason !== '' && `variant — ${branchReason}`}
+      aside={
+        <span className="flex gap-3">
+          {!inArrangement && <Badge tone="warning">{NOT_IN_ARRANGEMENT_LABEL}</Badge>}
+          {status && <span className="first-letter:uppercase">{status}</span>}
         </span>
-        {!inArrangement && <span className="shrink-0 text-sm text-warning-text">{NOT_IN_ARRANGEMENT_LABEL}</span>}
-        {status && <span className="inline-block shrink-0 text-sm text-muted first-letter:uppercase">{status}</span>}
-      </button>
-      <GlyphButton
-        glyph="×"
-        tone="quietDanger"
-        title="Delete chapter"
-        aria-label={`Delete “${title}”`}
-        onClick={onDelete}
-        className="absolute top-0.5 left-full opacity-0 group-hover:opacity-100 focus-visible:opacity-100 [@media(hover:none)]:opacity-100"
-      />
-    </li>
+      }
+    />
+  );
+}
+
+function DeleteChapterDialog({ entry: { chapterId, title }, onClose }: { entry: RosterEntry; onClose(): void }) {
+  const bumpSections = useProductionStore((store) => store.bumpSections);
+  const deleting = useAction(async () => {
+    await taleweft.chapter.delete(chapterId);
+    bumpSections();
+    onClose();
+  }, 'Delete');
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={onClose}
+      title={`Delete this ${SECTION_NOUN.toLowerCase()}`}
+      description={`Delete "${title}"? This removes ALL scenes and their data.\n\nIts prose is deleted with it. This cannot be undone.`}
+      onConfirm={deleting.run}
+      loading={deleting.busy}
+      failure={deleting.failure}
+    />
   );
 }

@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react';
 import type { TaskKind, TaskRecord } from '../../../shared/types/task';
+import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
+import { ErrorBoundary } from '../shared/status/ErrorBoundary';
 import { TaskCard } from './TaskCard';
 import { TaskLogDialog } from './TaskLogDialog';
 import { useTasks } from './useTasks';
 import { WhileYouWait } from './WhileYouWait';
 
-/** The background tasks, one card each, at the corner of the window whatever page or series is open. */
+/** The background tasks, one card each, whatever page or series is open. They stand under the page and cover nothing. */
 export function ActivityIndicator() {
   const { tasks, dismiss } = useTasks();
   const [now, setNow] = useState(Date.now);
@@ -24,22 +26,31 @@ export function ActivityIndicator() {
       {tasks.length > 0 && (
         <section
           aria-label="Background tasks"
-          className="fixed right-4 bottom-10 z-30 flex max-h-[70dvh] w-[22rem] max-w-[90vw] flex-col gap-3 overflow-y-auto"
+          className="max-h-[30dvh] shrink-0 divide-y divide-border overflow-y-auto border-t border-border bg-surface"
         >
           {tasks.map((task) => (
-            <TaskCard
-              key={task.id}
-              task={task}
-              now={now}
-              onDismiss={() => dismiss(task.id)}
-              onExplain={() => setExplained(task.kind)}
-              onLog={() => setLogged(task)}
-            />
+            <ErrorBoundary key={task.id} name="This task" resetKey={task}>
+              <TaskCard
+                task={task}
+                now={now}
+                onDismiss={() => dismiss(task.id)}
+                onExplain={() => setExplained(task.kind)}
+                onLog={() => setLogged(task)}
+              />
+            </ErrorBoundary>
           ))}
         </section>
       )}
-      {logged && <TaskLogDialog task={logged} onClose={() => setLogged(null)} />}
-      {explained && <WhileYouWait kind={explained} onClose={() => setExplained(null)} />}
+      {logged && (
+        <DialogBoundary onClose={() => setLogged(null)}>
+          <TaskLogDialog task={logged} onClose={() => setLogged(null)} />
+        </DialogBoundary>
+      )}
+      {explained && (
+        <DialogBoundary onClose={() => setExplained(null)}>
+          <WhileYouWait kind={explained} onClose={() => setExplained(null)} />
+        </DialogBoundary>
+      )}
     </>
   );
 }

@@ -4,6 +4,7 @@ import { type LineageRow, SECTION_NOUN } from '../../../shared/types/section';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { useSeriesStore } from '../../stores/seriesStore';
+import { Choice } from '../shared/fields/Choice';
 
 const noun = SECTION_NOUN.toLowerCase();
 const INDENT = '\u00A0'.repeat(4);
@@ -45,23 +46,26 @@ export function Header() {
   }
 
   return (
-    <header className="flex min-h-12 items-center border-b border-border px-8">
+    <header className="flex min-h-12 shrink-0 items-center border-b border-border px-8">
       {lineage.length === 0 ? (
-        <p className="text-sm text-muted">{`No ${noun} yet`}</p>
+        <p className="text-sm text-muted">{failure ?? `No ${noun} yet`}</p>
       ) : (
-        <select
+        <div
           title={`Choose what you are working on — the whole book, a ${noun}, or one of its variants`}
-          value={lineage.some(({ id }) => id === activeChapterId) ? (activeChapterId ?? '') : ''}
-          onChange={(event) => choose(event.target.value)}
-          className="field-sizing-content -ml-1 max-w-full truncate rounded-sm bg-bg py-1 pr-2 font-serif text-text-strong"
+          className="-ml-2 min-w-0"
         >
-          <option value="">The whole book</option>
-          {lineage.map((row) => (
-            <option key={row.id} value={row.id}>
-              {rowLabel(row)}
-            </option>
-          ))}
-        </select>
+          <Choice
+            quiet
+            hideLabel
+            label="What you are working on"
+            value={lineage.some(({ id }) => id === activeChapterId) ? (activeChapterId ?? '') : ''}
+            options={[
+              { value: '', label: 'The whole book' },
+              ...lineage.map((row) => ({ value: row.id, label: rowLabel(row) })),
+            ]}
+            onChange={choose}
+          />
+        </div>
       )}
     </header>
   );

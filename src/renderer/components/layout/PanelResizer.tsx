@@ -83,7 +83,7 @@ export function PanelResizer({
       onPointerDown={drag}
       onKeyDown={press}
       onDoubleClick={() => commit(settle(defaultRem))}
-      className={`group absolute inset-y-0 z-10 w-2 cursor-col-resize touch-none outline-none ${edge === 'right' ? '-right-1' : '-left-1'}`}
+      className={`group absolute inset-y-0 z-raised w-2 cursor-col-resize touch-none outline-none ${edge === 'right' ? '-right-1' : '-left-1'}`}
     >
       <span className="mx-auto block h-full w-[0.125rem] group-hover:bg-accent group-focus-visible:bg-accent" />
     </div>

@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { useLocation, useMatch, useNavigate } from 'react-router';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
 import { navIndentRem } from '../../../shared/types/navChrome';
 import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
 import { useProductionStore } from '../../stores/productionStore';
 import { useHasOpenSeries } from '../../stores/seriesStore';
+import { VirtualList } from '../shared/lists/VirtualList';
 import { RailRow } from './RailRow';
 
 const indent = (depth: number) => ({ paddingLeft: `${navIndentRem(depth)}rem` });
@@ -28,38 +29,56 @@ export function useReadingOrder(): void {
 
 /** The books of the open series and the chapters of the active one, in their working arrangement. */
 export function ReadingOrder() {
-  const { books, roster, activeBookId, setActiveBookId } = useProductionStore();
+  const { books, booksFailure, chaptersOf, roster, activeBookId, setActiveBookId } = useProductionStore();
+  const openChapter = useMatch('/chapter/:id');
 
   return (
     <>
+      {booksFailure && (
+        <p title={booksFailure} className="py-1 pl-3 text-sm text-danger-text">
+          The books could not be read.
+        </p>
+      )}
       {books.length > 0 && (
         <>
           <Heading>Book</Heading>
-          {books.map(({ id, number, title }) => (
-            <RailRow
-              key={id}
-              current={id === activeBookId}
-              title={title}
-              onClick={() => setActiveBookId(id)}
-              style={indent(2)}
-            >
-              <Place>{`S${twoDigits(number)}`}</Place>
-              <span className="truncate font-serif">{title}</span>
-            </RailRow>
-          ))}
+          <VirtualList
+            label="Books"
+            look="bare"
+            rows={books}
+            rowKey={({ id }) => id}
+            chosen={activeBookId}
+            renderRow={({ id, number, title }) => (
+              <RailRow
+                current={id === activeBookId}
+                title={title}
+                onClick={() => setActiveBookId(id)}
+                style={indent(2)}
+              >
+                <Place>{`S${twoDigits(number)}`}</Place>
+                <span className="truncate font-serif">{title}</span>
+              </RailRow>
+            )}
+          />
         </>
       )}
       {activeBookId !== null && (
         <>
           <Heading>{SECTION_NOUN_PLURAL}</Heading>
-          {roster.length === 0 && (
+          {roster.length === 0 && chaptersOf === activeBookId && (
             <p style={indent(2)} className="py-1 text-sm text-muted">
               <span className="pl-3">No chapters yet.</span>
             </p>
           )}
-          {roster.map((entry) => (
-            <ChapterRow key={entry.chapterId} entry={entry} />
-          ))}
+          <VirtualList
+            key={activeBookId}
+            label={SECTION_NOUN_PLURAL}
+            look="bare"
+            rows={roster}
+            rowKey={({ chapterId }) => chapterId}
+            chosen={openChapter?.params.id}
+            renderRow={(entry) => <ChapterRow entry={entry} />}
+          />
         </>
       )}
     </>

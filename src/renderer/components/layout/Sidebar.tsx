@@ -14,9 +14,10 @@ import {
 import { applyPanelWidth, panelWidthStyle } from '../../appearance';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 import { useWritingStore } from '../../stores/writingStore';
-import { CountPill } from '../shared/CountPill';
-import { GlyphButton } from '../shared/GlyphButton';
-import { type DotTone, StateDot } from '../shared/StateDot';
+import { IconButton } from '../shared/buttons/Button';
+import { CountPill } from '../shared/status/CountPill';
+import { StateDot } from '../shared/status/StateDot';
+import type { Tone } from '../shared/tones';
 import { PanelResizer } from './PanelResizer';
 import { RailRow } from './RailRow';
 import { ReadingOrder, useReadingOrder } from './ReadingOrder';
@@ -31,7 +32,7 @@ const ENTRY_TITLES: Record<string, string> = {
     'Identity work waiting: groups awaiting a merge decision, plus names still to sort out (characters and places). Open the page for the breakdown.',
 };
 
-const GRAPH_TONES: Record<string, DotTone> = { connected: 'success', error: 'danger' };
+const GRAPH_TONES: Record<string, Tone> = { connected: 'success', error: 'danger' };
 
 export function Sidebar() {
   const [collapsed, setCollapsed] = useState(false);
@@ -57,8 +58,8 @@ export function Sidebar() {
 
   if (collapsed) {
     return (
-      <aside className="border-r border-border bg-surface p-1.5">
-        <GlyphButton glyph="☰" title="Show the menu" onClick={() => setCollapsed(false)} />
+      <aside aria-label="Main menu" className="border-r border-border bg-surface p-1.5">
+        <IconButton icon="☰" label="Show the menu" onClick={() => setCollapsed(false)} />
       </aside>
     );
   }
@@ -67,6 +68,7 @@ export function Sidebar() {
   return (
     <aside
       ref={rail}
+      aria-label="Main menu"
       style={panelWidthStyle('nav')}
       className="relative flex shrink-0 flex-col border-r border-border bg-surface"
     >
@@ -79,9 +81,9 @@ export function Sidebar() {
           >
             Taleweft
           </button>
-          <GlyphButton
-            glyph="‹‹"
-            title="Stow the menu — every page gets the width back"
+          <IconButton
+            icon="‹‹"
+            label="Stow the menu — every page gets the width back"
             onClick={() => setCollapsed(true)}
           />
         </div>

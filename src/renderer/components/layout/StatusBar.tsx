@@ -1,8 +1,9 @@
 import { useRequest } from '../../hooks/useRequest';
 import { type AssistantState, useConnectionStore } from '../../stores/connectionStore';
-import { type DotTone, StateDot } from '../shared/StateDot';
+import { StateDot } from '../shared/status/StateDot';
+import type { Tone } from '../shared/tones';
 
-const ASSISTANT_DOT: Record<AssistantState, { tone: DotTone; pulsing?: true }> = {
+const ASSISTANT_DOT: Record<AssistantState, { tone: Tone; pulsing?: true }> = {
   idle: { tone: 'muted' },
   disconnected: { tone: 'muted' },
   connecting: { tone: 'warning', pulsing: true },
@@ -22,7 +23,7 @@ export function StatusBar() {
   const assistant = useConnectionStore(({ state }) => state.claude);
   const { data: identity } = useRequest(() => taleweft.appIdentity(), []);
   return (
-    <footer className="flex min-h-7 flex-wrap items-center justify-between gap-x-6 border-t border-border px-8 text-xs text-muted">
+    <footer className="flex min-h-7 shrink-0 flex-wrap items-center justify-between gap-x-6 border-t border-border px-8 text-xs text-muted">
       <span className="flex items-center gap-2">
         <StateDot {...ASSISTANT_DOT[assistant]} />
         {`Assistant: ${assistant}`}

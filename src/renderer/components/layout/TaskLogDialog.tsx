@@ -1,10 +1,11 @@
 import type { TaskRecord } from '../../../shared/types/task';
 import { useRequest } from '../../hooks/useRequest';
-import { Button } from '../shared/Button';
-import { Modal } from '../shared/Modal';
+import { Button } from '../shared/buttons/Button';
+import { Modal } from '../shared/dialogs/Modal';
+import { Loaded } from '../shared/status/Loaded';
 
 export function TaskLogDialog({ task: { id, title, logPath }, onClose }: { task: TaskRecord; onClose(): void }) {
-  const { data: log, loading, reload } = useRequest(() => taleweft.task.readLog(id), [id]);
+  const log = useRequest(() => taleweft.task.readLog(id), [id]);
   return (
     <Modal
       open
@@ -13,16 +14,16 @@ export function TaskLogDialog({ task: { id, title, logPath }, onClose }: { task:
       width="large"
       actions={
         <>
-          <Button onClick={reload}>Refresh</Button>
+          <Button onClick={log.reload}>Refresh</Button>
           <Button tone="primary" onClick={onClose}>
             Close
           </Button>
         </>
       }
     >
-      <pre className="font-mono text-xs leading-relaxed break-words whitespace-pre-wrap">
-        {loading ? 'Loading…' : (log ?? '(no log)')}
-      </pre>
+      <Loaded request={log} empty="(no log)">
+        {(text) => <pre className="font-mono text-xs leading-relaxed wrap-anywhere whitespace-pre-wrap">{text}</pre>}
+      </Loaded>
       {logPath && (
         <p title={logPath} className="truncate text-xs text-muted">
           {logPath}

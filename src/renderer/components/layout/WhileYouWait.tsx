@@ -1,6 +1,6 @@
 import type { TaskKind } from '../../../shared/types/task';
-import { Button } from '../shared/Button';
-import { Modal } from '../shared/Modal';
+import { Button } from '../shared/buttons/Button';
+import { Modal } from '../shared/dialogs/Modal';
 import { EXPLAINERS, FALLBACK } from './taskExplainers';
 
 /** What a kind of task does, for an author who wonders while it runs. */

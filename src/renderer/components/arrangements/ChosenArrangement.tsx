@@ -1,0 +1,117 @@
+import { useState } from 'react';
+import type { Arrangement } from '../../../shared/types/arrangement';
+import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../shared/types/manuscript';
+import { SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { useProductionStore } from '../../stores/productionStore';
+import { Button } from '../shared/buttons/Button';
+import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';
+import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
+import { Section } from '../shared/layout/Section';
+import { TabBar } from '../shared/layout/TabBar';
+import { Toolbar } from '../shared/layout/Toolbar';
+import { ArrangementDialog } from './ArrangementDialog';
+import { type ArrangedBook, addableIn, slotsOf } from './arrangedBook';
+import { ManuscriptTab } from './ManuscriptTab';
+import { OrderTab } from './OrderTab';
+import { RosterTab } from './RosterTab';
+import type { useArrangementChanges } from './useArrangementChanges';
+
+/** One arrangement: what can be done with it, its order, what it leaves out, and the manuscript that it makes. */
+export function ChosenArrangement({
+  bookId,
+  book,
+  changes,
+}: {
+  bookId: string;
+  book: ArrangedBook;
+  changes: ReturnType<typeof useArrangementChanges>;
+}) {
+  const bumpSections = useProductionStore((store) => store.bumpSections);
+  const [tab, setTab] = useState('order');
+  const [options, setOptions] = useState(DEFAULT_MANUSCRIPT_OPTIONS);
+  // Each keeps the arrangement it was opened for: another may be read and shown behind it.
+  const [renamed, setRenamed] = useState<Arrangement | null>(null);
+  const [doomed, setDoomed] = useState<Arrangement | null>(null);
+
+  const { chosen, roster } = book;
+  const { name, notes, isWorking } = chosen;
+  const tabs = [
+    {
+      id: 'order',
+      label: 'Order',
+      content: (
+        <OrderTab
+          key={chosen.id}
+          slots={slotsOf(book)}
+          onStore={(order) => changes.move(chosen, order)}
+          onReplace={(id, by) => changes.replace(chosen, id, by)}
+          onLeaveOut={isWorking ? undefined : (id) => changes.leaveOut(chosen, id)}
+        />
+      ),
+    },
+    {
+      id: 'roster',
+      label: `All ${SECTION_NOUN_PLURAL.toLowerCase()}`,
+      content: <RosterTab roster={roster} addable={addableIn(book)} onAdd={(id) => changes.add(chosen, id)} />,
+    },
+    {
+      id: 'manuscript',
+      label: 'Manuscript',
+      transient: true,
+      content: <ManuscriptTab bookId={bookId} arrangementId={chosen.id} options={options} onOptions={setOptions} />,
+    },
+  ];
+
+  return (
+    <Section
+      named
+      title={name}
+      note={
+        isWorking
+          ? 'This is the order of the book: whatever moves here moves in the book.'
+          : 'An order of its own: nothing here moves anything in the book.'
+      }
+    >
+      {notes.trim() !== '' && <p className="font-serif wrap-anywhere whitespace-pre-line">{notes}</p>}
+      <Toolbar>
+        {!isWorking && (
+          <Button
+            small
+            disabled={changes.busy}
+            hint="The book takes this order; the one it has now is kept"
+            onClick={() => changes.makeWorking(chosen)}
+          >
+            Make this the order of the book
+          </Button>
+        )}
+        <Button small onClick={() => setRenamed(chosen)}>
+          Name and notes
+        </Button>
+        {!isWorking && (
+          <Button small tone="quietDanger" onClick={() => setDoomed(chosen)}>
+            Delete
+          </Button>
+        )}
+      </Toolbar>
+      <TabBar label={name} chosen={tab} onChoose={setTab} tabs={tabs} />
+      {renamed && (
+        <DialogBoundary onClose={() => setRenamed(null)}>
+          <ArrangementDialog arrangement={renamed} onSaved={bumpSections} onClose={() => setRenamed(null)} />
+        </DialogBoundary>
+      )}
+      {doomed && (
+        <ConfirmDialog
+          open
+          onOpenChange={() => setDoomed(null)}
+          title="Delete this arrangement"
+          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${SECTION_NOUN.toLowerCase()} stays in the book.`}
+          onConfirm={async () => {
+            await changes.remove(doomed);
+            setDoomed(null);
+          }}
+          loading={changes.busy}
+        />
+      )}
+    </Section>
+  );
+}

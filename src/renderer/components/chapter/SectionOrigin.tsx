@@ -1,0 +1,18 @@
+import { divergenceLabel } from '../../../shared/sections/sectionDivergence';
+import { type SectionRow, sectionOriginLabel } from '../../../shared/types/section';
+
+/** Where a chapter comes from; it stands under the title, whether that is read or typed. */
+export function SectionOrigin({ section }: { section: SectionRow }) {
+  const { origin, authoredBody, documentId, branchReason, divergence } = section;
+  const source = [
+    sectionOriginLabel(origin),
+    ...(authoredBody && documentId !== null ? ['edited here'] : []),
+    ...(divergence.isVariant ? [divergenceLabel(divergence)] : []),
+  ];
+  return (
+    <div className="text-sm text-muted">
+      <p>{source.join(' · ')}</p>
+      {branchReason !== '' && <p>{`Branched because: ${branchReason}`}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import { useRef, useState } from 'react';
+import { SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
+import { askBeforeLeaving } from '../../stores/typing';
+import { Button } from '../shared/buttons/Button';
+import { Prose, type ProseHandle } from '../shared/prose/Prose';
+import type { Place } from '../shared/prose/readingPlace';
+import { Sheet, SheetHead, SheetTitle } from '../shared/prose/Sheet';
+import { Callout } from '../shared/status/Callout';
+import { SectionOrigin } from './SectionOrigin';
+import { SpawnPanel } from './SpawnPanel';
+
+const noun = SECTION_NOUN.toLowerCase();
+
+/** Where a chapter is read. */
+export function SectionView({
+  section,
+  startAt,
+  busy,
+  onEdit,
+  onPlace,
+  onSpawn,
+}: {
+  section: SectionRow;
+  startAt: Place | null;
+  busy: boolean;
+  /** Told which place in the prose is in view. */
+  onEdit(place: Place | null): void;
+  onPlace(): void;
+  onSpawn(reason: string): void;
+}) {
+  const { number, title, intent, body, inBook, divergence } = section;
+  const [isSpawning, setSpawning] = useState(false);
+  const prose = useRef<ProseHandle>(null);
+  // The editor takes the place of the spawn panel too, and of a reason typed there.
+  const edit = (): void => askBeforeLeaving({ leave: () => onEdit(prose.current?.place() ?? null) });
+
+  return (
+    <Sheet
+      label={title}
+      actions={
+        <>
+          <Button tone="primary" onClick={edit}>
+            Edit
+          </Button>
+          <Button
+            hint="Copy this as it stands now and edit the copy — the original is left alone"
+            onClick={() => setSpawning(true)}
+          >
+            Spawn a variant
+          </Button>
+          {!inBook && (
+            <Button
+              disabled={busy}
+              hint="Make this the version in the book. The one currently there keeps its prose and moves to the roster, out of the running order — you can put it back at any time."
+              onClick={onPlace}
+            >
+              Make this the version in the book
+            </Button>
+          )}
+        </>
+      }
+    >
+      <SheetHead>
+        <SheetTitle>{inBook ? `${SECTION_NOUN} ${number}: ${title}` : title}</SheetTitle>
+        <SectionOrigin section={section} />
+        {intent.trim() === '' ? (
+          <p className="text-muted italic">{`No intent recorded — a brief for this ${noun} will say so.`}</p>
+        ) : (
+          <p className="wrap-anywhere">{`For: ${intent}`}</p>
+        )}
+      </SheetHead>
+      {isSpawning && <SpawnPanel busy={busy} onSpawn={onSpawn} onCancel={() => setSpawning(false)} />}
+      {!inBook && (
+        <Callout tone="nonCanon">
+          <p>
+            This variant is <strong>not in the book</strong>
+            {` — it is kept beside ${divergence.isVariant ? 'the variant it was branched from' : 'the rest of your chapters'} and is not part of the manuscript. `}
+            <strong>Reading or editing it changes nothing</strong> about which variant the book contains; only{' '}
+            <strong>Put in the book</strong> does that.
+          </p>
+        </Callout>
+      )}
+      {body === '' ? (
+        <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
+      ) : (
+        <Prose ref={prose} text={body} startAt={startAt} />
+      )}
+    </Sheet>
+  );
+}

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { counted } from '../../../shared/common/counted';
+import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
+import type { SeriesRecord } from '../../../shared/types/series';
+import { useAction } from '../../hooks/useAction';
+import { useSeriesStore } from '../../stores/seriesStore';
+import { Button } from '../shared/buttons/Button';
+import { FormDialog } from '../shared/dialogs/FormDialog';
+import { Field } from '../shared/fields/Field';
+import { Callout } from '../shared/status/Callout';
+import { ResultLine } from '../shared/status/ResultLine';
+
+const exportedSentence = ({ documentCount, bibleFiles, destPath }: SeriesExportSummary): string =>
+  `Exported ${counted(documentCount, 'source file')} + ${counted(bibleFiles.length, 'bible file')} to ${destPath}`;
+
+/** Deletes a series that isn't open, once its name was typed. A copy can be saved first. */
+export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: SeriesRecord; onClose(): void }) {
+  const { deleteSeries, exportSeries } = useSeriesStore();
+  const [typed, setTyped] = useState('');
+  const [exported, setExported] = useState<SeriesExportSummary | null>(null);
+
+  const exporting = useAction(async () => {
+    deleting.setFailure(null);
+    const summary = await exportSeries(id);
+    setExported('cancelled' in summary ? null : summary);
+  }, 'Export');
+  const deleting = useAction(
+    () => deleteSeries(id),
+    (sentence) => sentence || 'Failed to delete series',
+  );
+
+  // A copy that is still being written would lose the rest of what it copies.
+  const armed = typed.trim() === name.trim() && !exporting.busy;
+  async function remove(): Promise<void> {
+    if (!armed) return;
+    exporting.setFailure(null);
+    if (await deleting.run()) onClose();
+  }
+
+  return (
+    <FormDialog
+      title={`Delete “${name}”`}
+      tone="danger"
+      width="medium"
+      action={{ busy: deleting.busy, failure: exporting.failure ?? deleting.failure }}
+      canSubmit={armed}
+      submitLabel="Delete permanently"
+      busyLabel="Deleting…"
+      onSubmit={remove}
+      onClose={onClose}
+    >
+      <p>
+        <strong>Review this material before deleting.</strong>
+        {` This permanently removes the entire corpus for “${name}” — the ingested manuscript and everything extracted from it (characters, facts, relationships, skills) — from disk. `}
+        <strong>This cannot be undone.</strong>
+      </p>
+      <p>Export it first if there is any chance you'll want it back. Re-ingesting is expensive.</p>
+      <Callout
+        tone="muted"
+        actions={
+          <Button small disabled={deleting.busy} busy={exporting.busy && 'Exporting…'} onClick={exporting.run}>
+            Export first
+          </Button>
+        }
+      >
+        Save a copy first (source + bible → Markdown)
+      </Callout>
+      {exported && <ResultLine ok>{exportedSentence(exported)}</ResultLine>}
+      <Field
+        label={
+          <>
+            Type the series name (<span className="text-text-strong">{name}</span>) to confirm
+          </>
+        }
+        placeholder={name}
+        value={typed}
+        onChange={setTyped}
+        onEnter={remove}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,85 @@
+import { Popover } from 'radix-ui';
+import { useState } from 'react';
+import { useAction } from '../../hooks/useAction';
+import { useSeriesDialogs } from '../../stores/seriesDialogs';
+import { useSeriesStore } from '../../stores/seriesStore';
+import { Button, IconButton } from '../shared/buttons/Button';
+import { POPUP, useAfterClosing } from '../shared/buttons/Menu';
+import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
+import { RowText } from '../shared/lists/RowText';
+import { VirtualList } from '../shared/lists/VirtualList';
+
+/** Switches the open series, and leads to making and deleting one. */
+export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
+  const { series, activeSeries, loading, switchSeries } = useSeriesStore();
+  const showDialog = useSeriesDialogs(({ show }) => show);
+  const [open, setOpen] = useState(false);
+  const afterClosing = useAfterClosing();
+
+  function choose(act: () => void): void {
+    afterClosing.choose(act);
+    setOpen(false);
+  }
+
+  const switching = useAction(switchSeries);
+  function openSeries(id: string): void {
+    if (id !== activeSeries?.id) void switching.run(id);
+  }
+
+  const name = activeSeries?.name ?? 'No Series';
+  return (
+    <Popover.Root open={open} onOpenChange={setOpen}>
+      <NoticeDialog
+        open={switching.failure !== null}
+        onClose={() => switching.setFailure(null)}
+        title="This story did not open"
+        message={switching.failure ?? ''}
+        tone="problem"
+      />
+      <Popover.Trigger asChild>
+        <Button title={name} busy={loading && 'Opening…'}>
+          <span className="max-w-48 truncate font-serif">{name}</span>
+          <span aria-hidden="true" className="text-xs text-muted">
+            {open ? '▲' : '▼'}
+          </span>
+        </Button>
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Content
+          align="end"
+          sideOffset={6}
+          aria-label="Series"
+          collisionPadding={8}
+          onCloseAutoFocus={afterClosing.closed}
+          className={`${POPUP} flex max-h-(--radix-popover-content-available-height) w-[22rem] max-w-[90vw] flex-col`}
+        >
+          <div className="min-h-0 overflow-y-auto">
+            <VirtualList
+              label="Series"
+              look="plain"
+              rows={series}
+              rowKey={({ id }) => id}
+              chosen={activeSeries?.id}
+              renderRow={(one) => <RowText title={one.name} detail={one.description} />}
+              onOpen={({ id }) => choose(() => openSeries(id))}
+              actions={(one) => (
+                <IconButton
+                  small
+                  icon="×"
+                  disabled={one.id === activeSeries?.id}
+                  label={one.id === activeSeries?.id ? 'Switch to another series first' : `Delete ${one.name}`}
+                  onClick={() => choose(() => showDialog({ kind: 'delete', series: one }))}
+                />
+              )}
+            />
+          </div>
+          <div className="mt-2 border-t border-border pt-2">
+            <Button tone="quiet" onClick={() => choose(onCreateNew)}>
+              + New Series
+            </Button>
+          </div>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}

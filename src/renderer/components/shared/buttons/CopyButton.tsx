@@ -1,0 +1,32 @@
+import { Check, Copy, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Button } from './Button';
+
+const SHOWN_FOR_MS = 2000;
+const COPIED = { icon: Check, words: 'Copied' };
+const NOT_COPIED = { icon: X, words: 'Not copied' };
+
+/** Puts a text on the clipboard, and says for a moment whether it got there. */
+export function CopyButton({ text, label = 'Copy', small }: { text: string; label?: string; small?: boolean }) {
+  const [outcome, setOutcome] = useState<typeof COPIED | null>(null);
+  useEffect(() => {
+    if (!outcome) return;
+    const timer = setTimeout(() => setOutcome(null), SHOWN_FOR_MS);
+    return () => clearTimeout(timer);
+  }, [outcome]);
+
+  async function copy(): Promise<void> {
+    try {
+      await navigator.clipboard.writeText(text);
+      setOutcome(COPIED);
+    } catch {
+      setOutcome(NOT_COPIED);
+    }
+  }
+
+  return (
+    <Button small={small} icon={outcome?.icon ?? Copy} aria-live="polite" onClick={copy}>
+      {outcome?.words ?? label}
+    </Button>
+  );
+}

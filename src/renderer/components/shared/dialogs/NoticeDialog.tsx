@@ -1,0 +1,33 @@
+import { Button } from '../buttons/Button';
+import { Modal } from './Modal';
+
+export function NoticeDialog({
+  open,
+  onClose,
+  title,
+  message,
+  tone = 'notice',
+  dismissLabel = 'OK',
+}: {
+  open: boolean;
+  onClose(): void;
+  title: string;
+  message: string;
+  tone?: 'notice' | 'problem';
+  dismissLabel?: string;
+}) {
+  return (
+    <Modal
+      open={open}
+      onClose={onClose}
+      title={title}
+      description={message}
+      tone={tone === 'problem' ? 'danger' : 'plain'}
+      actions={
+        <Button tone="primary" onClick={onClose}>
+          {dismissLabel}
+        </Button>
+      }
+    />
+  );
+}

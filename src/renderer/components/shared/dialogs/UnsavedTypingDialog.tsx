@@ -1,0 +1,78 @@
+import { useEffect } from 'react';
+import { useBlocker } from 'react-router';
+import {
+  askBeforeLeaving,
+  discardTyping,
+  editorsInTheWay,
+  holdsTyping,
+  keepTyping,
+  saveAllTyping,
+  useTypingStore,
+} from '../../../stores/typing';
+import { Button } from '../buttons/Button';
+import { Modal } from './Modal';
+
+const together = new Intl.ListFormat('en');
+
+function whatIsUnsaved(names: (string | undefined)[]): string {
+  if (!names.every(Boolean)) return 'What you typed is not saved yet.';
+  const quoted = together.format(names.map((name) => `“${name}”`));
+  return `${quoted} ${names.length === 1 ? 'has' : 'have'} changes that are not saved yet.`;
+}
+
+/** The router heeds one blocker only, the last that was set: this one stands for all editors. */
+function useHeldBackNavigation(): void {
+  const blocker = useBlocker(
+    ({ currentLocation: from, nextLocation: to }) =>
+      holdsTyping() && (from.pathname !== to.pathname || from.search !== to.search),
+  );
+  useEffect(() => {
+    if (blocker.state !== 'blocked') return;
+    // A second way, asked for while the question stands, takes the place of the first in the router too.
+    let isNewest = true;
+    askBeforeLeaving({ leave: () => isNewest && blocker.proceed(), stay: () => isNewest && blocker.reset() });
+    return () => {
+      isNewest = false;
+    };
+  }, [blocker]);
+}
+
+/** Stands once, at the root, and asks before any typing would be lost. Whatever isn't a clear answer keeps it. */
+export function UnsavedTypingDialog() {
+  useHeldBackNavigation();
+  const state = useTypingStore();
+  const editors = editorsInTheWay(state).map(([, editor]) => editor);
+  if (editors.length === 0) return null;
+
+  const saving = state.savesUnderWay > 0;
+  const canSave = editors.every((editor) => editor?.save);
+  return (
+    <Modal
+      open
+      onClose={() => saving || keepTyping()}
+      title={canSave ? 'Save what you typed?' : 'Discard what you typed?'}
+      description={whatIsUnsaved(editors.map((editor) => editor?.name))}
+      width="medium"
+      actions={
+        <>
+          <Button tone="quietDanger" className="mr-auto" disabled={saving} onClick={discardTyping}>
+            Discard
+          </Button>
+          <Button
+            tone={canSave ? undefined : 'primary'}
+            data-focus-first={canSave ? undefined : true}
+            disabled={saving}
+            onClick={keepTyping}
+          >
+            Keep typing
+          </Button>
+          {canSave && (
+            <Button tone="primary" data-focus-first busy={saving && 'Saving…'} onClick={saveAllTyping}>
+              Save
+            </Button>
+          )}
+        </>
+      }
+    />
+  );
+}

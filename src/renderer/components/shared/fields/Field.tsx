@@ -1,0 +1,125 @@
+import { type ChangeEvent, type KeyboardEvent, type Ref, useState } from 'react';
+import { CONTROL_BOX, Labelled, type LabelledProps } from './Labelled';
+
+export interface FieldProps extends LabelledProps {
+  value: string;
+  onChange(value: string): void;
+  placeholder?: string;
+  /** A box of more than one line begins this high and grows with its text. */
+  lines?: number;
+  /** Shows dots in place of the letters. */
+  secret?: boolean;
+  /** Only a box of one line has it: in a taller one Enter begins a new line. */
+  onEnter?(): void;
+  onBlur?(): void;
+  /** Has the focus when its dialog opens. */
+  focusFirst?: boolean;
+  readOnly?: boolean;
+  ref?: Ref<HTMLInputElement & HTMLTextAreaElement>;
+}
+
+// Left to itself, the browser keeps what was typed in its profile, and offers it again in another series.
+const UNREMEMBERED = { autoComplete: 'off' };
+
+/** A box for text with its name above. */
+export function Field(props: FieldProps) {
+  const { value, onChange, placeholder, lines = 1, secret, onEnter, onBlur, focusFirst, readOnly, ref } = props;
+  const box = {
+    ...UNREMEMBERED,
+    ref,
+    value,
+    placeholder,
+    readOnly,
+    onBlur,
+    'data-focus-first': focusFirst || undefined,
+    onChange: (event: ChangeEvent<{ value: string }>) => onChange(event.target.value),
+  };
+  // An Enter that ends the composing of a character isn't meant for the dialog.
+  function enter(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onEnter) return;
+    event.preventDefault();
+    onEnter();
+  }
+  return (
+    <Labelled {...props}>
+      {(control) =>
+        lines > 1 ? (
+          <textarea
+            {...control}
+            {...box}
+            style={{ minHeight: `calc(${lines}lh + 0.875rem)` }}
+            className={`${CONTROL_BOX} field-sizing-content max-h-[50dvh] w-full resize-none py-1.5`}
+          />
+        ) : (
+          <input
+            {...control}
+            {...box}
+            type={secret ? 'password' : 'text'}
+            onKeyDown={enter}
+            className={`${CONTROL_BOX} w-full`}
+          />
+        )
+      }
+    </Labelled>
+  );
+}
+
+/** A field that is stored as the author leaves it or presses Enter, and only when she has changed it. */
+export function CommitField({
+  value,
+  onCommit,
+  ...rest
+}: Omit<FieldProps, 'onChange' | 'onEnter' | 'onBlur'> & { onCommit(value: string): void }) {
+  // What she typed stays until another value comes from outside, so a write that fails loses nothing.
+  const [draft, setDraft] = useState({ from: value, text: value, isSent: false });
+  if (draft.from !== value) setDraft({ from: value, text: value, isSent: false });
+
+  function commit(): void {
+    if (draft.text === value || (draft.isSent && !rest.error)) return;
+    setDraft({ ...draft, isSent: true });
+    onCommit(draft.text);
+  }
+  return (
+    <Field
+      {...rest}
+      value={draft.text}
+      onChange={(text) => setDraft({ from: value, text, isSent: false })}
+      onEnter={commit}
+      onBlur={commit}
+    />
+  );
+}
+
+/** A box for a number; null while it holds none. The bounds lead its arrows, and the caller judges what is typed. */
+export function NumberField({
+  value,
+  onChange,
+  min,
+  max,
+  step = 'any',
+  placeholder,
+  ...labelled
+}: LabelledProps & {
+  value: number | null;
+  onChange(value: number | null): void;
+  min?: number;
+  max?: number;
+  step?: number | 'any';
+  placeholder?: string;
+}) {
+  return (
+    <Labelled {...labelled}>
+      {(control) => (
+        <input
+          {...control}
+          {...UNREMEMBERED}
+          {...{ min, max, step, placeholder }}
+          type="number"
+          value={value ?? ''}
+          onChange={({ target }) => onChange(Number.isFinite(target.valueAsNumber) ? target.valueAsNumber : null)}
+          className={`${CONTROL_BOX} w-32 tabular-nums`}
+        />
+      )}
+    </Labelled>
+  );
+}

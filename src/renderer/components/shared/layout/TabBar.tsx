@@ -1,0 +1,50 @@
+import { Tabs } from 'radix-ui';
+import { type ReactNode, useState } from 'react';
+import { CountPill } from '../status/CountPill';
+
+export interface Tab {
+  id: string;
+  label: string;
+  count?: number;
+  content: ReactNode;
+  /** Its content ends when the tab is left: for one that holds no typing and would go on reading unseen. */
+  transient?: boolean;
+}
+
+/** A tab's content is made when it is first chosen and then stays, with whatever was typed into it. */
+export function TabBar({
+  label,
+  tabs,
+  chosen,
+  onChoose,
+}: {
+  /** What the tabs are about, for a screen reader. */
+  label: string;
+  tabs: Tab[];
+  chosen: string;
+  onChoose(id: string): void;
+}) {
+  const [visited, setVisited] = useState([chosen]);
+  if (!visited.includes(chosen)) setVisited([...visited, chosen]);
+  return (
+    <Tabs.Root value={chosen} onValueChange={onChoose}>
+      <Tabs.List aria-label={label} className="flex flex-wrap gap-x-6 border-b border-border">
+        {tabs.map((tab) => (
+          <Tabs.Trigger
+            key={tab.id}
+            value={tab.id}
+            className="flex items-center gap-2 border-b-[0.125rem] border-transparent py-2 text-left text-muted hover:text-text-strong data-[state=active]:border-accent data-[state=active]:text-text-strong"
+          >
+            {tab.label}
+            <CountPill count={tab.count} />
+          </Tabs.Trigger>
+        ))}
+      </Tabs.List>
+      {tabs.map(({ id, content, transient }) => (
+        <Tabs.Content key={id} value={id} forceMount hidden={id !== chosen} className="space-y-5 pt-5">
+          {(transient ? id === chosen : visited.includes(id)) && content}
+        </Tabs.Content>
+      ))}
+    </Tabs.Root>
+  );
+}

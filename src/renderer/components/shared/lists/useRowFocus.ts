@@ -1,0 +1,78 @@
+import { type FocusEvent, type RefObject, useId, useLayoutEffect, useRef } from 'react';
+import { rowElement } from './useRowsInView';
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex]';
+
+const focusablesIn = (row: Element): HTMLElement[] =>
+  [row, ...row.querySelectorAll(FOCUSABLE)].filter((element): element is HTMLElement => element.matches(FOCUSABLE));
+
+/** What Tab reaches in a row while it is the current one. The first of them stands for the row. */
+export const controlsOf = (row: Element): HTMLElement[] =>
+  focusablesIn(row).filter(
+    (control) => (control.tabIndex >= 0 || control.dataset.skippedBy !== undefined) && !control.matches(':disabled'),
+  );
+
+/** Tells "Accept" from "Reject", so that the focus can go to the same button of another row and never to a different one. */
+const kindOf = (control: HTMLElement): string =>
+  control.matches('button') ? `${control.textContent}|${control.querySelector('svg')?.classList}` : control.tagName;
+
+/** Rows hold whatever their page draws into them, so they are taken out of the Tab order here and not one by one. */
+function skipOtherRows(list: HTMLElement, current: number, listId: string): void {
+  const currentRow = rowElement(list, current);
+  for (const row of list.children) {
+    for (const control of focusablesIn(row)) {
+      if (row !== currentRow && control.tabIndex >= 0) {
+        control.tabIndex = -1;
+        control.dataset.skippedBy = listId;
+      } else if (row === currentRow && control.dataset.skippedBy === listId) {
+        control.tabIndex = 0;
+        delete control.dataset.skippedBy;
+      }
+    }
+  }
+}
+
+/**
+ * Makes a list one stop of the Tab key, and keeps the focus in its current row: after `follow`, and when the row that
+ * had it leaves.
+ */
+export function useRowFocus(list: RefObject<HTMLElement | null>, current: number, reveal: (index: number) => void) {
+  const listId = useId();
+  const focused = useRef<{ control: HTMLElement; kind: string | null } | null>(null);
+  const mustFollow = useRef(false);
+
+  useLayoutEffect(() => {
+    const element = list.current;
+    if (!element) return;
+    const skip = (): void => skipOtherRows(element, current, listId);
+    skip();
+    const changes = new MutationObserver(skip);
+    changes.observe(element, { childList: true, subtree: true });
+    return () => changes.disconnect();
+  });
+
+  useLayoutEffect(() => {
+    const isLost = focused.current?.control.isConnected === false && document.activeElement === document.body;
+    const row = (isLost || mustFollow.current) && rowElement(list.current, current);
+    mustFollow.current = false;
+    if (!row) return;
+    const controls = controlsOf(row);
+    const next = controls.find((control) => kindOf(control) === focused.current?.kind) ?? controls[0];
+    next?.focus({ preventScroll: true });
+    reveal(current);
+  });
+
+  return {
+    /** Call it together with a change of the current row. */
+    follow(): void {
+      mustFollow.current = true;
+    },
+    noteFocus(control: HTMLElement, row: HTMLElement): void {
+      focused.current = { control, kind: control === controlsOf(row)[0] ? null : kindOf(control) };
+    },
+    onBlur({ target }: FocusEvent): void {
+      // When the whole window loses the focus, the control keeps it.
+      if (document.activeElement !== target) focused.current = null;
+    },
+  };
+}

@@ -1,0 +1,100 @@
+import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
+
+/**
+ * How an author's prose is set, wherever it is read or written. Blanks and tabs are hers and stay; each paragraph runs
+ * in the direction of its own script.
+ */
+export const READING_FACE =
+  'font-serif text-(length:--prose-size) leading-[1.6] whitespace-pre-wrap wrap-anywhere [tab-size:2em] [unicode-bidi:plaintext]';
+
+interface Paragraph {
+  /** Where in the text it begins. */
+  start: number;
+  text: string;
+  /** A blank line follows it; otherwise the next one is set off by its tab. */
+  isSpaced: boolean;
+}
+
+function paragraphsOf(text: string): Paragraph[] {
+  const paragraphs: Paragraph[] = [];
+  let start = 0;
+  for (const { 0: gap, index } of text.matchAll(/\n\s*\n|\n(?=\t)/g)) {
+    paragraphs.push({ start, text: text.slice(start, index), isSpaced: gap !== '\n' });
+    start = index + gap.length;
+  }
+  return [...paragraphs, { start, text: text.slice(start), isSpaced: false }].filter((one) => one.text !== '');
+}
+
+/** Paragraphs are drawn in blocks: the browser passes over one that is out of sight, so that a long text opens at once. */
+const PARAGRAPHS_A_BLOCK = 40;
+
+function blocksOf(text: string): Paragraph[][] {
+  const paragraphs = paragraphsOf(text);
+  const blocks = Math.ceil(paragraphs.length / PARAGRAPHS_A_BLOCK);
+  return Array.from({ length: blocks }, (_, index) =>
+    paragraphs.slice(index * PARAGRAPHS_A_BLOCK, (index + 1) * PARAGRAPHS_A_BLOCK),
+  );
+}
+
+const startOf = (paragraph: Element): number => Number(paragraph.getAttribute('data-start'));
+
+/** The end of the text where that is in view, else a line near the top of the sheet. */
+function placeInView(prose: Element): Place | null {
+  const area = scrolledAround(prose).getBoundingClientRect();
+  const { left, right, bottom } = prose.getBoundingClientRect();
+  const last = prose.lastElementChild?.lastElementChild;
+  if (last?.firstChild && bottom <= area.bottom) {
+    const { length } = last.textContent;
+    return placeOn(prose, startOf(last) + length, lineTop(last.firstChild, length));
+  }
+  const y = area.top + area.height / 8;
+  const firstBelow = (elements: Iterable<Element> = []) =>
+    [...elements].find((element) => element.getBoundingClientRect().bottom > y);
+  // The block first: asking for a paragraph's place would have all blocks before it laid out.
+  const paragraph = firstBelow(firstBelow(prose.children)?.children);
+  if (!paragraph?.firstChild) return null;
+  const caret = document.caretPositionFromPoint(paragraph.matches(':dir(rtl)') ? right - 1 : left + 1, y);
+  const offset = caret?.offsetNode === paragraph.firstChild ? caret.offset : 0;
+  return placeOn(prose, startOf(paragraph) + offset, lineTop(paragraph.firstChild, offset));
+}
+
+function showPlace(prose: Element, place: Place): void {
+  const paragraph = [...prose.querySelectorAll('p')].findLast((one) => startOf(one) <= place.at);
+  if (!paragraph?.firstChild) return;
+  // Blocks that come into view trade their guessed height for the real one, and would push the line away.
+  const block = paragraph.parentElement;
+  for (const near of [block?.previousElementSibling, block]) {
+    if (near instanceof HTMLElement) near.style.contentVisibility = 'visible';
+  }
+  scrollToPlace(prose, lineTop(paragraph.firstChild, place.at - startOf(paragraph)), place);
+}
+
+export interface ProseHandle {
+  place(): Place | null;
+}
+
+/** A text as it is read. On a `Sheet` it opens at `startAt`. */
+export const Prose = memo(
+  ({ text, startAt, ref }: { text: string; startAt?: Place | null; ref?: Ref<ProseHandle> }) => {
+    const prose = useRef<HTMLDivElement>(null);
+    useImperativeHandle(ref, () => ({ place: () => prose.current && placeInView(prose.current) }), []);
+    useLayoutEffect(() => {
+      if (prose.current && startAt) showPlace(prose.current, startAt);
+    }, [startAt]);
+
+    return (
+      <div ref={prose} className={`max-w-(--prose-measure) ${READING_FACE}`}>
+        {blocksOf(asTyped(text)).map((block) => (
+          <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
+            {block.map(({ start, text: paragraph, isSpaced }) => (
+              <p key={start} data-start={start} dir="auto" className={isSpaced ? 'pb-[1lh]' : undefined}>
+                {paragraph}
+              </p>
+            ))}
+          </div>
+        ))}
+      </div>
+    );
+  },
+);

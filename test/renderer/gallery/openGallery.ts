@@ -1,0 +1,42 @@
+import { readdirSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import tailwindcss from '@tailwindcss/vite';
+import type { Page } from 'playwright-core';
+import { build } from 'vite';
+import { closeBrowser, openPage } from '../kit';
+
+export const EXHIBITS = readdirSync(join(import.meta.dirname, 'exhibits')).map((file) => basename(file, '.tsx'));
+
+let built: Promise<string> | undefined;
+
+async function buildGallery(): Promise<string> {
+  const outDir = await mkdtemp(join(tmpdir(), 'gallery-'));
+  await build({
+    configFile: false,
+    root: import.meta.dirname,
+    logLevel: 'error',
+    plugins: [tailwindcss()],
+    // Under a test runner React would be built with its slow checks, unlike the page that ships.
+    define: { 'process.env.NODE_ENV': '"production"' },
+    oxc: { jsx: { development: false } },
+    build: { outDir, emptyOutDir: true },
+  });
+  return outDir;
+}
+
+/** One file of `exhibits/` in a real browser. `asked` goes into the address: `theme`, `scale`, and what the exhibit reads. */
+export async function openGallery(show: string, asked: Record<string, string> = {}): Promise<Page> {
+  built ??= buildGallery();
+  const { page } = await openPage(() => ({}), undefined, await built);
+  await page.goto(`/?${new URLSearchParams({ show, ...asked })}`);
+  await page.getByRole('main').waitFor();
+  return page;
+}
+
+export async function closeGallery(): Promise<void> {
+  await closeBrowser();
+  if (built) await rm(await built, { recursive: true });
+  built = undefined;
+}
