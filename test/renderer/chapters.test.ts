@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import { createBook } from '../../src/main/db/queries/sections/books';
 import {
   createAuthoredSection,
   getSection,
@@ -28,7 +29,7 @@ async function openChapter(chapters: Record<string, string>, more: Parameters<ty
 
 test('typing is never left without a question, and saved only when it was', async () => {
   const marks: boolean[] = [];
-  const { id, page, push, press, answerQuestion, prose } = await openChapter(
+  const { bookId, id, page, push, press, answerQuestion, prose } = await openChapter(
     { Harbour: 'Fog.\r\n\r\nShe waited.', Ford: '' },
     { 'editor:setUnsavedTyping': (value) => void marks.push(value) },
   );
@@ -53,12 +54,35 @@ test('typing is never left without a question, and saved only when it was', asyn
   const typed = 'Fog.\n\nShe waited. Then the lamp went out.';
   expect(await prose.inputValue()).toBe(typed);
   expect(getSection(id)?.body).toBe('Fog.\r\n\r\nShe waited.');
+  expect(listSectionsForBook(bookId)).toHaveLength(2);
 
   await page.getByRole('combobox').first().selectOption({ label: 'Chapter 2: Ford' });
   await answerQuestion('Save');
   await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
   expect(getSection(id)?.body).toBe(typed);
   expect(marks).toEqual([true, false]);
+  await page.close();
+});
+
+test('header and rail follow the open chapter, whichever book was active and whatever was chosen in vain', async () => {
+  const { page, push, press, answerQuestion } = await openChapter({ Harbour: 'Fog.' });
+  const sequel = createBook({ number: 2, title: 'The Sea' });
+  const { id } = createAuthoredSection(sequel.id, 'Landfall');
+  const chooser = page.getByLabel('What you are working on');
+  await push('ready:navigate', `/chapter/${id}`);
+  await page.getByRole('navigation').getByText('Landfall').waitFor();
+  await expect.poll(() => chooser.inputValue()).toBe(id);
+
+  await page.getByRole('navigation').getByTitle('The Salt Road').last().click();
+  await page.getByRole('navigation').getByText('Harbour').waitFor();
+  await press('Spawn a variant');
+  await page.keyboard.type('at night');
+  await chooser.selectOption({ label: 'The whole book' });
+  await answerQuestion('Keep typing');
+  expect(await chooser.inputValue()).toBe(id);
+
+  await page.getByLabel('What are you trying').press('Enter');
+  await page.getByRole('heading', { name: 'Landfall — at night' }).waitFor();
   await page.close();
 });
 

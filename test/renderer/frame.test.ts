@@ -91,7 +91,10 @@ test('the header chooses between a book, its chapters and their variants, and dr
   const answers = [late, lineage];
   const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Salt', status: '', titleBeforeDetect: null }];
   const { page } = await openPage(
-    standIn({ ...shelfWith('The Salt Road'), books }, { 'section:lineage': () => answers.shift() ?? lineage }),
+    standIn(
+      { ...shelfWith('The Salt Road'), books },
+      { 'section:lineage': () => answers.shift() ?? lineage, 'section:get': () => null },
+    ),
   );
   await page.getByRole('button', { name: 'S01 Salt' }).click();
   await page.getByRole('button', { name: 'Lexicon' }).click();

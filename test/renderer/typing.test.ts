@@ -26,6 +26,16 @@ test('one question stands for all editors, and a change of the query is a way ou
   await page.close();
 });
 
+test('a field that is stored on leaving it is stored on the way back too', async () => {
+  const { page, press } = await openEditors();
+  await press('Another query');
+  await page.getByLabel('Harbour').fill('Saltmouth');
+  await page.evaluate('history.back()');
+  await page.getByText('Kept: Saltmouth').waitFor();
+  await expect.poll(() => page.url()).not.toContain('shown=');
+  await page.close();
+});
+
 test('another series is opened only after the answer', async () => {
   const { page, press, mara } = await openEditors();
   const switches: string[] = [];

@@ -9,6 +9,8 @@ export function connectForWriting(dbPath: string, options?: Database.Options): D
     sqlite.pragma('synchronous = FULL');
     // On macOS an ordinary sync ends in the drive's cache.
     sqlite.pragma('fullfsync = ON');
+    // Up to 64 MB, taken as needed: with less, a write to a whole series spills the same index pages again and again.
+    sqlite.pragma('cache_size = -65536');
     return sqlite;
   } catch (failure) {
     sqlite.close();

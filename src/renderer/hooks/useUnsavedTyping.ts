@@ -38,7 +38,6 @@ export function useUnsavedTyping(unsaved: boolean, editor: Editor): UnsavedTypin
         latest.current.discard();
         countAnswer();
       },
-      onStay: () => latest.current.onStay?.(),
     });
   }, [id, unsaved, name, canSave, save, answers]);
   useLayoutEffect(() => () => markTyping(id, false), [id]);

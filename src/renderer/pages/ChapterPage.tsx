@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useParams } from 'react-router';
 import { counted } from '../../shared/common/counted';
 import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL, type SectionRow } from '../../shared/types/section';
@@ -16,6 +16,7 @@ import { Failure } from '../components/shared/status/Failure';
 import { Loading } from '../components/shared/status/Loading';
 import { useRequest } from '../hooks/useRequest';
 import { useProductionStore } from '../stores/productionStore';
+import { askBeforeLeaving } from '../stores/typing';
 
 const noun = SECTION_NOUN.toLowerCase();
 
@@ -41,7 +42,7 @@ function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): strin
 /** One chapter, to read and to write, beside all the others of its book. */
 export function ChapterPage() {
   const { chapterId = '' } = useParams();
-  const { sectionsRevision, bumpSections } = useProductionStore();
+  const { sectionsRevision, bumpSections, setActiveBookId } = useProductionStore();
   // The list stays until that of the next chapter is read; a text never shows under another's address.
   const request = useRequest(() => readChapter(chapterId, sectionsRevision), [], [chapterId, sectionsRevision]);
   const { data } = request;
@@ -51,6 +52,12 @@ export function ChapterPage() {
   const [saved, setSaved] = useState<{ section: SectionRow; revision: number } | null>(null);
   const isNewer = saved?.section.id === chapterId && saved.revision > (data?.revision ?? 0);
   const section = isNewer ? saved.section : data?.id === chapterId ? data.section : null;
+
+  // The way back, a notification or a reload can lead into another book than the active one.
+  const bookId = section?.bookId;
+  useEffect(() => {
+    if (bookId) setActiveBookId(bookId);
+  }, [bookId, setActiveBookId]);
 
   const [edited, setEdited] = useState<SectionRow | null>(null);
   if (edited && edited.id !== chapterId) setEdited(null);
@@ -90,7 +97,7 @@ export function ChapterPage() {
           shownId={chapterId}
           canMove={!edited}
           onMove={(by) => shown && changes.move(shown, by)}
-          onNew={() => shown && changes.add(shown)}
+          onNew={() => shown && askBeforeLeaving({ leave: () => void changes.add(shown) })}
           onDelete={() => setDoomed(shown)}
         />
       }

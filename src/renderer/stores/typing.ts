@@ -8,8 +8,6 @@ export interface Editor {
   save?(): Promise<boolean>;
   /** Gives the typing up: the editor closes, or shows what is stored. */
   discard(): void;
-  /** The author has decided against leaving. */
-  onStay?(): void;
 }
 
 /** A step that waits until the typing in its way is saved or given up. */
@@ -66,10 +64,8 @@ export const mayLeave = (): Promise<boolean> =>
 
 export function keepTyping(): void {
   const { leaving } = getState();
-  const editors = editorsInTheWay(getState());
   setState({ leaving: null });
   leaving?.stay?.();
-  for (const [, editor] of editors) editor?.onStay?.();
 }
 
 export function discardTyping(): void {

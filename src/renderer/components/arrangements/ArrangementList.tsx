@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import type { Arrangement } from '../../../shared/types/arrangement';
 import { SECTION_NOUN } from '../../../shared/types/section';
+import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
 import { RowText } from '../shared/lists/RowText';
@@ -23,6 +24,7 @@ export function ArrangementList({
   onCreate(name: string): Promise<boolean>;
 }) {
   const [name, setName] = useState('');
+  useUnsavedTyping(name.trim() !== '', { discard: () => setName('') });
   async function create(): Promise<void> {
     if (name.trim() === '') return;
     setName('');

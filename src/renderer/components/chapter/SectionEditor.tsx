@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
 import { useAction } from '../../hooks/useAction';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
-import { useProductionStore } from '../../stores/productionStore';
 import { Button } from '../shared/buttons/Button';
 import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
 import { Field } from '../shared/fields/Field';
@@ -38,7 +37,6 @@ export function SectionEditor({
   onClose(place: Place): void;
 }) {
   const { id, documentId, authoredBody } = section;
-  const setActiveChapterId = useProductionStore((store) => store.setActiveChapterId);
   const [title, setTitle] = useState(section.title);
   const [intent, setIntent] = useState(section.intent);
   const [proseChanged, setProseChanged] = useState(false);
@@ -54,7 +52,7 @@ export function SectionEditor({
       // Read before anything waits: the text box is gone as soon as this page is.
       const typed = prose.current?.text();
       try {
-        if (title !== section.title) written = await write(taleweft.section.rename(id, title));
+        if (title !== section.title) written = await write(taleweft.section.rename(id, title.trim()));
         if (proseChanged && typed !== undefined) written = await write(taleweft.section.setBody(id, typed));
         if (intent !== section.intent) written = await write(taleweft.section.setIntent(id, intent));
       } finally {
@@ -72,8 +70,6 @@ export function SectionEditor({
       return saved;
     },
     discard: close,
-    // The header already names the chapter that was chosen there.
-    onStay: () => setActiveChapterId(id),
   });
 
   return (

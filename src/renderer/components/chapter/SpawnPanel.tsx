@@ -21,6 +21,9 @@ export function SpawnPanel({
   useUnsavedTyping(reason.trim() !== '' && !busy, { discard: onCancel });
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   useEffect(() => field.current?.focus(), []);
+  function spawn(): void {
+    if (reason.trim() !== '' && !busy) onSpawn(reason.trim());
+  }
   return (
     <Card title={<h2>{`Spawn a variant of this ${SECTION_NOUN.toLowerCase()}`}</h2>}>
       <p>
@@ -39,17 +42,13 @@ export function SpawnPanel({
         note="Two brand-new variants look exactly alike — this is what tells them apart until they diverge, and it becomes the variant's name."
         value={reason}
         onChange={setReason}
+        onEnter={spawn}
       />
       <Toolbar
         end={
           <>
             <Button onClick={onCancel}>Cancel</Button>
-            <Button
-              tone="primary"
-              disabled={reason.trim() === ''}
-              busy={busy && 'Creating…'}
-              onClick={() => onSpawn(reason.trim())}
-            >
+            <Button tone="primary" disabled={reason.trim() === ''} busy={busy && 'Creating…'} onClick={spawn}>
               Create the variant
             </Button>
           </>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
 import { type RosterEntry, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
@@ -17,22 +17,17 @@ import { Badge } from '../shared/status/Chip';
 import { Failure } from '../shared/status/Failure';
 import { Loaded } from '../shared/status/Loaded';
 
-/** Keeps a book active, the first one unless the author has chosen another, and its chapters up to date. */
+/** The chapters of the active book. While there are books and none is active yet, they count as being read. */
 function useActiveRoster(): Request<RosterEntry[]> {
   const store = useProductionStore();
-  const { books, booksFailure, roster, chaptersOf, activeBookId, setActiveBookId } = store;
-  const firstBookId = books[0]?.id;
-  useEffect(() => {
-    if (activeBookId === null && firstBookId) setActiveBookId(firstBookId);
-  }, [activeBookId, firstBookId, setActiveBookId]);
-
+  const { books, booksFailure, roster, chaptersOf, activeBookId } = store;
   const reading = useRequest(
     () => (activeBookId === null ? store.loadBooks() : store.loadChapters(activeBookId)),
     [activeBookId],
     [store.sectionsRevision],
   );
   if (activeBookId !== null) return { ...reading, data: chaptersOf === activeBookId ? roster : null };
-  return { ...reading, data: null, failure: booksFailure, loading: reading.loading || firstBookId !== undefined };
+  return { ...reading, data: null, failure: booksFailure, loading: reading.loading || books.length > 0 };
 }
 
 /** The chapters of the active book with the variants kept beside them, and the way to more of both. */

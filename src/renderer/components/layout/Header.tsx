@@ -4,13 +4,15 @@ import { type LineageRow, SECTION_NOUN } from '../../../shared/types/section';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { useSeriesStore } from '../../stores/seriesStore';
+import { askBeforeLeaving } from '../../stores/typing';
 import { Choice } from '../shared/fields/Choice';
 
 const noun = SECTION_NOUN.toLowerCase();
 const INDENT = '\u00A0'.repeat(4);
 
-async function readLineage(bookId: string | null, chapterId: string | null): Promise<LineageRow[]> {
-  const book = bookId ?? (chapterId === null ? null : (await taleweft.section.get(chapterId))?.bookId);
+/** Of the chapter's book, where there is such a chapter. */
+async function readLineage(bookId: string | null, chapterId: string | undefined): Promise<LineageRow[]> {
+  const book = (chapterId && (await taleweft.section.get(chapterId))?.bookId) || bookId;
   return book ? taleweft.section.lineage(book) : [];
 }
 
@@ -34,15 +36,21 @@ export function Header() {
   }, [shownChapterId, setActiveChapterId]);
 
   const { data, failure } = useRequest(
-    () => readLineage(activeBookId, activeChapterId),
+    // An open chapter is named also while the rail lists another book.
+    () => readLineage(activeBookId, shownChapterId),
     [seriesId],
-    [activeBookId, activeChapterId, pathname, sectionsRevision],
+    [activeBookId, pathname, sectionsRevision],
   );
   const lineage = failure === null ? (data ?? []) : [];
 
   function choose(chapterId: string): void {
-    setActiveChapterId(chapterId || null);
-    if (shownChapterId) void navigate(chapterId ? `/chapter/${chapterId}` : '/');
+    function leave(): void {
+      setActiveChapterId(chapterId || null);
+      if (shownChapterId) void navigate(chapterId ? `/chapter/${chapterId}` : '/');
+    }
+    // Asked first, so that an author who stays with her typing still finds its chapter named here.
+    if (shownChapterId) askBeforeLeaving({ leave });
+    else leave();
   }
 
   return (

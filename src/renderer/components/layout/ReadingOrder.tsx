@@ -11,14 +11,22 @@ import { RailRow } from './RailRow';
 const indent = (depth: number) => ({ paddingLeft: `${navIndentRem(depth)}rem` });
 const twoDigits = (place: number): string => String(place).padStart(2, '0');
 
-/** Keeps the books and the active one's chapters read, also while the rail doesn't show them: every page works on them. */
+/**
+ * Keeps a book active, the first one unless the author has chosen another, and the books and its chapters read, also
+ * while the rail doesn't show them: every page works on them.
+ */
 export function useReadingOrder(): void {
-  const { activeBookId, sectionsRevision, loadBooks, loadChapters } = useProductionStore();
+  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } = useProductionStore();
   const hasSeries = useHasOpenSeries();
 
   useEffect(() => {
     if (hasSeries) void loadBooks();
   }, [hasSeries, loadBooks]);
+
+  const firstBookId = books[0]?.id;
+  useEffect(() => {
+    if (activeBookId === null && firstBookId) setActiveBookId(firstBookId);
+  }, [activeBookId, firstBookId, setActiveBookId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision says that chapters have changed
   useEffect(() => {

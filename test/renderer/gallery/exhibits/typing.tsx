@@ -4,7 +4,7 @@ import { Button } from '../../../../src/renderer/components/shared/buttons/Butto
 import { DialogBoundary } from '../../../../src/renderer/components/shared/dialogs/DialogBoundary';
 import { Modal } from '../../../../src/renderer/components/shared/dialogs/Modal';
 import { UnsavedTypingDialog } from '../../../../src/renderer/components/shared/dialogs/UnsavedTypingDialog';
-import { Field } from '../../../../src/renderer/components/shared/fields/Field';
+import { CommitField, Field } from '../../../../src/renderer/components/shared/fields/Field';
 import { Page } from '../../../../src/renderer/components/shared/layout/Page';
 import { Toolbar } from '../../../../src/renderer/components/shared/layout/Toolbar';
 import { useUnsavedTyping } from '../../../../src/renderer/hooks/useUnsavedTyping';
@@ -32,11 +32,13 @@ function Notes() {
   const navigate = useNavigate();
   const { switchSeries } = useSeriesStore();
   const [dialog, setDialog] = useState<'content' | 'whole' | null>(null);
+  const [harbour, setHarbour] = useState('');
   const close = (): void => setDialog(null);
   return (
     <Page title="Several editors">
       <Note name="Mara" />
       <Note name="Varrick" />
+      <CommitField label="Harbour" value={harbour} onCommit={setHarbour} note={`Kept: ${harbour}`} />
       <Toolbar>
         <Button onClick={() => navigate(`?shown=${history.length}`)}>Another query</Button>
         <Button onClick={() => switchSeries('other').catch(() => undefined)}>Another series</Button>

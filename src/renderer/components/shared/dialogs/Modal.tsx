@@ -53,7 +53,8 @@ export function Modal({
   }
 
   function takeFocus(event: Event): void {
-    opener.current = document.activeElement;
+    // One that follows another dialog finds the focus nowhere.
+    opener.current = document.activeElement === document.body ? null : document.activeElement;
     const first =
       panel.current?.querySelector<HTMLElement>('[data-focus-first]') ??
       panel.current?.querySelector<HTMLElement>(FIRST_FIELD);

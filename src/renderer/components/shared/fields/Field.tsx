@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, type Ref, useState } from 'react';
+import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
 import { CONTROL_BOX, Labelled, type LabelledProps } from './Labelled';
 
 export interface FieldProps extends LabelledProps {
@@ -79,6 +80,10 @@ export function CommitField({
     setDraft({ ...draft, isSent: true });
     onCommit(draft.text);
   }
+  // The way back and a reload take the field away without leaving it. Their question takes the focus, which stores it.
+  useUnsavedTyping(draft.text !== value && !draft.isSent, {
+    discard: () => setDraft({ from: value, text: value, isSent: false }),
+  });
   return (
     <Field
       {...rest}
