@@ -3,6 +3,6 @@ export { contentTypeOf } from './contentType';
 export { applicationDataFolder, isPackaged, knownFolder, userDataFolder } from './folders';
 export { becomeOnlyApplication } from './oneApplication';
 export { openAddress, openFolder, showInFolder } from './opening';
-export { openSecretStore } from './secretStore';
+export { openSecretStore, secretStoreOf } from './secretStore';
 export type * from './types';
 export { openWindow } from './window';

@@ -33,7 +33,11 @@ async function readMasterKey(applicationName: string): Promise<Buffer | null> {
  * opening need no wait afterwards.
  */
 export async function openSecretStore(applicationName: string): Promise<SecretStore> {
-  const key = await readMasterKey(applicationName);
+  return secretStoreOf(await readMasterKey(applicationName));
+}
+
+/** The store that seals with this key of 32 bytes; without a key it keeps nothing. */
+export function secretStoreOf(key: Buffer | null): SecretStore {
   return {
     isAvailable: () => key !== null,
     backend: () => (key && KEYCHAINS[process.platform]) ?? 'unknown',

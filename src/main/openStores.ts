@@ -1,7 +1,6 @@
-import { join } from 'node:path';
 import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series/series';
-import { closeRegistry, initRegistry, isDamagedFile } from './db/registry';
+import { closeRegistry, initRegistry, isDamagedFile, registryPathIn } from './db/registry';
 import { setDatabaseAside } from './files/databaseFiles';
 import { failureMessage } from './services/app/failureMessage';
 import { createLogger } from './services/app/logger';
@@ -27,7 +26,7 @@ function initOrReplaceRegistry(path: string): string | null {
 
 /** Opens the registry and brings it in step with the series' folders. Answers what the author should hear of that. */
 export function openRegistry(userDataFolder: string): { mended: string } | null {
-  const path = join(userDataFolder, 'taleweft-registry.db');
+  const path = registryPathIn(userDataFolder);
   try {
     const kept = initOrReplaceRegistry(path);
     logger.info('Registry initialized', path);

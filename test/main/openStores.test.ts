@@ -48,6 +48,16 @@ test.each<{ mishap: string; spoil: (path: string) => void; setAside: number }>([
     spoil: (path) => writeFileSync(path, readFileSync(path).fill(7, PAGE_BYTES, 2 * PAGE_BYTES)),
     setAside: 1,
   },
+  {
+    mishap: 'damaged in its header',
+    spoil: (path) => writeFileSync(path, readFileSync(path).fill(127, 47, 48)),
+    setAside: 1,
+  },
+  {
+    mishap: 'damaged in the name of a column',
+    spoil: (path) => writeFileSync(path, readFileSync(path, 'latin1').replace('db_path', 'db_pxth'), 'latin1'),
+    setAside: 1,
+  },
 ])('with the registry $mishap the stories are found again, and the author hears of it once', ({ spoil, setAside }) => {
   spoil(join(data, 'taleweft-registry.db'));
   cpSync(seriesPaths(data, 'series').folder, seriesPaths(data, '.creating').folder, { recursive: true });

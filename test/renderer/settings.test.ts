@@ -47,10 +47,10 @@ test('a look is in force at once and stays when it cannot be stored; a notice ch
 
   isLocked = true;
   await page.getByRole('radio', { name: 'Dark' }).click();
-  await page.getByText('The settings are locked.').waitFor();
+  await page.getByRole('region', { name: 'Appearance' }).getByText('The settings are locked.').waitFor();
   expect(await root.getAttribute('data-theme')).toBe('dark');
   await notice.click();
-  await page.getByText('The settings are locked.').waitFor();
+  await page.getByRole('region', { name: 'Notifications' }).getByText('The settings are locked.').waitFor();
   expect(await notice.isChecked()).toBe(false);
   await page.close();
 });

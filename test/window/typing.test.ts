@@ -7,7 +7,7 @@ import { Dialogs, startApplication } from './kit';
 test('typing in a dialog survives Ctrl+R and the way back', async () => {
   const { page, close } = await startApplication();
   const dialogs = await Dialogs.of(page);
-  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
   await page.getByRole('button', { name: 'Dashboard' }).click();
   await page.getByRole('button', { name: 'Create your first story' }).click();
   await page.keyboard.type('The Salt Road');

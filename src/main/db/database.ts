@@ -127,6 +127,16 @@ export const openReadOnlyDatabase = (dbPath: string): RawDatabase =>
   new Database(dbPath, { readonly: true, fileMustExist: true });
 export const openWritableDatabase = (dbPath: string): RawDatabase => connectForWriting(dbPath, { fileMustExist: true });
 
+/** Lets the stores that `job` calls read a series file as it is: nothing is upgraded, and nothing can be written. */
+export function readSeriesFile<T>(dbPath: string, job: TransactionJob<T>): T {
+  const sqlite = openReadOnlyDatabase(dbPath);
+  try {
+    return seriesContext.run({ db: typed(sqlite), sqlite, dbPath }, job) as T;
+  } finally {
+    sqlite.close();
+  }
+}
+
 /** Folds what a closed database has committed into its one file, which can then be moved alone. */
 export function checkpointDatabase(dbPath: string): void {
   const sqlite = openWritableDatabase(dbPath);

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import type Database from 'better-sqlite3';
+import { getTableName } from 'drizzle-orm';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
 import { connectForWriting } from './connect';
 import * as registryTables from './tables/registry';
@@ -13,15 +14,21 @@ let open: { sqlite: Database.Database; db: TypedRegistry } | null = null;
 
 /** Only the tables without which no series opens: the gazetteer is long, and damage to it shouldn't cost the rest. */
 function assertIntact(sqlite: Database.Database): void {
-  for (const table of ['series', 'registry_meta']) {
-    const verdict = sqlite.pragma(`integrity_check(${table})`, { simple: true });
+  for (const table of [registryTables.series, registryTables.registryMeta]) {
+    const verdict = sqlite.pragma(`integrity_check(${getTableName(table)})`, { simple: true });
     if (verdict !== 'ok') throw Object.assign(new Error(String(verdict)), { code: 'SQLITE_CORRUPT' });
+    // A garbled name of a column passes that check.
+    drizzle(sqlite).select().from(table).get();
   }
 }
 
 /** Whether a file failed to open over what it holds, and not over a lock, a protection or a full disk. */
-export const isDamagedFile = (failure: unknown): boolean =>
-  /^SQLITE_(CORRUPT|NOTADB)/.test((failure as NodeJS.ErrnoException).code ?? '');
+export function isDamagedFile(failure: unknown): boolean {
+  const { code = '', message } = failure as NodeJS.ErrnoException;
+  return /^SQLITE_(CORRUPT|NOTADB)/.test(code) || /^(unsupported file format|no such column)/.test(message);
+}
+
+export const registryPathIn = (userDataFolder: string): string => join(userDataFolder, 'taleweft-registry.db');
 
 /** Opens the one registry of the installation; every task reaches this connection, whatever series it works on. */
 export function initRegistry(dbPath: string): Database.Database {

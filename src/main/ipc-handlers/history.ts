@@ -3,11 +3,13 @@ import { currentDatabasePath } from '../db/database';
 import { failureMessage } from '../services/app/failureMessage';
 import { createLogger } from '../services/app/logger';
 import { listDeletedRecords, readRecordHistory } from '../services/history/readHistory';
+import { putBackDisowned } from '../services/identity/putBackDisowned';
 import { mediaRootFor } from '../services/pictures/mediaStore';
 import { bringBack, previewBringBack } from '../services/restore/bringBack';
 import { restoreSave } from '../services/restore/restore';
 import { previewRestore } from '../services/restore/restorePlan';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
+import { withRebuild } from './identity';
 
 const log = createLogger('IPC');
 
@@ -65,6 +67,16 @@ export function registerHistoryChannels(): void {
     return logged(what, async () => {
       const name = await bringBack(getHandlerContext().graphClient, checked, ref, mediaRoot());
       log.info(`${what} — back as "${name}"`);
+      return name;
+    });
+  });
+
+  handleSeriesWrite('history:putBackProposed', ({ kind, ref }) => {
+    const checked = historyKind('history:putBackProposed', kind);
+    const what = `history:putBackProposed ${kind} "${ref}"`;
+    return logged(what, async () => {
+      const { name } = await withRebuild(putBackDisowned(checked, ref));
+      log.info(`${what} — back as proposed (non-canon)`);
       return name;
     });
   });

@@ -1,4 +1,5 @@
 import { createLogger } from '../services/app/logger';
+import { registerAiChannels } from './ai';
 import { registerBibleChannels } from './bible';
 import { registerBookChannels } from './books';
 import { registerCitationChannels } from './citations';
@@ -7,6 +8,7 @@ import { registerEditorChannels } from './editors';
 import { assertEveryChannelHandled, bindHandlerContext, type HandlerContext } from './frame';
 import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
+import { registerIdentityChannels } from './identity';
 import { registerImageChannels } from './images';
 import { registerRecordChannels } from './records';
 import { registerSearchChannels } from './search';
@@ -21,6 +23,7 @@ export function registerIpcHandlers(context: HandlerContext): void {
   bindHandlerContext(context);
   if (registered) return;
   registerSettingsChannels();
+  registerAiChannels();
   registerSeriesChannels();
   registerBookChannels();
   registerDialogChannels();
@@ -31,6 +34,7 @@ export function registerIpcHandlers(context: HandlerContext): void {
   registerImageChannels();
   registerRecordChannels();
   registerVariantChannels();
+  registerIdentityChannels();
   registerGraphChannels();
   registerSearchChannels();
   assertEveryChannelHandled();

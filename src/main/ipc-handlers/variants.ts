@@ -3,6 +3,7 @@ import { hasSeries } from '../db/database';
 import { getMintByEvent } from '../db/queries/records/variants/variantMints';
 import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
 import type { TransactionJob } from '../db/transaction';
+import { assembleVariantRollUp } from '../services/audits/variantRollUp';
 import { notedWrite } from '../services/history/notedWrites';
 import { savedWrite } from '../services/history/savedWrites';
 import {
@@ -68,6 +69,7 @@ export function registerVariantChannels(): void {
   handle('writing:personaRulings', listPersonaRulings);
   handle('writing:personaCandidates', derivePersonaCandidates);
 
+  handle('variants:rollUp', assembleVariantRollUp);
   handle('variants:reasons', (axis, refs) => Object.fromEntries(getVariantReasons(axis, refs)));
   handle('variants:setReason', (axis, ref, reason) => setVariantReason(axis, ref, reason, 'human'));
 

@@ -2,7 +2,8 @@
 
 export const toStringArray = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
 
-function parsed(stored: unknown): unknown {
+/** Undefined for what is no JSON text. */
+export function parsed(stored: unknown): unknown {
   if (typeof stored !== 'string') return undefined;
   try {
     return JSON.parse(stored);

@@ -74,3 +74,33 @@ export interface VariantMint {
   createdAt: string;
   updatedAt: string;
 }
+
+export interface VariantMember {
+  ref: string;
+  display: string;
+  /** What stands in parentheses behind the name. */
+  label: string;
+  /** The record is gone, and the link to it is still there. */
+  missing: boolean;
+}
+
+/** One subject with all its versions. */
+export interface VariantGroup {
+  /** The first member. The page keeps its choice of a reality under it. */
+  key: string;
+  title: string;
+  members: VariantMember[];
+}
+
+export interface VariantRollUp {
+  figures: VariantGroup[];
+  places: VariantGroup[];
+  props: VariantGroup[];
+}
+
+/** Whether the versions that a meeting makes are canon. */
+export interface CanonVerdict {
+  inCanon: boolean;
+  why: string;
+  authorshipDeclared: boolean;
+}

@@ -31,6 +31,7 @@ test('any name can name a story, once', async () => {
   const slugs: string[] = [];
   for (const name of ['東京', '🐉', 'Series', 'Con', 'Conrad']) slugs.push((await create(name)).slug);
   expect(slugs).toEqual(['series', 'series-2', 'series-3', 'con-series', 'conrad']);
+  expect([(await create('Book 🐉')).slug, (await create('Book 🦄')).slug]).toEqual(['book', 'book-2']);
   for (const name of ['CON', 'Conrad!']) await expect(create(name)).rejects.toThrow('already exists');
   await expect(create(' ')).rejects.toThrow('needs a name');
 });
@@ -61,4 +62,11 @@ test('a story opens without a graph, which holds nobody of the last one and come
 
   await ask(NOW, 'series:switch', glass.id);
   expect(await ask(NOW, 'graph:getState')).toBe('connected');
+});
+
+test.each([{ name: ' ' }, { name: 42 }, { description: 42 }])('no story is made or changed with %j', async (unfit) => {
+  const salt = await create('Salt');
+  await expect(ask(NOW, 'series:update', salt.id, unfit as never)).rejects.toThrow(/needs a name|must be a text/);
+  await expect(ask(NOW, 'series:create', { name: 'Tide', ...unfit } as never)).rejects.toThrow(/a name|a text/);
+  expect(await ask(NOW, 'series:list')).toEqual([salt]);
 });

@@ -33,6 +33,9 @@ function runAlone(variable: string): Promise<{ code: number | null; output: stri
   const home = mkdtempSync(join(tmpdir(), 'self-check-'));
   const temporary = join(home, 'tmp');
   mkdirSync(temporary);
+  // This one writes into its user data, and refuses unless that folder is named to it as a throwaway.
+  const profile = variable === 'KELMO_FIRST_RUN' ? join(home, 'profile') : undefined;
+  const options = profile ? [`--user-data-dir=${profile}`] : [];
   const env = {
     PATH: process.env.PATH,
     SystemRoot: process.env.SystemRoot,
@@ -43,10 +46,11 @@ function runAlone(variable: string): Promise<{ code: number | null; output: stri
     APPDATA: join(home, '.config'),
     TMPDIR: temporary,
     TEMP: temporary,
+    KELMO_FIRST_RUN_PROFILE: profile,
     [variable]: '1',
   };
   return new Promise((done) => {
-    const child = spawn(process.execPath, [join(root, 'out/main/index.js')], {
+    const child = spawn(process.execPath, [join(root, 'out/main/index.js'), ...options], {
       cwd: root,
       env,
       timeout: TIME_LIMIT_MS,

@@ -6,7 +6,9 @@ import { notedWrite } from '../../services/history/notedWrites';
 import { type Closing, ESCAPES } from '../kit/closings';
 import { withGraph } from '../kit/graph';
 import { selfCheck } from '../kit/selfCheck';
+import { checkFactHistory } from './factHistorySmoke';
 import type { HistoryCheck } from './historyCheck';
+import { checkLinkHistory } from './linkHistorySmoke';
 import { checkSavedEdits } from './savedEditsSmoke';
 import { checkSavedPictures } from './savedPicturesSmoke';
 
@@ -34,6 +36,8 @@ export const runRecordSaveSmoke = (): Promise<0 | 1> =>
         mkdirSync(check.incoming, { recursive: true });
         await checkSavedEdits(check);
         await checkSavedPictures(check);
+        await checkLinkHistory(check);
+        await checkFactHistory(check);
       });
     } finally {
       rmSync(work, { recursive: true, force: true });

@@ -1,31 +1,20 @@
 import type { CharacterTie } from '../../../shared/types/character';
 import type { SavedForm } from '../../../shared/types/history';
-import { getRawDatabase } from '../../db/database';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
-import { listRecordSaves, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { notedWrite } from '../../services/history/notedWrites';
 import { savedWrite } from '../../services/history/savedWrites';
+import { renameCharacterSaved } from '../../services/identity/rename';
 import { applyCharacterListsRows, saveCharacterEdits } from '../../services/records/characters/characterEdits';
 import { createCharacter, createCharacterRows } from '../../services/records/characters/characters';
 import { createSecretRows, saveSecretEdits } from '../../services/records/secretGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
+import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
 import { describeSaves, type HistoryCheck } from './historyCheck';
-
-/** Gives a character another name without an identity run: the record, what hangs on it and its History. */
-function renameByHand(from: string, to: string): Promise<void> {
-  const rename = () => {
-    const raw = getRawDatabase();
-    raw.prepare('UPDATE character_profiles SET name = ? WHERE name = ?').run(to, from);
-    raw.prepare('UPDATE character_relationships SET from_ref = ? WHERE from_ref = ?').run(to, from);
-    raw.prepare('UPDATE character_skills SET char_ref = ? WHERE char_ref = ?').run(to, from);
-    moveRecordSaves('character', from, to);
-  };
-  return savedWrite('character', from, rename, { refAfter: to });
-}
 
 /** A pilot who had another name, and is a smuggler now. */
 async function makeRhea(graph: GraphClient): Promise<void> {
@@ -37,7 +26,8 @@ async function makeRhea(graph: GraphClient): Promise<void> {
       addTies: [{ from: 'Rhea', to: 'Tobin', type: 'KNOWS' }],
     });
   });
-  await renameByHand('Rhea', 'Rhea Stone');
+  await renameCharacterSaved('Rhea', 'Rhea Stone');
+  await rebuildGraphReplacingAll(graph);
   await notedWrite('canon', () => setSubjectsCanonicalByIds(['character|Rhea Stone'], false, 'human'));
   await saveCharacterEdits(
     graph,

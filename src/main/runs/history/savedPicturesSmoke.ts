@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import sharp from 'sharp';
 import type { PicturedKind } from '../../../shared/types/history';
 import type { ImageEdits } from '../../../shared/types/image';
 import { insertRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
@@ -8,6 +7,7 @@ import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
 import { fieldsOf } from '../../services/history/recordSave';
 import { savedWrite } from '../../services/history/savedWrites';
+import { renameCharacterSaved } from '../../services/identity/rename';
 import { discardStagedImages, stageImageFile } from '../../services/pictures/recordPictures';
 import { saveCharacterEdits } from '../../services/records/characters/characterEdits';
 import { createCharacter } from '../../services/records/characters/characters';
@@ -15,6 +15,8 @@ import { createLocation, createLocationRows, saveLocationEdits } from '../../ser
 import { createProp, savePropEdits } from '../../services/records/propGraph';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
+import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
+import { paintPicture } from '../kit/pictures';
 import { describeSaves, type HistoryCheck } from './historyCheck';
 
 type Items = ImageEdits['items'];
@@ -25,13 +27,7 @@ const shownBy = (kind: PicturedKind, ref: string): Items =>
 
 /** The pictures of records: staged, saved, dropped again, and remembered by History. */
 export async function checkSavedPictures({ graph, media, incoming, attempt }: HistoryCheck): Promise<void> {
-  const paint = async (width: number): Promise<string> => {
-    const path = join(incoming, `${width}.png`);
-    await sharp({ create: { width, height: width, channels: 4, background: 'red' } })
-      .png()
-      .toFile(path);
-    return path;
-  };
+  const paint = (width: number): Promise<string> => paintPicture(incoming, width);
   const stage = async (path: string): Promise<string> => (await stageImageFile(media, path)).fileName;
   const onDisk = (fileName: string): boolean => existsSync(join(media, fileName));
   /** The editor's Save of pictures alone. */
@@ -129,4 +125,21 @@ export async function checkSavedPictures({ graph, media, incoming, attempt }: Hi
       ];
     },
   );
+
+  await attempt('AC-5 — a rename in the same Save keeps the staged picture, under the new name', async () => {
+    const fileC = await stage(pngC);
+    const before = shownBy('character', 'Iris');
+    await renameCharacterSaved('Iris', 'Iris Vale');
+    await rebuildGraphReplacingAll(graph);
+    await savePictures('character', 'Iris Vale', [...before, added(fileC, 'new')]);
+    const shown = listEntityImages('character', 'Iris Vale');
+    const left = shownBy('character', 'Iris').length;
+    return [
+      shown.length === before.length + 1 &&
+        shown.at(-1)?.fileName === fileC &&
+        left === 0 &&
+        listRecordSaves('character', 'Iris').length === 0,
+      `new ${shown.length} · old ${left}`,
+    ];
+  });
 }

@@ -68,6 +68,13 @@ export const CLOSINGS = {
     passed: ({ name, passed }) => `${name} ${passed} 0 — all assertions PASS`,
     failed: ({ name, passed, failed }) => `${name} ${passed} ${failed} — FAILURES ABOVE`,
   },
+  /** The counts come whenever the run reached its end, also after a failure. */
+  tally: {
+    passed: ({ name, passed }) => `${name}_OK ${passed} 0`,
+    failed: ({ name, passed, failed, labels }) =>
+      `${labels.includes('threw') ? '' : `${name}_OK ${passed} ${failed}\n`}${name}_SMOKE_FAILED ${failed}: ${labels.join(' | ')}`,
+    escaped: { line: (failure) => `  ✗ THREW: ${failure}`, label: 'threw' },
+  },
   /** The job answers the whole of its last line. */
   ownLine: {
     passed: ({ summary }) => summary,

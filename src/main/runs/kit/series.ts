@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { closeDatabase, initDatabase } from '../../db/database';
-import { closeRegistry, initRegistry } from '../../db/registry';
+import { closeRegistry, initRegistry, registryPathIn } from '../../db/registry';
 
 /** Runs `job` on a new series in memory and leaves nothing open. */
 export async function withEmptySeries<T>(job: () => T | Promise<T>): Promise<T> {
@@ -40,7 +40,7 @@ export function withSeriesFile<T>(job: (dbPath: string) => T | Promise<T>): Prom
 /** Runs `job` with an empty registry in a temporary folder, which can play the part of the user data. */
 export function withTemporaryRegistry<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
   return withTemporaryFolder(async (folder) => {
-    initRegistry(join(folder, 'taleweft-registry.db'));
+    initRegistry(registryPathIn(folder));
     try {
       return await job(folder);
     } finally {

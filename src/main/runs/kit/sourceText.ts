@@ -1,16 +1,23 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
+import { stripComments } from './gateSource';
 
 /** The program's own source as text, for self-checks that are started in the root of a checkout. */
 
-/** Every source file but the self-checks, which quote what they look for; by its path under `src`, with slashes. */
-export const listSourceFiles = (): string[] =>
+export const hasSourceTree = (): boolean => existsSync('src');
+
+/** Every source file by its path under `src`, with slashes. */
+export const listAllSourceFiles = (): string[] =>
   readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.tsx?$/.test(file) && !file.endsWith('Smoke.ts'))
+    .filter((file) => /\.tsx?$/.test(file))
     .map((file) => file.replaceAll(sep, '/'))
     .sort();
 
-export const readSource = (file: string): string => readFileSync(join('src', file), 'utf8');
+/** The same without the self-checks, which quote what they look for. */
+export const listSourceFiles = (): string[] => listAllSourceFiles().filter((file) => !/Smoke(\.ts$|\/)/.test(file));
+
+/** A file with its comments blanked: a comment neither satisfies nor breaks a search. */
+export const readSource = (file: string): string => stripComments(readFileSync(join('src', file), 'utf8'));
 
 /**
  * The module of that name wherever it lies, so that moving it breaks no check; one that has become a folder is the

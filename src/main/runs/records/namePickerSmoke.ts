@@ -1,14 +1,11 @@
+import { normalizeName } from '../../../shared/identity/names';
 import { getRawDatabase } from '../../db/database';
 import {
   getCharacterProfile,
   listCharacterNames,
   upsertCharacterProfile,
 } from '../../db/queries/records/characters/characterProfiles';
-import {
-  characterRefExists,
-  normalizeName,
-  resolveCharacterRef,
-} from '../../db/queries/records/characters/characterRefs';
+import { characterRefExists, resolveCharacterRef } from '../../db/queries/records/characters/characterRefs';
 import { countCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { addCharacterRelationship, createCharacter } from '../../services/records/characters/characterGraph';

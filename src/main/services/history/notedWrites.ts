@@ -23,7 +23,7 @@ import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
 import { differingFields, recordSave } from './recordSave';
 import { recordDeletion } from './savedWrites';
-import { setAsideDeleted } from './setAside';
+import { deletedNoteOf, setAsideDeleted } from './setAside';
 
 /** Writes that take effect at once and may touch records that nobody named: each that changed gets its entry. */
 
@@ -70,11 +70,13 @@ export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }:
     const outcome = write();
     for (const { kind, ref, before, after, lastBefore } of listChanges()) {
       if (after) {
-        // What an undo brings back goes on with the History of its name.
-        if (!before && act !== 'undo') setAsideDeleted(kind, ref);
+        // What an undo brings back goes on with the History of its name, and an absorb has joined two on purpose.
+        if (!before && act !== 'undo' && act !== 'absorb') setAsideDeleted(kind, ref);
         recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
       } else if (before && (!lastBefore || anySaveUnder(kind, ref))) {
-        // A merge takes the History of a name along, and then nothing ends here.
+        // A merge takes the History of a name along, and then nothing ends here. The undo of a rename may have given
+        // the name back to a deleted record.
+        if (act === 'undo' && deletedNoteOf(kind, ref)) continue;
         recordDeletion(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
       }
     }

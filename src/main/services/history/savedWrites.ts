@@ -36,6 +36,8 @@ export interface SavedWriteOptions {
   /** Records of the same kind that the write may change too. */
   alsoRefs?: Iterable<string>;
   method?: string;
+  /** The write itself sets aside a deleted record of the new name, because its undo has to know of that. */
+  makesWay?: boolean;
 }
 
 /** `savedWrite` as a step of a larger act. */
@@ -43,11 +45,12 @@ export function savedWriteRows<T>(
   kind: HistoryKind,
   ref: string,
   write: TransactionJob<T>,
-  { refAfter = ref, source = 'yours', alsoRefs = [], method }: SavedWriteOptions = {},
+  { refAfter = ref, source = 'yours', alsoRefs = [], method, makesWay = false }: SavedWriteOptions = {},
 ): ReturnType<TransactionJob<T>> {
   const own = new Set([ref, refAfter]);
   // Before the write, since a rename carries the record's own History to the new name.
-  const setAside = source === 'restored' ? [] : [...own].map((name) => ({ name, marked: setAsideDeleted(kind, name) }));
+  const inTheWay = source === 'restored' || makesWay ? [] : [...own];
+  const setAside = inTheWay.map((name) => ({ name, marked: setAsideDeleted(kind, name) }));
   const others = formsOf(
     kind,
     [...alsoRefs].filter((other) => !own.has(other)),

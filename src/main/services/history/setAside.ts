@@ -1,7 +1,12 @@
 import type { HistoryKind, RecordSave } from '../../../shared/types/history';
 import { hasSeries } from '../../db/database';
 import { byActor } from '../../db/queries/facts/factHistory';
-import { anySaveUnder, latestRecordSave, moveRecordSaves } from '../../db/queries/history/recordSaves';
+import {
+  anySaveUnder,
+  latestRecordSave,
+  listLatestDeletedNotes,
+  moveRecordSaves,
+} from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import { moveLeftoverTieAndSkillFacts, moveSubjectFacts } from '../../db/queries/identity/subjectFacts';
@@ -43,4 +48,19 @@ export function setAsideDeleted(kind: HistoryKind, ref: string): string | null {
   const marked = markedNameFor(kind, ref, note, disownedRunOf(kind, savedNameOf(note)) !== null);
   moveDeleted(kind, ref, marked);
   return marked;
+}
+
+/** Takes back what `setAsideDeleted` did, unless the record has been brought back since or the name is in use. */
+export function returnSetAside(kind: HistoryKind, marked: string, ref: string): void {
+  if (deletedNoteOf(kind, marked) && !anySaveUnder(kind, ref)) moveDeleted(kind, marked, ref);
+}
+
+/** Fetches the History and facts of a record that is about to return, if its name was used again since it went. */
+export function reclaimSetAside(kind: HistoryKind, name: string, goneAt: string): void {
+  const note = listLatestDeletedNotes().findLast(
+    (note) => note.subjectKind === kind && savedNameOf(note) === name && note.savedAt >= goneAt,
+  );
+  if (!note || note.subjectRef === name) return;
+  setAsideDeleted(kind, name);
+  moveDeleted(kind, note.subjectRef, name);
 }

@@ -11,11 +11,17 @@ import { RECREATE_WRITERS } from './recordWriters';
 import { CANON_FIELDS } from './restorableFields';
 import { changeOf, planFrom, type RestorePlan } from './restorePlan';
 
-/** The note that ended the History of a record which can be brought back. */
-function deletedNote(kind: HistoryKind, ref: string): RecordSave {
+/** An entry of the Deleted list: the note that ended its History, and the name that the record had. */
+export function goneRecord(kind: HistoryKind, ref: string): { note: RecordSave; name: string } {
   const note = deletedNoteOf(kind, ref);
   if (!note) throw new Error(`"${ref}" is not in the Deleted list.`);
-  if (disownedRunOf(kind, savedNameOf(note))) {
+  return { note, name: savedNameOf(note) };
+}
+
+/** The note that ended the History of a record which can be brought back. */
+function deletedNote(kind: HistoryKind, ref: string): RecordSave {
+  const { note, name } = goneRecord(kind, ref);
+  if (disownedRunOf(kind, name)) {
     throw new Error('A disowned record goes back as proposed, not through Bring it back.');
   }
   return note;

@@ -9,6 +9,8 @@ import { wordTokens } from '../../../shared/facts/quotes/wordAlignment';
 const PREFIX = /^ch(?:apter|\.)?\s+(?=\S)/i;
 /** A mark with a digit right behind it is part of a time, a fraction or a span of years. */
 const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
+/** A letter that may be no numeral: "M. Duval", "V. I. Lenin", "X-Ray", or the stammer "I—I". */
+const INITIAL = /^(?:[LCDM]\b|[IVX](?:\.\s*\p{Lu}\.|-\p{L})|I\s*[–—]\s*I\b)/u;
 
 /** A line that opens with a chapter number, in its parts. Without "chapter" the number needs a mark after it. */
 function readNumbered(line: string): { number: number; rest: string; mayBeInitial: boolean } | null {
@@ -19,7 +21,7 @@ function readNumbered(line: string): { number: number; rest: string; mayBeInitia
   if (!numeral || (isBare && !mark)) return null;
   const number = /^\d/.test(numeral) ? Number(numeral) : parseRoman(numeral);
   if (!number) return null;
-  return { number, rest: examined.slice(opening.length), mayBeInitial: isBare && /^[LCDM]$/.test(numeral) };
+  return { number, rest: examined.slice(opening.length), mayBeInitial: INITIAL.test(trimmed) };
 }
 
 /** The chapter number that a line opens with: "CHAPTER 3", "IV. The Ford". */

@@ -28,8 +28,9 @@ export function seriesPaths(userDataFolder: string, slug: string, file = SERIES_
   return { folder, dbPath: join(folder, file), screenwritersDir: join(folder, 'screenwriters') };
 }
 
-/** A name without its signs and capitals. */
-const wordsOf = (name: string): string => safeName(name, '').toLowerCase();
+/** A name without its punctuation and capitals; its pictures tell it from others as letters do. */
+const wordsOf = (name: string): string =>
+  safeName(name, '').toLowerCase() + (name.match(/\p{Extended_Pictographic}/gu) ?? []).join('');
 
 const fitsFolder = (name: string): boolean => wordsOf(name) !== '' && slugify(name) === wordsOf(name);
 

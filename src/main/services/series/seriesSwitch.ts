@@ -3,7 +3,7 @@ import { existsSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import type { SeriesRecord } from '../../../shared/types/series';
 import { closeDatabase, createDatabase, openDatabasePath, switchDatabase } from '../../db/database';
-import { createSeries, requireSeries, setActiveSeries } from '../../db/queries/series/series';
+import { createSeries, requireSeries, requireSeriesName, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
 import { failureMessage } from '../app/failureMessage';
 import type { GraphClient } from '../graph/GraphClient';
@@ -73,7 +73,7 @@ export function createAndOpenSeries(
   graphClient: GraphClient,
 ): Promise<SeriesRecord> {
   return inTurn(async () => {
-    if (typeof name !== 'string' || name.trim() === '') throw new Error('A series needs a name.');
+    requireSeriesName(name);
     const slug = chooseFolderName(userDataFolder, name);
     const { folder, dbPath, screenwritersDir } = seriesPaths(userDataFolder, slug);
     await createSeriesFolder(userDataFolder, folder, name);

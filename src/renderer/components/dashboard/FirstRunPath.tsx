@@ -4,6 +4,7 @@ import { type StoryReadinessReport, storyReadiness } from '../../../shared/recor
 import type { FirstRunStatus } from '../../../shared/types/ipc/settings';
 import { useRequest } from '../../hooks/useRequest';
 import { useSeriesStore } from '../../stores/seriesStore';
+import { DataUseLine } from '../ai/DataUseLine';
 import { Button } from '../shared/buttons/Button';
 import { Section } from '../shared/layout/Section';
 import { Toolbar } from '../shared/layout/Toolbar';
@@ -12,12 +13,14 @@ interface Step {
   done: boolean;
   title: string;
   detail: string;
+  /** It leads to an AI, so it says what becomes of the author's text there. */
+  showsDataUse?: boolean;
   /** The pages on which it is done; none when the dashboard itself offers it. */
   actions: { label: string; route: string }[];
 }
 
 /** The pages that can do their part by now. A step joins the path together with its page. */
-const WORKING_PAGES: string[] = [];
+const WORKING_PAGES = ['/settings'];
 
 function offered(step: Step): Step[] {
   const actions = step.actions.filter(({ route }) => WORKING_PAGES.includes(route));
@@ -61,6 +64,7 @@ export function stepsOf(status: FirstRunStatus): Step[] {
       done: hasAi,
       title: 'Connect an AI — only to read NEW notes in',
       detail: aboutAi(hasKey, ollamaChosen),
+      showsDataUse: true,
       actions: [{ label: 'Open Settings', route: '/settings' }],
     },
     {
@@ -99,7 +103,7 @@ export function FirstRunPath() {
   );
 }
 
-function StepRow({ step: { done, title, detail, actions }, place }: { step: Step; place: number }) {
+function StepRow({ step: { done, title, detail, showsDataUse, actions }, place }: { step: Step; place: number }) {
   const navigate = useNavigate();
   return (
     <li className="flex gap-4">
@@ -111,6 +115,7 @@ function StepRow({ step: { done, title, detail, actions }, place }: { step: Step
       <div className="min-w-0 space-y-1">
         <p className={done ? 'text-muted' : 'font-medium text-text-strong'}>{title}</p>
         <p className="text-sm text-muted">{detail}</p>
+        {!done && showsDataUse && <DataUseLine provider="chosen" />}
         {!done && actions.length > 0 && (
           <Toolbar>
             {actions.map(({ label, route }) => (

@@ -5,6 +5,7 @@ import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 
 /** How the work behind a badge is counted. */
 const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {
+  pendingIdentity: async () => (await taleweft.identity.assembleQueue()).pending.length,
   citationCount: () => taleweft.bible.citations.count(),
   retconCount: async () => (await taleweft.bible.retconLedger({ limit: 0 })).total,
 };

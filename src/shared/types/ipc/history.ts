@@ -14,6 +14,8 @@ export const HISTORY_CHANNELS = {
   'history:bringBackPreview': channel<(record: RecordRef) => BringBackPreview>()(),
   /** Answers the name under which the record came back. */
   'history:bringBack': channel<(record: RecordRef) => string>()({ write: 'series' }),
+  /** Of a disowned record, which returns out of canon. Answers its name. */
+  'history:putBackProposed': channel<(record: RecordRef) => string>()({ write: 'series' }),
 
   'images:list': channel<(kind: string, ref: string) => ImageView[]>()(),
   'images:primary': channel<(kind: string, ref: string) => ImageView | null>()(),

@@ -1,5 +1,6 @@
 import type { SeriesRecord } from '../series';
 import type { TaskRecord } from '../task';
+import { AI_CHANNELS, type ModelPullProgress } from './ai';
 import { APP_CHANNELS } from './app';
 import { BIBLE_CHANNELS } from './bible';
 import { BOOK_CHANNELS } from './books';
@@ -9,6 +10,7 @@ import { DIALOG_CHANNELS } from './dialogs';
 import { EDITOR_CHANNELS } from './editors';
 import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
+import { IDENTITY_CHANNELS } from './identity';
 import { RECORD_CHANNELS } from './records';
 import { SEARCH_CHANNELS } from './search';
 import { SERIES_CHANNELS } from './series';
@@ -24,12 +26,14 @@ export const CATALOGUES = [
   DIALOG_CHANNELS,
   EDITOR_CHANNELS,
   SETTINGS_CHANNELS,
+  AI_CHANNELS,
   TASK_CHANNELS,
   BIBLE_CHANNELS,
   CITATION_CHANNELS,
   HISTORY_CHANNELS,
   RECORD_CHANNELS,
   VARIANT_CHANNELS,
+  IDENTITY_CHANNELS,
   GRAPH_CHANNELS,
   SEARCH_CHANNELS,
 ] as const;
@@ -45,6 +49,7 @@ export const PUSHES = {
   'task:update': push<[task: TaskRecord]>(),
   'neo4j:stateChanged': push<[state: string]>(),
   'ready:navigate': push<[route: string]>(),
+  'ollama:pullProgress': push<[progress: ModelPullProgress]>(),
   'writing:savedElsewhere': push<[seriesName: string]>(),
 };
 

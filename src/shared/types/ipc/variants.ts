@@ -5,6 +5,7 @@ import type {
   VariantMint,
   VariantOptions,
   VariantReason,
+  VariantRollUp,
   VariantRuling,
 } from '../variants';
 import { channel } from './channel';
@@ -34,6 +35,8 @@ export const VARIANT_CHANNELS = {
   'writing:personaRulings': channel<() => VariantRuling[]>()(),
   'writing:personaCandidates': channel<() => PersonaCandidateReport>()(),
 
+  /** Every subject that has versions. Which of them the author looks at is the page's to know. */
+  'variants:rollUp': channel<() => VariantRollUp>()(),
   /** Why each of the records is another than the rest of its group; those without a reason are not in it. */
   'variants:reasons': channel<(axis: VariantAxis, refs: string[]) => Record<string, VariantReason>>()(),
   'variants:setReason': channel<(axis: VariantAxis, ref: string, reason: string) => void>()(),

@@ -4,15 +4,18 @@ import { ArmedButton } from '../../../../src/renderer/components/shared/buttons/
 import { Button, IconButton } from '../../../../src/renderer/components/shared/buttons/Button';
 import { CopyButton } from '../../../../src/renderer/components/shared/buttons/CopyButton';
 import { Menu } from '../../../../src/renderer/components/shared/buttons/Menu';
+import { OutsideLink } from '../../../../src/renderer/components/shared/buttons/OutsideLink';
 import { TextQuestionDialog } from '../../../../src/renderer/components/shared/dialogs/TextQuestionDialog';
 import { Choice, optionsOf } from '../../../../src/renderer/components/shared/fields/Choice';
 import { CommitField, Field, NumberField } from '../../../../src/renderer/components/shared/fields/Field';
 import { Radios } from '../../../../src/renderer/components/shared/fields/Radios';
 import { Segments, Toggles } from '../../../../src/renderer/components/shared/fields/Segments';
 import { Card } from '../../../../src/renderer/components/shared/layout/Card';
+import { Contents } from '../../../../src/renderer/components/shared/layout/Contents';
 import { Fold } from '../../../../src/renderer/components/shared/layout/Fold';
 import { Page } from '../../../../src/renderer/components/shared/layout/Page';
 import { Section } from '../../../../src/renderer/components/shared/layout/Section';
+import { Stack } from '../../../../src/renderer/components/shared/layout/Stack';
 import { TabBar } from '../../../../src/renderer/components/shared/layout/TabBar';
 import { Toolbar } from '../../../../src/renderer/components/shared/layout/Toolbar';
 import { Callout } from '../../../../src/renderer/components/shared/status/Callout';
@@ -21,6 +24,7 @@ import { CountLine } from '../../../../src/renderer/components/shared/status/Cou
 import { DetailList } from '../../../../src/renderer/components/shared/status/DetailList';
 import { Failure } from '../../../../src/renderer/components/shared/status/Failure';
 import { Empty } from '../../../../src/renderer/components/shared/status/Loaded';
+import { Code, Note } from '../../../../src/renderer/components/shared/status/Note';
 import { ProgressBar } from '../../../../src/renderer/components/shared/status/ProgressBar';
 import { ResultLine } from '../../../../src/renderer/components/shared/status/ResultLine';
 import { TONE_TEXT, type Tone } from '../../../../src/renderer/components/shared/tones';
@@ -154,7 +158,12 @@ function Tellings() {
           ]}
         />
         <ProgressBar label="Reading" done={2} total={5} />
-        <ResultLine ok>The key works.</ResultLine>
+        <Stack>
+          <ResultLine ok>The key works.</ResultLine>
+          <Note>
+            <Code>qwen2.5:7b</Code> is in <OutsideLink href="https://example.com">the library</OutsideLink>.
+          </Note>
+        </Stack>
       </Card>
       <Fold title="Dismissed" count={0} defaultOpen>
         <Empty>Nothing was dismissed.</Empty>
@@ -168,9 +177,11 @@ export function Exhibit() {
   const tabs = ['Overview', 'Relationships', 'Knowledge', 'Personas', 'Pictures', 'Provenance'];
   return (
     <Page title="The kit" purpose="What pages are made of." actions={<Button tone="primary">Create</Button>}>
-      <Buttons />
-      <Fields />
-      <Tellings />
+      <Contents>
+        <Buttons />
+        <Fields />
+        <Tellings />
+      </Contents>
       <TabBar
         label="Mara"
         chosen={tab}

@@ -25,6 +25,10 @@ export function setSetting(key: string, value: string): void {
     .run();
 }
 
+export function deleteSetting(key: string): void {
+  getTypedRegistry().delete(registryMeta).where(eq(registryMeta.key, key)).run();
+}
+
 /**
  * A setting that is always one of its possible values: `coerce` turns any text into one, and null into the default.
  * Reading never fails.

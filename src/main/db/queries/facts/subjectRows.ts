@@ -1,5 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { readingsOf } from '../../../../shared/facts/joinedRefs';
 import type { BibleSubjectKind } from '../../../../shared/types/bible';
 import { getDatabase, getRawDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -8,14 +9,6 @@ import { SINGLETON } from '../records/seriesBible';
 /** A record under the names of its table's declaration. */
 export type SubjectRow = Record<string, unknown>;
 type FindRow = (ref: string) => SubjectRow | undefined;
-
-/** Every way to read a joined reference as so many names: a name may hold the bar itself. */
-function readingsOf(ref: string, names: number): string[][] {
-  if (names === 1) return [[ref]];
-  return [...ref.matchAll(/\|/g)].flatMap(({ index }) =>
-    readingsOf(ref.slice(index + 1), names - 1).map((rest) => [ref.slice(0, index), ...rest]),
-  );
-}
 
 function rowWith(table: SQLiteTable, ...keys: SQLiteColumn[]): FindRow {
   const find = perConnection((series: SeriesDatabase) =>

@@ -57,7 +57,7 @@ export function recordsByOwner<Table extends SQLiteTable>(
 export const isSameRow = (one: Row | undefined, other: Row | undefined): boolean =>
   one !== undefined && other !== undefined && one.every((value, at) => value === other[at]);
 
-/** The names in the part of a table that changed: all but the rows with which it began and ended both times. */
+/** The names in the rows that a table has lost or gained. Most rows begin or end it both times, which is quick to see. */
 export function changedOwners(before: TableSnapshot, after: TableSnapshot): string[] {
   const [was, is] = [before.rows, after.rows];
   const shorter = Math.min(was.length, is.length);
@@ -65,6 +65,8 @@ export function changedOwners(before: TableSnapshot, after: TableSnapshot): stri
   while (head < shorter && isSameRow(was[head], is[head])) head += 1;
   let tail = 0;
   while (tail < shorter - head && isSameRow(was.at(-1 - tail), is.at(-1 - tail))) tail += 1;
-  const apart = [...was.slice(head, was.length - tail), ...is.slice(head, is.length - tail)];
-  return apart.flatMap(before.ownersOf);
+  const between = (rows: Row[]) =>
+    new Map(rows.slice(head, rows.length - tail).map((row) => [JSON.stringify(row), row]));
+  const [old, fresh] = [between(was), between(is)];
+  return [...old, ...fresh].flatMap(([text, row]) => (old.has(text) && fresh.has(text) ? [] : before.ownersOf(row)));
 }

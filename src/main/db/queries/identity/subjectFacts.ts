@@ -1,10 +1,27 @@
+import { and, eq } from 'drizzle-orm';
 import type { BibleSubjectKind, Provenance } from '../../../../shared/types/bible';
-import { getRawDatabase } from '../../database';
+import { getDatabase, getRawDatabase, schema } from '../../database';
 import { deleteFactsForSubject } from '../facts/bibleFacts';
+import { makeClaimKey } from '../facts/citationReviewQueue';
 import { factIdsOf, REF_NAMES_CHARACTER, recordFactChangesOn } from '../facts/factHistory';
 import { SUBJECT_ROWS } from '../facts/subjectRows';
 
-/** Files the facts of a subject under another name, with their history and the values that they replaced. */
+/** A claim's key holds its subject's name: under the old key, a claim that was judged would be queued once more. */
+function moveQueuedClaims(kind: BibleSubjectKind, from: string, to: string): void {
+  const queue = schema.citationReviewQueue;
+  const moved = getDatabase()
+    .update(queue)
+    .set({ subjectRef: to })
+    .where(and(eq(queue.subjectKind, kind), eq(queue.subjectRef, from)))
+    .returning()
+    .all();
+  // No claim is ever deleted, so one from an earlier holder of the name may have the key already.
+  const setKey = getRawDatabase().prepare('UPDATE OR IGNORE citation_review_queue SET claim_key = ? WHERE id = ?');
+  for (const { id, documentId, field, claim } of moved)
+    setKey.run(makeClaimKey(documentId, kind, to, field, claim), id);
+}
+
+/** Files the facts of a subject under another name, with their history, their claims and the values that they replaced. */
 export function moveSubjectFacts(kind: BibleSubjectKind, from: string, to: string, by: Provenance): void {
   const raw = getRawDatabase();
   const move = (table: 'bible_facts' | 'fact_history' | 'superseded_records') =>
@@ -14,6 +31,7 @@ export function moveSubjectFacts(kind: BibleSubjectKind, from: string, to: strin
   recordFactChangesOn(raw, by, factIdsOf(raw, kind, from), () => move('bible_facts'));
   move('fact_history');
   move('superseded_records');
+  moveQueuedClaims(kind, from, to);
 }
 
 interface JoinedSubject {

@@ -148,6 +148,17 @@ function placedFor(orderedIds: string[], bookId: string): string[] {
   });
 }
 
+/** Before a section goes that stood for another of its family: that one keeps its slots, or it would end up last. */
+export function leaveSlotsToPlacedRelative(sectionId: string, bookId: string): void {
+  const heir = placedRelativeIn(outlineOf(bookId))(sectionId)?.id;
+  if (!heir) return;
+  for (const { id } of rowsOf(bookId)) {
+    const order = storedOrder(id);
+    const slot = order.indexOf(sectionId);
+    if (slot >= 0 && !order.includes(heir)) writeOrder(id, order.with(slot, heir));
+  }
+}
+
 /** Makes an arrangement the book's own order; the one that was keeps the order it had. */
 export const makeArrangementWorking = (id: string): Arrangement[] =>
   changing(id, ({ bookId, isWorking }) => {

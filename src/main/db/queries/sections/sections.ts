@@ -13,6 +13,7 @@ import {
 } from '../../../../shared/types/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { requireText } from '../common/writtenFields';
+import { leaveSlotsToPlacedRelative } from './arrangements';
 import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
 import { nextNumberIn, outlineOf, placedRelativeIn, renumberSpine, setSectionNumber } from './spine';
 
@@ -129,6 +130,7 @@ export function deleteSection(id: string): SectionRow[] {
   if (!section) return [];
   const series = getDatabase();
   inTransaction(() => {
+    leaveSlotsToPlacedRelative(id, section.bookId);
     const updatedAt = new Date().toISOString();
     series.update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
     deleteChapter(id);

@@ -5,6 +5,7 @@ import { currentDatabasePath } from '../../database';
 import { getTypedRegistry } from '../../registry';
 import { series } from '../../tables/registry';
 import { getSetting, setSetting } from '../app/settings';
+import { requireName, requireText } from '../common/writtenFields';
 
 const ACTIVE_SERIES_KEY = 'active_series_id';
 
@@ -26,6 +27,8 @@ export function getSeriesBySlug(slug: string): SeriesRecord | null {
   return getTypedRegistry().select().from(series).where(eq(series.slug, slug)).get() ?? null;
 }
 
+export const requireSeriesName = (name: unknown): void => requireName(name, 'A series needs a name.');
+
 /** Writes the row only: the caller has made the folder and opens the database. */
 export function createSeries(
   id: string,
@@ -36,6 +39,7 @@ export function createSeries(
 ): SeriesRecord {
   // Its folder would be the one that holds every series, and could never be deleted.
   if (!slug) throw new Error(`The series "${name}" needs a name for its folder.`);
+  requireText(description, '"description"');
   return getTypedRegistry()
     .insert(series)
     .values({ id, name, slug, description, dbPath, screenwritersDir })
@@ -49,6 +53,8 @@ export function updateSeries(
   { name, description }: { name?: string; description?: string },
 ): SeriesRecord | null {
   if (name === undefined && description === undefined) return getSeries(id);
+  if (name !== undefined) requireSeriesName(name);
+  if (description !== undefined) requireText(description, '"description"');
   const changes = { name, description, updatedAt: sql`datetime('now')` };
   return getTypedRegistry().update(series).set(changes).where(eq(series.id, id)).returning().get() ?? null;
 }

@@ -1,4 +1,4 @@
-import { normalizeName } from '../../../db/queries/records/characters/characterRefs';
+import { normalizeName } from '../../../../shared/identity/names';
 
 const fold = (name: string): string => normalizeName(name.normalize('NFD').replace(/[\u0300-\u036f]/g, ''));
 

@@ -20,6 +20,7 @@ export function Modal({
   width = 'small',
   tone = 'plain',
   strict = false,
+  staysOnClickBeside = strict,
   failure = null,
   onKeyDown,
 }: {
@@ -35,6 +36,8 @@ export function Modal({
   tone?: 'plain' | 'danger';
   /** Only its own buttons close it: for what holds typing that a stray Escape or click would lose. */
   strict?: boolean;
+  /** Escape still closes it: for a long text, in which a stray click would lose the place. */
+  staysOnClickBeside?: boolean;
   /** Stands above the buttons, where it is seen however far the rest is scrolled. */
   failure?: string | null;
   /** Hears the keys pressed anywhere in it. */
@@ -43,8 +46,8 @@ export function Modal({
   const panel = useRef<HTMLDivElement>(null);
   const opener = useRef<Element | null>(null);
   const noteTyping = useDialogTyping(open, onClose);
-  const keepWhenStrict = (event: Event): void => {
-    if (strict) event.preventDefault();
+  const keepOnClickBeside = (event: Event): void => {
+    if (staysOnClickBeside) event.preventDefault();
   };
 
   // A control that is waiting for an answer takes the Escape for itself.
@@ -80,7 +83,7 @@ export function Modal({
           {...(description ? {} : { 'aria-describedby': undefined })}
           onKeyDown={onKeyDown}
           onEscapeKeyDown={keepWhenEscapeIsTaken}
-          onInteractOutside={keepWhenStrict}
+          onInteractOutside={keepOnClickBeside}
           onInput={noteTyping}
           onOpenAutoFocus={takeFocus}
           onCloseAutoFocus={returnFocus}

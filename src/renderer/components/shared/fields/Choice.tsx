@@ -28,18 +28,21 @@ export function Choice<Value extends string>({
   onChange,
   quiet = false,
   small = false,
+  wide = false,
   ...labelled
 }: ChoiceProps<Value, { group?: string }> & {
   /** Has no frame, and reads as the name of what is chosen. */
   quiet?: boolean;
   /** For a row of a list. */
   small?: boolean;
+  /** As wide as a `Field`, whatever its options: for several that stand one under the other. */
+  wide?: boolean;
 }) {
   const look = quiet ? QUIET_BOX : small ? SMALL_BOX : CONTROL_BOX;
   return (
     <Labelled {...labelled}>
       {(control) => (
-        <div className="relative w-fit max-w-full">
+        <div className={`relative max-w-full ${wide ? 'grid grid-cols-1' : 'w-fit'}`}>
           <select
             {...control}
             autoComplete="off"

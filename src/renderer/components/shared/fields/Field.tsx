@@ -10,6 +10,8 @@ export interface FieldProps extends LabelledProps {
   lines?: number;
   /** Shows dots in place of the letters. */
   secret?: boolean;
+  /** For an id or an address: it stands in the monospace, and its spelling isn't checked. */
+  code?: boolean;
   /** Only a box of one line has it: in a taller one Enter begins a new line. */
   onEnter?(): void;
   onBlur?(): void;
@@ -24,7 +26,7 @@ const UNREMEMBERED = { autoComplete: 'off' };
 
 /** A box for text with its name above. */
 export function Field(props: FieldProps) {
-  const { value, onChange, placeholder, lines = 1, secret, onEnter, onBlur, focusFirst, readOnly, ref } = props;
+  const { value, onChange, placeholder, lines = 1, secret, code, onEnter, onBlur, focusFirst, readOnly, ref } = props;
   const box = {
     ...UNREMEMBERED,
     ref,
@@ -56,8 +58,9 @@ export function Field(props: FieldProps) {
             {...control}
             {...box}
             type={secret ? 'password' : 'text'}
+            spellCheck={secret || code ? false : undefined}
             onKeyDown={enter}
-            className={`${CONTROL_BOX} w-full`}
+            className={`${CONTROL_BOX} w-full ${code ? 'font-mono text-sm!' : ''}`}
           />
         )
       }

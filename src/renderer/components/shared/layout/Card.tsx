@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { TONE_TEXT, type Tone } from '../tones';
 
 /** A slip that holds what belongs together: a group of settings, one finding. Cards never stand inside cards. */
@@ -15,13 +15,17 @@ export function Card({
   tone?: Tone;
   children: ReactNode;
 }) {
+  const id = useId();
+  const named = title ? { role: 'group', 'aria-labelledby': id } : {};
   return (
-    <div className="relative rounded-md border border-border bg-surface-raised p-5">
+    <div {...named} className="relative rounded-md border border-border bg-surface-raised p-5">
       {tone && <span className={`absolute -inset-y-px -left-px w-1 rounded-l-md bg-current ${TONE_TEXT[tone]}`} />}
       <div className="space-y-5">
         {(title || actions) && (
           <div className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-            <div className="min-w-0 font-semibold wrap-anywhere text-text-strong">{title}</div>
+            <div id={id} className="min-w-0 font-semibold wrap-anywhere text-text-strong">
+              {title}
+            </div>
             <div className="flex flex-wrap items-center gap-2">{actions}</div>
           </div>
         )}

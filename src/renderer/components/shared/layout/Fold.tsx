@@ -5,24 +5,30 @@ export function Fold({
   title,
   count,
   defaultOpen = false,
+  onOpen,
   children,
 }: {
   title: string;
   /** How many it holds. */
   count?: number;
   defaultOpen?: boolean;
+  onOpen?(): void;
   children: ReactNode;
 }) {
   const id = useId();
   const [state, setState] = useState<'unopened' | 'open' | 'closed'>(defaultOpen ? 'open' : 'unopened');
   const open = state === 'open';
+  function toggle(): void {
+    setState(open ? 'closed' : 'open');
+    if (!open) onOpen?.();
+  }
   return (
     <div>
       <button
         type="button"
         aria-expanded={open}
         aria-controls={id}
-        onClick={() => setState(open ? 'closed' : 'open')}
+        onClick={toggle}
         className="flex w-full items-baseline gap-2 rounded-sm py-1 text-left font-medium hover:text-text-strong"
       >
         <span aria-hidden="true" className="w-3 shrink-0 text-xs text-muted">

@@ -3,6 +3,8 @@ import { getRawDatabase } from '../../../../../src/main/db/database';
 import { getFact, upsertFact } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import * as queue from '../../../../../src/main/db/queries/facts/citationReviewQueue';
 import { insertDocumentIfNew } from '../../../../../src/main/db/queries/facts/documents';
+import { byActor } from '../../../../../src/main/db/queries/facts/factHistory';
+import { moveSubjectFacts } from '../../../../../src/main/db/queries/identity/subjectFacts';
 import { assembleBibleFacts } from '../../../../../src/main/services/facts/bibleFacts';
 import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../../src/shared/facts/citationReview';
 import { CITATION_REVIEW_CHANNELS } from '../../../../../src/shared/types/ipc/citations';
@@ -157,4 +159,16 @@ test('another model answers once, and its answer offers a passage', async () => 
   expect(queue.collectRescanRequests({ notScannedBy: 'a' })).toEqual([]);
   const [listing] = await queue.listCitationReviews({ state: 'all' });
   expect(listing).toMatchObject({ candidates: [{ quote: 'She read the letter twice' }], miss: null });
+});
+
+test('a judged claim goes with its fact to another name, and a namesake begins with claims of its own', async () => {
+  queue.dispositionCitationReviews([bank('Mara', 'she flew the plane').rowId], 'accepted');
+  bank('Ivo', 'she flew the plane');
+  moveSubjectFacts('character', 'Mara', 'Mara (deleted)', byActor('tool', 'rename'));
+  bank('Mara', 'she flew the plane');
+  expect(await queue.listCitationReviews({ state: 'all' })).toMatchObject([
+    { subjectRef: 'Mara (deleted)', state: 'reviewed' },
+    { subjectRef: 'Ivo', state: 'open' },
+    { subjectRef: 'Mara', state: 'open' },
+  ]);
 });

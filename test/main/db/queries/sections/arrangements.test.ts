@@ -32,6 +32,13 @@ test.each([
   expect(titles(sections.listSectionsForBook(bookId))).toBe(reads);
 });
 
+test('A′ keeps the place of A in every arrangement when A is deleted', () => {
+  sections.placeSectionInBook(idOf('A′'));
+  sections.deleteSection(idOf('A'));
+  arrangements.makeArrangementWorking(arrangement('Other'));
+  expect(titles(sections.listSectionsForBook(bookId))).toBe('A′ B C');
+});
+
 test('a switch that fails half-way leaves every arrangement as it was', () => {
   arrangements.setArrangementOrder(arrangement('Other'), ['C', 'B', 'A'].map(idOf));
   const before = arrangements.listArrangements(bookId);

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { byName } from '../../../../../shared/common/collator';
+import { normalizeName } from '../../../../../shared/identity/names';
 import { type CharacterRefResolution, NAME_MATCHES, type NameMatch } from '../../../../../shared/types/character';
 import { schema } from '../../../database';
 import { countRows } from '../../common/countRows';
@@ -8,12 +9,6 @@ import { listCharacterNames } from './characterProfiles';
 /** Names are compared exactly: one that differs in a letter's case is another person. */
 export const characterRefExists = (name: string): boolean =>
   countRows(schema.characterProfiles, eq(schema.characterProfiles.name, name)) > 0;
-
-export const normalizeName = (name: string): string =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
 
 /** How closely a typed text means a stored name, if at all. */
 export function classifyNameMatch(typed: string, stored: string): NameMatch | null {

@@ -1,8 +1,9 @@
-import { and, eq, getTableColumns, or, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, or, sql } from 'drizzle-orm';
 import { fieldNames, RELATIONSHIP_FIELDS } from '../../../../../shared/facts/bibleFields';
 import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
 import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../../shared/types/character';
-import { getDatabase, hasSeries, schema } from '../../../database';
+import { getDatabase, hasSeries, type SeriesDatabase, schema } from '../../../database';
+import { perConnection } from '../../../perConnection';
 import { countRows } from '../../common/countRows';
 import type { Given } from '../recordStore';
 
@@ -43,14 +44,19 @@ export function deleteCharacterRelationship(from: string, to: string, type: stri
     .run();
 }
 
-const tiesWhere = (where?: SQL): CharacterRelationship[] =>
-  getDatabase().select(columns).from(characterRelationships).where(where).orderBy(fromRef, toRef, relType).all();
+const selectTies = (series: SeriesDatabase) =>
+  series.select(columns).from(characterRelationships).orderBy(fromRef, toRef, relType);
 
-export const listCharacterRelationships = (): CharacterRelationship[] => tiesWhere();
+const tiesOfName = perConnection((series: SeriesDatabase) =>
+  selectTies(series)
+    .where(or(eq(fromRef, sql.placeholder('name')), eq(toRef, sql.placeholder('name'))))
+    .prepare(),
+);
+
+export const listCharacterRelationships = (): CharacterRelationship[] => selectTies(getDatabase()).all();
 
 /** The ties at whose one end or other the character stands. */
-export const listRelationshipsFor = (name: string): CharacterRelationship[] =>
-  tiesWhere(or(eq(fromRef, name), eq(toRef, name)));
+export const listRelationshipsFor = (name: string): CharacterRelationship[] => tiesOfName(getDatabase()).all({ name });
 
 export const countCharacterRelationships = (): number => countRows(characterRelationships);
 

@@ -1,7 +1,8 @@
-import { and, eq, or } from 'drizzle-orm';
+import { and, eq, or, sql } from 'drizzle-orm';
 import { otherOf } from '../../../../../shared/records/variantGroups';
 import type { VariantLink, VariantRuling } from '../../../../../shared/types/variants';
-import { getDatabase, schema } from '../../../database';
+import { getDatabase, type SeriesDatabase, schema } from '../../../database';
+import { perConnection } from '../../../perConnection';
 import { countRows } from '../../common/countRows';
 
 export { closeGroups as groupVariants } from '../../../../../shared/records/variantGroups';
@@ -39,13 +40,19 @@ export const listVariantLinks = (axis: string): VariantLink[] =>
     .orderBy(links.refA, links.refB)
     .all();
 
-/** The names linked to this one directly; those that are linked through them are not among them. */
-export const listVariantLinksFor = (axis: string, ref: string): string[] =>
-  getDatabase()
+const linksOfName = perConnection((series: SeriesDatabase) => {
+  const ref = sql.placeholder('ref');
+  return series
     .select({ refA: links.refA, refB: links.refB })
     .from(links)
-    .where(and(eq(links.kind, axis), or(eq(links.refA, ref), eq(links.refB, ref))))
-    .all()
+    .where(and(eq(links.kind, sql.placeholder('axis')), or(eq(links.refA, ref), eq(links.refB, ref))))
+    .prepare();
+});
+
+/** The names linked to this one directly; those that are linked through them are not among them. */
+export const listVariantLinksFor = (axis: string, ref: string): string[] =>
+  linksOfName(getDatabase())
+    .all({ axis, ref })
     .map((pair) => otherOf(pair, ref));
 
 export const countVariantLinks = (axis: string): number => countRows(links, eq(links.kind, axis));

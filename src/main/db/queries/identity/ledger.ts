@@ -1,0 +1,106 @@
+import type { DecidedBy, IdentityClass, MergeSubjectKind, Verdict } from '../../../../shared/types/identity';
+import type { IdentityMergeEntry, TableRow } from '../../../../shared/types/identityLedger';
+import { deleteRows, insertRow, matching, rowOf, statement, tableExists, updateRows } from './tableRows';
+
+/**
+ * The ledger of identity decisions. Their order is the order in which they were written: stamps come to the second or to
+ * the millisecond and follow the clock wherever it is set, so they can't say which of two was first.
+ */
+const LEDGER = 'identity_merges';
+
+export interface LedgerKey {
+  runId: string;
+  subjectKind: MergeSubjectKind;
+  losingRef: string;
+}
+
+export interface NewLedgerEntry extends LedgerKey {
+  canonicalRef: string;
+  identityClass: IdentityClass;
+  rule: string;
+  decidedBy: DecidedBy;
+  verdict: Verdict;
+  payload: object;
+}
+
+const keyOf = ({ runId, subjectKind, losingRef }: LedgerKey): TableRow => ({
+  run_id: runId,
+  subject_kind: subjectKind,
+  losing_ref: losingRef,
+});
+
+const storedFormOf = (entry: NewLedgerEntry): TableRow => ({
+  ...keyOf(entry),
+  canonical_ref: entry.canonicalRef,
+  identity_class: entry.identityClass,
+  rule: entry.rule,
+  decided_by: entry.decidedBy,
+  verdict: entry.verdict,
+  payload_json: JSON.stringify(entry.payload),
+});
+
+const entryOf = (row: TableRow): IdentityMergeEntry => ({
+  runId: String(row.run_id),
+  subjectKind: row.subject_kind as MergeSubjectKind,
+  losingRef: String(row.losing_ref),
+  canonicalRef: String(row.canonical_ref),
+  identityClass: String(row.identity_class),
+  verdict: String(row.verdict || 'merge'),
+  decidedBy: String(row.decided_by || 'tool'),
+  rule: String(row.rule ?? ''),
+  createdAt: String(row.created_at ?? ''),
+  payloadJson: String(row.payload_json || '{}'),
+});
+
+/** Fails when the run has decided on that name already: the first payload would be lost. */
+export function insertLedgerEntry(entry: NewLedgerEntry): void {
+  statement(
+    `INSERT INTO ${LEDGER}
+       (run_id, subject_kind, losing_ref, canonical_ref, identity_class, rule, decided_by, verdict, payload_json)
+     VALUES
+       (@run_id, @subject_kind, @losing_ref, @canonical_ref, @identity_class, @rule, @decided_by, @verdict, @payload_json)`,
+  ).run(storedFormOf(entry));
+}
+
+export const upsertLedgerEntry = (entry: NewLedgerEntry): void => insertRow(LEDGER, storedFormOf(entry));
+
+export function getLedgerEntry(key: LedgerKey): IdentityMergeEntry | null {
+  const row = rowOf(LEDGER, keyOf(key));
+  return row && entryOf(row);
+}
+
+export function updateLedgerEntry(key: LedgerKey, payload: object, createdAt?: string): void {
+  updateRows(LEDGER, keyOf(key), {
+    payload_json: JSON.stringify(payload),
+    ...(createdAt && { created_at: createdAt }),
+  });
+}
+
+export function deleteLedgerEntry(key: LedgerKey): void {
+  deleteRows(LEDGER, keyOf(key));
+}
+
+const listEntries = (clauses: string, values: unknown[]): IdentityMergeEntry[] =>
+  tableExists(LEDGER) ? (statement(`SELECT * FROM ${LEDGER} ${clauses}`).all(values) as TableRow[]).map(entryOf) : [];
+
+/** Oldest first; the whole ledger without a filter. */
+export function listLedgerEntries(runId?: string | null, losingRef?: string | null): IdentityMergeEntry[] {
+  const where = { ...(runId != null && { run_id: runId }), ...(losingRef != null && { losing_ref: losingRef }) };
+  return listEntries(`WHERE ${matching(where)} ORDER BY rowid`, Object.values(where));
+}
+
+/** What was decided after this, oldest first. */
+export function listLedgerEntriesAfter(key: LedgerKey): IdentityMergeEntry[] {
+  const where = keyOf(key);
+  const place = `SELECT rowid FROM ${LEDGER} WHERE ${matching(where)}`;
+  return listEntries(`WHERE rowid > (${place}) ORDER BY rowid`, Object.values(where));
+}
+
+export const listNewestLedgerEntries = (limit: number): IdentityMergeEntry[] =>
+  listEntries('ORDER BY created_at DESC, losing_ref LIMIT ?', [limit]);
+
+/** The names of a kind on which anything has been decided. */
+export function listDecidedNames(kind: MergeSubjectKind): string[] {
+  if (!tableExists(LEDGER)) return [];
+  return statement(`SELECT losing_ref FROM ${LEDGER} WHERE subject_kind = ?`).pluck().all(kind) as string[];
+}

@@ -1,0 +1,73 @@
+import { PROFILE_TABLE } from '../../shared/identity/nameSites';
+import { phoneticSettings } from '../../shared/identity/phonetics';
+import type { MergeSubjectKind } from '../../shared/types/identity';
+import { notedWrite } from '../services/history/notedWrites';
+import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
+import { disownSubjectInApp, previewDisown } from '../services/identity/disown';
+import { applyDecision } from '../services/identity/identityDecision';
+import { listIdentityDecisions, rollbackMerges } from '../services/identity/identityMerge';
+import { assembleIdentityQueue } from '../services/identity/identityQueue';
+import { mergeSubjectInApp } from '../services/identity/mergeSubject';
+import { countTriage, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
+import { promoteAliasInApp } from '../services/identity/promoteAlias';
+import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
+import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
+import { getHandlerContext, handle, handleSeriesWrite } from './frame';
+
+/** The graph still holds the old names, and a later write would find no node: so the page hears of the act after it. */
+export async function withRebuild<Result extends { graphRebuildRequired: boolean }>(
+  act: Promise<Result>,
+): Promise<Result> {
+  const result = await act;
+  if (result.graphRebuildRequired) await rebuildGraphReplacingAll(getHandlerContext().graphClient);
+  return result;
+}
+
+async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: Promise<Result>) {
+  const result = await withRebuild(act);
+  return { ...result, graphRebuilt: result.graphRebuildRequired };
+}
+
+/** The kind chooses a table. */
+function checked(kind: MergeSubjectKind): MergeSubjectKind {
+  if (Object.hasOwn(PROFILE_TABLE, kind)) return kind;
+  throw new Error(`Only a character, a location or a prop can be merged or ruled on, and "${kind}" is none of them.`);
+}
+
+const merge = (kind: MergeSubjectKind, from: string, into: string) =>
+  answerOf(notedWrite('merge', () => mergeSubjectInApp(checked(kind), from, into)));
+
+export function registerIdentityChannels(): void {
+  handle('identity:assembleQueue', (reach) => assembleIdentityQueue(phoneticSettings(reach)));
+  handleSeriesWrite('identity:decide', (decision) => {
+    if (decision.verdict === 'merge' || decision.verdict === 'reject') checked(decision.subjectKind);
+    return answerOf(notedWrite(decision.verdict, () => applyDecision(decision)));
+  });
+  handle('identity:listDecisions', () => listIdentityDecisions());
+  handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {
+    // Without a run, every decision that was ever made would be undone.
+    if (!runId) throw new Error('Nothing was undone: no decision was named.');
+    return withRebuild(notedWrite('undo', () => rollbackMerges(runId, losingRef)));
+  });
+
+  handle('writing:listUnrowedRefs', (kind) => listUnrowedRefs(checked(kind)));
+  handle('writing:listTriage', (kind) => listTriage(checked(kind)));
+  handle('writing:countTriage', countTriage);
+
+  handleSeriesWrite('writing:renameCharacter', (from, to) => answerOf(renameCharacterSaved(from, to)));
+  handleSeriesWrite('writing:renameLocation', (from, to) => answerOf(renameSaved('location', from, to)));
+  handleSeriesWrite('writing:renameProp', (from, to) => answerOf(renameSaved('prop', from, to)));
+  handleSeriesWrite('writing:mergeProp', (from, into) => merge('prop', from, into));
+  handleSeriesWrite('writing:mergeSubject', merge);
+  handle('writing:previewAbsorb', (kind, request) => previewAbsorb(checked(kind), request));
+  handleSeriesWrite('writing:absorbSubject', (kind, request) =>
+    answerOf(notedWrite('absorb', () => absorbSubjectInApp(checked(kind), request))),
+  );
+  handleSeriesWrite('writing:promoteAlias', (kind, request) =>
+    answerOf(notedWrite('promote-alias', () => promoteAliasInApp(checked(kind), request))),
+  );
+  handle('writing:previewDisown', (kind, request) => previewDisown(checked(kind), request));
+  handleSeriesWrite('writing:disownSubject', (kind, request) =>
+    answerOf(notedWrite('disown', () => disownSubjectInApp(checked(kind), request))),
+  );
+}

@@ -1,0 +1,14 @@
+import type { ChannelName } from '../../../../shared/types/ipc';
+
+/** Plain channels that write to a series after a wait and need no pin, each with the reason. */
+export const PIN_EXEMPT: Partial<Record<ChannelName, string>> = {
+  'series:create': 'It creates the series and switches to it; a pin would hold it to the series that it left.',
+  'series:switch': 'It is the switch itself; a pin would hold it to the series that it left.',
+};
+
+/** Page stores that talk to the main process and keep their state when another series is opened. */
+export const APP_WIDE_STORES: Record<string, string> = {
+  seriesStore: 'It holds the list of series and which one is open.',
+  typing: 'Each editor takes its own entry away when the switch closes it.',
+  modelDownloads: 'A model is downloaded for the computer, whatever series is open.',
+};

@@ -1,0 +1,79 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '../batchPolling';
+import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
+import { throwIfCancelled } from '../laneProgress';
+import { usageFromEntry } from '../tokenUsage';
+import { explainClaudeFailure } from './claudeErrors';
+import { adaptClaudeParams, claudeParams, noteRefusal, tryForcedTool } from './claudeRequest';
+
+export type ClaudeBatchEntry = Anthropic.Messages.MessageBatchIndividualResponse;
+
+/** Anthropic takes 256 MB. */
+const MAX_BATCH_BYTES = 200_000_000;
+/** A second creation would be a second bill, and failed reads have waits of their own. */
+const ONE_TRY = { maxRetries: 0 };
+
+const explained = <T>(call: Promise<T>): Promise<T> =>
+  call.catch((failure: unknown) => Promise.reject(explainClaudeFailure(failure)));
+
+/** Runs a job as a Message Batch, from its creation to its results. */
+export async function runClaudeBatch(client: Anthropic, job: BatchJob<ClaudeBatchEntry>): Promise<ClaudeBatchEntry[]> {
+  const { label, model } = job;
+  assertBatchKeys(job.asks, `${label}: illegal Batch custom_id`);
+  throwIfCancelled(job.progress?.signal, `${label} cancelled before batch submission`);
+  await tryForcedTool(client, model);
+  const { batches } = client.messages;
+  const statusAtCreation = new Map<string, string>();
+
+  return runBatches<Anthropic.Messages.BatchCreateParams.Request, ClaudeBatchEntry>(
+    {
+      maxBytes: MAX_BATCH_BYTES,
+      toRequest: (ask) => ({ custom_id: ask.key, params: adaptClaudeParams(claudeParams(model, ask)) }),
+      async create(requests) {
+        const { id, processing_status } = await explained(batches.create({ requests }, ONE_TRY));
+        statusAtCreation.set(id, processing_status);
+        return id;
+      },
+      async collect(id, options) {
+        if (statusAtCreation.get(id) !== 'ended') await waitForEnd(client, id, options);
+        const entries = await readPatiently(() => explained(readEntries(client, id)), options);
+        noteErrors(job, entries);
+        return entries;
+      },
+      async cancel(id) {
+        await batches.cancel(id, undefined, { timeout: CANCEL_TIMEOUT_MS, ...ONE_TRY }).catch(() => {});
+      },
+      usageOf: usageFromEntry,
+      failedRow: (custom_id, message) => ({
+        custom_id,
+        result: { type: 'errored', error: { type: 'error', request_id: null, error: { type: 'api_error', message } } },
+      }),
+    },
+    job,
+  );
+}
+
+async function waitForEnd(client: Anthropic, id: string, options: PollOptions): Promise<void> {
+  for (;;) {
+    const batch = await pollOnce(() => explained(client.messages.batches.retrieve(id, undefined, ONE_TRY)), options);
+    options.onPoll?.(batch.processing_status);
+    if (batch.processing_status === 'ended') return;
+  }
+}
+
+async function readEntries(client: Anthropic, id: string): Promise<ClaudeBatchEntry[]> {
+  const entries: ClaudeBatchEntry[] = [];
+  for await (const entry of await client.messages.batches.results(id, undefined, ONE_TRY)) entries.push(entry);
+  return entries;
+}
+
+/** The lanes only learn that an entry failed: why goes to the log, and a refusal shapes the next batch. */
+function noteErrors({ label, model }: BatchJob<ClaudeBatchEntry>, entries: ClaudeBatchEntry[]): void {
+  const reasons = entries.flatMap(({ result }) =>
+    result.type === 'errored' ? (result.error?.error?.message ?? []) : [],
+  );
+  for (const reason of new Set(reasons)) {
+    console.warn(`[${label}] a request of the batch failed: ${reason}`);
+    noteRefusal(model, reason);
+  }
+}

@@ -1,0 +1,104 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import { messageOf, valueAt } from '../../../../shared/common/unknownValues';
+import type { StructuredAsk } from '../structuredOutput';
+import { explainClaudeFailure } from './claudeErrors';
+
+export type ClaudeParams = Anthropic.MessageCreateParamsNonStreaming;
+
+/** What newer models refuse. No list of models says which do, so it is learned from a refusal, which costs nothing. */
+const REFUSAL_WORDS = { temperature: /temperature/i, forcedTool: /tool[_ ]choice|forc\w* tool/i };
+type Refusal = keyof typeof REFUSAL_WORDS;
+
+/** Such models may think before they answer, out of the same budget. */
+const THINKING_ROOM_TOKENS = 8192;
+/** The client's own default. Stated, it keeps the client from demanding a stream for a large budget. */
+const REQUEST_TIMEOUT_MS = 10 * 60_000;
+
+const refusalsByModel = new Map<string, Set<Refusal>>();
+const modelsTriedWithTool = new Set<string>();
+/** Every model of these generations takes a forced tool. */
+const TAKES_FORCED_TOOL = /^claude-(3|[a-z]+-4)-/;
+
+export const claudeSystem = (system: StructuredAsk['system']): ClaudeParams['system'] =>
+  typeof system === 'string'
+    ? system
+    : system.map(({ text, cache }) => ({
+        type: 'text',
+        text,
+        ...(cache && { cache_control: { type: 'ephemeral', ttl: '1h' } }),
+      }));
+
+export const claudeParams = (model: string, { system, user, tool, maxTokens }: StructuredAsk): ClaudeParams => ({
+  model,
+  max_tokens: maxTokens,
+  system: claudeSystem(system),
+  messages: [{ role: 'user', content: user }],
+  tools: [tool],
+  tool_choice: { type: 'tool', name: tool.name },
+});
+
+/** The request as its model is known to accept it. */
+export function adaptClaudeParams(params: ClaudeParams): ClaudeParams {
+  const refused = refusalsByModel.get(params.model);
+  if (!refused) return params;
+  const adapted = { ...params, max_tokens: params.max_tokens + THINKING_ROOM_TOKENS };
+  if (refused.has('temperature')) delete adapted.temperature;
+  if (refused.has('forcedTool') && params.tool_choice?.type === 'tool') {
+    const { system = [] } = params;
+    adapted.tool_choice = { type: 'auto' };
+    adapted.system = [
+      ...(typeof system === 'string' ? [{ type: 'text' as const, text: system }] : system),
+      { type: 'text', text: `Give your whole answer by calling the tool ${params.tool_choice.name}, exactly once.` },
+    ];
+  }
+  return adapted;
+}
+
+/** Remembers what Anthropic's words say that the model refuses. */
+export function noteRefusal(model: string, said: string): void {
+  const named = (Object.keys(REFUSAL_WORDS) as Refusal[]).filter((refusal) => REFUSAL_WORDS[refusal].test(said));
+  if (named.length > 0) refusalsByModel.set(model, new Set([...(refusalsByModel.get(model) ?? []), ...named]));
+}
+
+/** Every single message to Claude. It is sent again only after a refusal that the next try can avoid. */
+export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams): Promise<Anthropic.Message> {
+  const sent = adaptClaudeParams(params);
+  try {
+    return await client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS });
+  } catch (failure) {
+    if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
+    noteRefusal(params.model, messageOf(failure));
+    const next = adaptClaudeParams(params);
+    const unchanged = next.temperature === sent.temperature && next.tool_choice?.type === sent.tool_choice?.type;
+    if (unchanged) throw explainClaudeFailure(failure);
+    return sendClaudeMessage(client, params);
+  }
+}
+
+/**
+ * A batch is accepted unread, and its requests are refused one by one, perhaps hours later. So the first batch on a
+ * newer model is preceded by the smallest request that forces a tool, with nothing of the author's in it.
+ */
+export async function tryForcedTool(client: Anthropic, model: string): Promise<void> {
+  if (TAKES_FORCED_TOOL.test(model) || modelsTriedWithTool.has(model)) return;
+  const tool = { name: 'ready', description: 'Say that you are ready.', input_schema: { type: 'object' as const } };
+  try {
+    const trial = claudeParams(model, { system: 'Call the tool.', user: 'Ready?', tool, maxTokens: 16 });
+    await client.messages.create(trial, { timeout: 30_000, maxRetries: 0 });
+  } catch (failure) {
+    const status = valueAt(failure, 'status');
+    // A wrong key and a model that is gone would end the batch as well. Anything else says nothing about it.
+    if (status === 401 || status === 404) throw explainClaudeFailure(failure);
+    if (status !== 400) return;
+    noteRefusal(model, messageOf(failure));
+  }
+  modelsTriedWithTool.add(model);
+}
+
+/** What the first tool call of an answer carries; undefined without one. */
+export const toolInputOf = (message: Pick<Anthropic.Message, 'content'>): unknown =>
+  message.content.find((block) => block.type === 'tool_use')?.input;
+
+/** Whether an answer ran out of room, in its budget or in the model's window. */
+export const isCutOff = ({ stop_reason }: Pick<Anthropic.Message, 'stop_reason'>): boolean =>
+  stop_reason === 'max_tokens' || stop_reason === 'model_context_window_exceeded';

@@ -1,0 +1,6 @@
+export { isAiProvider, type ModelTiers } from '../../../../shared/ai/constants';
+export * from './choice';
+export { assertProvider, resolveProviderHost } from './environment';
+export * from './keys';
+export * from './localRun';
+export * from './tiers';

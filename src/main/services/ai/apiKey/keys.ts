@@ -1,0 +1,98 @@
+import {
+  AI_PROVIDER_ENV_VARS,
+  AI_PROVIDER_LABELS,
+  AI_PROVIDERS,
+  type AiProvider,
+  providerNeedsApiKey,
+} from '../../../../shared/ai/constants';
+import type { KeyStatus } from '../../../../shared/types/ai';
+import { deleteSealedKey, getSealedKey, setSealedKey } from '../../../db/queries/ai/credentials';
+import { getInstallation } from '../../app/installation';
+import { assertProvider, fromEnvironment, resolveProviderHost } from './environment';
+
+export const resolveFromEnv = (provider: AiProvider): string | null =>
+  AI_PROVIDER_ENV_VARS[provider].map(fromEnvironment).find((key) => key !== null) ?? null;
+
+/** The saved key. One that this computer can't read, as after a move to another, counts as none. */
+export function resolveFromStore(provider: AiProvider): string | null {
+  try {
+    const sealed = getSealedKey(provider);
+    const key = sealed && getInstallation().secrets.open(sealed);
+    return key?.trim() ? key : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The key in force. It belongs into a request to its provider and nowhere else. */
+export const resolveApiKey = (provider: AiProvider): string | null =>
+  resolveFromStore(provider) ?? resolveFromEnv(provider);
+
+export function missingKeyMessage(provider: AiProvider = 'anthropic'): string {
+  const label = AI_PROVIDER_LABELS[provider];
+  return providerNeedsApiKey(provider)
+    ? `No ${label} API key is set. Open Settings and add your API key, then try again.`
+    : `${label} is not running on this computer. Start it, then open Settings to check the connection and pick your models.`;
+}
+
+export function requireApiKey(provider: AiProvider): string {
+  const key = resolveApiKey(provider);
+  if (!key) throw new Error(missingKeyMessage(provider));
+  return key;
+}
+
+/** Where the key in force comes from; a saved key goes before the environment's. */
+export function keySourceOf(provider: AiProvider): KeyStatus['source'] {
+  if (resolveFromStore(provider)) return 'stored';
+  return resolveFromEnv(provider) ? 'environment' : 'none';
+}
+
+export function keyEnvNames(): { set: string[]; unset: string[] } {
+  const names = AI_PROVIDERS.flatMap((provider) => AI_PROVIDER_ENV_VARS[provider]);
+  return { set: names.filter(fromEnvironment), unset: names.filter((name) => !fromEnvironment(name)) };
+}
+
+export const maskKey = (key: string): string => (key.length < 12 ? '••••••••' : `${key.slice(0, 7)}…${key.slice(-4)}`);
+
+export function getKeyStatus(provider: AiProvider): KeyStatus {
+  assertProvider(provider);
+  const key = resolveApiKey(provider);
+  const source = keySourceOf(provider);
+  return {
+    provider,
+    label: AI_PROVIDER_LABELS[provider],
+    source,
+    hasStoredKey: source === 'stored',
+    hasEnvKey: resolveFromEnv(provider) !== null,
+    maskedKey: key && maskKey(key),
+    envVars: [...AI_PROVIDER_ENV_VARS[provider]],
+    host: providerNeedsApiKey(provider) ? null : resolveProviderHost(provider),
+  };
+}
+
+export const getAllKeyStatuses = (): KeyStatus[] => AI_PROVIDERS.map(getKeyStatus);
+
+export function saveApiKey(provider: AiProvider, key: string): void {
+  assertProvider(provider);
+  if (!providerNeedsApiKey(provider)) {
+    throw new Error(`${AI_PROVIDER_LABELS[provider]} runs on this computer and has no API key to save.`);
+  }
+  const trimmed = typeof key === 'string' ? key.trim() : '';
+  if (!trimmed) throw new Error('That key is empty. Paste the key you copied from the provider, then save again.');
+  // No request could carry it, and the failure of one would quote it.
+  if (/[^ -~]/.test(trimmed)) {
+    throw new Error('That key holds a line break or a character that no key has. Copy it again, then save again.');
+  }
+  const { secrets } = getInstallation();
+  if (!secrets.isAvailable()) {
+    throw new Error(
+      'This computer cannot encrypt saved passwords, so the key was NOT saved. Nothing was written to disk in plain text.',
+    );
+  }
+  setSealedKey(provider, secrets.seal(trimmed));
+}
+
+export function deleteApiKey(provider: AiProvider): void {
+  assertProvider(provider);
+  deleteSealedKey(provider);
+}

@@ -1,0 +1,150 @@
+import { counted } from '../../../shared/common/counted';
+import { messageOf } from '../../../shared/common/unknownValues';
+import type { TaskStage } from '../../../shared/tasks/taskNarration';
+import { mayPass, type PollOptions } from './batchPolling';
+import { abortError, isAbortError, type LaneProgress, reportUsage, throwIfCancelled } from './laneProgress';
+import type { StructuredAsk } from './structuredOutput';
+import { addUsage, type TokenUsage, ZERO_USAGE } from './tokenUsage';
+
+export const BATCH_CUSTOM_ID_RE = /^[a-zA-Z0-9_-]{1,64}$/;
+
+export function assertBatchKeys(requests: readonly { key: string }[], complaint: string): void {
+  const illegal = requests.find(({ key }) => !BATCH_CUSTOM_ID_RE.test(key));
+  if (illegal) throw new Error(`${complaint} ${JSON.stringify(illegal.key)} — must match ${BATCH_CUSTOM_ID_RE}`);
+}
+
+export interface KeyedAsk extends StructuredAsk {
+  key: string;
+}
+
+/** One pass of a lane over all its items. */
+export interface BatchJob<Row = unknown> {
+  /** The lane's word in every sentence: "triage" in "triage batch … was cancelled". */
+  label: string;
+  model: string;
+  asks: readonly KeyedAsk[];
+  /** Gets the batch's progress and usage. `onModel` is left to the lane. */
+  progress?: LaneProgress;
+  /** How progress reads: "<subject> <id> created (2 <noun>s)", "<subject> <id> — <state>". Without it there is none. */
+  narration?: { subject: string; noun: string; submitted: TaskStage; polling: TaskStage };
+  /** The rows of each batch as it ends, which may be long before the job does. */
+  onRows?: (rows: Row[]) => void;
+}
+
+/** What differs between the providers' batches. */
+export interface BatchService<Request, Row> {
+  /** Of all requests of one batch, as JSON. */
+  maxBytes: number;
+  toRequest(ask: KeyedAsk): Request;
+  /** Never tried twice: a batch whose answer was lost on the way is billed all the same. */
+  create(requests: Request[]): Promise<string>;
+  /** Waits for the batch to end, and throws when it has no results to give. */
+  collect(id: string, options: PollOptions): Promise<Row[]>;
+  /** Never fails. */
+  cancel(id: string): Promise<void>;
+  usageOf(row: Row): TokenUsage;
+  failedRow(key: string, reason: string): Row;
+}
+
+/** In their order, as many to a group as fit. One that is too big by itself goes alone, for the provider to judge. */
+export function splitBySize<T>(items: readonly T[], bytesOf: (item: T) => number, maxBytes: number): T[][] {
+  const groups: T[][] = [];
+  let room = -1;
+  for (const item of items) {
+    const bytes = bytesOf(item);
+    if (bytes > room) {
+      groups.push([]);
+      room = maxBytes;
+    }
+    groups.at(-1)?.push(item);
+    room -= bytes;
+  }
+  return groups;
+}
+
+interface Batch {
+  id: string;
+  asks: KeyedAsk[];
+}
+
+interface Loss {
+  asks: KeyedAsk[];
+  failure: unknown;
+}
+
+/**
+ * Sends a job as one batch, or as several where it is too big, and answers the rows of all. A batch that fails beside
+ * one that succeeds gives a failed row for each of its requests; only when none succeeds is the first failure thrown.
+ */
+export async function runBatches<Request, Row>(
+  service: BatchService<Request, Row>,
+  job: BatchJob<Row>,
+): Promise<Row[]> {
+  const { label, progress } = job;
+  throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
+  const open: Batch[] = [];
+  const losses: Loss[] = [];
+  const collected: Row[][] = [];
+  try {
+    await submit(service, job, open, losses);
+    for (const { id, asks } of [...open]) {
+      const rows = await service.collect(id, pollOptions(job, id)).catch((failure: unknown) => {
+        if (progress?.signal?.aborted) throw abortError(`${label} cancelled; requested cancel of batch ${id}`);
+        if (isAbortError(failure)) throw failure;
+        losses.push({ asks, failure });
+      });
+      open.shift();
+      if (!rows) continue;
+      collected.push(rows);
+      job.onRows?.(rows);
+    }
+  } finally {
+    await Promise.all(open.map(({ id }) => service.cancel(id)));
+    reportUsage(progress, job.model, collected.flat().map(service.usageOf).reduce(addUsage, ZERO_USAGE));
+  }
+  if (losses[0] && collected.length === 0) throw losses[0].failure;
+  return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, label, loss))];
+}
+
+/** Adds to `open` as it goes, so that whatever ends it, the caller knows every batch that exists. */
+async function submit<Request, Row>(
+  service: BatchService<Request, Row>,
+  { label, asks: all, progress, narration }: BatchJob<Row>,
+  open: Batch[],
+  losses: Loss[],
+): Promise<void> {
+  const groups = splitBySize(all, (ask) => Buffer.byteLength(JSON.stringify(service.toRequest(ask))), service.maxBytes);
+  for (const [index, asks] of groups.entries()) {
+    if (open.length > 0 && progress?.signal?.aborted) return;
+    let id: string;
+    try {
+      id = await service.create(asks.map(service.toRequest));
+    } catch (failure) {
+      if (mayPass(failure))
+        console.warn(`[${label}] a batch was not confirmed; it is not sent again, in case it exists`);
+      losses.push({ asks: groups.slice(index).flat(), failure });
+      return;
+    }
+    open.push({ id, asks });
+    if (!narration) continue;
+    const { submitted, subject, noun } = narration;
+    progress?.onProgress?.(submitted, `${subject} ${id} created (${counted(asks.length, noun)})`, id);
+  }
+}
+
+function pollOptions({ label, progress, narration }: Omit<BatchJob, 'onRows'>, id: string): PollOptions {
+  const onPoll = (state: string) => {
+    if (narration) progress?.onProgress?.(narration.polling, `${narration.subject} ${id} — ${state}`, id);
+  };
+  const onRetry = (failure: unknown) => {
+    console.warn(`[${label}] batch ${id} could not be read, trying again: ${messageOf(failure)}`);
+    onPoll('out of reach, trying again');
+  };
+  return { signal: progress?.signal, onPoll, onRetry };
+}
+
+function failedRows<Request, Row>(service: BatchService<Request, Row>, label: string, { asks, failure }: Loss): Row[] {
+  const reason = messageOf(failure);
+  console.warn(`[${label}] ${counted(asks.length, 'request')} got no answer: ${reason}`);
+  return asks.map(({ key }) => service.failedRow(key, reason));
+}

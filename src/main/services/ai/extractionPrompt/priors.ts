@@ -1,0 +1,93 @@
+import type {
+  BiblePrior,
+  ConnectionPrior,
+  KnownEntity,
+  LexiconPrior,
+  PriorEntry,
+} from '../../../../shared/types/extraction';
+
+// The lists arrive ordered and capped, and keep their order: the same bible has to give the same text, byte for byte.
+
+export const paragraphs = (...texts: string[]): string => texts.filter(Boolean).join('\n\n');
+
+/** Nothing, not even the heading, for an empty list. */
+export const headedList = (heading: string, entries: string[]): string =>
+  entries.length === 0 ? '' : [heading, ...entries.map((entry) => `- ${entry}`)].join('\n');
+
+/** So that the model doesn't take a capped list for all there is. */
+const omitted = (count: number, what: string): string =>
+  count > 0 ? `(${count} further ${what} but are not listed here.)` : '';
+
+export const renderKnown = (known: readonly KnownEntity[]): string =>
+  headedList(
+    'Known entities (reuse these exact titles when the chunk refers to them):',
+    known.map(({ candidateType, title }) => `${candidateType}: ${title}`),
+  );
+
+const BIBLE_RULES = `1. REUSE THESE EXACT NAMES. They are the bible's canonical titles: coin no new one for a thing it already names. "The brass key", "her father's key" and "the key to the tower" are three wordings of ONE prop, and must stay one, under the title listed.
+2. FILL THE GAPS. Each entity lists the fields the bible has no record of. If this chunk supports one of them, extract it; the FIELD CATALOG above says what each field name means. Fields not listed need not be extracted again. Things the bible does not name at all are still wanted.
+3. YOU ARE NOT SHOWN WHAT THE BIBLE BELIEVES, only what it calls things and what it is missing. Do not reconstruct, guess at, agree with or corroborate it. Extract only what THIS chunk states, cite this chunk, and omit any field you cannot support from the text in front of you.`;
+
+function renderEntry({ candidateType, title, aliases, missingFields }: PriorEntry): string {
+  const alsoCalled = aliases.length > 0 ? ` (also called: ${aliases.join(', ')})` : '';
+  const missing = missingFields.map(({ field }) => field).join(', ');
+  return `- ${candidateType}: ${title}${alsoCalled}${missing && `\n    the bible does not yet know: ${missing}`}`;
+}
+
+export function renderBiblePrior({ entries, entitiesOmitted }: BiblePrior): string {
+  if (entries.length === 0) return '';
+  return paragraphs(
+    'THE STORY BIBLE SO FAR — what has ALREADY been extracted from this book and promoted.',
+    'This is a SECOND PASS. The bible below was built from an earlier reading of this same manuscript.',
+    BIBLE_RULES,
+    entries.map(renderEntry).join('\n'),
+    omitted(entitiesOmitted, 'entities exist in the bible'),
+  );
+}
+
+const CONNECTION_RULES = `1. DO NOT EXTRACT A LISTED TIE AGAIN. A tie of a DIFFERENT kind between the same two people is wanted: a pair may hold several ties, and the kind is part of a tie's identity.
+2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. Sharing passages is not evidence of a tie. Only if this chunk states or shows one, emit a \`relationship\` item with both ends and a type copied from the RELATIONSHIP VOCABULARY; otherwise emit nothing for that pair.
+3. YOU ARE SHOWN ONLY THAT A TIE EXISTS AND WHOM IT JOINS, never how it was described or its history. Do not reconstruct or corroborate any of that.`;
+
+export function renderConnectionPrior({ tied, untied, pairsOmitted }: ConnectionPrior): string {
+  if (tied.length === 0 && untied.length === 0) return '';
+  return paragraphs(
+    "THE STORY BIBLE'S CONNECTIONS — what it has already joined up, and where it has joined nothing.",
+    CONNECTION_RULES,
+    headedList(
+      `TIES THE BIBLE ALREADY HOLDS (${tied.length}):`,
+      tied.map(({ from, relType, to }) => `${from} --${relType}--> ${to}`),
+    ) || 'TIES THE BIBLE ALREADY HOLDS: none yet — this book has no recorded relationships at all.',
+    headedList(
+      `PAIRS THE BIBLE HAS NEVER CONNECTED (${untied.length}), most-shared-passages first:`,
+      untied.map(({ a, b }) => `${a} + ${b}`),
+    ),
+    omitted(pairsOmitted, 'un-connected pairs qualify'),
+  );
+}
+
+const LEXICON_KINDS = `Two kinds, and the SECOND is the one that gets missed:
+- COINED: a word the book invents.
+- REPURPOSED: an ordinary word the book bends to a particular meaning. Give \`ordinaryMeaning\` as well: it is what makes the term legible.`;
+
+const LEXICON_RULES = `1. DO NOT EXTRACT A LISTED TERM AGAIN, unless this chunk adds what the bible plainly lacks: a literal gloss the text gives, who coined it, where it first appears. Reuse the listed spelling.
+2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. A mark (bold, italics, quotation marks) is not a meaning. Emit a \`lexicon\` item only if this chunk establishes a sense particular to the book, and cite that passage.
+3. YOU ARE NEVER SHOWN WHAT A LISTED TERM MEANS. Do not reconstruct or corroborate it.`;
+
+export function renderLexiconPrior({ held, targets, termsOmitted }: LexiconPrior): string {
+  if (held.length === 0 && targets.length === 0) return '';
+  return paragraphs(
+    "THE BOOK'S OWN LEXICON — the words this manuscript uses in a way a dictionary does not.",
+    LEXICON_KINDS,
+    LEXICON_RULES,
+    headedList(
+      `TERMS THE BIBLE ALREADY HOLDS (${held.length}):`,
+      held.map(({ term }) => term),
+    ) || "TERMS THE BIBLE ALREADY HOLDS: none yet — nobody has recorded a single word of this book's vocabulary.",
+    headedList(
+      `WORDS THE AUTHOR MARKED AND NOBODY HAS EXPLAINED (${targets.length}), most-marked first:`,
+      targets.map(({ span }) => span),
+    ),
+    omitted(termsOmitted, 'marked words qualify'),
+  );
+}

@@ -1,0 +1,37 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { BatchAccessProbe } from '../../../../shared/types/ai';
+import { structuredConfig } from '../structuredOutput';
+import { cancelGeminiBatch, createGeminiBatch } from './geminiBatch';
+import type { GeminiRequestBody } from './geminiClient';
+
+const MINIMAL: GeminiRequestBody = { contents: [{ role: 'user', parts: [{ text: 'hi' }] }] };
+const STRUCTURED: GeminiRequestBody = {
+  ...MINIMAL,
+  systemInstruction: { parts: [{ text: 'Reply in JSON.' }] },
+  generationConfig: {
+    maxOutputTokens: 64,
+    ...structuredConfig({ type: 'object', properties: { ok: { type: 'string' } }, required: ['ok'] }),
+  },
+};
+
+async function attempt(apiKey: string, model: string, body: GeminiRequestBody): Promise<BatchAccessProbe['minimal']> {
+  try {
+    const name = await createGeminiBatch(apiKey, model, [{ key: 'probe-1', body }], 'taleweft-access-probe');
+    if (!name) return { ok: true, detail: 'accepted' };
+    await cancelGeminiBatch(apiKey, name);
+    return { ok: true, detail: `accepted (${name}, cancelled)` };
+  } catch (failure) {
+    return { ok: false, detail: messageOf(failure) };
+  }
+}
+
+/** Two tiny batches, cancelled at once, tell an account that may not run batches from a request that Google refuses. */
+export async function probeGeminiBatchAccess(apiKey: string, model: string): Promise<BatchAccessProbe> {
+  const minimal = await attempt(apiKey, model, MINIMAL);
+  if (!minimal.ok) {
+    const structured = { ok: false, detail: 'not attempted — the minimal batch was refused first' };
+    return { minimal, structured, verdict: 'account' };
+  }
+  const structured = await attempt(apiKey, model, STRUCTURED);
+  return { minimal, structured, verdict: structured.ok ? 'ok' : 'our-request' };
+}

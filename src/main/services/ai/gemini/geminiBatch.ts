@@ -1,0 +1,142 @@
+import { asList, asText, parseJson, valueAt } from '../../../../shared/common/unknownValues';
+import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '../batchPolling';
+import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
+import { abortError } from '../laneProgress';
+import { usageFromGeminiResponse } from '../tokenUsage';
+import { type GeminiRequestBody, geminiBody, googleFetch, googleJson } from './geminiClient';
+
+export interface GeminiBatchRequest {
+  key: string;
+  body: GeminiRequestBody;
+}
+
+/** Has a response as its `body`, or an `error`. */
+export interface GeminiBatchResult {
+  key: string;
+  body?: unknown;
+  error?: string;
+}
+
+type TerminalState = 'succeeded' | 'failed' | 'cancelled' | 'expired';
+interface EndedBatch {
+  state: TerminalState;
+  batch: unknown;
+}
+
+/** Google takes 20 MB of requests in the body of one creation. */
+const MAX_BATCH_BYTES = 18_000_000;
+const ILLEGAL_KEY = 'gemini batch: illegal request key';
+
+const TERMINAL = new Map<string, TerminalState>([
+  ['SUCCEEDED', 'succeeded'],
+  ['FAILED', 'failed'],
+  ['CANCELLED', 'cancelled'],
+  ['CANCELED', 'cancelled'],
+  ['EXPIRED', 'expired'],
+]);
+
+export function terminalStateOf(raw: unknown): TerminalState | null {
+  const word = asText(raw).replace(/^[A-Z]+_STATE_/, '');
+  return TERMINAL.get(word.toUpperCase()) ?? null;
+}
+
+/** Answers the batch's name, or an empty text when Google gave none. */
+export async function createGeminiBatch(
+  apiKey: string,
+  model: string,
+  requests: readonly GeminiBatchRequest[],
+  displayName: string,
+): Promise<string> {
+  const entries = requests.map(({ key, body }) => ({ request: body, metadata: { key } }));
+  const body = { batch: { display_name: displayName, input_config: { requests: { requests: entries } } } };
+  const created = await googleJson(`/v1beta/models/${model}:batchGenerateContent`, apiKey, { method: 'POST', body });
+  return asText(valueAt(created, 'name'));
+}
+
+export const submitGeminiBatch: typeof createGeminiBatch = async (apiKey, model, requests, displayName) => {
+  assertBatchKeys(requests, ILLEGAL_KEY);
+  const name = await createGeminiBatch(apiKey, model, requests, displayName);
+  if (!name) throw new Error('gemini batch: create returned no batch name');
+  return name;
+};
+
+export async function cancelGeminiBatch(apiKey: string, name: string): Promise<void> {
+  await googleJson(`/v1beta/${name}:cancel`, apiKey, { method: 'POST', body: {}, timeoutMs: CANCEL_TIMEOUT_MS }).catch(
+    () => {},
+  );
+}
+
+/** Waits for a batch to end. A cancel only ends the waiting: `runBatches` cancels this batch with its sisters. */
+async function pollGeminiBatch(apiKey: string, name: string, options: PollOptions): Promise<EndedBatch> {
+  for (;;) {
+    const batch = await pollOnce(() => googleJson(`/v1beta/${name}`, apiKey), options);
+    const raw = valueAt(batch, 'metadata', 'state') ?? valueAt(batch, 'state');
+    options.onPoll?.(typeof raw === 'string' ? raw : 'JOB_STATE_UNSPECIFIED');
+    const state = terminalStateOf(raw);
+    if (state) return { state, batch };
+  }
+}
+
+function toResult(row: unknown): GeminiBatchResult {
+  const key = asText(valueAt(row, 'metadata', 'key') ?? valueAt(row, 'key'));
+  const error = valueAt(row, 'error');
+  if (error) return { key, error: asText(valueAt(error, 'message')) || JSON.stringify(error) };
+  const body = valueAt(row, 'response');
+  return body ? { key, body } : { key, error: 'result row carried neither a response nor an error' };
+}
+
+const inlinedIn = (holder: unknown): unknown =>
+  valueAt(holder, 'inlinedResponses') ?? valueAt(holder, 'inlined_responses');
+
+/** Google puts the results in either of two places, under either spelling, in the batch itself or in a file. */
+export async function readGeminiResults(apiKey: string, batch: unknown): Promise<GeminiBatchResult[]> {
+  for (const holder of [valueAt(batch, 'response'), valueAt(batch, 'metadata', 'output')]) {
+    const inlined = inlinedIn(holder);
+    const rows = asList(inlinedIn(inlined) ?? inlined);
+    if (rows.length > 0) return rows.map(toResult);
+    const file = asText(valueAt(holder, 'responsesFile') ?? valueAt(holder, 'responses_file'));
+    if (!file) continue;
+    const download = await googleFetch(`/download/v1beta/${file}:download?alt=media`, apiKey);
+    const lines = (await download.text()).split('\n');
+    return lines.map((line) => toResult(parseJson(line))).filter(({ key }) => key !== '');
+  }
+  return [];
+}
+
+async function collect(apiKey: string, label: string, name: string, options: PollOptions) {
+  const { state, batch } = await pollGeminiBatch(apiKey, name, options);
+  const subject = `${label} batch ${name}`;
+  if (state === 'cancelled') throw abortError(`${subject} was cancelled`);
+  if (state === 'failed') throw new Error(`${subject} failed on Gemini's side.`);
+  if (state === 'expired') {
+    throw new Error(
+      `${subject} expired before Gemini finished it (Gemini batches may take up to 24h; the limit is 48h).`,
+    );
+  }
+  const rows = await readPatiently(() => readGeminiResults(apiKey, batch), options);
+  if (rows.length === 0) throw new Error(`${subject} ended on Gemini's side without any results.`);
+  for (const reason of new Set(rows.flatMap(({ error }) => error ?? []))) {
+    console.warn(`[${label}] a request of the batch failed: ${reason}`);
+  }
+  return rows;
+}
+
+/** Runs a job as a batch that Google lists under `displayName`, from its creation to its results. */
+export async function runGeminiBatch(
+  apiKey: string,
+  job: BatchJob<GeminiBatchResult> & { displayName: string },
+): Promise<GeminiBatchResult[]> {
+  assertBatchKeys(job.asks, ILLEGAL_KEY);
+  return runBatches<GeminiBatchRequest, GeminiBatchResult>(
+    {
+      maxBytes: MAX_BATCH_BYTES,
+      toRequest: (ask) => ({ key: ask.key, body: geminiBody(ask) }),
+      create: (requests) => submitGeminiBatch(apiKey, job.model, requests, job.displayName),
+      collect: (name, options) => collect(apiKey, job.label, name, options),
+      cancel: (name) => cancelGeminiBatch(apiKey, name),
+      usageOf: ({ body }) => usageFromGeminiResponse(body),
+      failedRow: (key, error) => ({ key, error }),
+    },
+    job,
+  );
+}

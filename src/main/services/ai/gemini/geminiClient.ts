@@ -1,0 +1,73 @@
+import { asList, valueAt } from '../../../../shared/common/unknownValues';
+import { providerFetch } from '../providerFetch';
+import { geminiOutputBudget, joinSystem, type StructuredAsk, structuredConfig } from '../structuredOutput';
+import { explainGoogleError, modelNotFoundOnPath } from './googleErrors';
+
+export const API_ROOT = 'https://generativelanguage.googleapis.com';
+
+/** Another address is named by the variable that Google's own tools read. */
+export const geminiApiRoot = (): string => process.env.GOOGLE_GEMINI_BASE_URL?.trim().replace(/\/+$/, '') || API_ROOT;
+
+const REQUEST_TIMEOUT_MS = 10 * 60_000;
+
+export interface GeminiRequestBody {
+  contents: { role: string; parts: { text: string }[] }[];
+  systemInstruction?: { parts: { text: string }[] };
+  generationConfig?: {
+    maxOutputTokens: number;
+    temperature?: number;
+    responseMimeType?: string;
+    responseSchema?: unknown;
+  };
+}
+
+export const geminiBody = ({ system, user, tool, maxTokens }: StructuredAsk): GeminiRequestBody => ({
+  systemInstruction: { parts: [{ text: joinSystem(system) }] },
+  contents: [{ role: 'user', parts: [{ text: user }] }],
+  generationConfig: { maxOutputTokens: geminiOutputBudget(maxTokens), ...structuredConfig(tool.input_schema) },
+});
+
+/** Answers the response unread. A refusal is thrown as a sentence, with its `status`. */
+export async function googleFetch(
+  path: string,
+  apiKey: string,
+  {
+    method = 'GET',
+    body,
+    timeoutMs = REQUEST_TIMEOUT_MS,
+  }: { method?: string; body?: unknown; timeoutMs?: number } = {},
+): Promise<Response> {
+  const response = await providerFetch('google', geminiApiRoot() + path, {
+    method,
+    headers: { 'x-goog-api-key': apiKey, ...(body !== undefined && { 'Content-Type': 'application/json' }) },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(timeoutMs),
+  }).catch((cause: unknown) => {
+    // Not the failure's own words: those about a header quote it, and the header is the key.
+    const what = valueAt(cause, 'name') === 'TimeoutError' ? 'did not answer in time' : 'could not be reached';
+    throw new Error(`Gemini ${what}. Check your connection, then try again.`);
+  });
+  if (response.ok) return response;
+  const { status, statusText } = response;
+  const text = await response.text().catch(() => '');
+  const sentence = modelNotFoundOnPath(path, text) ?? explainGoogleError(status, statusText, text);
+  throw Object.assign(new Error(sentence), { status });
+}
+
+export async function googleJson(...request: Parameters<typeof googleFetch>): Promise<unknown> {
+  const response = await googleFetch(...request);
+  return response.json().catch((cause: unknown) => {
+    throw new Error('Gemini’s answer did not arrive whole. Check your connection, then try again.', { cause });
+  });
+}
+
+export const generateGeminiContent = (apiKey: string, model: string, body: GeminiRequestBody): Promise<unknown> =>
+  googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body });
+
+export const finishReasonOf = (response: unknown): unknown => valueAt(response, 'candidates', 0, 'finishReason');
+
+export function isCompleteAnswer(response: unknown): boolean {
+  if (asList(valueAt(response, 'candidates')).length === 0) return false;
+  const reason = finishReasonOf(response);
+  return !reason || reason === 'STOP' || reason === 'FINISH_REASON_STOP';
+}

@@ -1,0 +1,274 @@
+import { asList, asRecord, asText, messageOf, parseJson } from '../../../../shared/common/unknownValues';
+import type { TruncationVerdict } from '../../../../shared/types/localModels';
+import { abortError } from '../laneProgress';
+import { modelGoneAtCallMessage } from '../modelLinks';
+import { toOllamaFormat } from '../structuredOutput';
+import { type TokenUsage, usageFromOllamaResponse } from '../tokenUsage';
+import { withDeadline } from './deadline';
+import {
+  askLocalServer,
+  bodyTextOf,
+  LOCAL_PROVIDER,
+  localHost,
+  type ServerOptions,
+  statusOf,
+  withServerWords,
+} from './localServer';
+import { type CallSettings, detectPromptTruncation, modelThinks, ollamaOptions } from './ollamaContext';
+
+/** Long enough for a lane's next item to find the model loaded; the server's own default is several minutes. */
+export const OLLAMA_RUN_KEEP_ALIVE = '60s';
+export const OLLAMA_RELEASE_KEEP_ALIVE = 0;
+export const REQUEST_TIMEOUT_MS = 600_000;
+export const RELEASE_TIMEOUT_MS = 10_000;
+
+interface Call extends CallSettings, ServerOptions {
+  model: string;
+  keepAlive?: string | number;
+}
+
+export interface OllamaCallInput extends Call {
+  system: string;
+  user: string;
+  schema?: object;
+}
+
+export interface OllamaToolCall {
+  name: string;
+  arguments: Record<string, unknown>;
+}
+
+export interface OllamaMessage {
+  role: 'system' | 'user' | 'assistant' | 'tool';
+  content: string;
+  tool_calls?: { function: OllamaToolCall }[];
+  tool_name?: string;
+}
+
+export interface OllamaChatInput extends Call {
+  messages: OllamaMessage[];
+  tools: { type: 'function'; function: { name: string; description: string; parameters: object } }[];
+}
+
+/** What every call reports beside its answer. `error` is null exactly when there is an answer. */
+export interface OllamaCallResult {
+  truncation: TruncationVerdict;
+  outputTruncated: boolean;
+  /** Also of an answer that was refused: the server did the work. */
+  usage: TokenUsage;
+  error: string | null;
+  promptChars: number;
+  durationMs: number;
+}
+
+type Reading<Answer> = { answer: Answer; error?: never } | { answer?: never; error: string };
+
+/** What tells the three calls apart. */
+interface CallKind<Answer> {
+  request: { messages: OllamaMessage[]; format?: unknown; tools?: unknown };
+  promptChars: number;
+  /** How the refusals name what was sent, what lost its front, and what may not have been read whole. */
+  words: { sent: string; dropped: string; whole: string };
+  read(message: Record<string, unknown>, outputTruncated: boolean): Reading<Answer>;
+}
+
+/** The ways in which versions of the server refuse a prompt that they were told not to cut. */
+const PROMPT_TOO_LONG = /(?:exceeds|longer than) the (?:available )?context|exceed_context_size/i;
+const MODEL_NOT_FOUND = /model\s+(?:\\?['"])?[^'"\s\\]+(?:\\?['"])?\s+not found/i;
+
+export const isOutputTruncated = (answer: unknown): boolean => asRecord(answer).done_reason === 'length';
+
+export const notAnswering = (host: string, error: unknown): string => `${host} is not answering — ${messageOf(error)}`;
+
+export function ollamaFailureDetail(
+  host: string,
+  response: Pick<Response, 'status' | 'statusText'>,
+  body: string,
+  model: string,
+): string {
+  return response.status === 404 && MODEL_NOT_FOUND.test(body)
+    ? modelGoneAtCallMessage(LOCAL_PROVIDER, model, body.slice(0, 200))
+    : withServerWords(`${host} returned ${statusOf(response)}`, body);
+}
+
+/** The server's answer, or why there is none. Only a cancel is thrown. */
+function send(host: string, input: Call, request: object) {
+  const { model, keepAlive = OLLAMA_RUN_KEEP_ALIVE, signal } = input;
+  const body = {
+    model,
+    stream: false,
+    keep_alive: keepAlive,
+    // Left to itself the server cuts an overlong prompt to about half the window, which no count gives away.
+    truncate: false,
+    // A model that thinks would spend its whole budget on that; for any other the server rejects the field.
+    ...(modelThinks(model) ? { think: false } : {}),
+    ...request,
+    options: ollamaOptions(input),
+  };
+  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean };
+  return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
+    try {
+      const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
+      if (response.ok) return { answer: await response.json() };
+      const said = await bodyTextOf(response);
+      deadline.signal.throwIfAborted();
+      return { failure: ollamaFailureDetail(host, response, said, model), tooLong: PROMPT_TOO_LONG.test(said) };
+    } catch (failure) {
+      if (signal?.aborted) throw abortError('cancelled during a local model request');
+      if (!deadline.expired()) return { failure: notAnswering(host, failure) };
+      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes` };
+    }
+  });
+}
+
+/** No answer is handed back unless the server's count shows that the model read the whole prompt. */
+async function call<Answer>(
+  input: Call,
+  kind: CallKind<Answer>,
+): Promise<OllamaCallResult & { answer: Answer | null }> {
+  const { numCtx } = input;
+  const { sent, dropped, whole } = kind.words;
+  const host = localHost(input.host);
+  const startedAt = Date.now();
+  const { answer, failure, tooLong } = await send(host, input, kind.request);
+  const truncation = detectPromptTruncation(answer, numCtx);
+  if (tooLong) truncation.verdict = 'truncated';
+  const outputTruncated = isOutputTruncated(answer);
+
+  function read(): Reading<Answer> {
+    if (tooLong) {
+      return {
+        error: `the ${sent} would have been TRUNCATED — it is longer than the ${numCtx}-token window, so the model was not asked`,
+      };
+    }
+    if (failure !== undefined) return { error: failure };
+    if (truncation.verdict === 'truncated') {
+      return {
+        error: `the ${sent} was TRUNCATED — the model read ${truncation.promptEvalCount} tokens into a ${numCtx}-token window, so the front of ${dropped}`,
+      };
+    }
+    if (truncation.verdict === 'unknown') {
+      return {
+        error: `${host} did not report prompt_eval_count, so there is no way to tell whether the whole ${whole} was read. Refused rather than assumed clear.`,
+      };
+    }
+    return kind.read(asRecord(asRecord(answer).message), outputTruncated);
+  }
+
+  const reading = read();
+  return {
+    answer: reading.answer ?? null,
+    truncation,
+    outputTruncated,
+    usage: usageFromOllamaResponse(answer),
+    error: reading.error ?? null,
+    promptChars: kind.promptChars,
+    durationMs: Date.now() - startedAt,
+  };
+}
+
+/** A call with one system text and one user text, whose answer is a text that isn't blank. */
+function singleTurn<Answer>(
+  { system, user }: OllamaCallInput,
+  sent: string,
+  readText: (text: string, outputTruncated: boolean) => Reading<Answer>,
+): CallKind<Answer> {
+  return {
+    request: {
+      messages: [
+        { role: 'system', content: system },
+        { role: 'user', content: user },
+      ],
+    },
+    promptChars: system.length + user.length,
+    words: { sent, dropped: 'it was dropped before the model ever saw it', whole: sent },
+    read: ({ content }, outputTruncated) =>
+      asText(content).trim()
+        ? readText(asText(content), outputTruncated)
+        : { error: 'the daemon returned an empty message' },
+  };
+}
+
+export function parseJsonOrNull(text: string): object | null {
+  const value = parseJson(text.trim());
+  return typeof value === 'object' ? value : null;
+}
+
+/** The object or list in an answer, also where the model has put words around it. */
+export function readStructuredBody(content: string): object | null {
+  const start = content.search(/[{[]/);
+  if (start < 0) return null;
+  const end = content.lastIndexOf(content[start] === '{' ? '}' : ']');
+  return parseJsonOrNull(content.slice(start, end + 1));
+}
+
+function readJson(text: string, outputTruncated: boolean): Reading<object> {
+  const answer = readStructuredBody(text);
+  if (answer) return { answer };
+  const fault = outputTruncated
+    ? 'the answer was cut off at the output limit before it was valid JSON'
+    : 'the answer was not valid JSON despite the format grammar';
+  return { error: `${fault} (${text.slice(0, 120)}…)` };
+}
+
+export async function callOllamaStructured(
+  input: OllamaCallInput,
+): Promise<OllamaCallResult & { json: object | null }> {
+  const kind = singleTurn(input, 'prompt', readJson);
+  const request = { format: toOllamaFormat(input.schema ?? {}), ...kind.request };
+  const { answer, ...result } = await call(input, { ...kind, request });
+  return { json: answer, ...result };
+}
+
+export async function callOllamaProse(input: OllamaCallInput): Promise<OllamaCallResult & { text: string | null }> {
+  const kind = singleTurn(input, 'brief', (text) => ({ answer: text }));
+  const { answer, ...result } = await call(input, kind);
+  return { text: answer, ...result };
+}
+
+export interface OllamaChatAnswer {
+  content: string;
+  toolCalls: OllamaToolCall[];
+}
+
+function readChatAnswer(message: Record<string, unknown>, outputTruncated: boolean): Reading<OllamaChatAnswer> {
+  const content = asText(message.content);
+  const toolCalls = asList(message.tool_calls).flatMap((toolCall) => {
+    const { name, arguments: given } = asRecord(asRecord(toolCall).function);
+    return typeof name === 'string' && name ? [{ name, arguments: asRecord(given) }] : [];
+  });
+  if (content.trim() || toolCalls.length > 0) return { answer: { content, toolCalls } };
+  return {
+    error: outputTruncated
+      ? 'the model ran out of room before it said anything'
+      : 'the model returned an empty message',
+  };
+}
+
+export async function callOllamaChat(
+  input: OllamaChatInput,
+): Promise<OllamaCallResult & { message: OllamaChatAnswer | null }> {
+  const { messages, tools } = input;
+  const { answer, ...result } = await call(input, {
+    request: { messages, tools },
+    promptChars: messages.reduce(
+      (sum, { content, tool_calls = [] }) => sum + content.length + JSON.stringify(tool_calls).length,
+      JSON.stringify(tools).length,
+    ),
+    words: { sent: 'conversation', dropped: 'your story bible was dropped before it saw it', whole: 'story bible' },
+    read: readChatAnswer,
+  });
+  return { message: answer, ...result };
+}
+
+/** Unloads a model at once. It takes no signal, because a cancelled run has to release its model too. */
+export async function releaseModel(model: string, host?: string): Promise<void> {
+  const body = { model, messages: [], keep_alive: OLLAMA_RELEASE_KEEP_ALIVE };
+  try {
+    await withDeadline(RELEASE_TIMEOUT_MS, undefined, ({ signal }) =>
+      askLocalServer(`${localHost(host)}/api/chat`, signal, body),
+    );
+  } catch {
+    // The server unloads the model by itself a minute after its last answer.
+  }
+}

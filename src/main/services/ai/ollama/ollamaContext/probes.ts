@@ -1,0 +1,154 @@
+import { asList, asRecord } from '../../../../../shared/common/unknownValues';
+import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/localModels';
+import { withDeadline } from '../deadline';
+import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
+
+/** Questions to the local server that load no model. None of them throws: a failure is part of the answer. */
+
+export const PROBE_TIMEOUT_MS = 4000;
+export const THINKING_CAPABILITY = 'thinking';
+
+const capabilitiesByModel = new Map<string, string[]>();
+
+export function rememberCapabilities(model: string, capabilities: string[]): void {
+  capabilitiesByModel.set(model, capabilities);
+}
+export const forgetCapabilities = (): void => capabilitiesByModel.clear();
+
+/** False for a model that this process has never probed. */
+export const modelThinks = (model: string): boolean =>
+  capabilitiesByModel.get(model)?.includes(THINKING_CAPABILITY) ?? false;
+
+type Probed =
+  | { outcome: 'answered'; body: Record<string, unknown> }
+  | { outcome: 'refused'; status: string; said: string }
+  | { outcome: 'timed out' | 'unreachable' };
+
+function probe(url: string, signal?: AbortSignal, body?: object): Promise<Probed> {
+  return withDeadline<Probed>(PROBE_TIMEOUT_MS, signal, async (deadline) => {
+    try {
+      const response = await askLocalServer(url, deadline.signal, body);
+      if (response.ok) return { outcome: 'answered', body: asRecord(await response.json()) };
+      return { outcome: 'refused', status: statusOf(response), said: await bodyTextOf(response) };
+    } catch {
+      return { outcome: deadline.expired() ? 'timed out' : 'unreachable' };
+    }
+  });
+}
+
+const tooSlow = (host: string): string => `${host} did not answer within ${PROBE_TIMEOUT_MS / 1000} seconds.`;
+
+function positiveNumber(value: unknown): number | null {
+  const number = typeof value === 'string' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) && number > 0 ? number : null;
+}
+
+/**
+ * A figure of a model, whose key begins with the model's family. The shallowest key wins: a model that also sees or
+ * hears repeats the figures for those parts of it, one level deeper.
+ */
+export function readSuffixed(info: unknown, suffix: string): { key: string; value: number } | null {
+  const depth = (key: string): number => key.split('.').length;
+  let found: { key: string; value: number } | null = null;
+  for (const [key, stated] of Object.entries(asRecord(info))) {
+    const value = key.endsWith(suffix) ? positiveNumber(stated) : null;
+    if (value !== null && (!found || depth(key) < depth(found.key))) found = { key, value: Math.floor(value) };
+  }
+  return found;
+}
+
+export function readModelfileNumCtx(parameters: unknown): number | null {
+  if (typeof parameters !== 'string') return null;
+  const stated = parameters.split('\n').map((line) => /^(?:PARAMETER\s+)?num_ctx\s+(\d+)/i.exec(line.trim())?.[1]);
+  return stated.map(positiveNumber).find((window) => window !== null) ?? null;
+}
+
+export const emptyContext = (model: string, host: string, error: string): ModelContextProbe => ({
+  model,
+  host,
+  trainedContext: null,
+  modelfileNumCtx: null,
+  contextKey: null,
+  capabilities: [],
+  geometry: { blockCount: null, headCount: null, headCountKv: null, embeddingLength: null },
+  error,
+});
+
+function readDescription(model: string, host: string, description: Record<string, unknown>): ModelContextProbe {
+  const figure = (suffix: string): number | null => readSuffixed(description.model_info, suffix)?.value ?? null;
+  const context = readSuffixed(description.model_info, '.context_length');
+  return {
+    model,
+    host,
+    trainedContext: context?.value ?? null,
+    modelfileNumCtx: readModelfileNumCtx(description.parameters),
+    contextKey: context?.key ?? null,
+    capabilities: asList(description.capabilities).filter((name) => typeof name === 'string'),
+    geometry: {
+      blockCount: figure('.block_count'),
+      headCount: figure('.attention.head_count'),
+      headCountKv: figure('.attention.head_count_kv'),
+      embeddingLength: figure('.embedding_length'),
+      keyLength: figure('.attention.key_length'),
+    },
+    error: null,
+  };
+}
+
+/** What a model can hold. Calls learn from it whether the model thinks, so a lane probes before its first one. */
+export async function probeModelContext(model: string, options: ServerOptions = {}): Promise<ModelContextProbe> {
+  const host = localHost(options.host);
+  const failed = (error: string) => emptyContext(model, host, error);
+  if (!model.trim()) return failed('No model was named.');
+  const probed = await probe(`${host}/api/show`, options.signal, { model });
+  switch (probed.outcome) {
+    case 'refused':
+      return failed(withServerWords(`${host} returned ${probed.status} for ${model}`, probed.said));
+    case 'timed out':
+      return failed(`${tooSlow(host)} Is Ollama running?`);
+    case 'unreachable':
+      return failed(
+        `${host} is not answering. Start Ollama, then try again. (Set OLLAMA_HOST if it listens somewhere else.)`,
+      );
+    case 'answered': {
+      const context = readDescription(model, host, probed.body);
+      rememberCapabilities(model, context.capabilities);
+      return context;
+    }
+  }
+}
+
+/** The installed models, each with its size in bytes. */
+export async function listModelSizes(
+  options: ServerOptions = {},
+): Promise<{ sizes: Map<string, number>; error: string | null }> {
+  const host = localHost(options.host);
+  const sizes = new Map<string, number>();
+  const probed = await probe(`${host}/api/tags`, options.signal);
+  switch (probed.outcome) {
+    case 'refused':
+      return { sizes, error: `${host} returned ${probed.status}` };
+    case 'timed out':
+      return { sizes, error: tooSlow(host) };
+    case 'unreachable':
+      return { sizes, error: `${host} is not answering.` };
+    case 'answered':
+      for (const entry of asList(probed.body.models).map(asRecord)) {
+        const name = entry.name ?? entry.model;
+        const bytes = positiveNumber(entry.size);
+        if (typeof name === 'string' && name && bytes) sizes.set(name, bytes);
+      }
+      return { sizes, error: null };
+  }
+}
+
+/** The loaded models; none when the server doesn't say. Every run waits for this, so it has the time limit too. */
+export async function probeResidentModels(options: ServerOptions = {}): Promise<ResidentModel[]> {
+  const probed = await probe(`${localHost(options.host)}/api/ps`, options.signal);
+  if (probed.outcome !== 'answered') return [];
+  return asList(probed.body.models)
+    .map(asRecord)
+    .flatMap(({ name, size_vram }) =>
+      typeof name === 'string' && name ? [{ model: name, vramBytes: positiveNumber(size_vram) ?? 0 }] : [],
+    );
+}

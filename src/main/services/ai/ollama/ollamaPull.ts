@@ -1,0 +1,92 @@
+import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
+import type { PullProgress } from '../../../../shared/types/localModels';
+import { abortError } from '../laneProgress';
+import { type Deadline, withDeadline } from './deadline';
+import { askLocalServer, bodyTextOf, localHost, statusOf, withServerWords } from './localServer';
+import { LIBRARY_PAGE } from './ollamaCatalog';
+
+/** A download may take hours, so only silence ends it. */
+const PULL_STALL_MS = 60_000;
+const SAID_CHARS = 300;
+const STOPPED_EARLY = 'the download stopped before Ollama said it was complete';
+
+let stallMs = PULL_STALL_MS;
+
+export function setPullStallMsForGates(ms: number | null): void {
+  stallMs = ms ?? PULL_STALL_MS;
+}
+
+export function pullFailedMessage(model: string, said: string): string {
+  const sentence = /file does not exist|not found|manifest unknown/i.test(said)
+    ? `Ollama has no model called ${model}. Check the name at ${LIBRARY_PAGE} (a name and a size, like qwen2.5:7b), then try again.`
+    : `Ollama could not download ${model}. Nothing you chose has changed.`;
+  return `${sentence}\n\nOllama said: ${said.slice(0, SAID_CHARS)}`;
+}
+
+/** A connection that breaks, as when the server is closed in mid-download, is an early end like any other. */
+async function* linesOf(body: ReadableStream<Uint8Array>, deadline: Deadline): AsyncGenerator<string> {
+  const decoder = new TextDecoder();
+  let rest = '';
+  try {
+    for await (const piece of body) {
+      deadline.extend();
+      const lines = (rest + decoder.decode(piece, { stream: true })).split('\n');
+      rest = lines.pop() ?? '';
+      yield* lines;
+    }
+  } catch {
+    return;
+  }
+  yield rest + decoder.decode();
+}
+
+/** Answers what the server said went wrong, or null when the model is there. */
+async function follow(response: Response, deadline: Deadline, onProgress: (progress: PullProgress) => void) {
+  if (!response.ok || !response.body) {
+    const body = await bodyTextOf(response);
+    const { error } = asRecord(parseJson(body));
+    return withServerWords(statusOf(response), typeof error === 'string' ? error : body, SAID_CHARS);
+  }
+  let isComplete = false;
+  for await (const line of linesOf(response.body, deadline)) {
+    const { error, status, completed, total } = asRecord(parseJson(line));
+    if (typeof error === 'string') return error;
+    if (status === 'success') isComplete = true;
+    else if (typeof status === 'string') {
+      onProgress({
+        stage: status,
+        ...(typeof completed === 'number' ? { completed } : {}),
+        ...(typeof total === 'number' ? { total } : {}),
+      });
+    }
+  }
+  return isComplete ? null : STOPPED_EARLY;
+}
+
+/** Has the local server download a model. Only the author's own press may lead here: it is gigabytes. */
+export async function pullOllamaModel(
+  name: string,
+  onProgress: (progress: PullProgress) => void,
+  signal?: AbortSignal,
+): Promise<void> {
+  const model = name.trim();
+  if (!model) throw new Error('Type the name of a model to download, like qwen2.5:7b.');
+  const host = localHost();
+  const limitMs = stallMs;
+  await withDeadline(limitMs, signal, async (deadline) => {
+    const response = await askLocalServer(`${host}/api/pull`, deadline.signal, { model, stream: true }).catch(
+      () => null,
+    );
+    const said = response ? await follow(response, deadline, onProgress) : undefined;
+    if (said === null) return;
+    if (signal?.aborted) {
+      throw abortError('The download was cancelled. Ollama keeps what it fetched; Download again to continue.');
+    }
+    if (deadline.expired())
+      throw new Error(pullFailedMessage(model, `no answer for ${Math.round(limitMs / 1000)} seconds`));
+    if (said !== undefined) throw new Error(pullFailedMessage(model, said));
+    throw new Error(
+      `Ollama is not running on this computer (${host}), so nothing could be downloaded. Start the Ollama app, then try again.`,
+    );
+  });
+}

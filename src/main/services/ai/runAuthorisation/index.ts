@@ -1,0 +1,3 @@
+export * from './door';
+export * from './headlessAsks';
+export * from './spendQuestion';

@@ -1,0 +1,157 @@
+import { aliasesBeside } from '../../../shared/identity/aliases';
+import { emptyCitedRange } from '../../../shared/identity/citedRanges';
+import { classifyContest } from '../../../shared/identity/fieldContest';
+import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
+import { quoteNames } from '../../../shared/identity/names';
+import type { MergeSubjectKind } from '../../../shared/types/identity';
+import type {
+  AbsorbOutcome,
+  AbsorbPreview,
+  AbsorbRequest,
+  ActResult,
+  ContestedColumn,
+} from '../../../shared/types/identityActs';
+import type { TableRow } from '../../../shared/types/identityLedger';
+import { inTransaction } from '../../db/database';
+import { citedAtFor } from '../../db/queries/identity/citedRanges';
+import { countStamps, descriptionColumns, getProfileRow } from '../../db/queries/identity/profileRows';
+import {
+  aliasesIn,
+  copyColumns,
+  foldVerified,
+  keepAsAlias,
+  log,
+  newDecisionRunId,
+  patchLedgerRow,
+  textIn,
+} from './authoredSteps';
+import { linkRefusal, planColumnConflicts } from './identityPlan';
+import { renameSubject } from './rename';
+
+export const AUTHORED_ABSORB_IDENTITY_CLASS = 'authored-absorb';
+
+interface Absorption {
+  keep: string;
+  absorb: string;
+  survivor: string;
+  prefer: string[];
+  keepRow: TableRow | null;
+  absorbRow: TableRow | null;
+}
+
+export type AbsorbCheck = Absorption & { refusal: string | null };
+
+function refusalOf(kind: MergeSubjectKind, { keep, absorb, survivor, prefer, keepRow, absorbRow }: Absorption) {
+  if (keep === '' || absorb === '') return 'an absorb needs two names';
+  if (keep === absorb) return `"${keep}" cannot absorb itself`;
+  if (!keepRow) {
+    return absorbRow
+      ? `cannot keep "${keep}": it has no ${kind} row to absorb INTO. "${absorb}" does — swap the sides: keep "${absorb}", absorb "${keep}", and take the name "${keep}".`
+      : `neither "${keep}" nor "${absorb}" exists as a full ${kind} row — there is nothing to absorb into, and no row is minted to become one. Create one of them first.`;
+  }
+  if (survivor !== keep && survivor !== absorb) {
+    return `"${survivor}" is neither "${keep}" nor "${absorb}" — giving the survivor a THIRD name is a rename, not an absorb (absorb them first, then rename the result).`;
+  }
+  if (prefer.length > 0 && !absorbRow) {
+    return `cannot prefer ${quoteNames(prefer)} from "${absorb}": it has no ${kind} row, so there are no values to take.`;
+  }
+  const settable = descriptionColumns(kind);
+  const unknown = prefer.filter((column) => !settable.includes(column));
+  if (unknown.length > 0) {
+    return `${quoteNames(unknown)} is not a settable ${PROFILE_TABLE[kind]} column — a preferred field must be one the table actually has.`;
+  }
+  return linkRefusal(kind, keep, [absorb]);
+}
+
+/** The one check of the preview and the act. */
+export function checkAbsorb(kind: MergeSubjectKind, request: AbsorbRequest): AbsorbCheck {
+  const [keep, absorb] = [request.keep.trim(), request.absorb.trim()];
+  const absorption = {
+    keep,
+    absorb,
+    survivor: request.name?.trim() || keep,
+    prefer: (request.prefer ?? []).map((column) => column.trim()).filter((column) => column !== ''),
+    keepRow: getProfileRow(kind, keep),
+    absorbRow: getProfileRow(kind, absorb),
+  };
+  return { ...absorption, refusal: refusalOf(kind, absorption) };
+}
+
+/** Folds a record or a bare name into another record. Whichever name doesn't survive becomes an alias. */
+export function absorbSubject(subjectKind: MergeSubjectKind, request: AbsorbRequest): AbsorbOutcome {
+  const { refusal, keep, absorb, survivor, prefer, absorbRow } = checkAbsorb(subjectKind, request);
+  if (refusal) throw new Error(refusal);
+  const [runId, now] = [newDecisionRunId('absorb'), Date.now()];
+  return inTransaction(() => {
+    const taken = copyColumns(subjectKind, keep, absorbRow, prefer);
+    const folded = foldVerified('absorb', runId, {
+      subjectKind,
+      identityClass: AUTHORED_ABSORB_IDENTITY_CLASS,
+      canonicalRef: keep,
+      losingRefs: [absorb],
+      rule: `human:absorb (as an alias of "${survivor}")`,
+    });
+    patchLedgerRow(runId, subjectKind, absorb, { before: taken }, now);
+
+    const renamed = survivor === keep ? null : renameSubject(subjectKind, keep, survivor, runId);
+    const displaced = renamed ? keep : absorb;
+    const { aliases, filled } = keepAsAlias(subjectKind, survivor, displaced);
+    patchLedgerRow(runId, subjectKind, displaced, { after: filled }, renamed ? now + 1 : now);
+
+    const preferred = taken.map(({ column }) => column);
+    log.info(
+      `ABSORB run=${runId} ${subjectKind} "${absorb}" → "${keep}"${renamed ? `, name taken by "${survivor}"` : ''}` +
+        ` aliases=[${aliases.join(', ')}] preferred=[${preferred.join(', ')}] losersRemoved=${folded.losersRemoved}` +
+        ` facts=${folded.factsRenamed}/${folded.factsMergedEvidence} sites=${folded.rowsRewritten}`,
+    );
+    return { runId, survivingName: survivor, aliases, folded, renamed, preferred, graphRebuildRequired: true };
+  });
+}
+
+export const absorbSubjectInApp = (
+  kind: MergeSubjectKind,
+  request: AbsorbRequest,
+): ActResult<'absorbed', AbsorbOutcome> => ({
+  absorbed: absorbSubject(kind, request),
+  graphRebuildRequired: true,
+});
+
+const emptyPreview = (): Omit<AbsorbPreview, 'refusal'> => ({
+  keepHasRow: false,
+  absorbHasRow: false,
+  contested: [],
+  fillable: [],
+  aliasesNow: [],
+  aliasesAfter: { keepName: [], absorbName: [] },
+  stamps: { keep: 0, absorb: 0 },
+  citedAt: { keep: emptyCitedRange(''), absorb: emptyCitedRange('') },
+});
+
+const SIDES = ['keep', 'absorb'] as const;
+
+const contestedColumns = (kind: MergeSubjectKind, keep: string, absorb: string): ContestedColumn[] =>
+  planColumnConflicts(kind, absorb, keep).map(({ column, canonicalValue: keepValue, losingValue: absorbValue }) => {
+    const { klass, resolvedIndex, why } = classifyContest([keepValue, absorbValue]);
+    return { column, keepValue, absorbValue, klass, suggested: SIDES[resolvedIndex ?? -1] ?? null, why };
+  });
+
+export function previewAbsorb(kind: MergeSubjectKind, request: AbsorbRequest): AbsorbPreview {
+  const { refusal, keep, absorb, keepRow, absorbRow } = checkAbsorb(kind, request);
+  if (refusal) return { refusal, ...emptyPreview() };
+  // A merge takes nothing from a record that is out of canon, so the preview promises nothing from it.
+  const giver = absorbRow?.in_canon === 0 ? null : absorbRow;
+  const names = [...aliasesIn(keepRow), ...aliasesIn(giver), absorb, keep];
+  return {
+    refusal,
+    keepHasRow: true,
+    absorbHasRow: absorbRow !== null,
+    contested: contestedColumns(kind, keep, absorb),
+    fillable: descriptionColumns(kind)
+      .map((column) => ({ column, absorbValue: textIn(giver, column) }))
+      .filter(({ column, absorbValue }) => absorbValue.trim() !== '' && textIn(keepRow, column).trim() === ''),
+    aliasesNow: aliasesIn(keepRow),
+    aliasesAfter: { keepName: aliasesBeside(keep, names), absorbName: aliasesBeside(absorb, names) },
+    stamps: { keep: countStamps(kind, keep), absorb: countStamps(kind, absorb) },
+    citedAt: citedAtFor(kind, keep, absorb),
+  };
+}

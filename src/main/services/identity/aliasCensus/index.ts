@@ -1,0 +1,4 @@
+export * from './bodies';
+export * from './contestedScalars';
+export * from './corpus';
+export * from './storageAudit';

@@ -1,0 +1,104 @@
+import { parseJsonArray } from '../../../../shared/identity/fieldContest';
+import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import type {
+  ColumnConflict,
+  DecidedBy,
+  GroupPlan,
+  MergeCheck,
+  MergePlan,
+  MergeResult,
+} from '../../../../shared/types/identity';
+import type { MergePayload } from '../../../../shared/types/identityLedger';
+import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
+import { insertLedgerEntry } from '../../../db/queries/identity/ledger';
+import { countDanglingEvidence, FACTS } from '../../../db/queries/identity/namedFacts';
+import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
+import { listDifferingColumns } from '../../../db/queries/identity/profileColumns';
+import {
+  countRowsOf,
+  deleteRows,
+  hasRow,
+  rowOf,
+  tableExists,
+  updateRows,
+} from '../../../db/queries/identity/tableRows';
+import { emptyPayload, emptyResult, type Merge } from './merge';
+import { moveName, tablesHoldingName } from './nameMoves';
+
+type PlannedRun = Pick<MergePlan, 'runId' | 'groups'> & Partial<MergePlan>;
+
+/** What the kept record's column gains from the losing one's; null when its own text stays. */
+function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | null {
+  const [kept, losing] = [parseJsonArray(canonicalValue), parseJsonArray(losingValue)];
+  if (!kept || !losing) return canonicalValue.trim() === '' ? losingValue : null;
+  return losing.every((element) => kept.includes(element)) ? null : JSON.stringify([...new Set([...kept, ...losing])]);
+}
+
+/** Time stamps stay as they are, here and everywhere in a merge: the undo gives back the very same rows. */
+function foldProfile({ kind, losing, canonical, payload }: Merge): void {
+  const table = PROFILE_TABLE[kind];
+  payload.profileRow = rowOf(table, { name: losing });
+  if (!payload.profileRow || !hasRow(table, { name: canonical })) return;
+  for (const differing of listDifferingColumns(kind, losing, canonical)) {
+    const { column, canonicalValue: oldValue, losingValue } = differing;
+    if (payload.profileRow.in_canon === 0) {
+      payload.declinedColumns ??= [];
+      payload.declinedColumns.push({ column, value: losingValue, reason: 'loser-out-of-canon' });
+      continue;
+    }
+    const newValue = filledValue(differing);
+    if (newValue === null) continue;
+    updateRows(table, { name: canonical }, { [column]: newValue });
+    payload.filledColumns.push({ column, oldValue, newValue });
+  }
+  deleteRows(table, { name: losing });
+}
+
+function applyOneMerge(group: GroupPlan, losing: string, result: MergeResult): MergePayload {
+  const { subjectKind: kind, canonicalRef: canonical } = group;
+  // The fold would delete the only record.
+  if (losing === canonical) throw new Error(`"${losing}" cannot be merged into itself`);
+  const payload = { ...emptyPayload(), conflicts: group.columnConflicts[losing] ?? [] };
+  if (group.identityClass === 'authored-rename') {
+    payload.tablesNamingCanonical = tablesHoldingName({ kind, losing: canonical, canonical: losing });
+  }
+  const merge = { kind, losing, canonical, payload, result };
+  moveName(merge);
+  foldProfile(merge);
+  return payload;
+}
+
+function applyMergesUnrecorded({ runId, groups }: PlannedRun, decidedBy: DecidedBy): MergeResult {
+  const result = emptyResult(runId, groups.length);
+  for (const group of groups) {
+    const { subjectKind, canonicalRef, identityClass, rule } = group;
+    const decision = { runId, subjectKind, canonicalRef, identityClass, rule, decidedBy };
+    for (const losingRef of group.losingRefs) {
+      insertLedgerEntry({ ...decision, losingRef, verdict: 'merge', payload: applyOneMerge(group, losingRef, result) });
+      result.losersRemoved += 1;
+    }
+  }
+  return { ...result, graphRebuildRequired: result.losersRemoved > 0 };
+}
+
+/** Carries out a plan, whole or not at all, with a ledger row for each losing name. The graph is the caller's. */
+export function applyMerges(plan: PlannedRun, decidedBy: DecidedBy = 'tool'): MergeResult {
+  const names = plan.groups.flatMap(({ canonicalRef, losingRefs }) => [canonicalRef, ...losingRefs]);
+  return recordIdentityWrite(names, { decidedBy, act: 'merge' }, () => applyMergesUnrecorded(plan, decidedBy));
+}
+
+/** Asks the database what a merge has left, rather than believing its counts. */
+export function verifyMergeByQuery({ groups }: Pick<MergePlan, 'groups'> & Partial<MergePlan>): MergeCheck {
+  const check = { losersRemaining: 0, danglingEvidence: countDanglingEvidence(), selfContainments: 0 };
+  for (const { subjectKind, losingRefs } of groups) {
+    for (const name of losingRefs) {
+      check.losersRemaining += countRowsOf(PROFILE_TABLE[subjectKind], { name });
+      check.losersRemaining += countRowsOf(FACTS, { subject_kind: subjectKind, subject_ref: name });
+    }
+  }
+  const places = groups.filter(({ subjectKind }) => subjectKind === 'location' && tableExists(CONTAINMENTS.table));
+  for (const place of new Set(places.map(({ canonicalRef }) => canonicalRef))) {
+    check.selfContainments += countRowsOf(CONTAINMENTS.table, { child_ref: place, parent_ref: place });
+  }
+  return check;
+}

@@ -1,0 +1,121 @@
+import { JOINED_SHAPES, type JoinedShape, rewriteParts } from '../../../../shared/identity/nameRewrites';
+import type { MergeSite } from '../../../../shared/identity/nameSites';
+import type { FactOp, TableRow } from '../../../../shared/types/identityLedger';
+import { makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
+import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
+import { findSiteRows, keyAfter, readingPicker, type SiteRow } from '../../../db/queries/identity/siteRows';
+import {
+  countRowsOf,
+  deleteRows,
+  hasRow,
+  rowOf,
+  rowsOf,
+  tableExists,
+  updateRows,
+  valuesOf,
+} from '../../../db/queries/identity/tableRows';
+import type { Merge } from './merge';
+import { applySite, dropRows, rewriteRow } from './rowMoves';
+
+const DISCLOSURES = 'fact_disclosures';
+
+/** Who knows a fact hangs on its id, and would be deleted with it. It moves as a name does, from one id to the other. */
+const DISCLOSED_FACTS: MergeSite = {
+  table: DISCLOSURES,
+  column: 'fact_id',
+  shape: 'scalar',
+  kinds: ['character', 'location', 'prop'],
+  uniqueWith: ['knower_kind', 'knower_ref', 'event_kind', 'reader_profile'],
+  note: 'the fact that somebody knows',
+};
+
+/** What became of a fact, as far as that depends on whether it was moved, folded or dropped. */
+type Outcome = Pick<FactOp, 'winningFactId' | 'movedEvidenceIds' | 'deletedEvidence' | 'movedEvidence'>;
+
+function foldFact(id: string, winningFactId: string, merge: Merge): Outcome {
+  const movedEvidence = rowsOf(EVIDENCE, { fact_id: id });
+  updateRows(EVIDENCE, { fact_id: id }, { fact_id: winningFactId });
+  const left = countRowsOf(EVIDENCE, { fact_id: id });
+  if (left > 0) {
+    throw new Error(
+      `refusing to delete fact ${id}: ${left} citations still point at it — deleting it now would CASCADE them away (the 19-08 trap)`,
+    );
+  }
+  applySite(DISCLOSED_FACTS, { ...merge, losing: id, canonical: winningFactId });
+  deleteRows(FACTS, { id });
+  return { winningFactId, movedEvidenceIds: movedEvidence.map((row) => String(row.id)), movedEvidence };
+}
+
+function dropFact(id: string, merge: Merge): Outcome {
+  const deletedEvidence = rowsOf(EVIDENCE, { fact_id: id });
+  if (tableExists(DISCLOSURES)) dropRows(merge, DISCLOSURES, { fact_id: id });
+  merge.result.citationsLost += deleteRows(EVIDENCE, { fact_id: id });
+  deleteRows(FACTS, { id });
+  return { winningFactId: null, movedEvidenceIds: [], deletedEvidence };
+}
+
+/** Whether the fact would tie the kept name to itself, or put it inside itself. */
+function isSelfReferring({ shape }: MergeSite, { cell }: SiteRow, merge: Merge): boolean {
+  if (JOINED_SHAPES[shape as JoinedShape]?.names !== 2) return false;
+  const [one, other] = rewriteParts(shape as JoinedShape, cell, merge, readingPicker(merge)) ?? [];
+  return one === other;
+}
+
+function moveFact(site: MergeSite, row: SiteRow, id: string, merge: Merge): Outcome {
+  if (isSelfReferring(site, row, merge)) return dropFact(id, merge);
+  const { result } = merge;
+  // Asked now: an earlier name of the same group may have brought the field along since the plan was made.
+  const [winner] = valuesOf(FACTS, 'id', keyAfter(site, row));
+  const countsAsRow = site.shape === 'relationship-triple' || site.shape === 'skill-pipe';
+  if (winner) {
+    const outcome = foldFact(id, String(winner), merge);
+    result[countsAsRow ? 'rowsRewritten' : 'factsMergedEvidence'] += 1;
+    if (!countsAsRow) result.citationsReparented += outcome.movedEvidenceIds.length;
+    return outcome;
+  }
+  updateRows(FACTS, { id }, { subject_ref: row.rewritten });
+  result[countsAsRow ? 'rowsRewritten' : 'factsRenamed'] += 1;
+  const evidenceIds = site.shape === 'scalar' ? valuesOf(EVIDENCE, 'id', { fact_id: id }) : [];
+  return { winningFactId: null, movedEvidenceIds: evidenceIds.map(String) };
+}
+
+/** Files the facts of a site under the kept name. Where it has the field already, only the citations go over. */
+export function applyFactSite(site: MergeSite, merge: Merge): void {
+  for (const row of findSiteRows(site, merge) ?? []) {
+    const losingFactRow = rowOf(FACTS, row.key) as TableRow;
+    const losingFactId = String(losingFactRow.id);
+    merge.payload.factOps.push({
+      losingFactId,
+      field: String(losingFactRow.field),
+      ...moveFact(site, row, losingFactId, merge),
+      losingFactRow,
+      subjectRefBefore: row.cell,
+    });
+  }
+}
+
+const CLAIMS = 'citation_review_queue';
+
+/** Claims that wait for review are filed as facts are. */
+export const claimSiteOf = (factSite: MergeSite): MergeSite => ({ ...factSite, table: CLAIMS, uniqueWith: undefined });
+
+/** A claim's key holds its subject's name: under the old key, a claim that was judged would be queued once more. */
+export function applyClaimSite(site: MergeSite, merge: Merge): void {
+  const winners = new Map<unknown, string | null>(
+    merge.payload.factOps.map((op) => [op.losingFactId, op.winningFactId]),
+  );
+  for (const { key, rewritten } of findSiteRows(site, merge) ?? []) {
+    const claim = rowOf(CLAIMS, key) as Record<string, string>;
+    const { document_id = null, subject_kind = '', field = '' } = claim;
+    const claimKey = makeClaimKey(document_id, subject_kind, rewritten, field, claim.claim ?? '');
+    const values = {
+      subject_ref: rewritten,
+      claim_key: hasRow(CLAIMS, { claim_key: claimKey }) ? null : claimKey,
+      fact_id: winners.get(claim.fact_id),
+    };
+    for (const [column, newValue] of Object.entries(values)) {
+      const oldValue = String(claim[column]);
+      if (newValue) rewriteRow(merge, { table: CLAIMS, keyBefore: key, keyAfter: key, column, oldValue, newValue });
+    }
+  }
+}

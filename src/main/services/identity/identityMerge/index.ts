@@ -1,0 +1,2 @@
+export { applyMerges, verifyMergeByQuery } from './apply';
+export { listIdentityDecisions, rollbackMerges } from './rollback';

@@ -1,0 +1,124 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { type NameChange, rewriteCell } from '../../../../shared/identity/nameRewrites';
+import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
+import type { DeletedRowRecord, RowOp, TableRow } from '../../../../shared/types/identityLedger';
+import { FACTS } from '../../../db/queries/identity/namedFacts';
+import { axesOf } from '../../../db/queries/identity/pairRows';
+import { type Decision, foldedIntoMovedFact } from './entanglement';
+import { changesKey, deletesFact } from './merge';
+
+/** Decisions may be undone in any order, as long as none that stays has built on the one that goes. */
+
+const NAME_SITES = [...SITES, ...CARRIED_SITES];
+
+/** Whether a merge would have rewritten this row, had it stood in its table then. */
+function holdsName({ table, row }: DeletedRowRecord, change: NameChange): boolean {
+  const { kind, losing } = change;
+  if ([row.ref_a, row.ref_b].includes(losing) && axesOf(kind).includes(String(row.kind))) return true;
+  if (table === PROFILE_TABLE[kind] && row.name === losing) return true;
+  return NAME_SITES.some((site) => {
+    const cell = site.table === table ? row[site.column] : null;
+    if (typeof cell !== 'string') return false;
+    const ofKind = kindFilterOf(site, kind);
+    if (!ofKind || Object.entries(ofKind).some(([column, value]) => row[column] !== value)) return false;
+    return rewriteCell(site, cell, change, (_, readings) => readings.find((parts) => parts.includes(losing))) !== cell;
+  });
+}
+
+/** The rows that stand in a payload alone, until the undo puts them back. A renamed record returns as it reads now. */
+function rowsHeldBy({
+  subjectKind,
+  payload: { profileRow, seededCanonical, deletedRows },
+}: Decision): DeletedRowRecord[] {
+  return profileRow && !seededCanonical
+    ? [{ table: PROFILE_TABLE[subjectKind], row: profileRow }, ...deletedRows]
+    : deletedRows;
+}
+
+const placeOf = (table: string, key: TableRow): string => `${table} ${JSON.stringify(Object.entries(key).sort())}`;
+
+const isNameList = ({ table, column }: RowOp): boolean =>
+  SITES.some((site) => site.shape === 'json-array' && site.table === table && site.column === column);
+
+/** A test of whether a later decision built on the rows that this one wrote, removed one, or took the place of one. */
+function sharedRowTest({ canonicalRef, payload: { rowOps } }: Decision): (later: Decision) => boolean {
+  const written = groupBy(rowOps, ({ table, keyAfter }) => placeOf(table, keyAfter));
+  const vacated = new Set(rowOps.filter(changesKey).map(({ table, keyBefore }) => placeOf(table, keyBefore)));
+  const isWritten = ({ table, row, duplicateOf }: DeletedRowRecord) =>
+    (duplicateOf && written.has(placeOf(table, duplicateOf))) ||
+    rowOps.some((op) => op.table === table && Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
+  return (later) => {
+    const interferes = (op: RowOp): boolean => {
+      const earlier = written.get(placeOf(op.table, op.keyBefore)) ?? [];
+      if (changesKey(op)) return earlier.length > 0 || vacated.has(placeOf(op.table, op.keyAfter));
+      // In a list the names of two subjects come apart again one by one; two that became the same don't.
+      if (isNameList(op) && later.canonicalRef !== canonicalRef) return false;
+      return earlier.some(({ column }) => column === op.column);
+    };
+    return rowsHeldBy(later).some(isWritten) || later.payload.rowOps.some(interferes);
+  };
+}
+
+/** Whether a later merge took away a name that stands in a row which this undo puts back, or looks for. */
+function isNamedIn(
+  target: Decision,
+  { subjectKind: kind, losingRef: losing, canonicalRef: canonical }: Decision,
+): boolean {
+  // Another record that has had the name since.
+  if (kind === target.subjectKind && losing === target.losingRef) return false;
+  const { rowOps, factOps } = target.payload;
+  return [
+    ...rowsHeldBy(target),
+    ...rowOps.map(({ table, keyAfter }) => ({ table, row: keyAfter })),
+    ...factOps.map(({ losingFactRow }) => ({ table: FACTS, row: losingFactRow })),
+  ].some((row) => holdsName(row, { kind, losing, canonical }));
+}
+
+/** A prop is a record and holds names too: whether one decision rewrote a name in what the other wrote as a record. */
+function rewritesRecordOf(
+  { payload: { rowOps } }: Decision,
+  { subjectKind, canonicalRef, payload }: Decision,
+): boolean {
+  return rowOps.some(
+    ({ table, keyAfter, column }) =>
+      table === PROFILE_TABLE[subjectKind] &&
+      keyAfter.name === canonicalRef &&
+      (payload.seededCanonical || payload.filledColumns.some((filled) => filled.column === column)),
+  );
+}
+
+/** Whether a later merge folded away a fact on which a row hangs that this undo puts back. */
+function removesFactOf({ payload: { deletedRows } }: Decision, later: Decision): boolean {
+  const needed = new Set(deletedRows.map(({ row }) => row.fact_id));
+  return later.payload.factOps.some((op) => deletesFact(op) && needed.has(op.losingFactId));
+}
+
+/** The names that have to be where the decision left them. */
+function namesNeededBy({ verdict, losingRef, canonicalRef, payload }: Decision): string[] {
+  if (verdict === 'reject') return [];
+  if (verdict === 'disown') return payload.filledColumns.length > 0 ? [canonicalRef] : [];
+  return verdict === 'merge' ? [canonicalRef] : [losingRef, canonicalRef];
+}
+
+/**
+ * The newest of the later decisions that has to be undone first, if any. An undo out of order would otherwise bring back
+ * a tie to a name that nobody holds any longer, or look for its rows where they no longer are.
+ */
+export function findLaterDependant(target: Decision, laterDecisions: readonly Decision[]): Decision | undefined {
+  if (laterDecisions.length === 0) return undefined;
+  const names = namesNeededBy(target);
+  const sharesRow = sharedRowTest(target);
+  return laterDecisions.findLast((later) => {
+    const { verdict, losingRef, canonicalRef } = later;
+    if (verdict === 'reject') return false;
+    if (sharesRow(later) || rewritesRecordOf(later, target) || rewritesRecordOf(target, later)) return true;
+    if (foldedIntoMovedFact(target, later) || removesFactOf(target, later)) return true;
+    if (verdict === 'merge' && isNamedIn(target, later)) return true;
+    if (later.subjectKind !== target.subjectKind) return false;
+    // The undo of a rename takes away the name by which the later decision knows the record.
+    if ([losingRef, canonicalRef].includes(target.payload.seededCanonical ?? '')) return true;
+    if (verdict === 'merge' || verdict === 'disown') return names.includes(losingRef);
+    const isSamePair = losingRef === target.losingRef && canonicalRef === target.canonicalRef;
+    return verdict === 'contain' && target.verdict === 'contain' && isSamePair;
+  });
+}

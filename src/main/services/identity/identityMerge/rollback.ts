@@ -1,0 +1,150 @@
+import {
+  type IdentityDecisionRow,
+  type RollbackResult,
+  VERDICTS,
+  type Verdict,
+} from '../../../../shared/types/identity';
+import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
+import {
+  deleteLedgerEntry,
+  listLedgerEntries,
+  listLedgerEntriesAfter,
+  listNewestLedgerEntries,
+} from '../../../db/queries/identity/ledger';
+import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
+import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
+import { deleteRows, hasRow, insertRow, tableExists } from '../../../db/queries/identity/tableRows';
+import { reclaimSetAside } from '../../history/setAside';
+import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
+import { findLaterDependant } from './laterDecisions';
+import { restoreProfiles, undoMerge } from './undoMerge';
+
+type Undo = (decision: Decision, result: RollbackResult) => void;
+
+/** A link that was there before the decision stays. */
+function undoLink(axis: string, { payload: { rowCreated, refA, refB } }: Decision, result: RollbackResult): void {
+  if (!rowCreated || !refA || !refB || !tableExists('entity_variants')) return;
+  deleteRows('entity_variants', { kind: axis, ref_a: refA, ref_b: refB });
+  result.rowsRestored += 1;
+}
+
+function undoPersona(decision: Decision, result: RollbackResult): void {
+  const axis = decision.payload.axis?.trim();
+  if (!axis) {
+    throw cannotRollBack(
+      decision,
+      'is a persona decision whose ledger payload names no link axis. Undoing it would have to guess which axis to delete from, and a guess that deletes nothing still reports success.',
+    );
+  }
+  undoLink(axis, decision, result);
+}
+
+function undoContainment({ losingRef, canonicalRef, payload }: Decision, result: RollbackResult): void {
+  const { child = losingRef, parent = canonicalRef, field = 'status', rowCreated, replacedFact } = payload;
+  const filing = { subject_kind: 'containment', subject_ref: `${child}|${parent}`, field };
+  // The decision wrote into the fact that it found, and deleting that would take along who knows it.
+  if (!replacedFact || !hasRow(FACTS, { ...filing, id: String(replacedFact.row.id) })) deleteRows(FACTS, filing);
+  if (replacedFact) {
+    insertRow(FACTS, replacedFact.row);
+    for (const row of replacedFact.evidence) insertRow(EVIDENCE, row);
+    result.factsRestored += 1;
+    result.citationsReturned += replacedFact.evidence.length;
+  }
+  if (!rowCreated) return;
+  deleteRows(CONTAINMENTS.table, { child_ref: child, parent_ref: parent });
+  result.rowsRestored += 1;
+}
+
+function undoDisown(decision: Decision, result: RollbackResult): void {
+  const { subjectKind, losingRef, payload } = decision;
+  if (payload.profileRow && payload.disownedAt) reclaimSetAside(subjectKind, losingRef, payload.disownedAt);
+  restoreProfiles(decision, result);
+}
+
+const UNDO: Record<Verdict, Undo> = {
+  merge: undoMerge,
+  contain: undoContainment,
+  reject: () => undefined,
+  variant: (decision, result) => undoLink(decision.subjectKind, decision, result),
+  disown: undoDisown,
+  persona: undoPersona,
+};
+
+const readRun = (runId: string): Decision[] => listLedgerEntries(runId).map(readDecision);
+
+function assertUndoableAlone(runId: string, losingRef: string): void {
+  const run = readRun(runId);
+  const target = run.find((decision) => decision.losingRef === losingRef);
+  if (!target) throw new Error(`no decision for "${losingRef}" in run ${runId}`);
+  const entanglement = findEntanglement(run, target);
+  if (entanglement) throw new Error(`cannot undo this decision alone — ${entanglement}`);
+}
+
+function assertKnownVerdict(decision: Decision): void {
+  if (VERDICTS.includes(decision.verdict as Verdict)) return;
+  throw cannotRollBack(
+    decision,
+    `carries an unrecognised verdict "${decision.verdict}" — rollback has no branch for it, and treating it as a merge would replay a payload this decision never wrote.`,
+  );
+}
+
+/** Refuses when a decision that is to stay builds on one of these. */
+function assertNothingBuildsOn(selection: Decision[]): void {
+  const [oldest] = selection;
+  if (!oldest) return;
+  const staying: Decision[] = [];
+  for (const entry of [oldest, ...listLedgerEntriesAfter(oldest)].reverse()) {
+    const selected = selection.find((decision) => isSameDecision(decision, entry));
+    const later = selected && findLaterDependant(selected, staying);
+    if (later) {
+      const first = `the later decision on "${later.losingRef}" (run ${later.runId})`;
+      throw cannotRollBack(entry, `would put back what ${first} has changed since. Undo that one first.`);
+    }
+    if (!selected) staying.unshift(readDecision(entry));
+  }
+}
+
+function rollbackMergesUnrecorded(runId: string, selection: Decision[]): RollbackResult {
+  const result: RollbackResult = {
+    runId,
+    mergesUndone: selection.length,
+    profilesRestored: 0,
+    factsRestored: 0,
+    citationsReturned: 0,
+    rowsRestored: 0,
+    graphRebuildRequired: selection.length > 0,
+  };
+  for (const decision of selection.toReversed()) {
+    UNDO[decision.verdict as Verdict](decision, result);
+    deleteLedgerEntry(decision);
+  }
+  return result;
+}
+
+/**
+ * Undoes the decisions of a run, those on one name, the one that is both, or all there are: newest first, and all of
+ * them or none. The graph is the caller's.
+ */
+export function rollbackMerges(runId?: string | null, losingRef?: string | null): RollbackResult {
+  if (runId != null && losingRef != null) assertUndoableAlone(runId, losingRef);
+  const selection = listLedgerEntries(runId, losingRef).map(readDecision);
+  selection.toReversed().forEach(assertKnownVerdict);
+  assertNothingBuildsOn(selection);
+  const names = [...new Set(selection.flatMap((decision) => [decision.losingRef, decision.canonicalRef]))];
+  const decidedBy = selection.some((decision) => decision.decidedBy === 'human') ? 'human' : 'tool';
+  return recordIdentityWrite(names.filter(Boolean), { decidedBy, act: 'merge undone' }, () =>
+    rollbackMergesUnrecorded(runId ?? '(all)', selection),
+  );
+}
+
+/** The newest decisions, each with why it can't be undone without the rest of its run. */
+export function listIdentityDecisions(limit = 100): IdentityDecisionRow[] {
+  const runs = new Map<string, Decision[]>();
+  return listNewestLedgerEntries(limit).map((entry) => {
+    const { payloadJson: _, ...shown } = entry;
+    const run = runs.get(entry.runId) ?? readRun(entry.runId);
+    runs.set(entry.runId, run);
+    const target = run.find((decision) => isSameDecision(decision, entry)) as Decision;
+    return { ...shown, undoBlocked: findEntanglement(run, target) };
+  });
+}

@@ -1,0 +1,111 @@
+import { parseJsonArray } from '../../../../shared/identity/fieldContest';
+import { revertCell } from '../../../../shared/identity/nameRewrites';
+import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import type { RollbackResult } from '../../../../shared/types/identity';
+import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identityLedger';
+import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
+import {
+  deleteRows,
+  hasRow,
+  insertRowIfFree,
+  rowOf,
+  updateRows,
+  updateRowsIfFree,
+  valuesOf,
+} from '../../../db/queries/identity/tableRows';
+import { returnSetAside } from '../../history/setAside';
+import { cannotRollBack, type Decision } from './entanglement';
+import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
+import { moveName } from './nameMoves';
+
+/** Replays a payload backwards. The author may have worked on for weeks: what she has written or deleted since stays so. */
+
+function revertFilledColumns({ subjectKind, canonicalRef: name, payload }: Decision): void {
+  const table = PROFILE_TABLE[subjectKind];
+  for (const filled of payload.filledColumns.toReversed()) {
+    const cell = rowOf(table, { name })?.[filled.column];
+    if (typeof cell === 'string') updateRows(table, { name }, { [filled.column]: revertCell(cell, filled) });
+  }
+}
+
+/** Puts the losing record back, and takes from the kept one what it had gained. */
+export function restoreProfiles(decision: Decision, result: RollbackResult): void {
+  const { subjectKind, losingRef: name, payload } = decision;
+  const table = PROFILE_TABLE[subjectKind];
+  revertFilledColumns(decision);
+  if (!payload.profileRow) return;
+  // The record under a new name is the same record, with whatever was written into it since.
+  const renamed = payload.seededCanonical ? rowOf(table, { name: payload.seededCanonical }) : null;
+  const isFree = insertRowIfFree(table, { ...payload.profileRow, ...renamed, name });
+  if (!isFree && JSON.stringify(rowOf(table, { name })) !== JSON.stringify(payload.profileRow)) {
+    throw cannotRollBack(
+      decision,
+      `would write over the ${subjectKind} that has that name now. Rename or delete that record first.`,
+    );
+  }
+  result.profilesRestored += 1;
+}
+
+/** A fact that moved whole. One that the author has since rewritten is her word about the kept subject, and stays. */
+function returnMovedFact(op: FactOp, { subjectKind, payload }: Decision, result: RollbackResult): void {
+  const id = op.losingFactId;
+  const fact = rowOf(FACTS, { id });
+  const isRewritten = fact?.subject_kind === subjectKind && fact.asserted_value !== op.losingFactRow.asserted_value;
+  if (isRewritten && !payload.seededCanonical) return;
+  if (updateRowsIfFree(FACTS, { id }, { subject_ref: op.subjectRefBefore }) === 0) return;
+  result.citationsReturned += op.movedEvidenceIds.filter((evidenceId) => hasRow(EVIDENCE, { id: evidenceId })).length;
+}
+
+/** A fact that was folded into another or dropped. Where its field has been stated anew, that fact gets the citations. */
+function restoreDeletedFact(op: FactOp, result: RollbackResult): void {
+  if (insertRowIfFree(FACTS, op.losingFactRow)) result.factsRestored += 1;
+  const filing = { subject_kind: op.losingFactRow.subject_kind ?? null, subject_ref: op.subjectRefBefore };
+  const [factId = op.losingFactId] = valuesOf(FACTS, 'id', { ...filing, field: op.field });
+  for (const id of op.movedEvidenceIds) result.citationsReturned += updateRows(EVIDENCE, { id }, { fact_id: factId });
+  for (const row of [...(op.movedEvidence ?? []), ...(op.deletedEvidence ?? [])]) {
+    if (insertRowIfFree(EVIDENCE, { ...row, fact_id: factId })) result.citationsReturned += 1;
+  }
+}
+
+/** Whether the fact or the event that a row belongs to has been deleted since. */
+function isOrphan({ table, row: { fact_id, event_id } }: DeletedRowRecord): boolean {
+  if (fact_id) return !hasRow(FACTS, { id: fact_id });
+  return Boolean(event_id && !hasRow('story_events', { id: event_id }) && !hasRow(table, { event_id }));
+}
+
+function revertRowOp(op: RowOp, { canonicalRef }: Decision): boolean {
+  const { table, keyBefore, keyAfter, column } = op;
+  if (changesKey(op)) {
+    return !isOrphan({ table, row: keyBefore }) && updateRowsIfFree(table, keyAfter, keyBefore) > 0;
+  }
+  const [cell] = valuesOf(table, column, keyAfter);
+  if (typeof cell !== 'string') return false;
+  // Whom the author took out of a list doesn't come back under the old name.
+  if (cell !== op.newValue && !parseJsonArray(cell)?.includes(canonicalRef)) return false;
+  return updateRowsIfFree(table, keyAfter, { [column]: revertCell(cell, op) }) > 0;
+}
+
+/** Ends the new name of a rename. The facts, ties, pictures and saves that it has gathered since go with the record. */
+function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: Decision): void {
+  const { seededCanonical: name, tablesNamingCanonical } = payload;
+  if (!name) return;
+  const back = { kind, losing: name, canonical: losingRef, payload: emptyPayload(), result: emptyResult(runId, 1) };
+  if (tablesNamingCanonical) moveName(back, tablesNamingCanonical);
+  deleteRows(PROFILE_TABLE[kind], { name });
+  if (payload.setAsideAs) returnSetAside(kind, payload.setAsideAs, name);
+}
+
+export function undoMerge(decision: Decision, result: RollbackResult): void {
+  const { factOps, deletedRows, rowOps } = decision.payload;
+  restoreProfiles(decision, result);
+  // Facts before the rows that hang on them, and the rewrites last first: one row may have been rewritten twice.
+  for (const op of factOps) {
+    if (deletesFact(op)) restoreDeletedFact(op, result);
+    else returnMovedFact(op, decision, result);
+  }
+  for (const deleted of deletedRows) {
+    if (!isOrphan(deleted) && insertRowIfFree(deleted.table, deleted.row)) result.rowsRestored += 1;
+  }
+  for (const op of rowOps.toReversed()) if (revertRowOp(op, decision)) result.rowsRestored += 1;
+  removeSeededRecord(decision);
+}

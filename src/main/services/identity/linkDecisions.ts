@@ -1,0 +1,119 @@
+import type { DecisionOf, DecisionOutcome } from '../../../shared/types/identityActs';
+import type { ContainPayload, LinkPayload } from '../../../shared/types/identityLedger';
+import { listAuthoredFields, upsertFact } from '../../db/queries/facts/bibleFacts';
+import { upsertLedgerEntry } from '../../db/queries/identity/ledger';
+import { getWholeFact } from '../../db/queries/identity/namedFacts';
+import { getLocationContainment, upsertLocationContainment } from '../../db/queries/records/locationContainments';
+import { listVariantLinksFor } from '../../db/queries/records/variants/entityVariants';
+import { setVariantReason } from '../../db/queries/records/variants/variantReasons';
+import { linkPersonaPair, linkVariantPair, listCharacterPersonas } from '../records/characters/characterVariants';
+import { log } from './authoredSteps';
+
+/** The verdicts that leave every record as it is, and say how two of them stand to each other. */
+
+export const WITHIN = 'within';
+export const CONTAINMENT_FIELD = 'status';
+export const PERSONA_AXIS = 'persona';
+
+const LINKS = {
+  variant: {
+    noun: 'variant',
+    link: linkVariantPair,
+    linkedTo: (anchor: string) => listVariantLinksFor('character', anchor),
+    payload: {},
+  },
+  persona: { noun: 'face', link: linkPersonaPair, linkedTo: listCharacterPersonas, payload: { axis: PERSONA_AXIS } },
+};
+
+function linkToAnchor(runId: string, { verdict, anchorRef, memberRefs }: DecisionOf<'variant' | 'persona'>) {
+  const { noun, link, linkedTo, payload } = LINKS[verdict];
+  const anchor = anchorRef.trim();
+  if (anchor === '') throw new Error(`a ${verdict} link needs an anchor`);
+  // Named twice, a member would be recorded as linked already, and the undo would leave its link.
+  const members = [...new Set(memberRefs.map((name) => name.trim()))].filter((name) => name !== '' && name !== anchor);
+  if (members.length === 0) throw new Error(`no other ${noun} selected to link to "${anchor}"`);
+
+  let variantsLinked = 0;
+  for (const member of members) {
+    const rowCreated = !linkedTo(anchor).includes(member);
+    const [refA, refB] = link(anchor, member, 'human');
+    if (rowCreated) variantsLinked += 1;
+    upsertLedgerEntry({
+      runId,
+      subjectKind: 'character',
+      losingRef: member,
+      canonicalRef: anchor,
+      identityClass: verdict,
+      rule: `human:linked-as-${verdict}`,
+      decidedBy: 'human',
+      verdict,
+      payload: { refA, refB, rowCreated, anchor, ...payload } satisfies LinkPayload,
+    });
+  }
+  return { members, variantsLinked, told: `anchor="${anchor}" linked=${members.length} new=${variantsLinked}` };
+}
+
+export function linkVariants(runId: string, decision: DecisionOf<'variant'>): Partial<DecisionOutcome> {
+  const { variantsLinked, told } = linkToAnchor(runId, decision);
+  log.info(`VARIANT run=${runId} ${told}`);
+  return { variantsLinked };
+}
+
+export function linkPersonas(runId: string, decision: DecisionOf<'persona'>): Partial<DecisionOutcome> {
+  const { members, variantsLinked, told } = linkToAnchor(runId, decision);
+  const reason = decision.reason?.trim();
+  if (reason) for (const member of members) setVariantReason(PERSONA_AXIS, member, reason, 'human');
+  log.info(`PERSONA run=${runId} axis=${PERSONA_AXIS} ${told} reason=${reason ? 'recorded' : 'none'}`);
+  return { variantsLinked };
+}
+
+/** Answers whether the containment is new. */
+function containPlace(runId: string, child: string, parent: string): boolean {
+  if (child === '' || parent === '') throw new Error('a containment needs both a child and a parent');
+  if (child === parent) throw new Error(`"${child}" cannot contain itself`);
+  const subjectRef = `${child}|${parent}`;
+  const edge = getLocationContainment(child, parent);
+  const rowCreated = edge === null;
+  // The author's word takes the place of a cited fact, which the undo puts back with its quotations.
+  const replacedFact = getWholeFact('containment', subjectRef, CONTAINMENT_FIELD);
+  upsertFact({
+    subjectKind: 'containment',
+    subjectRef,
+    field: CONTAINMENT_FIELD,
+    assertedValue: WITHIN,
+    origin: 'authored',
+    confidence: 'high',
+  });
+  if (edge?.status !== WITHIN) upsertLocationContainment({ childRef: child, parentRef: parent, status: WITHIN });
+  if (!listAuthoredFields('containment', subjectRef).some(({ field }) => field === CONTAINMENT_FIELD)) {
+    throw new Error(
+      `containment "${child}" ⊂ "${parent}" has NO authored fact — refusing to leave an unprovenanced edge (19-04: an uncited edge is indistinguishable from one an author drew by hand)`,
+    );
+  }
+  upsertLedgerEntry({
+    runId,
+    subjectKind: 'location',
+    losingRef: child,
+    canonicalRef: parent,
+    identityClass: 'near-name',
+    rule: 'human:contained',
+    decidedBy: 'human',
+    verdict: 'contain',
+    payload: { child, parent, rowCreated, field: CONTAINMENT_FIELD, replacedFact } satisfies ContainPayload,
+  });
+  return rowCreated;
+}
+
+export function containPlaces(runId: string, { pairs }: DecisionOf<'contain'>): Partial<DecisionOutcome> {
+  const placed = new Set<string>();
+  let containmentsWritten = 0;
+  for (const pair of pairs) {
+    const child = pair.child.trim();
+    // A run has one ledger row for a name, so the first of two pairs could never be undone.
+    if (placed.has(child)) throw new Error(`"${child}" is placed twice — decide on one of its parents at a time`);
+    placed.add(child);
+    if (containPlace(runId, child, pair.parent.trim())) containmentsWritten += 1;
+  }
+  log.info(`CONTAIN run=${runId} pairs=${pairs.length} facts=${pairs.length}`);
+  return { containmentsWritten, factsWritten: pairs.length };
+}

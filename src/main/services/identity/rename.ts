@@ -1,0 +1,59 @@
+import type { MergeResult, MergeSubjectKind } from '../../../shared/types/identity';
+import type { ActResult } from '../../../shared/types/identityActs';
+import { inTransaction } from '../../db/database';
+import { getProfileRow, insertProfileRow } from '../../db/queries/identity/profileRows';
+import { savedWrite } from '../history/savedWrites';
+import { setAsideDeleted } from '../history/setAside';
+import { tieCounterparties } from '../records/characters/characterEdits';
+import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
+
+export const RENAME_IDENTITY_CLASS = 'authored-rename';
+
+/** A rename is a merge into a copy of the record, so it reaches what a merge reaches and is undone like one. */
+export function renameSubject(
+  subjectKind: MergeSubjectKind,
+  from: string,
+  newName: string,
+  runId = newDecisionRunId('rename'),
+): MergeResult {
+  const to = newName.trim();
+  if (to === '') throw new Error('a rename needs a non-empty name');
+  if (to === from) throw new Error(`"${from}" already has that name`);
+  const row = getProfileRow(subjectKind, from);
+  if (!row) throw new Error(`cannot rename "${from}": no ${subjectKind} by that name`);
+  if (getProfileRow(subjectKind, to)) {
+    throw new Error(
+      `a ${subjectKind} named "${to}" already exists — if they are the same ${subjectKind}, merge this one into it (the offer below, or the Identity queue)`,
+    );
+  }
+  return inTransaction(() => {
+    // The facts that a deleted record left under the name would otherwise win over this record's own.
+    const setAsideAs = setAsideDeleted(subjectKind, to) ?? undefined;
+    insertProfileRow(subjectKind, { ...row, name: to });
+    const renamed = fold(runId, {
+      subjectKind,
+      identityClass: RENAME_IDENTITY_CLASS,
+      canonicalRef: to,
+      losingRefs: [from],
+      rule: `human:editor-rename (from "${from}")`,
+    });
+    amendPayload({ runId, subjectKind, losingRef: from }, () => ({ seededCanonical: to, setAsideAs }));
+    log.info(`RENAME run=${runId} ${subjectKind} "${from}" → "${to}" losersRemoved=${renamed.losersRemoved}`);
+    return renamed;
+  });
+}
+
+type Renamed = ActResult<'renamed', MergeResult>;
+
+export const renameSubjectInApp = (kind: MergeSubjectKind, from: string, to: string): Renamed => ({
+  renamed: renameSubject(kind, from, to),
+  graphRebuildRequired: true,
+});
+
+/** The rename in a record's editor, as a Save in its History. */
+export const renameSaved = (kind: MergeSubjectKind, from: string, to: string, alsoRefs?: string[]): Promise<Renamed> =>
+  savedWrite(kind, from, () => renameSubjectInApp(kind, from, to), { refAfter: to.trim(), alsoRefs, makesWay: true });
+
+/** Whoever has a tie with the character finds it under the new name in their History too. */
+export const renameCharacterSaved = (from: string, to: string): Promise<Renamed> =>
+  renameSaved('character', from, to, tieCounterparties(from));

@@ -1,0 +1,50 @@
+import { createHash } from 'node:crypto';
+import { MODEL_TIER_ROLES, type ModelTiers } from '../../../shared/ai/constants';
+import type { BookContext } from '../../../shared/types/ai';
+
+/**
+ * Fingerprints of what a model's work depended on, so that a new reading can skip what an earlier one paid for. They are
+ * stored with the chunks: a change to a recipe has every book read, and billed, again.
+ */
+
+export type ReuseDecision =
+  | { reuse: true; reason: 'reused' | 'reused-legacy-book-key' | 'reused-unknown-model' }
+  | {
+      reuse: false;
+      reason:
+        | 'forced'
+        | 'never-labelled'
+        | 'never-extracted'
+        | 'text-changed'
+        | 'book-changed'
+        | 'prior-changed'
+        | 'another-model';
+    };
+
+export const REUSED: ReuseDecision = { reuse: true, reason: 'reused' };
+/** For a label that was graded before book keys were recorded. */
+export const REUSED_LEGACY: ReuseDecision = { reuse: true, reason: 'reused-legacy-book-key' };
+
+export const sha256 = (text: string): string => createHash('sha256').update(text, 'utf8').digest('hex');
+
+export const shortHash = (text: string): string => sha256(text).slice(0, 16);
+
+export const bookKey = ({ title, logline }: BookContext): string => shortHash(`${title}\0${logline}`);
+
+/** Takes the texts of `renderSystemBlocks`, never their inputs: the key can't drift from what the model saw. */
+export const priorKeyFromBlocks = (texts: readonly string[]): string => shortHash(texts.join('\n\n'));
+
+export const normModel = (name: string): string => name.trim().toLowerCase();
+
+/** Empty without a prior key, and an empty key matches nothing. */
+export function bankKeyFor(priorKey: string, readerModels: readonly string[] = []): string {
+  const models = [...new Set(readerModels.map(normModel))].filter(Boolean).sort();
+  return priorKey !== '' && models.length > 0 ? `${priorKey}|${models.join(',')}` : priorKey;
+}
+
+export const readerModelsOf = (tiers?: Partial<ModelTiers> | null): string[] =>
+  [...new Set(MODEL_TIER_ROLES.map(({ role }) => tiers?.[role] ?? ''))].filter((model) => model.trim() !== '');
+
+/** `reader` holds normalised names. Work by nobody known is within no reader. */
+export const modelsWithin = (recorded: readonly string[], reader: ReadonlySet<string>): boolean =>
+  recorded.length > 0 && recorded.every((model) => reader.has(normModel(model)));

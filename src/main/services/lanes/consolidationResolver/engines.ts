@@ -1,0 +1,112 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import { renderBook } from '../../../../shared/ingestion/bookBlock';
+import type { BookContext } from '../../../../shared/types/ai';
+import { resolveApiKey } from '../../ai/apiKey';
+import type { KeyedAsk } from '../../ai/batchRun';
+import { measuredCharsPerToken } from '../../ai/ollama/localLane';
+import { claudeClient } from '../../ai/providerClients';
+import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
+import { extractionModel, requireGeminiKey } from '../laneRequest';
+import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
+import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
+import { INSTRUCTIONS, MAX_TOKENS, RESOLVE_TOOL, renderCluster } from './prompt';
+
+/** Splits each cluster into its real entities and merges their payloads. */
+export interface EntityResolver {
+  /** At most one resolution for a cluster, in any order. */
+  resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]>;
+}
+
+const label = 'consolidation';
+
+function asksFor(clusters: readonly ConsolidationCluster[], book: BookContext): KeyedAsk[] {
+  const system = [{ text: INSTRUCTIONS }, { text: renderBook(book), cache: true }];
+  return clusters.map((cluster) => ({
+    key: cluster.id,
+    system,
+    user: renderCluster(cluster),
+    tool: RESOLVE_TOOL,
+    maxTokens: MAX_TOKENS,
+  }));
+}
+
+const unresolved = (clusterId: string): ClusterResolution => ({ clusterId, groups: [] });
+
+/** A group takes the place of its members, so one with half its payload would lose the other half. */
+function readBatchAnswer({ key, answer, cut }: BatchAnswer): ClusterResolution {
+  if (!cut) return toResolution(key, answer);
+  console.warn(`[consolidate] cluster ${key} hit the output budget — resolution DISCARDED`);
+  return unresolved(key);
+}
+
+export class SonnetBatchResolver implements EntityResolver {
+  readonly model = extractionModel('anthropic');
+
+  constructor(private readonly client: Anthropic = claudeClient()) {}
+
+  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+    if (clusters.length === 0) return [];
+    const answers = await askClaudeBatch(this.client, { label, model: this.model, asks: asksFor(clusters, book) });
+    return answers.map(readBatchAnswer);
+  }
+}
+
+export class GeminiEntityResolver implements EntityResolver {
+  constructor(private readonly apiKey = resolveApiKey('google')) {}
+
+  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+    if (clusters.length === 0) return [];
+    const answers = await askGeminiBatch(requireGeminiKey(this.apiKey), `consolidate ${book.title}`, {
+      label,
+      model: extractionModel('google'),
+      asks: asksFor(clusters, book),
+    });
+    return answers.map(readBatchAnswer);
+  }
+}
+
+const ALL_EMPTY =
+  " — ⚠️ EVERY payload is empty. That is what a grammar unable to fill a free-form object looks like: the model merged nothing, so the canonical candidate holds only the members' own facts when they are superseded";
+
+function logEmptyPayloads(model: string, resolutions: readonly ClusterResolution[]): void {
+  const groups = resolutions.flatMap((resolution) => resolution.groups);
+  if (groups.length === 0) return;
+  const empty = groups.filter(({ payload }) => Object.keys(payload).length === 0).length;
+  const line = `[consolidate-local] ${model}: ${groups.length} group(s), ${empty} with an EMPTY merged payload`;
+  if (empty === 0) console.log(line);
+  else console.warn(empty === groups.length ? line + ALL_EMPTY : line);
+}
+
+export class OllamaEntityResolver implements EntityResolver {
+  constructor(private readonly opts: LocalEngineOptions = {}) {}
+
+  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+    if (clusters.length === 0) return [];
+    const model = extractionModel('ollama');
+    const { results, failures, usage, promptChars } = await runLocalPass({
+      ...this.opts,
+      model,
+      stage: 'consolidate-local',
+      label,
+      asks: asksFor(clusters, book),
+      skipTooWide: true,
+      read(answer, { key }, cut) {
+        if (!cut) return toResolution(key, answer);
+        console.warn(
+          `[consolidate-local] cluster ${key} hit the output budget — resolution DISCARDED rather than banked partial`,
+        );
+        return unresolved(key);
+      },
+    });
+
+    if (failures.length > 0) {
+      console.warn(
+        `[consolidate-local] ${failures.length}/${clusters.length} cluster(s) produced no resolution: ${listFailures(failures)}`,
+      );
+    }
+    logEmptyPayloads(model, results);
+    const measured = measuredCharsPerToken(promptChars, usage);
+    if (measured !== null) console.log(`[consolidate-local] measured chars/token = ${measured.toFixed(2)} on ${model}`);
+    return [...results, ...failures.map(({ id }) => unresolved(id))];
+  }
+}

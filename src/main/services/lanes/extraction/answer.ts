@@ -1,0 +1,79 @@
+import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
+import {
+  CANDIDATE_TYPES,
+  type ChunkExtraction,
+  CONFIDENCES,
+  type ExtractedItem,
+  FIELD_ORIGINS,
+  type FieldProvenanceEntry,
+} from '../../../../shared/types/extraction';
+import { GRADES, type Grade } from '../../../../shared/types/ingestion';
+import type { ClaudeBatchEntry } from '../../ai/anthropic/claudeBatch';
+import { isCutOff, toolInputOf } from '../../ai/anthropic/claudeRequest';
+import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
+import { finishReasonOf } from '../../ai/gemini/geminiClient';
+import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
+
+/** The model answered, but with nothing to read: a stronger one may do better. */
+export const emptyExtraction = (id: string): ChunkExtraction => ({ id, items: [], confidence: 'low' });
+
+export const failedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), failed: true });
+
+/** Whether an entry has its quote or its reasoning is for promotion to judge. */
+export const toFields = (raw: unknown): FieldProvenanceEntry[] =>
+  asList(raw).flatMap((element) => {
+    const entry = asRecord(element);
+    const { origin, confidence } = entry;
+    const field = asText(entry.field).trim();
+    if (!field || !isOneOf(FIELD_ORIGINS, origin) || !isOneOf(FACT_CONFIDENCES, confidence)) return [];
+    const quote = asText(entry.quote);
+    const reasoning = asText(entry.reasoning);
+    return { field, origin, confidence, ...(quote && { quote }), ...(reasoning && { reasoning }) };
+  });
+
+const toGrade = (raw: unknown): Grade => (isOneOf(GRADES, raw) ? raw : 'low');
+
+export function toItem(raw: unknown): ExtractedItem | null {
+  const item = asRecord(raw);
+  if (!isOneOf(CANDIDATE_TYPES, item.candidate_type)) return null;
+  return {
+    candidateType: item.candidate_type,
+    title: asText(item.title),
+    payload: coerceJsonObject(item.payload),
+    qualityGrade: toGrade(item.quality_grade),
+    relevanceGrade: toGrade(item.relevance_grade),
+    rationale: asText(item.rationale),
+    fields: toFields(item.fields),
+  };
+}
+
+/** An answer that was cut off keeps what can be read of it, and counts as unsure whatever it claims. */
+export function buildExtraction(
+  id: string,
+  answer: unknown,
+  truncated: boolean,
+  limitName = 'the output limit',
+): ChunkExtraction {
+  const { items: rawItems, confidence } = asRecord(answer);
+  const items = asList(rawItems).flatMap((raw) => toItem(raw) ?? []);
+  if (!truncated) return { id, items, confidence: isOneOf(CONFIDENCES, confidence) ? confidence : 'medium' };
+  console.warn(
+    `[extractor] chunk ${id} hit ${limitName} — extraction may be partial; escalating (kept ${items.length} parsed item(s))`,
+  );
+  return { id, items, confidence: 'low' };
+}
+
+export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
+  if (result.type !== 'succeeded') return failedExtraction(id);
+  const answer = toolInputOf(result.message);
+  if (answer === undefined) return emptyExtraction(id);
+  return buildExtraction(id, answer, isCutOff(result.message), 'max_tokens');
+}
+
+export function toGeminiExtraction({ key, body }: GeminiBatchResult): ChunkExtraction {
+  if (!body) return failedExtraction(key);
+  const answer = readStructuredJson(body);
+  if (answer === null || typeof answer !== 'object') return emptyExtraction(key);
+  return buildExtraction(key, answer, finishReasonOf(body) === 'MAX_TOKENS');
+}

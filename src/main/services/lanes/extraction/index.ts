@@ -1,0 +1,4 @@
+export * from './answer';
+export * from './batchExtractors';
+export * from './localExtractor';
+export * from './passes';

@@ -1,0 +1,121 @@
+import type { ModelTiers } from '../../../../shared/ai/constants';
+import { counted } from '../../../../shared/common/counted';
+import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
+import { n } from '../../../../shared/tasks/taskNarration';
+import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ContextDemand, ModelContextProbe } from '../../../../shared/types/localModels';
+import { modelTiers } from '../../ai/apiKey';
+import type { KeyedAsk } from '../../ai/batchRun';
+import { MAX_TOKENS, ollamaOutputBudget, ollamaRetryOutputBudget } from '../../ai/extractionPrompt';
+import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
+import { type LaneWindow, laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { demandOf, type LocalEngineOptions, runLocalPass } from '../localPass';
+import { buildExtraction, failedExtraction } from './answer';
+import { type LocalReading, reportReAsk, reportReading, reportStep, STAGE } from './localReports';
+import { ChunkExtractor, type ExtractionPass } from './passes';
+
+interface ProbedPass extends ExtractionPass, LocalEngineOptions {
+  probe: ModelContextProbe;
+}
+
+const withBudget = (asks: readonly KeyedAsk[], maxTokens: number): KeyedAsk[] =>
+  asks.map((ask) => ({ ...ask, maxTokens }));
+
+/** Every chunk is given the room of a full one, as the run door reckons it. */
+const demand = (ask: KeyedAsk): ContextDemand => ({ ...demandOf(ask), inputChars: FULL_CHUNK_CHARS });
+
+async function readChunks(
+  pass: ProbedPass,
+  label: string,
+  onWindow?: (window: LaneWindow) => void,
+): Promise<LocalReading> {
+  const outputTokens: number[] = [];
+  const truncated: KeyedAsk[] = [];
+  const read = await runLocalPass({
+    ...pass,
+    stage: STAGE,
+    label,
+    demand,
+    onWindow,
+    onCall({ usage, outputTruncated }, ask) {
+      if (usage.outputTokens > 0) outputTokens.push(usage.outputTokens);
+      if (outputTruncated) truncated.push(ask);
+    },
+    read(answer, { key }, cut) {
+      const extraction = buildExtraction(key, answer, cut);
+      pass.progress.onChunkExtracted?.(extraction);
+      return extraction;
+    },
+  });
+  return { ...read, outputTokens, truncated };
+}
+
+/** An answer that was cut off wants more room, not a stronger model. It is asked for once more, and never a third time. */
+async function reAsk(pass: ProbedPass, truncated: readonly KeyedAsk[]): Promise<ChunkExtraction[]> {
+  const { model, probe, progress } = pass;
+  const budget = ollamaRetryOutputBudget(MAX_TOKENS);
+  const asks = withBudget(truncated, budget);
+  if (!asks[0]) return [];
+  const { numCtx, floor, sufficient } = laneWindow(demand(asks[0]), probe.trainedContext);
+  if (!sufficient) {
+    // With a budget trimmed to fit, the answer would be cut off again.
+    console.warn(
+      `[${STAGE}] ${asks.length} truncated chunk(s) not retried: ${model} holds ${probe.trainedContext ?? 'unknown'} tokens, and a ${budget}-token budget needs ${floor}`,
+    );
+    reportStep(progress, `⚠️ ${asks.length} truncated chunk(s) not retried — window too small`);
+    return [];
+  }
+  reportStep(
+    progress,
+    `re-asking ${counted(asks.length, 'truncated chunk')} on ${model} — ${n(numCtx)}-token window, ${n(budget)}-token budget`,
+  );
+  const again = await readChunks({ ...pass, asks }, 're-ask');
+  reportUsage(progress, model, again.usage);
+  reportReAsk(progress, again, budget);
+  return again.results;
+}
+
+export class OllamaBatchExtractor extends ChunkExtractor {
+  protected readonly provider = 'ollama';
+
+  constructor(
+    private readonly opts: LocalEngineOptions = {},
+    private readonly runTiers?: ModelTiers,
+  ) {
+    super();
+  }
+
+  protected tiers(): ModelTiers {
+    return this.runTiers ?? modelTiers('ollama');
+  }
+
+  protected async runPass(given: ExtractionPass): Promise<ChunkExtraction[]> {
+    const { model, progress } = given;
+    progress.onModel?.(model);
+    throwIfCancelled(progress.signal, 'extraction cancelled before the first request');
+    const probe = await probeModelContext(model, { host: this.opts.host, signal: progress.signal });
+    const budget = ollamaOutputBudget(MAX_TOKENS);
+    const asks = withBudget(given.asks, budget);
+    const pass = { ...given, ...this.opts, asks, probe };
+
+    const first = await readChunks(pass, 'extraction', ({ numCtx, floor }) =>
+      reportStep(
+        progress,
+        `reading ${counted(asks.length, 'chunk')} on ${model} — ${n(numCtx)}-token window (needs ${n(floor)})`,
+      ),
+    );
+    const recovered = await reAsk(pass, first.truncated);
+    const answered = new Map([...first.results, ...recovered].map((extraction) => [extraction.id, extraction]));
+    const stillFailed = first.failures.filter(({ id }) => !answered.has(id));
+    reportReading(pass, first, { budget, stillFailed });
+    reportUsage(progress, model, first.usage);
+    return asks.map(({ key }) => answered.get(key) ?? failedExtraction(key));
+  }
+
+  protected reportSkippedEscalation(model: string, progress: LaneProgress): void {
+    reportStep(
+      progress,
+      `escalation skipped — the stronger tier is the same model (${model}), so a second pass would ask the same question of the same model and get the same answer`,
+    );
+  }
+}

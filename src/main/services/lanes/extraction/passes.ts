@@ -1,0 +1,64 @@
+import type { AiProvider, ModelTiers } from '../../../../shared/ai/constants';
+import type { BookContext } from '../../../../shared/types/ai';
+import type {
+  BiblePrior,
+  ChunkExtraction,
+  ExtractionChunkInput,
+  KnownEntity,
+} from '../../../../shared/types/extraction';
+import { escalationWillRun } from '../../ai/apiKey';
+import type { KeyedAsk } from '../../ai/batchRun';
+import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent } from '../../ai/extractionPrompt';
+import type { LaneProgress } from '../../ai/laneProgress';
+import { emptyExtraction } from './answer';
+
+/** One model over some chunks. */
+export interface ExtractionPass {
+  model: string;
+  /** One for each chunk, under its id. */
+  asks: readonly KeyedAsk[];
+  book: BookContext;
+  progress: LaneProgress;
+}
+
+/** A chunk that got no answer wants asking again, not a stronger model. */
+export const shouldEscalate = (result: ChunkExtraction | undefined): boolean =>
+  result?.confidence === 'low' && !result.failed;
+
+/** Reads every chunk with the extraction model, then those that it was unsure of with the escalation model. */
+export abstract class ChunkExtractor {
+  protected abstract readonly provider: AiProvider;
+  protected abstract tiers(): ModelTiers;
+  protected abstract runPass(pass: ExtractionPass): Promise<ChunkExtraction[]>;
+  protected abstract reportSkippedEscalation(model: string, progress: LaneProgress): void;
+
+  /** One extraction for each chunk, in their order. */
+  async extract(
+    chunks: readonly ExtractionChunkInput[],
+    book: BookContext,
+    known: readonly KnownEntity[],
+    prior?: BiblePrior,
+    progress: LaneProgress = {},
+  ): Promise<ChunkExtraction[]> {
+    if (chunks.length === 0) return [];
+    const tiers = this.tiers();
+    const common = { system: renderSystemBlocks(book, known, prior), tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
+    const asks = chunks.map((chunk) => ({ ...common, key: chunk.id, user: userContent(chunk) }));
+    const first = await this.runPass({ model: tiers.extraction, asks, book, progress });
+    const byId = new Map(first.map((result) => [result.id, result]));
+
+    const hard = asks.filter(({ key }) => shouldEscalate(byId.get(key)));
+    if (hard.length > 0 && escalationWillRun(this.provider, tiers)) {
+      for (const second of await this.runPass({ model: tiers.escalation, asks: hard, book, progress })) {
+        if (improvesOn(second, byId.get(second.id))) byId.set(second.id, second);
+      }
+    } else if (hard.length > 0) {
+      this.reportSkippedEscalation(tiers.escalation, progress);
+    }
+    return chunks.map(({ id }) => byId.get(id) ?? emptyExtraction(id));
+  }
+}
+
+/** What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. */
+const improvesOn = (second: ChunkExtraction, first: ChunkExtraction | undefined): boolean =>
+  !first?.items.length || second.items.length > 0 || second.confidence !== 'low';

@@ -1,0 +1,105 @@
+import type Anthropic from '@anthropic-ai/sdk';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/inference';
+import { resolveApiKey } from '../../ai/apiKey';
+import type { KeyedAsk } from '../../ai/batchRun';
+import { measuredCharsPerToken } from '../../ai/ollama/localLane';
+import { claudeClient } from '../../ai/providerClients';
+import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
+import { extractionModel, requireGeminiKey } from '../laneRequest';
+import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
+import { inferenceAsk } from './prompt';
+import { discardProposal, emptyProposal, toInferenceProposal } from './proposal';
+
+/** Concludes, for each character, the fields that no single scene settles. */
+export interface InferenceEngine {
+  /** At most one proposal for a dossier, in any order. */
+  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]>;
+}
+
+const label = 'inference';
+
+/** A name would not do as the key of a request: it may hold blanks, or any letter. */
+export const batchCustomId = (index: number): string => `subject-${index}`;
+
+async function inferInBatch(
+  dossiers: readonly InferenceDossier[],
+  book: BookContext,
+  send: (asks: KeyedAsk[]) => Promise<BatchAnswer[]>,
+  limitName?: string,
+): Promise<InferenceProposal[]> {
+  if (dossiers.length === 0) return [];
+  const byKey = new Map(dossiers.map((dossier, index) => [batchCustomId(index), dossier]));
+  const answers = await send([...byKey].map(([key, dossier]) => ({ key, ...inferenceAsk(dossier, book) })));
+  return answers.flatMap(({ key, answer, cut }) => {
+    const dossier = byKey.get(key);
+    if (!dossier) return [];
+    return cut ? discardProposal(dossier.subjectRef, label, limitName) : toInferenceProposal(answer, dossier);
+  });
+}
+
+export class ClaudeInferenceEngine implements InferenceEngine {
+  readonly model = extractionModel('anthropic');
+
+  constructor(private readonly client: Anthropic = claudeClient()) {}
+
+  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
+    const { client, model } = this;
+    return inferInBatch(dossiers, book, (asks) => askClaudeBatch(client, { label, model, asks }), 'max_tokens');
+  }
+}
+
+export class GeminiInferenceEngine implements InferenceEngine {
+  constructor(private readonly apiKey = resolveApiKey('google')) {}
+
+  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
+    return inferInBatch(dossiers, book, (asks) =>
+      askGeminiBatch(requireGeminiKey(this.apiKey), `infer ${book.title}`, {
+        label,
+        model: extractionModel('google'),
+        asks,
+      }),
+    );
+  }
+}
+
+export class OllamaInferenceEngine implements InferenceEngine {
+  constructor(private readonly opts: LocalEngineOptions = {}) {}
+
+  async infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
+    if (dossiers.length === 0) return [];
+    const model = extractionModel('ollama');
+    const stage = 'infer-local';
+    const { results, failures, usage, promptChars } = await runLocalPass({
+      ...this.opts,
+      model,
+      stage,
+      label,
+      asks: dossiers.map((dossier) => ({ key: dossier.subjectRef, dossier, ...inferenceAsk(dossier, book) })),
+      skipTooWide: true,
+      read: (answer, { key, dossier }, cut) =>
+        cut ? discardProposal(key, stage) : toInferenceProposal(answer, dossier),
+    });
+    if (failures.length > 0) {
+      console.warn(
+        `[${stage}] ${failures.length}/${dossiers.length} subject(s) produced no proposal: ${listFailures(failures)}`,
+      );
+    }
+    const measured = measuredCharsPerToken(promptChars, usage);
+    if (measured !== null) console.log(`[${stage}] measured chars/token = ${measured.toFixed(2)} on ${model}`);
+    return [...results, ...failures.map(({ id }) => emptyProposal(id))];
+  }
+}
+
+/** Answers from a script, for runs that must not call a model. */
+export class StubInferenceEngine implements InferenceEngine {
+  readonly asked: string[] = [];
+
+  constructor(private readonly scripts: readonly InferenceProposal[]) {}
+
+  async infer(dossiers: readonly InferenceDossier[]): Promise<InferenceProposal[]> {
+    const names = dossiers.map(({ subjectRef }) => subjectRef);
+    this.asked.push(...names);
+    return names.map((name) => this.scripts.find(({ subjectRef }) => subjectRef === name) ?? emptyProposal(name));
+  }
+}

@@ -1,0 +1,30 @@
+import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
+import type { InferenceDossier, InferenceProposal, InferredField } from '../../../../shared/types/inference';
+
+export function toField(raw: unknown, legal: ReadonlySet<string>): InferredField | null {
+  const conclusion = asRecord(raw);
+  const { confidence } = conclusion;
+  const field = asText(conclusion.field).trim();
+  const value = asText(conclusion.value).trim();
+  const reasoning = asText(conclusion.reasoning).trim();
+  const passageIndices = asList(conclusion.passage_indices).filter((index): index is number => Number.isInteger(index));
+  if (!legal.has(field) || !value || !reasoning || passageIndices.length === 0) return null;
+  return isOneOf(FACT_CONFIDENCES, confidence) ? { field, value, confidence, reasoning, passageIndices } : null;
+}
+
+export function toInferenceProposal(
+  answer: unknown,
+  { subjectRef, inferableFields }: InferenceDossier,
+): InferenceProposal {
+  const legal = new Set(inferableFields.map(({ field }) => field));
+  return { subjectRef, fields: asList(asRecord(answer).fields).flatMap((raw) => toField(raw, legal) ?? []) };
+}
+
+export const emptyProposal = (subjectRef: string): InferenceProposal => ({ subjectRef, fields: [] });
+
+/** Half a conclusion reads like a whole one, so nothing of an answer that was cut off is kept. */
+export function discardProposal(subjectRef: string, tag: string, limitName = 'the output budget'): InferenceProposal {
+  console.warn(`[${tag}] ${subjectRef} hit ${limitName} — proposal DISCARDED rather than banked partial`);
+  return emptyProposal(subjectRef);
+}

@@ -1,0 +1,109 @@
+import { isRecord } from '../../../shared/common/unknownValues';
+import type { TaskStage } from '../../../shared/tasks/taskNarration';
+import type { ContextDemand, ModelContextProbe } from '../../../shared/types/localModels';
+import type { KeyedAsk } from '../ai/batchRun';
+import type { LaneProgress } from '../ai/laneProgress';
+import { budgetExhausted, type DroppedItem, runSequential, type SequentialResult } from '../ai/ollama/localLane';
+import { callOllamaStructured, type OllamaCallResult, releaseModel } from '../ai/ollama/ollamaClient';
+import { contextVerdict, type LaneWindow, laneWindow, probeModelContext } from '../ai/ollama/ollamaContext';
+import { joinSystem, type StructuredAsk } from '../ai/structuredOutput';
+
+export interface LocalEngineOptions {
+  /** Absent: the configured local server. */
+  host?: string;
+  cpuOnly?: boolean;
+}
+
+/** One walk of a lane over its questions, on one local model and with one window. */
+export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptions {
+  model: string;
+  temperature?: number;
+  stage: TaskStage;
+  label: string;
+  /** At least one. */
+  asks: readonly Ask[];
+  progress?: LaneProgress;
+  /** What the window has to hold for a question, where that isn't simply what is sent. */
+  demand?: (ask: Ask) => ContextDemand;
+  /** A question too wide for the model fails alone, as long as another one fits. Unset, it refuses the whole pass. */
+  skipTooWide?: boolean;
+  /** For a lane that has probed the model already. */
+  probe?: ModelContextProbe;
+  /** Told of every call, whether or not its answer can be read. */
+  onCall?: (call: OllamaCallResult, ask: Ask) => void;
+  /** Told before the first question. */
+  onWindow?: (window: LaneWindow) => void;
+  /** `cut`: the answer parses, but stopped at its budget. Null drops the question for the reason `rejection`. */
+  read: (answer: Record<string, unknown>, ask: Ask, cut: boolean) => Value | null;
+  rejection?: string;
+}
+
+export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): ContextDemand => ({
+  schemaChars: JSON.stringify(tool.input_schema).length,
+  systemChars: joinSystem(system).length,
+  inputChars: user.length,
+  outputTokens: maxTokens,
+});
+
+/** The window for the widest question that will be asked. A model that can't hold it is refused before it is loaded. */
+async function sizeWindow<Ask extends KeyedAsk>(pass: LocalPass<Ask, unknown>) {
+  const { model, host, progress, demand = demandOf } = pass;
+  const probe = pass.probe ?? (await probeModelContext(model, { host, signal: progress?.signal }));
+  const sized = pass.asks.map((ask) => ({ ask, ...laneWindow(demand(ask), probe.trainedContext) }));
+  const skips = pass.skipTooWide && sized.some(({ sufficient }) => sufficient);
+  const kept = sized.filter(({ sufficient }) => sufficient || !skips);
+  const window = kept.reduce((widest, each) => (each.floor > widest.floor ? each : widest));
+  if (!window.sufficient) throw new Error(contextVerdict(probe, window.floor).message);
+  const tooWide = sized
+    .filter(({ sufficient }) => !sufficient)
+    .map(({ ask, floor, numCtx }) => ({
+      id: ask.key,
+      reason: `it needs a ${floor}-token window and ${model} holds ${numCtx}, so it was not asked`,
+    }));
+  return { window, asks: kept.map(({ ask }) => ask), tooWide };
+}
+
+/** Asks one question after the other, and releases the model however that ends. */
+export async function runLocalPass<Ask extends KeyedAsk, Value>(
+  pass: LocalPass<Ask, Value>,
+): Promise<SequentialResult<Value>> {
+  const { model, host, cpuOnly, temperature, stage, label, progress: { signal, onProgress } = {} } = pass;
+  const { window, asks, tooWide } = await sizeWindow(pass);
+  pass.onWindow?.(window);
+
+  async function step(ask: Ask) {
+    const call = await callOllamaStructured({
+      model,
+      system: joinSystem(ask.system),
+      user: ask.user,
+      schema: ask.tool.input_schema,
+      numCtx: window.numCtx,
+      numPredict: ask.maxTokens,
+      temperature,
+      cpuOnly,
+      host,
+      signal,
+    });
+    pass.onCall?.(call, ask);
+    const { json, usage, promptChars } = call;
+    const reading = isRecord(json)
+      ? { value: pass.read(json, ask, call.outputTruncated), error: pass.rejection ?? null }
+      : { value: null, error: call.error ?? 'the answer was not an object' };
+    return { ...reading, usage, promptChars, budgetExhausted: budgetExhausted(call) };
+  }
+
+  const release = () => releaseModel(model, host);
+  const walked = await runSequential(asks, ({ key }) => key, step, {
+    model,
+    stage,
+    label,
+    signal,
+    onProgress,
+    release,
+  });
+  return { ...walked, failures: [...tooWide, ...walked.failures] };
+}
+
+/** For the log; the author gets `summariseFailures`. */
+export const listFailures = (failures: readonly DroppedItem[]): string =>
+  failures.map(({ id, reason }) => `${id} (${reason})`).join('; ');

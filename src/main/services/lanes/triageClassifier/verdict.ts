@@ -1,0 +1,36 @@
+import { asRecord, isOneOf } from '../../../../shared/common/unknownValues';
+import {
+  BOOK_RELEVANCES,
+  type BookRelevance,
+  TRIAGE_TYPES,
+  TRIAGE_WORTHS,
+  type TriageType,
+  type TriageWorth,
+} from '../../../../shared/types/ingestion';
+
+export interface TriageVerdict {
+  id: string;
+  type: TriageType;
+  worth: TriageWorth;
+  bookRelevance: BookRelevance | 'unknown';
+}
+
+/**
+ * Type and worth decide what is read and paid for, and have no honest fallback: without them there is no verdict, and the
+ * chunk keeps its heuristic label. Relevance has one.
+ */
+export function coerceTriageVerdict(id: string, raw: unknown): TriageVerdict | null {
+  const { type, worth, book_relevance: relevance } = asRecord(raw);
+  if (!type || !worth || !relevance) return null;
+  const warn = (field: string, value: unknown, outcome: string) =>
+    console.warn(`[triage] chunk ${id}: off-enum ${field} "${String(value)}" — ${outcome}`);
+  const drop = (field: string, value: unknown) => {
+    warn(field, value, 'verdict dropped, heuristic label kept');
+    return null;
+  };
+  if (!isOneOf(TRIAGE_TYPES, type)) return drop('type', type);
+  if (!isOneOf(TRIAGE_WORTHS, worth)) return drop('worth', worth);
+  if (isOneOf(BOOK_RELEVANCES, relevance)) return { id, type, worth, bookRelevance: relevance };
+  warn('book_relevance', relevance, "recorded as 'unknown'");
+  return { id, type, worth, bookRelevance: 'unknown' };
+}

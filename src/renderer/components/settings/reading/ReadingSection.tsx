@@ -1,0 +1,44 @@
+import { type AiProvider, showsLocalRunControls } from '../../../../shared/ai/constants';
+import { useRequest } from '../../../hooks/useRequest';
+import { Card } from '../../shared/layout/Card';
+import { Section } from '../../shared/layout/Section';
+import { Badge } from '../../shared/status/Chip';
+import { Loaded } from '../../shared/status/Loaded';
+import { LocalRunOptions } from './LocalRunOptions';
+import { ModelPicker } from './ModelPicker';
+import { ProviderChoice } from './ProviderChoice';
+
+/** `keyEpochs` counts each provider's key actions: its picker then begins anew, with what the key reaches now. */
+export function ReadingSection({ keyEpochs }: { keyEpochs: Partial<Record<AiProvider, number>> }) {
+  const request = useRequest(() => taleweft.ingestProvider.get(), [], [keyEpochs]);
+  return (
+    <Section
+      title="Which one reads your notes"
+      note="An AI can read once you have saved a model for each of its three jobs."
+    >
+      <Loaded request={request}>
+        {(choice) => (
+          <>
+            <ProviderChoice choice={choice} onChosen={request.reload} />
+            {choice.providers
+              .filter(({ accessReady }) => accessReady)
+              .map(({ provider, label }) => (
+                <Card
+                  key={provider}
+                  title={`Models for ${label}`}
+                  actions={
+                    choice.chosen &&
+                    !choice.overridden &&
+                    choice.selected === provider && <Badge tone="accent">Reads your notes</Badge>
+                  }
+                >
+                  <ModelPicker key={keyEpochs[provider]} provider={provider} label={label} onSaved={request.reload} />
+                  {showsLocalRunControls(provider) && <LocalRunOptions />}
+                </Card>
+              ))}
+          </>
+        )}
+      </Loaded>
+    </Section>
+  );
+}

@@ -1,0 +1,116 @@
+import { groupBy } from '../common/groupBy';
+import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity';
+import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens } from './names';
+import { PHONETIC_STANDARD, phoneticTokenDiff } from './phonetics';
+
+/** Which names might mean one subject. */
+
+type MaybeName = string | null | undefined;
+
+/** A name with the forms in which it is compared, worked out once. */
+interface Forms {
+  name: string;
+  normal: string;
+  stripped: string;
+  tokens: string[];
+}
+
+const formsOf = (name: string): Forms => ({
+  name,
+  normal: normalizeName(name),
+  stripped: normalizeName(stripParenthetical(name)),
+  tokens: tokens(name),
+});
+
+function classify(a: Forms, b: Forms, settings: PhoneticSettings): FoundClass | null {
+  if (a.name === b.name) return null;
+  if (a.normal !== '' && a.normal === b.normal) return 'case-variant';
+  if (a.stripped !== '' && a.stripped === b.stripped) return 'parenthetical-suffix';
+  if (hasFewerOfSameTokens(a.tokens, b.tokens) || hasFewerOfSameTokens(b.tokens, a.tokens)) return 'near-name';
+  return phoneticTokenDiff(a.tokens, b.tokens, settings) ? 'phonetic-variant' : null;
+}
+
+export const classifyPair = (a: string, b: string, settings = PHONETIC_STANDARD): FoundClass | null =>
+  classify(formsOf(a), formsOf(b), settings);
+
+/** Whether a short name is all that joins two longer ones, which are then most likely two subjects. */
+export function isBridged(members: readonly string[], settings = PHONETIC_STANDARD): boolean {
+  const forms = members.map(formsOf);
+  return forms.some((bridge) => {
+    const longer = forms.filter((other) => hasFewerOfSameTokens(bridge.tokens, other.tokens));
+    return longer.some((one, at) => longer.slice(at + 1).some((other) => !classify(one, other, settings)));
+  });
+}
+
+function indexBy(names: Forms[], keysOf: (name: Forms) => string[]): Map<string, { name: Forms }[]> {
+  return groupBy(
+    names.flatMap((name) => keysOf(name).map((key) => ({ key, name }))),
+    ({ key }) => key,
+  );
+}
+
+/** Visits every pair that can be related, some twice. A long series has millions of pairs, and nearly all are not. */
+function forLikelyPairs(names: Forms[], { minPrefix }: PhoneticSettings, visit: (a: Forms, b: Forms) => void): void {
+  const withOneWordCut = ({ tokens }: Forms) =>
+    tokens.map((cut, at) => [...tokens.slice(0, at), `${cut.slice(0, minPrefix)}*`, ...tokens.slice(at + 1)].join(' '));
+  const alike = indexBy(names, (name) => [`(${name.stripped}`, ...withOneWordCut(name)]);
+  alike.delete('(');
+  for (const bucket of alike.values()) {
+    for (const [at, one] of bucket.entries()) for (const other of bucket.slice(at + 1)) visit(one.name, other.name);
+  }
+  const holding = indexBy(names, ({ tokens }) => tokens);
+  for (const name of names) {
+    const [rarest = []] = name.tokens.map((token) => holding.get(token) ?? []).sort((a, b) => a.length - b.length);
+    for (const other of rarest) if (other.name.tokens.length > name.tokens.length) visit(name, other.name);
+  }
+}
+
+/** Each name with the family that it has joined so far. */
+type Families = Map<Forms, Forms[]>;
+
+function join(families: Families, a: Forms, b: Forms): void {
+  const [one, other] = [families.get(a) ?? [a], families.get(b) ?? [b]];
+  if (one === other) return;
+  const [larger, smaller] = one.length < other.length ? [other, one] : [one, other];
+  larger.push(...smaller);
+  for (const name of [a, b, ...smaller]) families.set(name, larger);
+}
+
+const distinctNames = (names: readonly MaybeName[]): string[] => [
+  ...new Set(names.filter((name): name is string => Boolean(name?.trim()))),
+];
+
+/** The families of related names, each class apart from the others: closest class first, then the larger group. */
+export function groupNames(names: readonly MaybeName[], settings = PHONETIC_STANDARD): IdentityGroup[] {
+  const forms = distinctNames(names).map(formsOf);
+  const familiesOf = new Map<FoundClass | null, Families>(FOUND_CLASSES.map((found) => [found, new Map()]));
+  forLikelyPairs(forms, settings, (a, b) => {
+    const families = familiesOf.get(classify(a, b, settings));
+    if (families) join(families, a, b);
+  });
+  return FOUND_CLASSES.flatMap((identityClass) =>
+    [...new Set(forms.map((name) => familiesOf.get(identityClass)?.get(name)))]
+      .filter((family) => family !== undefined)
+      .sort((one, other) => other.length - one.length)
+      .map((family) => {
+        const members = family.map(({ name }) => name).sort();
+        return { identityClass, members, bridged: identityClass === 'near-name' && isBridged(members, settings) };
+      }),
+  );
+}
+
+/** Names a group whatever the order of its members. */
+export const queueKey = (subjectKind: string, members: readonly string[]): string =>
+  `${subjectKind}:${[...members].sort().join('|')}`;
+
+export interface NameShapeCensus {
+  clauseShaped: number;
+  nameLike: number;
+  total: number;
+}
+
+export function censusShape(names: readonly MaybeName[]): NameShapeCensus {
+  const distinct = distinctNames(names);
+  const clauseShaped = distinct.filter(isClauseShaped).length;
+  return { clauseShaped, nameLike: distinct.length - clauseShaped, total: distinct.length };
+}

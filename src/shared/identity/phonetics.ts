@@ -1,0 +1,66 @@
+import type { PhoneticSettings, PhoneticTokenDiff } from '../types/identity';
+import { tokens } from './names';
+
+export const PHONETIC_STANDARD: PhoneticSettings = { maxEdits: 2, minPrefix: 2, minTokenLen: 4 };
+export const PHONETIC_WIDE: PhoneticSettings = { maxEdits: 2, minPrefix: 0, minTokenLen: 4 };
+
+export const phoneticSettings = (reach?: string | null): PhoneticSettings =>
+  reach === 'wide' ? PHONETIC_WIDE : PHONETIC_STANDARD;
+
+export function sharedPrefix(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && a[length] === b[length]) length += 1;
+  return length;
+}
+
+/** Whether so many insertions, deletions and substitutions turn `a` from `i` on into `b` from `j` on. */
+function isWithinEdits(a: string, b: string, edits: number, i = 0, j = 0): boolean {
+  if (Math.abs(a.length - i - (b.length - j)) > edits) return false;
+  while (i < a.length && j < b.length && a.charCodeAt(i) === b.charCodeAt(j)) {
+    i += 1;
+    j += 1;
+  }
+  if (i === a.length || j === b.length) return true;
+  return (
+    edits > 0 &&
+    (isWithinEdits(a, b, edits - 1, i + 1, j + 1) ||
+      isWithinEdits(a, b, edits - 1, i + 1, j) ||
+      isWithinEdits(a, b, edits - 1, i, j + 1))
+  );
+}
+
+export function phoneticTokenDiff(
+  a: readonly string[],
+  b: readonly string[],
+  { maxEdits, minPrefix, minTokenLen }: PhoneticSettings,
+): PhoneticTokenDiff | null {
+  if (a.length !== b.length) return null;
+  const at = a.findIndex((token, place) => token !== b[place]);
+  const [from, to] = [a[at], b[at]];
+  if (from === undefined || to === undefined) return null;
+  if (a.some((token, place) => place > at && token !== b[place])) return null;
+  const isClose =
+    Math.max(from.length, to.length) >= minTokenLen &&
+    sharedPrefix(from, to) >= minPrefix &&
+    isWithinEdits(from, to, maxEdits);
+  return isClose ? { from, to } : null;
+}
+
+/** The two words, when the names differ in one word only and that could be a misspelling. */
+export const phoneticDiff = (a: string, b: string, settings = PHONETIC_STANDARD): PhoneticTokenDiff | null =>
+  phoneticTokenDiff(tokens(a), tokens(b), settings);
+
+/** The spellings that hold a group together, each pair of them once. */
+export function phoneticPairsIn(members: readonly string[], settings = PHONETIC_STANDARD): PhoneticTokenDiff[] {
+  const words = members.map(tokens);
+  const pairs = new Map<string, PhoneticTokenDiff>();
+  for (const [at, one] of words.entries()) {
+    for (const other of words.slice(at + 1)) {
+      const diff = phoneticTokenDiff(one, other, settings);
+      if (!diff) continue;
+      const key = [diff.from, diff.to].sort().join(' ');
+      if (!pairs.has(key)) pairs.set(key, diff);
+    }
+  }
+  return [...pairs.values()];
+}

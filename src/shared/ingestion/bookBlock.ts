@@ -1,0 +1,5 @@
+import type { BookContext } from '../types/ai';
+
+/** The book against which a model grades what it is shown. */
+export const renderBook = ({ title, logline }: BookContext): string =>
+  `Active book:\n- Title: ${title}\n- Logline: ${logline}`;

@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { listFactsForSubject, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
+import { insertRow } from '../../../src/main/db/queries/identity/tableRows';
+import { upsertLocationContainment } from '../../../src/main/db/queries/records/locationContainments';
+import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
+import { getCharacters } from '../../../src/main/services/records/characters/characters';
+import type { AbsorbRequest, DisownRequest, IdentityDecision } from '../../../src/shared/types/identityActs';
+import { openHandlerContext } from './handlerContext';
+import { ask, leftByUndo } from './identityKit';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+beforeEach(async () => {
+  context = await openHandlerContext();
+  await ask('series:create', { name: 'The Salt Road' });
+  await ask('writing:createCharacter', { name: 'Mara', role: 'pilot', aliases: ['Captain'] });
+  await ask('writing:createCharacter', { name: 'Wren', role: 'pilot and spy', age: '29' });
+  await ask('writing:createCharacter', { name: 'Hobb' });
+  await ask('writing:addCharacterRelationship', 'Hobb', 'Mara', 'KNOWS', { since: 'spring' });
+  for (const name of ['Cellar', 'Inn']) await ask('writing:createLocation', { name });
+  for (const name of ['Key', 'Lamp']) await ask('writing:createProp', { name });
+  upsertLocationContainment({ childRef: 'Cellar', parentRef: 'Inn', status: 'within' });
+  upsertFact({
+    ...{ subjectKind: 'containment', subjectRef: 'Cellar|Inn', field: 'status', assertedValue: 'within' },
+    ...{ origin: 'revealed', confidence: 'high' },
+    evidence: [{ documentId: 'doc', quote: "the inn's cellar", charStart: 0, charEnd: 16 }],
+  });
+});
+afterEach(() => context.close());
+
+const decide = (decision: IdentityDecision) => ask('identity:decide', decision);
+const inGraph = async () => (await getCharacters(context.graphClient)).map(({ name }) => name).join();
+const actsOf = async (ref: string) =>
+  (await ask('history:listFor', { kind: 'character', ref })).entries.map(({ act }) => act);
+const group = { subjectKind: 'character', identityClass: 'near-name' } as const;
+
+test('every act changes the rows, rebuilds the graph once if names moved, and is undone from the list', async () => {
+  const all = 'Hobb,Mara,Wren';
+  const acts: [() => Promise<{ graphRebuilt: boolean }>, string | null][] = [
+    [() => ask('writing:renameCharacter', 'Mara', ' Marah '), 'Hobb,Marah,Wren'],
+    [() => ask('writing:renameLocation', 'Inn', 'Tavern'), all],
+    [() => ask('writing:renameProp', 'Key', 'Picklock'), all],
+    [() => ask('writing:mergeProp', 'Key', 'Lamp'), all],
+    [() => ask('writing:mergeSubject', 'character', 'Mara', 'Wren'), 'Hobb,Wren'],
+    [
+      () => ask('writing:absorbSubject', 'character', { keep: 'Mara', absorb: 'Wren', name: 'Wren', prefer: ['role'] }),
+      'Hobb,Wren',
+    ],
+    [() => ask('writing:promoteAlias', 'character', { name: 'Mara', alias: 'Captain' }), 'Captain,Hobb,Wren'],
+    [
+      () =>
+        ask('writing:disownSubject', 'character', { disown: 'Wren', keep: 'Mara', take: ['age'], reason: 'a bird' }),
+      'Hobb,Mara',
+    ],
+    [() => decide({ verdict: 'merge', ...group, canonicalRef: 'Hobb', losingRefs: ['Mara', 'Wren', 'Hobb'] }), 'Hobb'],
+    [() => decide({ verdict: 'reject', ...group, members: ['Mara', 'Wren'] }), null],
+    [() => decide({ verdict: 'variant', anchorRef: 'Mara', memberRefs: ['Wren', 'Wren', ' '] }), null],
+    [() => decide({ verdict: 'persona', anchorRef: 'Mara', memberRefs: ['Wren', 'Hobb'] }), null],
+    [
+      () =>
+        decide({
+          verdict: 'contain',
+          pairs: [
+            { child: 'Cellar', parent: 'Inn' },
+            { child: 'Inn', parent: 'Town' },
+          ],
+        }),
+      null,
+    ],
+  ];
+  const before = snapshotSeries();
+  const rebuilds = vi.spyOn(context.graphClient, 'renew');
+  for (const [act, characters] of acts) {
+    rebuilds.mockClear();
+    const { graphRebuilt } = await act();
+    const expected = characters ? [true, 1, characters] : [false, 0, all];
+    expect([graphRebuilt, rebuilds.mock.calls.length, await inGraph()], String(act)).toEqual(expected);
+
+    const [decision] = await ask('identity:listDecisions');
+    await ask('identity:rollbackRun', { runId: decision?.runId ?? '' });
+    expect([leftByUndo(before), await inGraph()], String(act)).toEqual([[], all]);
+  }
+}, 60_000);
+
+test('a preview says what its act does, or refuses in the same words; neither of those writes', async () => {
+  await ask('writing:linkPersona', 'Hobb', 'Mara');
+  insertRow('event_participants', { id: 'stamp', event_id: 'ball', entity_kind: 'item', entity_ref: 'Whistle' });
+  const before = snapshotSeries();
+  const absorbs: [AbsorbRequest, string][] = [
+    [{ keep: 'Mara', absorb: 'Hobb', prefer: ['role'] }, 'PERSONAS of one person'],
+    [{ keep: 'Mara', absorb: 'Wren', name: 'Hobb' }, 'a THIRD name'],
+    [{ keep: 'Mara', absorb: 'Nobody', prefer: ['role'] }, 'there are no values to take'],
+    [{ keep: 'Mara', absorb: 'Wren', prefer: ['name'] }, '"name" is not a settable character_profiles column'],
+  ];
+  for (const [request, words] of absorbs) {
+    const { refusal } = await ask('writing:previewAbsorb', 'character', request);
+    expect(refusal).toContain(words);
+    await expect(ask('writing:absorbSubject', 'character', request)).rejects.toMatchObject({ message: refusal });
+  }
+  const keys: DisownRequest = { disown: 'Wren', keep: 'Mara', take: ['age', 'name', 'in_canon'], reason: 'a bird' };
+  const refusal = 'not a column on character_profiles: name, in_canon.';
+  expect(await ask('writing:previewDisown', 'character', keys)).toMatchObject({ refusal });
+  await expect(ask('writing:disownSubject', 'character', keys)).rejects.toMatchObject({ message: refusal });
+  const pairs = [
+    { child: 'Inn', parent: 'Town' },
+    { child: 'Inn', parent: 'Vale' },
+  ];
+  await expect(decide({ verdict: 'contain', pairs })).rejects.toThrow('placed twice');
+
+  expect(await ask('writing:previewDisown', 'prop', { disown: 'Whistle', reason: 'a sound' })).toMatchObject({
+    stampsLeft: 1,
+  });
+  const request = { keep: 'Mara', absorb: 'Wren', name: 'Wren' };
+  const preview = await ask('writing:previewAbsorb', 'character', request);
+  expect(preview).toMatchObject({
+    contested: [{ column: 'role', suggested: 'absorb' }],
+    fillable: [{ column: 'age' }],
+  });
+  expect(changesSince(before)).toEqual([]);
+  expect((await ask('writing:absorbSubject', 'character', request)).absorbed.aliases).toEqual(
+    preview.aliasesAfter.absorbName,
+  );
+});
+
+test('a merge onto a new name begins with the member of whom most is known', async () => {
+  const outcome = await decide({ verdict: 'merge', ...group, canonicalRef: 'Mara Wren', losingRefs: ['Hobb', 'Wren'] });
+  expect(outcome).toMatchObject({ renamedFrom: 'Wren', merge: { merges: 2, losersRemoved: 2 } });
+  expect(await ask('writing:getCharacter', 'Mara Wren')).toMatchObject({ age: '29' });
+});
+
+test('a rename stands in the History of whoever has a tie with the character', async () => {
+  await ask('writing:renameCharacter', 'Mara', 'Marah');
+  const { entries } = await ask('history:listFor', { kind: 'character', ref: 'Hobb' });
+  expect(entries.at(-1)?.snapshot.relationships).toMatchObject([{ from: 'Hobb', to: 'Marah' }]);
+});
+
+test('a disowned record goes back out of canon, and its History goes on', async () => {
+  const wren = { kind: 'character', ref: 'Wren' };
+  await ask('writing:deleteCharacter', 'Hobb');
+  await expect(ask('history:putBackProposed', { ...wren, ref: 'Hobb' })).rejects.toThrow('was deleted, not disowned');
+  await ask('writing:disownSubject', 'character', { disown: 'Wren', reason: 'a bird' });
+  await expect(ask('history:bringBack', wren)).rejects.toThrow('goes back as proposed');
+
+  expect(await ask('history:putBackProposed', wren)).toBe('Wren');
+  expect((await ask('history:listFor', wren)).now).toMatchObject({ age: '29', inCanon: false });
+  expect([await actsOf('Wren'), await inGraph()]).toEqual([[null, 'deleted', 'undo'], 'Mara,Wren']);
+});
+
+test('a disowned record whose name was used again waits for the name, then returns with its own facts', async () => {
+  const facts = listFactsForSubject('character', 'Wren');
+  const { disowned } = await ask('writing:disownSubject', 'character', { disown: 'Wren', reason: 'a bird' });
+  await ask('writing:createCharacter', { name: 'Wren', age: '7' });
+  const [{ ref = '' } = {}] = await ask('history:listDeleted');
+  await expect(ask('history:putBackProposed', { kind: 'character', ref })).rejects.toThrow('"Wren" exists now');
+  await expect(ask('identity:rollbackRun', disowned)).rejects.toThrow('"Wren"');
+
+  await ask('writing:renameCharacter', 'Wren', 'Little Wren');
+  await ask('identity:rollbackRun', disowned);
+  expect(listFactsForSubject('character', 'Wren')).toEqual(facts);
+  expect([await actsOf('Wren'), await ask('history:listDeleted')]).toEqual([[null, 'deleted', 'undo'], []]);
+});

@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createStandIn, type Fault, type SeenRequest, STAND_IN_KEYS } from '../../../../src/main/runs/kit/standIn';
+import { runClaudeBatch } from '../../../../src/main/services/ai/anthropic/claudeBatch';
+import { sendClaudeMessage } from '../../../../src/main/services/ai/anthropic/claudeRequest';
+import { setPollIntervalForGates } from '../../../../src/main/services/ai/batchPolling';
+import type { BatchJob } from '../../../../src/main/services/ai/batchRun';
+import { runGeminiBatch } from '../../../../src/main/services/ai/gemini/geminiBatch';
+import { claudeClient } from '../../../../src/main/services/ai/providerClients';
+
+const standIn = createStandIn();
+
+beforeEach(() => {
+  standIn.reset();
+  vi.stubGlobal('fetch', standIn.fetch);
+  vi.stubEnv('ANTHROPIC_API_KEY', STAND_IN_KEYS.anthropic);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  setPollIntervalForGates(1);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
+
+const tool = { name: 'note', description: 'Notes.', input_schema: { type: 'object' as const, properties: {} } };
+const asks = (keys: string[], user = 'text') =>
+  keys.map((key) => ({ key, system: 'Read.', user, tool, maxTokens: 256 }));
+const JOB = { label: 'test', asks: asks(['a', 'b']) };
+
+// Each answers the keys that got an answer.
+async function claude(job: Partial<BatchJob> = {}): Promise<string[]> {
+  const entries = await runClaudeBatch(claudeClient(), { ...JOB, model: 'claude-sonnet-4-6', ...job });
+  return entries.flatMap(({ custom_id, result }) => (result.type === 'succeeded' ? custom_id : []));
+}
+async function gemini(job: Partial<BatchJob> = {}): Promise<string[]> {
+  const rows = await runGeminiBatch(STAND_IN_KEYS.google, {
+    ...JOB,
+    model: 'gemini-2.5-pro',
+    displayName: 'test',
+    ...job,
+  });
+  return rows.flatMap(({ key, body }) => (body ? key : []));
+}
+
+const isRead = ({ method }: SeenRequest) => method === 'GET';
+const isCreation = ({ path }: SeenRequest) => /(batches|batchGenerateContent)$/.test(path);
+
+/** The requests that match get these faults, in turn. */
+function inTurn(matches: (request: SeenRequest) => boolean, faults: (Fault | undefined)[]): void {
+  standIn.script.fault = (request) => (matches(request) ? faults.shift() : undefined);
+}
+
+describe.each([
+  ['Claude', claude],
+  ['Gemini', gemini],
+])('a batch at %s', (_, run) => {
+  test('outlasts failing polls and a download that breaks off', async () => {
+    standIn.reset({ pollsWhileRunning: 1, geminiResults: 'file' });
+    const polls: Fault[] = [{ status: 503 }, { connection: 'dropped' }, { status: 429 }, { connection: 'cut' }];
+    const downloads: Fault[] = [{ connection: 'cut' }];
+    standIn.script.fault = (request) =>
+      isRead(request) ? (/results|download/.test(request.path) ? downloads : polls).shift() : undefined;
+    expect(await run()).toEqual(['a', 'b']);
+    expect([...polls, ...downloads]).toEqual([]);
+    expect(standIn.batches).toHaveLength(1);
+  });
+
+  test('is given up at a refusal that will not pass, and left to finish', async () => {
+    inTurn(isRead, [{ status: 403 }]);
+    await expect(run()).rejects.toThrow('403');
+    expect(standIn.batches).toMatchObject([{ cancelled: false }]);
+  });
+
+  test.each<[Fault, RegExp]>([
+    [{ connection: 'dropped afterwards' }, /could not be reached\./],
+    [{ status: 429 }, /rate-limiting/],
+    [{ status: 503 }, /503/],
+  ])('is never created a second time after %j', async (fault, sentence) => {
+    inTurn(isCreation, [fault]);
+    await expect(run()).rejects.toThrow(sentence);
+    expect(standIn.seen.filter(isCreation)).toHaveLength(1);
+  });
+
+  test.each<[string, (request: SeenRequest) => boolean, Fault]>([
+    ['while it is created', isCreation, {}],
+    ['while a poll hangs', isRead, { connection: 'hangs' }],
+    ['between failing polls', isRead, { status: 500 }],
+  ])('is cancelled at the provider by a cancel %s', async (_when, matches, fault) => {
+    const cancel = new AbortController();
+    standIn.script.pollsWhileRunning = 9;
+    standIn.script.fault = (request) => {
+      if (!matches(request)) return undefined;
+      cancel.abort();
+      return fault;
+    };
+    await expect(run({ progress: { signal: cancel.signal } })).rejects.toMatchObject({
+      name: 'AbortError',
+      message: expect.stringMatching(/^test cancelled; requested cancel of batch \S+1$/),
+    });
+    expect(standIn.batches).toMatchObject([{ cancelled: true }]);
+  });
+
+  test('is not sent when cancelled before, or with a key that would be refused', async () => {
+    await expect(run({ progress: { signal: AbortSignal.abort() } })).rejects.toThrow('before batch submission');
+    await expect(run({ asks: asks(['a.b']) })).rejects.toThrow('"a.b" — must match /^[a-zA-Z0-9_-]{1,64}$/');
+    expect(standIn.seen).toEqual([]);
+  });
+});
+
+test('Gemini results are also found in the batch itself', async () => {
+  standIn.script.geminiResults = 'metadata';
+  expect(await gemini()).toEqual(['a', 'b']);
+});
+
+test.each([
+  [{ geminiResults: 'nowhere' }, 'without any results'],
+  [{ geminiEnding: 'FAILED' }, "failed on Gemini's side."],
+  [{ geminiEnding: 'EXPIRED' }, 'expired before Gemini finished it'],
+] as const)('a Gemini batch with %j is a failure', async (script, sentence) => {
+  standIn.reset(script);
+  await expect(gemini()).rejects.toThrow(sentence);
+});
+
+describe('a job too big for one Gemini batch', () => {
+  // Three bytes to a character: it is the bytes that count.
+  const big = { asks: asks(['a', 'b', 'c'], '語'.repeat(2_500_000)) };
+
+  test('is split, and its usage reported once', async () => {
+    standIn.script.answer = () => ({ json: {}, tokens: { input: 10, output: 1 } });
+    const onUsage = vi.fn();
+    expect(await gemini({ ...big, progress: { onUsage } })).toEqual(['a', 'b', 'c']);
+    expect(standIn.batches.map(({ rows }) => rows.length)).toEqual([2, 1]);
+    expect(onUsage.mock.calls).toMatchObject([['gemini-2.5-pro', { inputTokens: 30, outputTokens: 3 }]]);
+  });
+
+  test('keeps the batch that is paid for when the next is refused', async () => {
+    inTurn(isCreation, [undefined, { status: 429 }]);
+    expect(await gemini(big)).toEqual(['a', 'b']);
+  });
+
+  test('is cancelled whole', async () => {
+    const cancel = new AbortController();
+    standIn.script.pollsWhileRunning = 9;
+    standIn.script.fault = (request) => void (isRead(request) && cancel.abort());
+    await expect(gemini({ ...big, progress: { signal: cancel.signal } })).rejects.toThrow('cancelled');
+    expect(standIn.batches).toMatchObject([{ cancelled: true }, { cancelled: true }]);
+  });
+});
+
+test('a Claude model that refuses a forced tool is found out before its batch, and given room to think', async () => {
+  expect(await claude({ model: 'claude-opus-5-5' })).toEqual(['a', 'b']);
+  expect(standIn.batches).toHaveLength(1);
+  expect(standIn.questions[0]?.body).toMatchObject({ tool_choice: { type: 'auto' }, max_tokens: 256 + 8192 });
+});
+
+test('a refused temperature is left out from then on, and any other refusal is final', async () => {
+  const messages = [{ role: 'user' as const, content: 'Write.' }];
+  const params = { model: 'claude-opus-4-8', max_tokens: 16_000, temperature: 0.8, messages };
+  await sendClaudeMessage(claudeClient(), params);
+  await sendClaudeMessage(claudeClient(), params);
+  await expect(sendClaudeMessage(claudeClient(), { ...params, messages: [] })).rejects.toThrow('Anthropic refused');
+  expect(standIn.seen.map(({ body }) => body.temperature)).toEqual([0.8, undefined, undefined, undefined]);
+});

@@ -1,0 +1,27 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Agent, setGlobalDispatcher } from 'undici';
+import { expect, test } from 'vitest';
+import { providerFetch } from '../../../../src/main/services/ai/providerFetch';
+
+/** Connections look at their time-outs about once a second. */
+const PAUSE_MS = 2500;
+
+test('a provider may be silent for longer than Node would wait, before its headers and within its body', async () => {
+  setGlobalDispatcher(new Agent({ headersTimeout: 1, bodyTimeout: 1 }));
+  const server = createServer((request, response) => {
+    if (request.url === '/body') response.write('at ');
+    setTimeout(() => response.end('last'), PAUSE_MS);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const outcomeOf = (request: Promise<Response>) =>
+    request.then((response) => response.text()).catch((failure) => failure.cause.code);
+
+  const outcomes = await Promise.all(
+    ['/headers', '/body'].flatMap((path) => [fetch(host + path), providerFetch('ollama', host + path)]).map(outcomeOf),
+  );
+  server.close();
+  expect(outcomes).toEqual(['UND_ERR_HEADERS_TIMEOUT', 'last', 'UND_ERR_BODY_TIMEOUT', 'at last']);
+});

@@ -1,0 +1,228 @@
+import { expect, test } from 'vitest';
+import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { listLedgerEntries } from '../../../../src/main/db/queries/identity/ledger';
+import { getWholeFact } from '../../../../src/main/db/queries/identity/namedFacts';
+import {
+  deleteRows,
+  listTexts,
+  rowOf,
+  rowsOf,
+  updateRows,
+  valuesOf,
+} from '../../../../src/main/db/queries/identity/tableRows';
+import { setParticipants } from '../../../../src/main/db/queries/timeline/storyEvents';
+import {
+  addFacts,
+  addRows,
+  changesSince,
+  refusalOf,
+  snapshotSeries,
+} from '../../../../src/main/runs/identity/seriesRows';
+import { absorbSubject } from '../../../../src/main/services/identity/absorb';
+import { disownSubject } from '../../../../src/main/services/identity/disown';
+import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
+import { rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
+import { promoteAlias } from '../../../../src/main/services/identity/promoteAlias';
+import { renameSubject } from '../../../../src/main/services/identity/rename';
+import { parseJsonArray } from '../../../../src/shared/identity/fieldContest';
+import { PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
+import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity';
+import { emptySeriesForEachTest } from '../../emptySeries';
+import { AWKWARD_NAMES, type Dice, dice, fillTangledSeries } from './tangledSeries';
+
+emptySeriesForEachTest();
+
+const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1);
+
+/** Does something to two names, unless they are linked or otherwise refused. */
+function actAtRandom({ pick, roll }: Dice): void {
+  const kind = pick([...MERGE_SUBJECT_KINDS, 'character'] as const);
+  const records = listTexts(PROFILE_TABLE[kind], 'name');
+  const [keep, other, anyName] = [pick(records), pick(records), pick([...AWKWARD_NAMES, `new|"${roll(3)}%`])];
+  const refusal = refusalOf(
+    pick<() => unknown>([
+      () => renameSubject(kind, keep, anyName),
+      () => mergeSubject(kind, other, keep),
+      () => absorbSubject(kind, { keep, absorb: anyName }),
+      () => absorbSubject(kind, { keep, absorb: other, name: other, prefer: ['aliases'] }),
+      () => promoteAlias(kind, { name: keep, alias: `${keep} too` }),
+      () => disownSubject(kind, { disown: other, reason: 'a misreading' }),
+    ]),
+  );
+  expect(refusal).not.toMatch(/constraint|FAILED|SQL|undefined|not a function/);
+}
+
+const standingRuns = (): string[] => [...new Set(listLedgerEntries().map(({ runId }) => runId))];
+
+/** Two names that were taken out of one list in another order than they went in may have changed places. */
+const withListsSorted = (): string[] =>
+  snapshotSeries()
+    .filter((row) => !row.startsWith('search_index'))
+    .map((row) =>
+      JSON.stringify(JSON.parse(row.slice(row.indexOf(' '))), (_, cell) => parseJsonArray(cell)?.sort().join() ?? cell),
+    );
+
+test.each(SEEDS)('acts undone in any order that is not refused leave every row as it was (%i)', (seed) => {
+  const chance = dice(seed);
+  fillTangledSeries(chance, 5);
+  const before = withListsSorted();
+  while (standingRuns().length < 6) actAtRandom(chance);
+  while (standingRuns().length > 0) {
+    const runId = chance.pick(standingRuns());
+    const isNewest = runId === standingRuns().at(-1);
+    expect(refusalOf(() => rollbackMerges(runId))).toMatch(isNewest ? /^$/ : /^$|Nothing has been undone/);
+  }
+  const after = withListsSorted();
+  expect(after.filter((row) => !before.includes(row))).toEqual(before.filter((row) => !after.includes(row)));
+});
+
+test('a renamed subject leaves its name nowhere, and a name with a bar is not taken for two', () => {
+  fillTangledSeries(dice(1), 40);
+  for (const kind of MERGE_SUBJECT_KINDS) {
+    for (const name of ['A', 'A|B', '100%']) renameSubject(kind, name, `<${name.length}>`);
+  }
+  for (const [subject_kind, table] of Object.entries({
+    relationship: 'character_relationships',
+    containment: 'location_containments',
+    skill: 'character_skills',
+  })) {
+    const refs = rowsOf(table).map((row) =>
+      Object.values(row)
+        .slice(0, subject_kind === 'relationship' ? 3 : 2)
+        .join('|'),
+    );
+    expect(new Set(valuesOf('bible_facts', 'subject_ref', { subject_kind }))).toEqual(new Set(refs));
+  }
+  const stored = snapshotSeries().filter((row) => !/^(identity_merges|search_index|bible_fact_evidence)/.test(row));
+  expect(stored.filter((row) => /100%(?! too)/.test(row))).toEqual([]);
+});
+
+const addPeople = (...names: string[]) =>
+  addRows(
+    'character_profiles',
+    'name',
+    names.map((name) => [name]),
+  );
+const cast = () => rowOf('scene_profiles', { name: 'ball' })?.participants;
+const person = (name: string) => rowOf('character_profiles', { name });
+const write = (name: string, field: string, assertedValue: string) => {
+  updateRows('character_profiles', { name }, { [field]: assertedValue });
+  upsertFact({
+    subjectKind: 'character',
+    subjectRef: name,
+    field,
+    assertedValue,
+    origin: 'authored',
+    confidence: 'high',
+  });
+};
+
+test("two names merged onto a new one return to a scene's list as they stood", () => {
+  addPeople('Zed', 'Abe');
+  addFacts([['f', 'character', 'Zed', 'role', 'pilot', 'e']]);
+  addRows('scene_profiles', 'name participants', [['ball', '["Zed","Abe"]']]);
+  const decision = { subjectKind: 'character', identityClass: 'near-name', canonicalRef: 'Old' } as const;
+  const { runId } = applyDecision({ verdict: 'merge', ...decision, losingRefs: ['Abe', 'Zed'] });
+  expect(cast()).toBe('["Old"]');
+  rollbackMerges(runId);
+  expect(cast()).toBe('["Zed","Abe"]');
+});
+
+test('the undo of a merge keeps what the author has written since', () => {
+  addRows('character_profiles', 'name role age build', [
+    ['Mara', '', '', 'tall'],
+    ['Voss', 'pilot', '40', 'slight'],
+  ]);
+  addFacts([
+    ['kept-build', 'character', 'Mara', 'build', 'tall', 'e1'],
+    ['lost-build', 'character', 'Voss', 'build', 'slight', 'e2'],
+    ['lost-role', 'character', 'Voss', 'role', 'pilot', 'e3'],
+  ]);
+  addRows('scene_profiles', 'name participants', [['ball', '["Voss","Ivo"]']]);
+  addRows('story_events', 'id seq_index', [['ball', 1]]);
+  setParticipants('ball', [{ entityKind: 'character', entityRef: 'Voss' }]);
+  const { runId } = mergeSubject('character', 'Voss', 'Mara');
+
+  write('Mara', 'role', 'admiral');
+  write('Mara', 'build', 'broad');
+  updateRows('scene_profiles', { name: 'ball' }, { participants: '["Mara","Wren"]' });
+  setParticipants(
+    'ball',
+    ['Mara', 'Wren'].map((entityRef) => ({ entityKind: 'character', entityRef })),
+  );
+  rollbackMerges(runId);
+
+  expect(person('Mara')).toMatchObject({ role: 'admiral', age: '', build: 'broad' });
+  expect(getWholeFact('character', 'Mara', 'role')?.row.asserted_value).toBe('admiral');
+  expect(getWholeFact('character', 'Voss', 'build')?.evidence).toMatchObject([{ id: 'e2' }]);
+  expect(cast()).toBe('["Voss","Wren"]');
+  expect(listTexts('event_participants', 'entity_ref').sort()).toEqual(['Voss', 'Wren']);
+});
+
+test('the undo of a rename takes along what the record has gained, but not what bore the new name before', () => {
+  addPeople('Bob', 'Ivo');
+  addRows('scene_profiles', 'name participants', [['ball', '["Robert"]']]);
+  const { runId } = renameSubject('character', 'Bob', 'Robert');
+  write('Robert', 'role', 'admiral');
+  addRows('character_relationships', 'from_ref to_ref rel_type', [['Ivo', 'Robert', 'KNOWS']]);
+  rollbackMerges(runId);
+
+  expect([person('Bob')?.role, person('Robert')]).toEqual(['admiral', null]);
+  expect(listTexts('bible_facts', 'subject_ref')).toEqual(['Bob']);
+  expect(listTexts('character_relationships', 'to_ref')).toEqual(['Bob']);
+  expect(cast()).toBe('["Robert"]');
+});
+
+test('an undo never writes over a new record of the old name', () => {
+  addPeople('Mara', 'Voss');
+  const { runId } = mergeSubject('character', 'Voss', 'Mara');
+  addRows('character_profiles', 'name role', [['Voss', 'her brother']]);
+  const before = snapshotSeries();
+  expect(() => rollbackMerges(runId)).toThrow('would write over the character that has that name now');
+  expect(changesSince(before)).toEqual([]);
+
+  renameSubject('character', 'Voss', 'Ivo Voss');
+  expect(rollbackMerges(runId).profilesRestored).toBe(1);
+});
+
+test('the undo of a containment gives a cited fact back with its quotation, whoever knows it', () => {
+  addFacts([['f', 'containment', 'Cellar|Mill', 'status', 'within', 'e']]);
+  addRows('fact_disclosures', 'id fact_id knower_kind event_kind position_rung source asserted_by', [
+    ['d', 'f', 'audience', 'exposed', 'authored', 'authored', 'human'],
+  ]);
+  addRows('location_profiles', 'name', [['Cellar'], ['Mill']]);
+  const before = snapshotSeries();
+  rollbackMerges(applyDecision({ verdict: 'contain', pairs: [{ child: 'Cellar', parent: 'Mill' }] }).runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
+test('who knew a folded fact knows the surviving one, and may have forgotten it by the time of the undo', () => {
+  addPeople('Mara', 'Voss');
+  addFacts([
+    ['kept', 'character', 'Mara', 'role', 'spy', 'e1'],
+    ['lost', 'character', 'Voss', 'role', 'spy', 'e2'],
+  ]);
+  addRows('fact_disclosures', 'id fact_id knower_kind knower_ref event_kind position_rung source asserted_by', [
+    ['d', 'lost', 'character', 'Voss', 'exposed', 'authored', 'authored', 'human'],
+  ]);
+  const { runId } = mergeSubject('character', 'Voss', 'Mara');
+  expect(rowsOf('fact_disclosures')).toMatchObject([{ fact_id: 'kept', knower_ref: 'Mara' }]);
+  deleteRows('bible_facts', { id: 'kept' });
+  rollbackMerges(runId);
+  expect(rowsOf('bible_fact_evidence')).toMatchObject([{ id: 'e2', fact_id: 'lost' }]);
+});
+
+test('who knows of a persona link follows a rename, with the pair in its new order', () => {
+  addRows('character_profiles', 'name', [['Ada'], ['The Fox']]);
+  addRows('entity_variants', 'kind ref_a ref_b linked_by', [['persona', 'Ada', 'The Fox', 'human']]);
+  addRows(
+    'entity_variant_disclosures',
+    'id kind ref_a ref_b knower_kind knower_ref event_kind position_rung source asserted_by',
+    [['d1', 'persona', 'Ada', 'The Fox', 'character', 'Ada', 'exposed', 'authored', 'authored', 'human']],
+  );
+  renameSubject('character', 'Ada', 'Zoe');
+  const pair = { ref_a: 'The Fox', ref_b: 'Zoe' };
+  expect(rowsOf('entity_variants')).toMatchObject([pair]);
+  expect(rowsOf('entity_variant_disclosures')).toMatchObject([{ ...pair, knower_ref: 'Zoe' }]);
+});

@@ -1,0 +1,275 @@
+import { describe, expect, test } from 'vitest';
+import { neutraliseProviderEnv } from '../../../../src/main/runs/kit/gateEnvNeutral';
+import type { Reply } from '../../../../src/main/runs/kit/standIn';
+import { setLocalRunDevice, setModelTiers } from '../../../../src/main/services/ai/apiKey';
+import type { LaneProgress } from '../../../../src/main/services/ai/laneProgress';
+import * as engines from '../../../../src/main/services/lanes/ingestEngines';
+import { AI_PROVIDERS, type AiProvider, type ModelTierRole } from '../../../../src/shared/ai/constants';
+import { standInProvidersForEachTest, TIERS } from './standInProviders';
+
+const standIn = standInProvidersForEachTest();
+
+const BOOK = { title: 'The Salt Road', logline: 'A pilot looks for her brother.' };
+const text = 'Mara took the helm.';
+const chunks = ['a', 'b'].map((id) => ({ id, text, segmentKind: 'prose', headerPath: 'One' }));
+const member = {
+  title: 'Mara',
+  payload: { role: 'x'.repeat(900) },
+  qualityGrade: 'high',
+  relevanceGrade: 'high',
+  rationale: '',
+};
+const cluster = (id: string, size: number) => ({ id, candidateType: 'character', members: Array(size).fill(member) });
+const question = (rowId: string) => ({
+  rowId,
+  subjectKind: 'character',
+  subjectRef: 'Mara',
+  field: 'occupation',
+  claim: 'Mara steered.',
+  passage: text,
+});
+const dossier = {
+  subjectRef: 'Mara',
+  known: {},
+  dialog: [],
+  passages: [{ index: 0, quote: text }],
+  inferableFields: [{ field: 'occupation', description: 'What she does.' }],
+};
+const anchorAsk = {
+  revelationName: 'Her trade',
+  authorSentence: 'She steers.',
+  eventKind: 'exposed',
+  passage: text,
+} as const;
+const scene = { system: 'Write well.', user: text, numPredict: 900, numCtx: 4096, temperature: 0.8 };
+
+interface Lane {
+  name: string;
+  tier?: ModelTierRole;
+  /** In the cloud it goes as a batch, whose requests fail one by one. */
+  batch?: true;
+  /** Where an answer that was cut off isn't discarded. */
+  keepsCut?: true;
+  reply: Reply;
+  /** Runs the lane, and boils its result down to what was found. */
+  run(provider: AiProvider, progress?: LaneProgress): Promise<unknown[]>;
+  found: unknown[];
+}
+
+const triage: Lane = {
+  name: 'triage',
+  tier: 'triage',
+  batch: true,
+  keepsCut: true,
+  reply: { json: { type: 'book_prose', worth: 'high', book_relevance: 'low' } },
+  run: (provider, progress) => engines.classifierFor(provider).classify(chunks, BOOK, progress),
+  found: chunks.map(({ id }) => ({ id, type: 'book_prose', worth: 'high', bookRelevance: 'low' })),
+};
+const extraction: Lane = {
+  name: 'extraction',
+  batch: true,
+  keepsCut: true,
+  reply: {
+    json: { confidence: 'high', items: [{ candidate_type: 'character', title: 'Mara', payload: '{"age":"30"}' }] },
+  },
+  run: async (provider, progress) =>
+    (await engines.extractorFor(provider).extract(chunks, BOOK, [], undefined, progress)).flatMap(({ items }) => items),
+  found: chunks.map(() => ({ title: 'Mara', payload: { age: '30' } })),
+};
+const consolidation: Lane = {
+  name: 'consolidation',
+  batch: true,
+  reply: { json: { groups: [{ canonical_title: 'Mara Venn', member_indexes: [0, 1], payload: { age: '30' } }] } },
+  run: async (provider) =>
+    (await engines.resolverFor(provider).resolve([cluster('c', 2)], BOOK)).flatMap(({ groups }) => groups),
+  found: [{ canonicalTitle: 'Mara Venn', memberIndexes: [0, 1], payload: { age: '30' } }],
+};
+const conclusion = { field: 'occupation', value: 'pilot', confidence: 'high', reasoning: 'She steers.' };
+const LANES: Lane[] = [
+  triage,
+  extraction,
+  consolidation,
+  {
+    name: 'inference',
+    batch: true,
+    reply: { json: { fields: [{ ...conclusion, passage_indices: [0] }] } },
+    run: async (provider) =>
+      (await engines.inferenceEngineFor(provider).infer([dossier], BOOK)).flatMap(({ fields }) => fields),
+    found: [conclusion],
+  },
+  {
+    name: 'map relations',
+    reply: { json: { relations: [{ from_ref: 'Ford', to_ref: 'Keep', relation_kind: 'direction', bearing: 'east' }] } },
+    run: (provider) =>
+      engines.relationExtractorFor(provider).extract([
+        { name: 'Ford', description: 'East of the Keep.' },
+        { name: 'Keep', description: '' },
+      ]),
+    found: [{ fromRef: 'Ford', toRef: 'Keep', bearing: 'east' }],
+  },
+  {
+    name: 'place alignment',
+    reply: { json: { alignments: [{ import_name: 'Keep', bible_name: 'The Keep' }] } },
+    run: (provider) => engines.placeAlignerFor(provider).align(['Keep'], ['The Keep']),
+    found: [{ importName: 'Keep', bibleName: 'The Keep' }],
+  },
+  {
+    name: 're-scan',
+    reply: { json: { answers: [{ row_id: 'r', quote: 'took the helm' }] } },
+    run: (provider) => engines.rescannerFor(provider).rescan([question('r')], provider),
+    found: [{ rowId: 'r', quote: 'took the helm' }],
+  },
+  {
+    name: 'anchor',
+    reply: { json: { found: true, quote: 'took the helm' } },
+    run: async (provider) =>
+      [await engines.anchorResolverFor(provider).resolve(anchorAsk)].filter(({ found }) => found),
+    found: [{ quote: 'took the helm' }],
+  },
+];
+
+const answerWith = (reply: Reply) => standIn.reset({ answer: () => reply });
+const releases = () => standIn.seen.filter(({ body }) => body.keep_alive === 0);
+const refusal = () => new Response('{"error":{"message":"Not today."}}', { status: 400 });
+
+describe.each(LANES)('the $name lane', (lane) => {
+  describe.each(AI_PROVIDERS)('on %s', (provider) => {
+    const isLocal = provider === 'ollama';
+
+    test('answers with the model of its tier, and asks nobody else', async () => {
+      answerWith(lane.reply);
+      expect(await lane.run(provider)).toMatchObject(lane.found);
+      expect(new Set(standIn.questions.map(({ model }) => model))).toEqual(
+        new Set([TIERS[provider][lane.tier ?? 'extraction']]),
+      );
+      expect(new Set(standIn.seen.map((request) => request.provider))).toEqual(new Set([provider]));
+      expect(releases()).toHaveLength(isLocal ? 1 : 0);
+    });
+
+    test(`${lane.keepsCut ? 'keeps' : 'discards'} a cut answer that parses`, async () => {
+      answerWith({ ...lane.reply, cutOff: true });
+      expect(await lane.run(provider)).toMatchObject(lane.keepsCut ? lane.found : []);
+    });
+
+    test('fails with a refused cloud request, and loses only the item to a local one or a row', async () => {
+      standIn.reset({ fault: ({ path }) => (path === '/api/show' ? undefined : { response: refusal() }) });
+      if (!isLocal) await expect(lane.run(provider)).rejects.toThrow('Not today.');
+      if (!isLocal && !lane.batch) return;
+      answerWith({ error: 'out of memory' });
+      expect(await lane.run(provider)).toEqual([]);
+      expect(releases()).toHaveLength(isLocal ? 1 : 0);
+    });
+  });
+
+  test('is answered by a Claude that refuses a forced tool', async () => {
+    const model = 'claude-opus-5-5';
+    setModelTiers('anthropic', { triage: model, extraction: model, escalation: model });
+    answerWith(lane.reply);
+    expect(await lane.run('anthropic')).toMatchObject(lane.found);
+  });
+
+  test('sends nothing without a Gemini key, to too small a local model, or to an unknown provider', async () => {
+    neutraliseProviderEnv();
+    standIn.reset({ localModels: { 'qwen2.5:3b': { context: 128 }, 'qwen2.5:7b': { context: 128 } } });
+    await expect(lane.run('google')).rejects.toThrow('No Gemini (Google) API key is set.');
+    await expect(lane.run('ollama')).rejects.toThrow('128');
+    await expect(async () => lane.run('pasted' as AiProvider)).rejects.toThrow(
+      `No ${lane.name} engine is registered for provider "pasted".`,
+    );
+    expect(standIn.seen.map(({ path }) => path)).toEqual(['/api/show']);
+  });
+});
+
+describe.each(AI_PROVIDERS)('on %s', (provider) => {
+  test.each([triage, extraction])('a cancel ends $name, and with it the batch or the loaded model', async (lane) => {
+    const cancel = new AbortController();
+    standIn.reset({ answer: () => lane.reply, pollsWhileRunning: 99 });
+    const onProgress = () => standIn.questions.some(({ user }) => user.includes(text)) && cancel.abort();
+    await expect(lane.run(provider, { signal: cancel.signal, onProgress })).rejects.toMatchObject({
+      name: 'AbortError',
+    });
+    expect(standIn.batches.map(({ cancelled }) => cancelled)).toEqual(provider === 'ollama' ? [] : [true]);
+    expect(releases()).toHaveLength(provider === 'ollama' ? 1 : 0);
+  });
+
+  test.each<[string, Reply, object]>([
+    ['a scene', { text: ' Dawn came. ' }, { text: ' Dawn came. ', error: null, outputTruncated: false }],
+    ['a cut scene', { text: 'Dawn', cutOff: true }, { text: 'Dawn', error: null, outputTruncated: true }],
+    ['blanks', { text: ' \n' }, { text: null, error: expect.stringMatching(/no prose|empty message/) }],
+  ])('the prose writer is answered with %s', async (_, reply, result) => {
+    answerWith({ ...reply, tokens: { input: 12, output: 5 } });
+    expect(await engines.proseWriterFor(provider).write(scene)).toMatchObject({
+      ...result,
+      model: TIERS[provider].escalation,
+      promptChars: 30,
+      usage: { inputTokens: 12, outputTokens: 5 },
+    });
+  });
+
+  test('a refused scene is a result', async () => {
+    standIn.reset({ fault: () => ({ response: refusal() }) });
+    const result = await engines.proseWriterFor(provider).write(scene);
+    expect(result).toMatchObject({
+      text: null,
+      error: expect.stringContaining('Not today.'),
+      usage: { inputTokens: 0 },
+    });
+  });
+
+  test('a long re-scan goes in groups, and a cut one costs only its own rows', async () => {
+    standIn.reset({
+      answer: ({ user }, number) => ({
+        json: { answers: [...user.matchAll(/^--- id: (.+)$/gm)].map(([, row_id]) => ({ row_id, quote: null })) },
+        cutOff: number === 2,
+      }),
+    });
+    const questions = Array.from({ length: 51 }, (_, n) => question(`r${n}`));
+    const answers = await engines.rescannerFor(provider).rescan(questions, provider);
+    expect([standIn.questions.length, answers.length]).toEqual(provider === 'ollama' ? [51, 50] : [3, 26]);
+  });
+});
+
+test('a rescanner refuses a run that was authorised for another provider', async () => {
+  await expect(engines.rescannerFor('anthropic').rescan([], 'ollama')).rejects.toThrow(
+    'speaks for "anthropic" but the run door authorised "ollama"',
+  );
+});
+
+test.each([
+  { imported: 150, requests: 1 },
+  { imported: 151, requests: 2 },
+])('$imported imported names and 150 of the bible make $requests request(s)', async ({ imported, requests }) => {
+  const names = (word: string, length: number) => Array.from({ length }, (_, n) => `${word} ${n}`);
+  standIn.reset({
+    answer: ({ user }) => ({
+      json: { alignments: [{ import_name: /- (.+)/.exec(user)?.[1], bible_name: 'Keep 149' }] },
+    }),
+  });
+  expect(await engines.placeAlignerFor('ollama').align(names('Kepe', imported), names('Keep', 150))).toHaveLength(
+    requests,
+  );
+  expect(standIn.questions.filter(({ user }) => user.endsWith('Keep 149'))).toHaveLength(requests);
+  expect(releases()).toHaveLength(1);
+});
+
+test('a cluster too wide for the local model is left unresolved beside those that fit', async () => {
+  answerWith(consolidation.reply);
+  const resolutions = await engines.resolverFor('ollama').resolve([cluster('wide', 200), cluster('small', 2)], BOOK);
+  expect(resolutions).toMatchObject([
+    { clusterId: 'small', groups: consolidation.found },
+    { clusterId: 'wide', groups: [] },
+  ]);
+  expect(standIn.questions).toMatchObject([{ body: { options: { num_ctx: 16384 } } }]);
+});
+
+test("a caller's options go before the device setting, and no temperature is made up", async () => {
+  await engines.proseWriterFor('ollama', TIERS.ollama, true).write(scene);
+  setLocalRunDevice('cpu');
+  await engines.anchorResolverFor('ollama').resolve(anchorAsk);
+  await engines.anchorResolverFor('ollama', { model: 'qwen2.5:3b', cpuOnly: false, temperature: 0 }).resolve(anchorAsk);
+  expect(standIn.questions.map(({ model, body }) => [model, body.options])).toEqual([
+    ['qwen3:8b', { num_ctx: 4096, num_predict: 900, temperature: 0.8, num_gpu: 0 }],
+    ['qwen2.5:7b', { num_ctx: 4096, num_predict: 1024, num_gpu: 0 }],
+    ['qwen2.5:3b', { num_ctx: 4096, num_predict: 1024, temperature: 0 }],
+  ]);
+});

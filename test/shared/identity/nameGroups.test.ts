@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { classifyContest } from '../../../src/shared/identity/fieldContest';
+import { chooseCanonical } from '../../../src/shared/identity/mergeRefusals';
+import { classifyPair, groupNames } from '../../../src/shared/identity/nameGroups';
+import { revertCell, rewriteFindingIdSegments, rewriteTripleRef } from '../../../src/shared/identity/nameRewrites';
+import { PHONETIC_STANDARD, PHONETIC_WIDE, phoneticPairsIn } from '../../../src/shared/identity/phonetics';
+
+test.each([
+  ['Anne-Marie', 'anne marie', 'case-variant', 'case-variant'],
+  ['Compass (Brass)', 'compass brass', 'case-variant', 'case-variant'],
+  ['Lantern (red)', 'Lantern (blue)', 'parenthetical-suffix', 'parenthetical-suffix'],
+  ['Dr. Hanne Voss', 'Dr. Voss', 'near-name', 'near-name'],
+  ['Ilsa Marr', 'Ilsa Marsh', 'phonetic-variant', 'phonetic-variant'],
+  ['East Street', 'West Street', null, 'phonetic-variant'],
+  ['Bran', 'Brandra', null, null],
+  ['Ivo', 'Iva', null, null],
+  ['Анна', 'анна', null, null],
+])('%s and %s are %s, and with the wide reach %s', (a, b, standard, wide) => {
+  for (const [settings, found] of [
+    [PHONETIC_STANDARD, standard],
+    [PHONETIC_WIDE, wide],
+  ] as const) {
+    expect(classifyPair(a, b, settings)).toBe(found);
+    // Grouping looks at likely pairs only, and must miss none.
+    expect(groupNames([a, null, ' ', b], settings).map((group) => group.identityClass)).toEqual(found ? [found] : []);
+  }
+});
+
+test('a chain of spellings is one group, held together by its links', () => {
+  const members = ['Bran', 'Brana', 'Brandra'];
+  expect(groupNames(['Brandra', 'Bran', 'Brana'])).toMatchObject([{ members }]);
+  expect(phoneticPairsIn(members).map(({ from, to }) => `${from}>${to}`)).toEqual(['bran>brana', 'brana>brandra']);
+});
+
+test('between names with as many facts, the better cited one survives', () => {
+  const weigh = (name: string) => ({ facts: 2, evidence: name === 'salt' ? 3 : 1, citations: 0, context: 0 });
+  expect(chooseCanonical(['Salt', 'salt'], 'case-variant', weigh)).toEqual({
+    canonical: 'salt',
+    rule: 'case-variant:most-evidence',
+  });
+});
+
+test.each([
+  { values: ['pilot', 'unknown', 'pilot and smuggler'], resolvedIndex: 2, dropped: ['pilot', 'unknown'] },
+  { values: ['', 'pilot'], resolvedIndex: 1, dropped: [''] },
+  { values: ['лоцман', 'контрабандист'], klass: 'genuine', resolvedIndex: null },
+  { values: ['the latest', 'nameless'], klass: 'genuine', resolvedIndex: null },
+])('the contest of $values', ({ values, ...verdict }) => {
+  expect(classifyContest(values)).toMatchObject({ klass: 'subsumption', ...verdict });
+});
+
+test.each([
+  ['travel|character:Ilsa|e1', 'Ilsa', 'travel|character:$&|e1'],
+  ['travel|Ilsa|Ilsa|location:Ilsa|item:Ilsa', 'Ilsa', 'travel|$&|$&|location:Ilsa|item:Ilsa'],
+  ['travel|Character:Ilsabeth|:Ilsa|a:b:Ilsa', 'Ilsa', 'travel|Character:Ilsabeth|:Ilsa|a:b:Ilsa'],
+  ['travel|character:A|B (x)|e1', 'A|B (x)', 'travel|character:$&|e1'],
+])('the finding %s without %s', (id, losing, rewritten) => {
+  expect(rewriteFindingIdSegments(id, losing, '$&', 'character')).toBe(rewritten);
+});
+
+test("a tie's type is never a name, and a reference that can't be told apart is left alone", () => {
+  const refs = ['L|L|L', 'L|X|Y|KNOWS'];
+  expect(refs.map((ref) => rewriteTripleRef(ref, 'L', 'C'))).toEqual(['C|C|L', 'L|X|Y|KNOWS']);
+});
+
+test.each([
+  { oldValue: '', newValue: 'pilot', cell: 'pilot', reverted: '' },
+  { oldValue: '', newValue: 'pilot', cell: 'admiral', reverted: 'admiral' },
+  { oldValue: '["L","X"]', newValue: '["C","X"]', cell: '["C","New"]', reverted: '["L","New"]' },
+  { oldValue: '["C","L"]', newValue: '["C"]', cell: '["C","New"]', reverted: '["C","L","New"]' },
+])('taking $newValue back out of $cell', ({ cell, reverted, ...change }) => {
+  expect(revertCell(cell, change)).toBe(reverted);
+});
