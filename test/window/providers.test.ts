@@ -62,16 +62,16 @@ test('a new author saves and checks a key, downloads a local model and chooses w
   const local = card('Ollama (on this computer)');
   await local.getByRole('button', { name: 'Check the connection' }).click();
   await local.getByText('no models have been downloaded yet').waitFor();
-  await local.getByLabel('Model name').fill('llama3.2:3b');
+  await local.getByLabel('Model name').fill('gemma3:4b');
   await local.getByRole('button', { name: 'Download…' }).click();
   await page.keyboard.press('Enter');
-  await local.getByText('Downloading llama3.2:3b — 50% of 2.0 GB').waitFor();
+  await local.getByText('Downloading gemma3:4b — 50% of 2.0 GB').waitFor();
   secondHalf.arrive();
-  await local.getByText('llama3.2:3b is on this computer.').waitFor();
+  await local.getByText('gemma3:4b is on this computer.').waitFor();
 
   const localModels = card('Models for Ollama (on this computer)');
   for (const job of ['First pass', 'Main reading', 'Second look'])
-    await localModels.getByLabel(job).selectOption('llama3.2:3b');
+    await localModels.getByLabel(job).selectOption('gemma3:4b');
   await localModels.getByText('enough for reading chapters').waitFor();
   await localModels.getByRole('button', { name: 'Save these models' }).click();
   await page.getByLabel('Your notes are read by').selectOption('ollama');

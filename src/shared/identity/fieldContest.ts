@@ -1,5 +1,6 @@
 import { parseJson } from '../common/unknownValues';
 import { CONTEST_CLASSES, type ContestClass, type ContestVerdict } from '../types/identity';
+import { wordsOf } from './names';
 
 /** Sorts a disagreement between the values of one field before anybody is asked to choose. */
 
@@ -26,14 +27,15 @@ export const STOPWORDS = new Set('and or of the a an to in is was with as for hi
 
 const anyOf = (words: string[]): string => `(?:${words.join('|')})`;
 const HEDGE = new RegExp(`\\b${anyOf(HEDGE_MARKERS)}\\b`, 'i');
+// A plain word boundary would find "na" in "naïve", and the value would be set aside.
 const NULL_PROSE = new RegExp(
   `^\\s*${anyOf([
     `none(?:\\s+${anyOf(AFTER_NONE)})?`,
     ...ALONE,
     `not\\s+(?:explicitly\\s+)?${anyOf(AFTER_NOT)}`,
     `no\\s+${anyOf(AFTER_NO)}`,
-  ])}\\b`,
-  'i',
+  ])}(?![\\p{L}\\p{M}\\d_]|['’]\\p{L})`,
+  'iu',
 );
 
 export const isHedge = (value: string): boolean => HEDGE.test(value);
@@ -56,10 +58,7 @@ export const isJsonObject = (value: unknown): boolean =>
 export const emptyClassCounts = () =>
   Object.fromEntries(CONTEST_CLASSES.map((klass) => [klass, 0])) as Record<ContestClass, number>;
 
-function wordSet(value: string): Set<string> {
-  const words = value.toLowerCase().split(/[^a-z0-9]+/);
-  return new Set(words.filter((word) => word !== '' && !STOPWORDS.has(word)));
-}
+const wordSet = (value: string): Set<string> => new Set(wordsOf(value).filter((word) => !STOPWORDS.has(word)));
 
 function quote(value: string): string {
   const line = value.trim().replace(/\s+/g, ' ');
@@ -90,7 +89,7 @@ function withoutNullProse(values: string[]): ContestVerdict {
 }
 
 function subsumption(values: string[]): ContestVerdict | null {
-  // A value in another script has no words here, and would count as contained in any other.
+  // The hedges and stopwords are English, so a value wholly in another script is left to the author.
   if (values.some((value) => /\p{L}/u.test(value) && !/[a-z]/i.test(value))) return null;
   const sets = values.map(wordSet);
   const top = sets.reduce((largest, set) => (set.size > largest.size ? set : largest));

@@ -1,6 +1,6 @@
 import { groupBy } from '../common/groupBy';
 import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity';
-import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens } from './names';
+import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens, wordsOf } from './names';
 import { PHONETIC_STANDARD, phoneticTokenDiff } from './phonetics';
 
 /** Which names might mean one subject. */
@@ -24,7 +24,10 @@ const formsOf = (name: string): Forms => ({
 
 function classify(a: Forms, b: Forms, settings: PhoneticSettings): FoundClass | null {
   if (a.name === b.name) return null;
-  if (a.normal !== '' && a.normal === b.normal) return 'case-variant';
+  if (a.normal !== '' && a.normal === b.normal) {
+    // This class is merged without asking, and all that is left of "Анна (1973)" or "Борис (1973)" here is "1973".
+    return wordsOf(a.name).join() === wordsOf(b.name).join() ? 'case-variant' : null;
+  }
   if (a.stripped !== '' && a.stripped === b.stripped) return 'parenthetical-suffix';
   if (hasFewerOfSameTokens(a.tokens, b.tokens) || hasFewerOfSameTokens(b.tokens, a.tokens)) return 'near-name';
   return phoneticTokenDiff(a.tokens, b.tokens, settings) ? 'phonetic-variant' : null;

@@ -7,6 +7,13 @@ export const normalizeName = (name: string): string =>
 
 export const tokens = (name: string): string[] => normalizeName(name).split(' ').filter(Boolean);
 
+/** The words of a text in lower case, with the letters of every script. */
+export const wordsOf = (text: string): string[] =>
+  text
+    .normalize()
+    .toLowerCase()
+    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+
 /** "Compass (brass)" is "Compass". */
 export const stripParenthetical = (name: string): string => name.replace(/\([^()]*\)\s*$/, '').trim();
 

@@ -7,6 +7,7 @@ import { readRows } from '../../../src/main/db/queries/ai/modelsSeen';
 import { providerKeyEnvNames } from '../../../src/main/runs/kit/gateEnvNeutral';
 import { tiersOf } from '../../../src/main/runs/kit/providerState';
 import { type Fault, STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
+import { claudeClient } from '../../../src/main/services/ai/providerClients';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import type { AiProvider } from '../../../src/shared/ai/constants';
 import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
@@ -75,6 +76,7 @@ const BAD_MOMENTS: [provider: AiProvider, fault: () => Fault, says: string][] = 
   ...(['anthropic', 'google'] as const).flatMap((provider): typeof BAD_MOMENTS => [
     [provider, () => ({}), 'did not accept this key'],
     [provider, () => ({ status: 429 }), 'too busy'],
+    [provider, () => ({ status: 403 }), 'refused the check (403: Forbidden).'],
     [provider, () => ({ connection: 'dropped' }), 'could not be reached'],
     [provider, () => ({ connection: 'hangs' }), 'did not answer within 10 seconds'],
     [provider, () => ({ response: new Response(`${WRONG_KEY} is barred`, { status: 403 }) }), 'a-wrong…ngth is barred'],
@@ -100,6 +102,26 @@ test.each(BAD_MOMENTS)(
     expect(await ask('models:check', provider)).toEqual({ readable: false, check: null, suggestion: null });
   },
 );
+
+test('a key from the environment that no request can carry is refused without being quoted', async () => {
+  for (const name of providerKeyEnvNames()) vi.stubEnv(name, 'first-half\nsecond-half');
+  const refusal = /^The .+ key in this computer’s environment holds a line break/;
+  for (const provider of ['anthropic', 'google'] as const)
+    expect((await ask('apiKey:test', provider)).detail).toMatch(refusal);
+  expect(() => claudeClient()).toThrow(refusal);
+});
+
+test.each<[Fault, string]>([
+  [{}, 'did not accept this key'],
+  [{ connection: 'dropped' }, 'could not be reached'],
+  [{ status: 429 }, 'Gemini 429'],
+  [{ status: 503 }, 'Gemini 503'],
+])('a batch probe that meets %o does not blame the account', async (fault, says) => {
+  await ask('apiKey:save', 'google', WRONG_KEY);
+  await ask('models:set', 'google', tiersOf('gemini-2.5-flash'));
+  standIn.script.fault = () => fault;
+  await expect(ask('models:probeBatch', 'google')).rejects.toThrow(says);
+});
 
 test('Gemini offers only the models that read in batches, and its probe says what it lacks', async () => {
   await expect(ask('models:probeBatch', 'google')).rejects.toThrow('No Gemini (Google) API key is set.');

@@ -1,107 +1,22 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
-import { insertRowIfFree, valuesOf } from '../../../src/main/db/queries/identity/tableRows';
+import { valuesOf } from '../../../src/main/db/queries/identity/tableRows';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
 import { rebuildGraphReplacingAll } from '../../../src/main/services/series/GraphRebuilder';
-import { PARTICIPANT_KIND, PROFILE_TABLE } from '../../../src/shared/identity/nameSites';
+import { PROFILE_TABLE } from '../../../src/shared/identity/nameSites';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../src/shared/types/identity';
-import type { TableRow } from '../../../src/shared/types/identityLedger';
+import {
+  AWKWARD_NAMES,
+  type Dice,
+  dice,
+  fillTangledSeries,
+  UNRECORDED_NAMES,
+} from '../services/identity/tangledSeries';
 import { openHandlerContext } from './handlerContext';
 import { ask, leftByUndo } from './identityKit';
 
-/** Every kind has records under the first of these, so an act that strays into another kind shows. */
-const NAMES = [
-  'Al',
-  'al',
-  'Al|Bo',
-  'Bo',
-  'Dr. "Bones" Hale',
-  "O'Neil \\ 100%",
-  'A_',
-  '🦊 Лиса',
-  '__proto__',
-  '林/Al',
-  '$&: %',
-];
-const RECORDED = 7;
+const NAMES = [...AWKWARD_NAMES, ...UNRECORDED_NAMES];
 const ACTS = 10;
-
-function dice(seed: number) {
-  let state = seed;
-  const roll = (sides: number): number => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * sides);
-  };
-  const pick = <T>(list: readonly T[]): T => list[roll(list.length)] as T;
-  return { roll, pick, some: <T>(list: readonly T[]): T[] => list.filter(() => roll(3) === 0) };
-}
-type Dice = ReturnType<typeof dice>;
-
-function seedSeries({ roll, pick, some }: Dice): void {
-  let ids = 0;
-  const id = () => `row-${++ids}`;
-  const add = insertRowIfFree;
-  const recorded = NAMES.slice(0, RECORDED);
-  const name = () => pick(recorded);
-  const list = () => JSON.stringify(some(NAMES));
-  const knower = () => ({
-    ...{ id: id(), knower_kind: 'character', knower_ref: name(), event_kind: 'exposed' },
-    ...{ position_rung: 'authored', source: 'authored', asserted_by: 'human' },
-  });
-  function addFact(subject_kind: string, subject_ref: string, field: string): void {
-    const fact_id = id();
-    if (
-      !add('bible_facts', { id: fact_id, subject_kind, subject_ref, field, asserted_value: id(), origin: 'revealed' })
-    )
-      return;
-    add('bible_fact_evidence', { id: id(), fact_id, document_id: 'doc', quote: id(), char_start: 0, char_end: 5 });
-    if (roll(2)) add('fact_disclosures', { fact_id, ...knower() });
-  }
-  const described = (row: TableRow): TableRow => ({ ...row, aliases: list(), in_canon: Number(roll(5) > 0) });
-
-  for (const ref of recorded) {
-    add('character_profiles', described({ name: ref, role: pick(['', 'pilot', 'spy']), age: pick(['', '29']) }));
-    add('location_profiles', described({ name: ref, description: pick(['', 'cold', 'damp']) }));
-    const held = { owner: name(), last_known_location: name(), associated_characters: list() };
-    add('prop_profiles', described({ name: ref, description: pick(['', 'tin', 'gold']), ...held }));
-    add('secret_profiles', { name: id(), keeper: name(), known_by: list(), kept_from: list() });
-    add('scene_profiles', { name: id(), setting: name(), participants: list(), mentioned: list() });
-    add('story_events', { id: ref, title: id(), seq_index: ids });
-    for (const node of [`Character:${ref}`, `Location:${ref}`, `SubLocation:${name()}/hall`]) {
-      add('graph_layout', { node_id: node, layout: pick(['force', 'tree']), x: ids, y: 0 });
-    }
-    for (const skill_name of some(['knots', 'maps|charts'])) {
-      add('character_skills', { char_ref: ref, skill_name });
-      addFact('skill', `${ref}|${skill_name}`, 'level');
-    }
-    for (const other of some(recorded).filter((other) => other !== ref)) {
-      add('character_relationships', { from_ref: ref, to_ref: other, rel_type: 'KNOWS' });
-      addFact('relationship', `${ref}|${other}|KNOWS`, 'since');
-      add('location_containments', { child_ref: ref, parent_ref: other, status: 'within' });
-      addFact('containment', `${ref}|${other}`, 'status');
-    }
-  }
-  for (const kind of [...MERGE_SUBJECT_KINDS, 'persona']) {
-    const [ref_a = '', ref_b = ''] = [name(), name()].sort();
-    if (ref_a === ref_b) continue;
-    add('entity_variants', { kind, ref_a, ref_b, linked_by: 'human' });
-    add('entity_variant_disclosures', { kind, ref_a, ref_b, ...knower() });
-    for (const ref of some(recorded)) add('entity_variant_reasons', { kind, ref, reason: id(), recorded_by: 'human' });
-  }
-  for (const kind of MERGE_SUBJECT_KINDS) {
-    for (const ref of NAMES) {
-      for (const field of some(['description', 'origin', 'role'])) addFact(kind, ref, field);
-      for (const event_id of some(recorded)) {
-        add('event_participants', { id: id(), event_id, entity_kind: PARTICIPANT_KIND[kind], entity_ref: ref });
-      }
-      add('event_annotations', { event_id: name(), kind: pick(['character_secret', 'prop_function']), ref });
-      if (roll(3) > 0) continue;
-      add('entity_images', { id: id(), kind, ref, file_name: `${id()}.png`, added_by: 'human' });
-      const finding = { finding_kind: 'travel', finding_id: `travel|${kind}:${ref}|e1`, dismissed_by: 'human' };
-      add('finding_dismissals', { id: id(), ...finding, subject_kind: kind, subject_ref: ref });
-    }
-  }
-}
 
 const recordsOf = (kind: MergeSubjectKind) => (valuesOf(PROFILE_TABLE[kind], 'name') as string[]).sort();
 const RENAMES = {
@@ -163,8 +78,8 @@ async function expectInStep(what: string): Promise<void> {
 test.each([1, 2, 3])(
   'each undo of random acts on awkward names leaves the rows as before the act (seed %i)',
   async (seed) => {
-    const random = dice(Math.imul(seed, 2_654_435_761));
-    seedSeries(random);
+    const random = dice(seed);
+    fillTangledSeries(random, 20, NAMES);
     await rebuildGraphReplacingAll(context.graphClient);
     const favourite = MERGE_SUBJECT_KINDS[seed % 3] as MergeSubjectKind;
     const done: { what: string; runId: string; before: string[] }[] = [];

@@ -15,6 +15,9 @@ test.each([
   ['Bran', 'Brandra', null, null],
   ['Ivo', 'Iva', null, null],
   ['Анна', 'анна', null, null],
+  ['Анна (1973)', 'Борис (1973)', null, null],
+  ['Müller', 'Möller', null, null],
+  ['Müller', 'MÜLLER', 'case-variant', 'case-variant'],
 ])('%s and %s are %s, and with the wide reach %s', (a, b, standard, wide) => {
   for (const [settings, found] of [
     [PHONETIC_STANDARD, standard],
@@ -44,6 +47,8 @@ test.each([
   { values: ['pilot', 'unknown', 'pilot and smuggler'], resolvedIndex: 2, dropped: ['pilot', 'unknown'] },
   { values: ['', 'pilot'], resolvedIndex: 1, dropped: [''] },
   { values: ['лоцман', 'контрабандист'], klass: 'genuine', resolvedIndex: null },
+  { values: ['капитан Nautilus', 'враг Nautilus'], klass: 'genuine', resolvedIndex: null },
+  { values: ['naïve', 'Na’ila’s ward'], klass: 'genuine', dropped: [] },
   { values: ['the latest', 'nameless'], klass: 'genuine', resolvedIndex: null },
 ])('the contest of $values', ({ values, ...verdict }) => {
   expect(classifyContest(values)).toMatchObject({ klass: 'subsumption', ...verdict });

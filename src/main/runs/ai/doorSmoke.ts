@@ -24,7 +24,7 @@ import {
 import { setModelListerForGates } from '../../services/ai/modelLinks';
 import { assertProviderCanRun } from '../../services/ai/ollama/ollamaContext';
 import { authoriseRun, coTenancyQuestion, headlessAsks, spendQuestion } from '../../services/ai/runAuthorisation';
-import { type Closing, stackOf } from '../kit/closings';
+import { CLOSINGS } from '../kit/closings';
 import { withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
 import { addressesAsked, NOTHING_FORCED, thrownBy, tiersOf } from '../kit/providerState';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
@@ -306,18 +306,12 @@ async function checkDoor(recorder: Recorder, standIn: StandIn): Promise<void> {
   );
 }
 
-const CLOSING: Closing = {
-  passed: ({ name, count }) => `\n${name}_OK ${count}`,
-  failed: ({ name, failed, count, labels }) => `\n${name}_FAIL ${failed} of ${count}: ${labels.join(' | ')}`,
-  escaped: { line: (failure) => `  ✗ gate threw: ${stackOf(failure)}`, label: 'gate threw' },
-};
-
 export function runDoorSmoke(): Promise<number> {
   const banner = 'DOOR smoke — the prelude every paid door opens with, EXECUTED (29-10)';
   const lines = process.env.KELMO_DOOR_VERBOSE ? 'detailed' : 'plain';
   const localModels = Object.fromEntries(INSTALLED.map((model) => [model, { context: 131_072 }]));
   const variables = { ...NOTHING_FORCED, [CO_TENANCY_ALLOW_ENV_VAR]: undefined, [SPEND_ALLOW_ENV_VAR]: undefined };
-  return selfCheck({ name: 'DOOR', banner, lines, closing: CLOSING }, (recorder) =>
+  return selfCheck({ name: 'DOOR', banner, lines, closing: CLOSINGS.failedOfCount }, (recorder) =>
     withTemporaryRegistry(() => {
       console.log(`  registry (temp, NOT the real one): ${getRegistry().name}`);
       return withNeutralProviderEnv([{ provider: KEYED, key: 'gate-fixture-that-is-no-credential' }], () =>

@@ -1,8 +1,9 @@
 import { AI_PROVIDERS } from '../../../shared/ai/constants';
+import { messageOf } from '../../../shared/common/unknownValues';
 import type { BatchAccessProbe } from '../../../shared/types/ai';
 import { probeGeminiBatchAccess } from '../../services/ai/gemini/batchAccessProbe';
 import { geminiBody, generateGeminiContent } from '../../services/ai/gemini/geminiClient';
-import { CLOSINGS, messageOf } from '../kit/closings';
+import { CLOSINGS } from '../kit/closings';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
 import { type Script, STAND_IN_KEYS, withStandIn } from '../kit/standIn';

@@ -46,6 +46,16 @@ function checkClaudeRules({ ok }: Recorder): void {
     listed.tiers.every(({ status }) => status === 'listed') && listed.message === null,
     listed,
   );
+  const [alias, stem] = checkModelLinks(
+    'anthropic',
+    tiersOf('claude-haiku-4-5', 'claude-haiku-4', 'claude-opus-5-5'),
+    CLAUDE_LIST,
+  ).tiers;
+  ok(
+    '1b. a name that is listed only with its date is "listed", and is not its own newer model; a shorter one is gone',
+    alias?.status === 'listed' && alias.newer === null && stem?.status === 'gone',
+    [alias, stem],
+  );
   const { tiers, message } = checkModelLinks('anthropic', ONE_GONE, CLAUDE_LIST);
   ok(
     '2. ★ a gone model: the sentence names the provider, the model, its job, the replacement, where, and "nothing spent"',
@@ -150,7 +160,7 @@ const codeOf = (module: string): string => findModule(module).text;
 
 function checkSources({ ok }: Recorder): void {
   ok(
-    '10. the keyed door, the Doctor and models:check all call checkModelLinks (no second rule)',
+    '10. the keyed door and models:check both call checkModelLinks (no second rule)',
     ['ollamaContext', 'modelChecks'].every((module) =>
       says(codeOf(module), 'checkModelLinks(', 'listModelsForCheck('),
     ) && /'models:check'.*checkChosenModels\(/.test(codeOf('ipc-handlers')),

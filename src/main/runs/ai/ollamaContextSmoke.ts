@@ -14,7 +14,7 @@ import {
   requiredContext,
 } from '../../services/ai/ollama/ollamaContext';
 import { buildExtraction, shouldEscalate } from '../../services/lanes/extraction';
-import { type Recorder, selfCheck } from '../kit/selfCheck';
+import { pairs, type Recorder, selfCheck } from '../kit/selfCheck';
 import { findModule } from '../kit/sourceText';
 import { type Script, type StandIn, withStandIn } from '../kit/standIn';
 import {
@@ -50,11 +50,6 @@ const MULTIMODAL = {
   'gemma4.attention.key_length': 512,
   'gemma4.context_length': 131072,
 };
-
-const pairs = (values: object): string =>
-  Object.entries(values)
-    .map(([name, value]) => `${name}=${typeof value === 'object' ? JSON.stringify(value) : value}`)
-    .join(' ');
 
 const allHold = (facts: Record<string, boolean>): boolean => Object.values(facts).every(Boolean);
 const speaksOfKeys = (message: string): boolean => /\bkeys?\b/i.test(message);

@@ -1,6 +1,7 @@
+import { messageOf } from '../../../shared/common/unknownValues';
 import { GraphClient } from '../../services/graph/GraphClient';
 import { SCHEMA_STATEMENT_COUNT } from '../../services/graph/graphSchema';
-import { type Closing, messageOf } from '../kit/closings';
+import type { Closing } from '../kit/closings';
 import { must, selfCheck } from '../kit/selfCheck';
 
 export interface GraphProbeResult {

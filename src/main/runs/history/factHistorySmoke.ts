@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { isDeepStrictEqual as same } from 'node:util';
 import type { FactHistoryEntry } from '../../../shared/types/facts';
 import {
@@ -21,7 +20,7 @@ import { addCharacterSkill, removeCharacterSkill } from '../../services/records/
 import { addCharacterRelationship } from '../../services/records/characters/characterTies';
 import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
 import { type HistoryCheck, makeCharacter } from './historyCheck';
-import { differencesFromLedger, RAW_FACT_WRITE_LEDGER, scanRawFactWrites } from './rawWrites';
+import { differencesFromLedger, RAW_FACT_WRITE_LEDGER, scanRawFactWrites } from './rawWritesSmoke';
 
 const [IVA, OREN, IVY] = ['Iva 95', 'Oren 95', 'Ivy 95'];
 const FIRST_QUOTE = 'she lit the lamps on Quay Street';
@@ -247,7 +246,7 @@ async function checkWhole({ attempt }: HistoryCheck): Promise<void> {
   );
 
   await attempt('no raw fact or citation write outside the writer and its wrapped sites (named per file)', async () => {
-    const found = scanRawFactWrites(join(process.cwd(), 'src', 'main'));
+    const found = scanRawFactWrites();
     const problems = differencesFromLedger(found, RAW_FACT_WRITE_LEDGER);
     return [found.size > 0 && problems.length === 0, problems.join(' | ')];
   });

@@ -216,6 +216,7 @@ const checkRatification = ({ attempt }: HistoryCheck): Promise<void> =>
     const back = getFact(id);
     return [
       [one, back].every((fact) => fact?.ratifiedBy === 'human' && fact.ratifiedAt) &&
+        one?.ratified === true &&
         changed.length === 1 &&
         back?.ratified === false,
       JSON.stringify({ one: [one?.ratifiedBy, one?.ratifiedAt], back: [back?.ratified, back?.ratifiedBy] }),

@@ -14,7 +14,7 @@ import { createSecretRows, saveSecretEdits } from '../../services/records/secret
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
 import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
-import { describeSaves, type HistoryCheck } from './historyCheck';
+import { describeSaves, type HistoryCheck, makeCharacter } from './historyCheck';
 
 /** A pilot who had another name, and is a smuggler now. */
 async function makeRhea(graph: GraphClient): Promise<void> {
@@ -62,6 +62,21 @@ export async function checkSavedEdits({ graph, attempt }: HistoryCheck): Promise
         last.changedFields.join() === 'leverage' &&
         countAuthored() > authored,
       `${describeSaves(history)} · authored facts ${authored} → ${countAuthored()}`,
+    ];
+  });
+
+  await attempt('canon: noted "canon", no "tool" save, the Save marks only the author\'s field', async () => {
+    await makeCharacter(graph, 'Odile', { occupation: 'a pilot' });
+    await notedWrite('canon', () => setSubjectsCanonicalByIds(['character|Odile'], false, 'human'));
+    await saveCharacterEdits(graph, 'Odile', { occupation: 'a river pilot' });
+    const history = listRecordSaves('character', 'Odile');
+    const [note, save] = history.slice(-2);
+    return [
+      history.every(({ source }) => source === 'yours') &&
+        note?.act === 'canon' &&
+        save?.act === null &&
+        save.changedFields.join() === 'occupation',
+      describeSaves(history),
     ];
   });
 

@@ -1,10 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../../shared/common/unknownValues';
 import { censusShape, groupNames } from '../../../shared/identity/nameGroups';
 import { readSeriesFile } from '../../db/database';
 import { createLogger } from '../../services/app/logger';
 import { probeIdentity } from '../../services/identity/identityProbe';
-import { messageOf } from '../kit/closings';
 import { must } from '../kit/selfCheck';
 import { withTemporaryFolder } from '../kit/series';
 

@@ -1,7 +1,7 @@
+import { messageOf } from '../../../shared/common/unknownValues';
 import type { TableRow } from '../../../shared/types/identityLedger';
 import { getRawDatabase } from '../../db/database';
 import { countRowsOf, insertRow, rowsOf } from '../../db/queries/identity/tableRows';
-import { messageOf } from '../kit/closings';
 
 /** What the identity checks write their fixtures with, and how they see that an undo put everything back. */
 

@@ -1,4 +1,5 @@
 import { format } from 'node:util';
+import { messageOf } from '../../../shared/common/unknownValues';
 
 /** What a run has come to. */
 export interface Outcome {
@@ -21,7 +22,6 @@ export interface Closing {
   escaped: { line(failure: unknown, outcome: Outcome): string; label?: string; onStderr?: boolean };
 }
 
-export const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));
 export const stackOf = (failure: unknown): string => (failure instanceof Error && failure.stack) || messageOf(failure);
 
 export const withList = (line: string, labels: readonly string[]): string =>
@@ -63,6 +63,11 @@ export const CLOSINGS = {
     passed: ({ name }) => `\n${name} smoke: ALL GREEN`,
     failed: ({ name, failed, labels }) => `\n${name} smoke: ${failed} FAILED — ${labels.join(' · ')}`,
     escaped: ESCAPES.threw,
+  },
+  failedOfCount: {
+    passed: ({ name, count }) => `\n${name}_OK ${count}`,
+    failed: ({ name, failed, count, labels }) => `\n${name}_FAIL ${failed} of ${count}: ${labels.join(' | ')}`,
+    escaped: { line: (failure) => `  ✗ gate threw: ${stackOf(failure)}`, label: 'gate threw' },
   },
   counts: {
     passed: ({ name, passed }) => `${name} ${passed} 0 — all assertions PASS`,

@@ -53,6 +53,12 @@ export function must(holds: boolean, otherwise: string): void {
 
 const asText = (detail: unknown): string => (typeof detail === 'string' ? detail : JSON.stringify(detail));
 
+/** A detail of the form `chats=3 kept=["a","b"]`. */
+export const pairs = (values: object): string =>
+  Object.entries(values)
+    .map(([name, value]) => `${name}=${typeof value === 'object' ? JSON.stringify(value) : value}`)
+    .join(' ');
+
 function startRecording({ name, lines = 'plain', numbered = false, planned }: SelfCheckOptions) {
   const labels: string[] = [];
   const numbers = new Set<string | undefined>();

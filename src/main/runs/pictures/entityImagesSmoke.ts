@@ -57,7 +57,7 @@ interface PictureCheck extends Recorder {
     kind: string,
     ref: string,
     source: keyof typeof SOURCES,
-    given?: { caption?: string; addedBy?: BibleActor },
+    given?: { caption?: string; sourceNote?: string; addedBy?: BibleActor },
   ): Promise<EntityImage>;
   onDisk(fileName: string): boolean;
 }
@@ -128,7 +128,7 @@ function checkConfinement({ ok, media }: PictureCheck, { fileName }: EntityImage
 }
 
 async function checkOrder({ ok, add }: PictureCheck, first: EntityImage): Promise<void> {
-  const { id } = await add('character', VARNES, 'other', { caption: 'later' });
+  const { id } = await add('character', VARNES, 'other', { caption: 'later', sourceNote: 'a sketchbook' });
   const before = primaryImageFor('character', VARNES)?.id === first.id;
   setImageOrder(id, -1);
   const after = primaryImageFor('character', VARNES)?.id === id;
@@ -136,7 +136,7 @@ async function checkOrder({ ok, add }: PictureCheck, first: EntityImage): Promis
   const { caption, sourceNote } = getEntityImage(id) ?? {};
   ok(
     '6. AC-1 adding never changes the face; reordering does; a caption edit leaves the source note alone',
-    before && after && caption === 'the one I mean' && sourceNote === '',
+    before && after && caption === 'the one I mean' && sourceNote === 'a sketchbook',
     `before=${before} after=${after} caption=${caption} note=${JSON.stringify(sourceNote)}`,
   );
 }

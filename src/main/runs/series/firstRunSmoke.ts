@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { eq } from 'drizzle-orm';
+import { messageOf } from '../../../shared/common/unknownValues';
 import {
   getDatabase,
   getRawDatabase,
@@ -17,7 +18,7 @@ import { getKeyStatus } from '../../services/ai/apiKey';
 import { getInstallation } from '../../services/app/installation';
 import { readFirstRunStatus } from '../../services/series/firstRunStatus';
 import { seriesPaths } from '../../services/series/seriesFolders';
-import { type Closing, messageOf } from '../kit/closings';
+import type { Closing } from '../kit/closings';
 import { establishGateModelTiers, withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
 import { NOTHING_FORCED } from '../kit/providerState';
 import { type Recorder, selfCheck } from '../kit/selfCheck';

@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { messageOf } from '../../../shared/common/unknownValues';
 import type { SeriesRecord } from '../../../shared/types/series';
 import { createSeries, getSeries, listSeries } from '../../db/queries/series/series';
 import { exportSeries } from '../../services/series/seriesExport';
 import { purgeSeries } from '../../services/series/seriesPurge';
-import { type Closing, messageOf, type Outcome } from '../kit/closings';
+import type { Closing, Outcome } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
 

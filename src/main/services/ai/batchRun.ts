@@ -42,6 +42,8 @@ export interface BatchService<Request, Row> {
   collect(id: string, options: PollOptions): Promise<Row[]>;
   /** Never fails. */
   cancel(id: string): Promise<void>;
+  /** What was spent on preparing the job. */
+  usageBefore?: TokenUsage;
   usageOf(row: Row): TokenUsage;
   failedRow(key: string, reason: string): Row;
 }
@@ -81,11 +83,11 @@ export async function runBatches<Request, Row>(
   job: BatchJob<Row>,
 ): Promise<Row[]> {
   const { label, progress } = job;
-  throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
   const open: Batch[] = [];
   const losses: Loss[] = [];
   const collected: Row[][] = [];
   try {
+    throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
     await submit(service, job, open, losses);
     for (const { id, asks } of [...open]) {
       const rows = await service.collect(id, pollOptions(job, id)).catch((failure: unknown) => {
@@ -100,7 +102,8 @@ export async function runBatches<Request, Row>(
     }
   } finally {
     await Promise.all(open.map(({ id }) => service.cancel(id)));
-    reportUsage(progress, job.model, collected.flat().map(service.usageOf).reduce(addUsage, ZERO_USAGE));
+    const usages = collected.flat().map(service.usageOf);
+    reportUsage(progress, job.model, usages.reduce(addUsage, service.usageBefore ?? ZERO_USAGE));
   }
   if (losses[0] && collected.length === 0) throw losses[0].failure;
   return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, label, loss))];

@@ -2,7 +2,7 @@ import { AI_PROVIDER_LABELS, type AiProvider, providerNeedsApiKey } from '../../
 import { counted } from '../../../shared/common/counted';
 import { asList, asRecord, asText, messageOf, parseJson } from '../../../shared/common/unknownValues';
 import type { KeyTestResult, ListedModel } from '../../../shared/types/ai';
-import { assertProvider, maskKey, resolveApiKey, resolveProviderHost } from './apiKey';
+import { assertProvider, maskKey, resolveApiKey, resolveProviderHost, sendableKey } from './apiKey';
 import { geminiApiRoot } from './gemini/geminiClient';
 import { batchCapable } from './modelLinks/families';
 import { claudeClient } from './providerClients';
@@ -32,7 +32,8 @@ async function listClaudeModels(signal: AbortSignal): Promise<ListedModel[]> {
 
 async function listGeminiModels(key: string, signal: AbortSignal): Promise<ListedModel[]> {
   const address = `${geminiApiRoot()}/v1beta/models?pageSize=200`;
-  const response = await providerFetch('google', address, { headers: { 'x-goog-api-key': key }, signal });
+  const headers = { 'x-goog-api-key': sendableKey('google', key) };
+  const response = await providerFetch('google', address, { headers, signal });
   if (!response.ok) throw Object.assign(new Error(await describeRefusal(response, 400)), { status: response.status });
   return modelEntriesOf(await response.text())
     .map(({ name, supportedGenerationMethods: methods }) => ({
@@ -45,7 +46,7 @@ async function listGeminiModels(key: string, signal: AbortSignal): Promise<Liste
 /** The usual failures get a sentence; any other is told in the words that it came with. */
 function explainFailure(provider: AiProvider, key: string, failure: unknown, timedOut: boolean): string {
   const label = AI_PROVIDER_LABELS[provider];
-  // A server may repeat the key, and Node quotes one that it can't put into a header.
+  // A server may repeat the key.
   const message = messageOf(failure).replaceAll(key, () => maskKey(key));
   const status = Number(asRecord(failure).status ?? 0);
   // Google answers a wrong key with 400.
@@ -55,7 +56,11 @@ function explainFailure(provider: AiProvider, key: string, failure: unknown, tim
   if (status === 429 || status >= 500) {
     return `${label} is too busy or out of order just now (${status}). Wait a moment, then test again.`;
   }
-  if (status) return message;
+  if (status) {
+    // Both providers put their words into a JSON body, of which the message may hold only the beginning.
+    const said = /"message":\s*"((?:[^"\\]|\\.)+)/.exec(message)?.[1];
+    return `${label} refused the check (${said ? `${status}: ${said}` : message}).`;
+  }
   if (timedOut) return `${label} did not answer within ${KEYED_LIMIT_SECONDS} seconds. Wait a moment, then test again.`;
   return asRecord(failure).cause
     ? `${label} could not be reached. Check the internet connection, then test again.`

@@ -1,6 +1,6 @@
 import Anthropic, { type ClientOptions } from '@anthropic-ai/sdk';
 import { asRecord, asText, parseJson } from '../../../shared/common/unknownValues';
-import { resolveApiKey } from './apiKey';
+import { resolveApiKey, sendableKey } from './apiKey';
 import { modelGoneAtCallMessage } from './modelLinks/modelGone';
 import { providerFetch } from './providerFetch';
 
@@ -44,7 +44,7 @@ export function claudeClientOptions(
   { timeout, maxRetries }: ClaudeClientLimits = {},
 ): ClientOptions {
   return {
-    ...(key && { apiKey: key }),
+    ...(key && { apiKey: sendableKey('anthropic', key) }),
     // Left out, the client would also send a token that it finds in the environment, and might bill another account.
     authToken: null,
     ...(timeout !== undefined && { timeout }),

@@ -30,16 +30,20 @@ function count(report: unknown, name: string): number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0;
 }
 
-/** Of one result of an Anthropic batch. */
-export function usageFromEntry(entry: unknown): TokenUsage {
-  const succeeded = valueAt(entry, 'result', 'type') === 'succeeded';
-  const report = succeeded ? valueAt(entry, 'result', 'message', 'usage') : undefined;
+export function usageFromClaudeMessage(message: unknown): TokenUsage {
+  const report = valueAt(message, 'usage');
   return {
     inputTokens: count(report, 'input_tokens'),
     outputTokens: count(report, 'output_tokens'),
     cacheReadTokens: count(report, 'cache_read_input_tokens'),
     cacheWriteTokens: count(report, 'cache_creation_input_tokens'),
   };
+}
+
+/** Of one result of an Anthropic batch. */
+export function usageFromEntry(entry: unknown): TokenUsage {
+  const succeeded = valueAt(entry, 'result', 'type') === 'succeeded';
+  return usageFromClaudeMessage(succeeded ? valueAt(entry, 'result', 'message') : undefined);
 }
 
 export function usageFromGeminiResponse(response: unknown): TokenUsage {

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { createRequire } from 'node:module';
 import type { Connection, Database, LbugValue, PreparedStatement } from '@ladybugdb/core';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
+import { messageOf } from '../../../shared/common/unknownValues';
 import { createLogger } from '../app/logger';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graphSchema';
 import { type GraphParams, inlineParams } from './literals';
@@ -28,8 +29,6 @@ const FEW_ROWS = 10;
 let liveEngineClients = 0;
 
 type Write = (graph: GraphClient) => Promise<void>;
-
-const messageOf = (failure: unknown): string => (failure instanceof Error ? failure.message : String(failure));
 
 /**
  * A graph of its own in memory, and the one way to it. Statements run in the order in which they are given, one after

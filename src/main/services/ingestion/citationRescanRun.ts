@@ -127,11 +127,17 @@ export async function runCitationRescan(input: RescanRunInput): Promise<RescanOu
 
   const { provider } = authorisation;
   log(`RE-SCAN — asking ${model} (${provider}) about ${asked} claim(s) in one pass.`);
-  const answers = await rescanner.rescan(
-    claims.map(({ question }) => question),
-    provider,
-  );
-  const counts = recordAnswers(answers, claims, { model, provider, at: now() });
+  const record = (answers: readonly RescanAnswer[]) => recordAnswers(answers, claims, { model, provider, at: now() });
+  const questions = claims.map(({ question }) => question);
+  const received: RescanAnswer[][] = [];
+  const answers = await rescanner
+    .rescan(questions, provider, (some) => received.push(some))
+    .catch((failure: unknown) => {
+      // What came before the failure has been paid for, and the next run won't ask for it again.
+      record(received.flat());
+      throw failure;
+    });
+  const counts = record(answers);
   log(summaryOf(counts));
   return { ran: true, reason: 'ok', provider, requested, skipped, asked, ...counts };
 }

@@ -26,8 +26,12 @@ export interface RescanAnswer {
 export interface CitationRescanner {
   readonly provider: AiProvider;
   readonly model: string;
-  /** `provider` is the one that the run was authorised for. */
-  rescan(questions: readonly RescanQuestion[], provider: AiProvider): Promise<RescanAnswer[]>;
+  /** `provider` is the one that the run was authorised for. `onAnswers` gets those of each request as it ends. */
+  rescan(
+    questions: readonly RescanQuestion[],
+    provider: AiProvider,
+    onAnswers?: (answers: RescanAnswer[]) => void,
+  ): Promise<RescanAnswer[]>;
 }
 
 const TOKENS_PER_ANSWER = 320;
@@ -135,12 +139,18 @@ class RescanEngine implements CitationRescanner {
     this.model = extractionModel(path.provider);
   }
 
-  async rescan(questions: readonly RescanQuestion[], provider: AiProvider): Promise<RescanAnswer[]> {
+  async rescan(
+    questions: readonly RescanQuestion[],
+    provider: AiProvider,
+    onAnswers?: (answers: RescanAnswer[]) => void,
+  ): Promise<RescanAnswer[]> {
     assertProviderMatches(this.provider, provider);
     if (questions.length === 0) return [];
     // Groups make few billed requests; single questions keep a local model's window small.
     const groups = inGroupsOf(questions, provider === 'ollama' ? 1 : PAID_GROUP_SIZE);
-    const replies = await this.path.ask(this.model, LANE, groups);
+    const replies = await this.path.ask(this.model, LANE, groups, ({ answers }) =>
+      onAnswers?.(sanitizeAnswers(answers)),
+    );
     return sanitizeAnswers(replies.flatMap(({ answers }) => asList(answers)));
   }
 }

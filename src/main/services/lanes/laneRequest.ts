@@ -7,7 +7,7 @@ import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
 import { geminiBody, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import { claudeClient } from '../ai/providerClients';
 import { type LaneTool, readStructuredJson, type StructuredAsk } from '../ai/structuredOutput';
-import { type LocalEngineOptions, runLocalPass } from './localPass';
+import { type LocalEngineOptions, runLocalPassOrFail } from './localPass';
 
 /** A lane that asks for a short structured answer and waits for it. One item is one request. */
 export interface StructuredLane<Item> {
@@ -28,8 +28,13 @@ type Answer = Record<string, unknown>;
 /** The way to one provider. */
 export interface LanePath {
   provider: AiProvider;
-  /** Asks about one item after the other, and hands back the answers that came whole. */
-  ask<Item>(model: string, lane: StructuredLane<Item>, items: readonly Item[]): Promise<Answer[]>;
+  /** Asks about one item after the other, and hands back the answers that came whole. `onAnswer` gets each as it comes. */
+  ask<Item>(
+    model: string,
+    lane: StructuredLane<Item>,
+    items: readonly Item[],
+    onAnswer?: (answer: Answer) => void,
+  ): Promise<Answer[]>;
 }
 
 export const extractionModel = (provider: AiProvider): string => modelTiers(provider).extraction;
@@ -53,12 +58,14 @@ const cloudPath = (
   send: (model: string, ask: StructuredAsk) => Promise<{ answer: unknown; cut: boolean }>,
 ): LanePath => ({
   provider,
-  async ask(model, lane, items) {
+  async ask(model, lane, items, onAnswer) {
     const answers: Answer[] = [];
     for (const item of items) {
       const { answer, cut } = await send(model, askAbout(lane, item));
       if (cut) console.warn(lane.cutWarning(provider, item));
-      else if (isRecord(answer)) answers.push(answer);
+      if (cut || !isRecord(answer)) continue;
+      answers.push(answer);
+      onAnswer?.(answer);
     }
     return answers;
   },
@@ -76,12 +83,12 @@ export const geminiPath = (apiKey = resolveApiKey('google')): LanePath =>
     return { answer: readStructuredJson(response), cut: !isCompleteAnswer(response) };
   });
 
-/** A request that fails costs only its own item. */
+/** A request that fails costs only its own item, as long as another one gets through. */
 export const localPath = (opts: LocalEngineOptions & { temperature?: number } = {}): LanePath => ({
   provider: 'ollama',
-  async ask(model, lane, items) {
+  async ask(model, lane, items, onAnswer) {
     if (items.length === 0) return [];
-    const { results } = await runLocalPass({
+    const { results } = await runLocalPassOrFail({
       ...opts,
       model,
       stage: lane.stage,
@@ -89,6 +96,7 @@ export const localPath = (opts: LocalEngineOptions & { temperature?: number } = 
       asks: items.map((item) => ({ ...askAbout(lane, item), key: lane.idOf(item), item })),
       read(answer, { item }, cut) {
         if (cut) console.warn(lane.cutWarning('ollama', item));
+        else onAnswer?.(answer);
         return cut ? [] : [answer];
       },
     });

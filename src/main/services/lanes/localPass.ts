@@ -1,9 +1,15 @@
-import { isRecord } from '../../../shared/common/unknownValues';
+import { asText, isRecord } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import type { ContextDemand, ModelContextProbe } from '../../../shared/types/localModels';
 import type { KeyedAsk } from '../ai/batchRun';
 import type { LaneProgress } from '../ai/laneProgress';
-import { budgetExhausted, type DroppedItem, runSequential, type SequentialResult } from '../ai/ollama/localLane';
+import {
+  budgetExhausted,
+  type DroppedItem,
+  runSequential,
+  type SequentialResult,
+  summariseFailures,
+} from '../ai/ollama/localLane';
 import { callOllamaStructured, type OllamaCallResult, releaseModel } from '../ai/ollama/ollamaClient';
 import { contextVerdict, type LaneWindow, laneWindow, probeModelContext } from '../ai/ollama/ollamaContext';
 import { joinSystem, type StructuredAsk } from '../ai/structuredOutput';
@@ -38,6 +44,9 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
   rejection?: string;
 }
 
+/** A server that hangs takes ten minutes over each question, so it isn't asked the rest of a book. */
+const UNREACHABLE_LIMIT = 3;
+
 export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): ContextDemand => ({
   schemaChars: JSON.stringify(tool.input_schema).length,
   systemChars: joinSystem(system).length,
@@ -63,15 +72,21 @@ async function sizeWindow<Ask extends KeyedAsk>(pass: LocalPass<Ask, unknown>) {
   return { window, asks: kept.map(({ ask }) => ask), tooWide };
 }
 
-/** Asks one question after the other, and releases the model however that ends. */
+/**
+ * Asks one question after the other, and releases the model however that ends. A pass without `progress` has no other
+ * way to tell that the server is gone, so it fails if that left it without any answer.
+ */
 export async function runLocalPass<Ask extends KeyedAsk, Value>(
   pass: LocalPass<Ask, Value>,
 ): Promise<SequentialResult<Value>> {
   const { model, host, cpuOnly, temperature, stage, label, progress: { signal, onProgress } = {} } = pass;
   const { window, asks, tooWide } = await sizeWindow(pass);
   pass.onWindow?.(window);
+  /** Why the last questions in a row did not reach the server. */
+  let outage: string[] = [];
 
   async function step(ask: Ask) {
+    if (outage.length >= UNREACHABLE_LIMIT) throw new Error(outage.at(-1));
     const call = await callOllamaStructured({
       model,
       system: joinSystem(ask.system),
@@ -84,6 +99,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
       host,
       signal,
     });
+    outage = call.unreachable ? [...outage, asText(call.error)] : [];
     pass.onCall?.(call, ask);
     const { json, usage, promptChars } = call;
     const reading = isRecord(json)
@@ -101,7 +117,26 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     onProgress,
     release,
   });
+  if (outage.length > 0 && walked.results.length === 0 && !pass.progress) throw new Error(outage.at(-1));
   return { ...walked, failures: [...tooWide, ...walked.failures] };
+}
+
+/**
+ * For a lane whose result has no place for a failure. When the model read none of the questions (the server is gone,
+ * hangs or refuses), an empty result would pass for "nothing found", so that is thrown. A bad answer is still dropped.
+ */
+export async function runLocalPassOrFail<Ask extends KeyedAsk, Value>(
+  pass: Omit<LocalPass<Ask, Value>, 'onCall'>,
+): Promise<SequentialResult<Value>> {
+  let wasRead = false;
+  const walked = await runLocalPass({
+    ...pass,
+    onCall({ truncation }) {
+      if (truncation.verdict === 'clear') wasRead = true;
+    },
+  });
+  if (wasRead) return walked;
+  throw new Error(`The ${pass.label} step got no answer from ${pass.model}: ${summariseFailures(walked.failures)}`);
 }
 
 /** For the log; the author gets `summariseFailures`. */

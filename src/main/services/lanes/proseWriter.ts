@@ -7,7 +7,7 @@ import { finishReasonOf, generateGeminiContent } from '../ai/gemini/geminiClient
 import { callOllamaProse } from '../ai/ollama/ollamaClient';
 import { claudeClient } from '../ai/providerClients';
 import { geminiOutputBudget, readGeminiText } from '../ai/structuredOutput';
-import { type TokenUsage, usageFromEntry, usageFromGeminiResponse, ZERO_USAGE } from '../ai/tokenUsage';
+import { type TokenUsage, usageFromClaudeMessage, usageFromGeminiResponse, ZERO_USAGE } from '../ai/tokenUsage';
 import { failureMessage } from '../app/failureMessage';
 
 export const PROSE_TEMPERATURE = 0.8;
@@ -94,7 +94,7 @@ export class ClaudeProseWriter implements ProseWriter {
       return {
         text: message.content.map((block) => (block.type === 'text' ? block.text : '')).join(''),
         outputTruncated: isCutOff(message),
-        usage: usageFromEntry({ result: { type: 'succeeded', message } }),
+        usage: usageFromClaudeMessage(message),
       };
     });
   }

@@ -39,7 +39,7 @@ export const OWN_AI_APPS: OwnAiAppDataUse[] = [
     app: 'ChatGPT',
     verdict: 'unknown',
     explain:
-      'We cannot say what holds for your account. Assume that your chats may be used for training unless you have turned that off in its settings.',
+      'OpenAI’s European pages say that chats may be used for training unless you turn that off in its settings. We cannot say what holds elsewhere, so assume the same.',
     sources: [],
   },
 ];

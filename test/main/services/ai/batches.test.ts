@@ -72,6 +72,7 @@ describe.each([
 
   test.each<[Fault, RegExp]>([
     [{ connection: 'dropped afterwards' }, /could not be reached\./],
+    [{ connection: 'cut' }, /did not arrive whole\./],
     [{ status: 429 }, /rate-limiting/],
     [{ status: 503 }, /503/],
   ])('is never created a second time after %j', async (fault, sentence) => {
@@ -150,6 +151,33 @@ test('a Claude model that refuses a forced tool is found out before its batch, a
   expect(await claude({ model: 'claude-opus-5-5' })).toEqual(['a', 'b']);
   expect(standIn.batches).toHaveLength(1);
   expect(standIn.questions[0]?.body).toMatchObject({ tool_choice: { type: 'auto' }, max_tokens: 256 + 8192 });
+});
+
+test('a trial that settles nothing is made again before the next batch', async () => {
+  const job = { model: 'claude-opus-5-5-20261201' };
+  standIn.reset({ claudeModels: [job.model] });
+  inTurn(() => true, [{ status: 529 }, { status: 400 }, { status: 400 }]);
+  await expect(claude(job)).rejects.toThrow('not available right now');
+  await expect(claude(job)).rejects.toThrow('Anthropic refused');
+  expect(await claude(job)).toEqual(['a', 'b']);
+  expect(standIn.batches).toHaveLength(1);
+});
+
+test('a trial that is answered counts in the usage of its batch', async () => {
+  const model = 'claude-sonnet-5';
+  standIn.reset({ claudeModels: [model], answer: () => ({ json: {}, tokens: { input: 10, output: 1 } }) });
+  const onUsage = vi.fn();
+  await claude({ model, progress: { onUsage } });
+  await claude({ model, progress: { onUsage } });
+  expect(onUsage.mock.calls.map(([, { inputTokens }]) => inputTokens)).toEqual([30, 20]);
+});
+
+test('no failure quotes the key', async () => {
+  const message = `Consumer 'api_key:${STAND_IN_KEYS.google}' has been suspended.`;
+  inTurn(isCreation, [{ response: Response.json({ error: { message } }, { status: 403 }) }]);
+  await expect(gemini()).rejects.toThrow("Consumer 'api_key:…' has been suspended.");
+  vi.stubEnv('ANTHROPIC_API_KEY', 'sk-ant-first\nsecond');
+  await expect(claude()).rejects.toThrow(/^[^"]+ holds a line break [^"]+$/);
 });
 
 test('a refused temperature is left out from then on, and any other refusal is final', async () => {

@@ -8,7 +8,7 @@ import { providerFetch } from '../../../../src/main/services/ai/providerFetch';
 /** Connections look at their time-outs about once a second. */
 const PAUSE_MS = 2500;
 
-test('a provider may be silent for longer than Node would wait, before its headers and within its body', async () => {
+test('a provider may be silent for longer than Node would wait, but a stalled download from Anthropic ends', async () => {
   setGlobalDispatcher(new Agent({ headersTimeout: 1, bodyTimeout: 1 }));
   const server = createServer((request, response) => {
     if (request.url === '/body') response.write('at ');
@@ -19,9 +19,12 @@ test('a provider may be silent for longer than Node would wait, before its heade
   const outcomeOf = (request: Promise<Response>) =>
     request.then((response) => response.text()).catch((failure) => failure.cause.code);
 
+  const stalled = outcomeOf(providerFetch('anthropic', `${host}/body`));
+  const thinking = outcomeOf(providerFetch('anthropic', `${host}/headers`));
   const outcomes = await Promise.all(
     ['/headers', '/body'].flatMap((path) => [fetch(host + path), providerFetch('ollama', host + path)]).map(outcomeOf),
   );
+  expect([await thinking, await stalled]).toEqual(['last', 'UND_ERR_BODY_TIMEOUT']);
   server.close();
   expect(outcomes).toEqual(['UND_ERR_HEADERS_TIMEOUT', 'last', 'UND_ERR_BODY_TIMEOUT', 'at last']);
 });

@@ -7,9 +7,14 @@ import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity';
 /** Each kind has a record of every name, so a merge that strays into another kind is seen. */
 export const AWKWARD_NAMES = ['A', 'A|B', 'B|C', 'Dr. "Bones" \\ Hale', "O'N_il", '100%', '🜂 Ёлка', '__proto__', 'a'];
 
+/** Names that no record has, though lists, facts and events hold them. */
+export const UNRECORDED_NAMES = ['🦊 Лиса', '林/A', '$&: %'];
+
 export interface Dice {
   roll(sides: number): number;
   pick<T>(list: readonly T[]): T;
+  /** About a third of them. */
+  some<T>(list: readonly T[]): T[];
 }
 
 export function dice(seed: number): Dice {
@@ -18,15 +23,17 @@ export function dice(seed: number): Dice {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
     return Math.floor((state / 2 ** 32) * sides);
   }
-  return { roll, pick: (list) => list[roll(list.length)] as (typeof list)[number] };
+  const pick = <T>(list: readonly T[]) => list[roll(list.length)] as T;
+  return { roll, pick, some: (list) => list.filter(() => roll(3) === 0) };
 }
 
 /** A small series in which these names stand in every place where a name can, often enough to collide. */
-export function fillTangledSeries({ roll, pick }: Dice, rounds = 12): void {
+export function fillTangledSeries({ roll, pick, some }: Dice, rounds = 12, sharedAliases: string[] = []): void {
   let made = 0;
   const id = () => `id-${made++}`;
   const name = () => pick(AWKWARD_NAMES);
-  const names = () => JSON.stringify([...new Set([name(), name(), name()])]);
+  const everyName = [...AWKWARD_NAMES, ...UNRECORDED_NAMES];
+  const names = () => JSON.stringify(some(everyName));
   const two = () => [name(), name()].sort() as [string, string];
   const add = insertRowIfFree;
   const learnt = { event_kind: 'exposed', position_rung: 'authored', source: 'authored', asserted_by: 'human' };
@@ -45,11 +52,16 @@ export function fillTangledSeries({ roll, pick }: Dice, rounds = 12): void {
   }
 
   for (const own of AWKWARD_NAMES) {
-    const common = () => ({ name: own, aliases: JSON.stringify([`${own} too`]), in_canon: Math.sign(roll(5)) });
+    const aliases = () => JSON.stringify([`${own} too`, ...some(sharedAliases)]);
+    const common = () => ({ name: own, aliases: aliases(), in_canon: Math.sign(roll(5)) });
     const held = { owner: name(), current_holder: name(), last_known_location: name(), associated_characters: names() };
     add(PROFILE_TABLE.character, { ...common(), role: pick(['', 'pilot', 'spy']) });
-    add(PROFILE_TABLE.location, { ...common(), mood: pick(['', 'grim', 'calm']) });
-    add(PROFILE_TABLE.prop, { ...common(), ...held });
+    add(PROFILE_TABLE.location, {
+      ...common(),
+      mood: pick(['', 'grim', 'calm']),
+      description: pick(['', 'cold', 'damp']),
+    });
+    add(PROFILE_TABLE.prop, { ...common(), ...held, description: pick(['', 'tin', 'gold']) });
   }
   for (let round = 0; round < rounds; round += 1) {
     const event_id = `event-${round % 3}`;
@@ -57,15 +69,20 @@ export function fillTangledSeries({ roll, pick }: Dice, rounds = 12): void {
     add('scene_profiles', { name: id(), setting: name(), participants: names(), mentioned: names() });
     add('secret_profiles', { name: id(), keeper: name(), carrier: name(), known_by: names(), kept_from: names() });
     for (const kind of MERGE_SUBJECT_KINDS) {
-      const subject = () => ({ id: id(), subject_kind: kind, subject_ref: name() });
+      const subject = () => ({ id: id(), subject_kind: kind, subject_ref: pick(everyName) });
       const dismissed = subject();
       const finding = { finding_kind: 'travel', finding_id: `travel|${kind}:${name()}|${event_id}` };
-      addFact(kind, name(), pick(['role', 'mood']));
+      for (const ref of [name(), pick(everyName)]) addFact(kind, ref, pick(['role', 'mood']));
       add('record_saves', { ...subject(), snapshot: '{}', source: 'yours', saved_at: '2026-01-01' });
       add('superseded_records', { ...subject(), field: 'role', superseded_by: 'human' });
       add('finding_dismissals', { ...dismissed, ...finding, dismissed_by: 'human' });
-      add('event_participants', { id: id(), event_id, entity_kind: PARTICIPANT_KIND[kind], entity_ref: name() });
-      add('entity_images', { id: id(), kind, ref: name(), file_name: id(), added_by: 'human' });
+      add('event_participants', {
+        id: id(),
+        event_id,
+        entity_kind: PARTICIPANT_KIND[kind],
+        entity_ref: pick(everyName),
+      });
+      add('entity_images', { id: id(), kind, ref: pick(everyName), file_name: id(), added_by: 'human' });
     }
     const [one, other] = [name(), name()];
     if (one !== other) {

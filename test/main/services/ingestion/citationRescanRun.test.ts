@@ -74,6 +74,18 @@ test('the author is asked only about passages that would be sent, and after a no
   expect(standIn.seen).toEqual([]);
 });
 
+test('answers that were paid for are kept when a later request fails', async () => {
+  const rows = Array.from({ length: 26 }, (_, n) => flag(`field${n}`));
+  standIn.reset({
+    answer: ({ user }, number) => {
+      const answers = rows.filter((id) => user.includes(id)).map((row_id) => ({ row_id, quote: null }));
+      return number === 2 ? { error: 'out of order' } : { json: { answers } };
+    },
+  });
+  await expect(rescan()).rejects.toThrow('out of order');
+  expect(await rescan()).toMatchObject({ asked: 1, answered: 1 });
+});
+
 test('a failed request leaves the claims to be asked again', async () => {
   flag('occupation');
   standIn.reset({ answer: () => ({ error: 'out of order' }) });

@@ -1,6 +1,6 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { neutraliseProviderEnv } from '../../../../src/main/runs/kit/gateEnvNeutral';
-import type { Reply } from '../../../../src/main/runs/kit/standIn';
+import type { Fault, Reply } from '../../../../src/main/runs/kit/standIn';
 import { setLocalRunDevice, setModelTiers } from '../../../../src/main/services/ai/apiKey';
 import type { LaneProgress } from '../../../../src/main/services/ai/laneProgress';
 import * as engines from '../../../../src/main/services/lanes/ingestEngines';
@@ -50,6 +50,8 @@ interface Lane {
   batch?: true;
   /** Where an answer that was cut off isn't discarded. */
   keepsCut?: true;
+  /** It tells the run of each chunk that it lost, so a local pass needn't fail for them. */
+  reportsLosses?: true;
   reply: Reply;
   /** Runs the lane, and boils its result down to what was found. */
   run(provider: AiProvider, progress?: LaneProgress): Promise<unknown[]>;
@@ -61,6 +63,7 @@ const triage: Lane = {
   tier: 'triage',
   batch: true,
   keepsCut: true,
+  reportsLosses: true,
   reply: { json: { type: 'book_prose', worth: 'high', book_relevance: 'low' } },
   run: (provider, progress) => engines.classifierFor(provider).classify(chunks, BOOK, progress),
   found: chunks.map(({ id }) => ({ id, type: 'book_prose', worth: 'high', bookRelevance: 'low' })),
@@ -69,6 +72,7 @@ const extraction: Lane = {
   name: 'extraction',
   batch: true,
   keepsCut: true,
+  reportsLosses: true,
   reply: {
     json: { confidence: 'high', items: [{ candidate_type: 'character', title: 'Mara', payload: '{"age":"30"}' }] },
   },
@@ -151,14 +155,29 @@ describe.each(LANES)('the $name lane', (lane) => {
       expect(await lane.run(provider)).toMatchObject(lane.keepsCut ? lane.found : []);
     });
 
-    test('fails with a refused cloud request, and loses only the item to a local one or a row', async () => {
+    test('fails with a refused cloud request, and loses only the item to a failed row or an unreadable local answer', async () => {
       standIn.reset({ fault: ({ path }) => (path === '/api/show' ? undefined : { response: refusal() }) });
       if (!isLocal) await expect(lane.run(provider)).rejects.toThrow('Not today.');
       if (!isLocal && !lane.batch) return;
-      answerWith({ error: 'out of memory' });
+      answerWith(isLocal ? { text: 'Let me see.' } : { error: 'out of memory' });
       expect(await lane.run(provider)).toEqual([]);
       expect(releases()).toHaveLength(isLocal ? 1 : 0);
     });
+  });
+
+  test.each<[string, Fault, string]>([
+    ['is gone', { connection: 'dropped' }, 'is not answering'],
+    ['fails', { status: 500 }, 'returned 500'],
+  ])('never takes a local server that %s for nothing found', async (_, fault, reason) => {
+    standIn.reset({ fault: () => fault });
+    if (lane.reportsLosses) {
+      const lines: string[] = [];
+      expect(await lane.run('ollama', { onProgress: (_stage, line) => lines.push(line) })).toEqual([]);
+      expect(lines.join()).toMatch(new RegExp(`2 of 2 .*${reason}`));
+    } else {
+      await expect(lane.run('ollama')).rejects.toThrow(reason);
+    }
+    expect(releases()).toHaveLength(1);
   });
 
   test('is answered by a Claude that refuses a forced tool', async () => {
@@ -227,6 +246,31 @@ describe.each(AI_PROVIDERS)('on %s', (provider) => {
     const answers = await engines.rescannerFor(provider).rescan(questions, provider);
     expect([standIn.questions.length, answers.length]).toEqual(provider === 'ollama' ? [51, 50] : [3, 26]);
   });
+});
+
+test.each(LANES.filter((lane) => lane !== extraction))('$name fails when the local server has gone', async (lane) => {
+  standIn.reset({ fault: () => ({ connection: 'dropped' }) });
+  await expect(lane.run('ollama')).rejects.toThrow('is not answering');
+  expect(releases()).toHaveLength(1);
+});
+
+test('a local server that dies in the middle costs no answer, and is not asked all the rest', async () => {
+  standIn.reset({
+    answer: () => extraction.reply,
+    fault: () => (standIn.questions.length > 0 ? { connection: 'dropped' } : undefined),
+  });
+  const many = [...'abcdefgh'].map((id) => ({ id, text }));
+  const onProgress = vi.fn();
+  const read = await engines.extractorFor('ollama').extract(many, BOOK, [], undefined, { onProgress });
+  expect(read.filter(({ failed }) => !failed)).toMatchObject([{ id: 'a' }]);
+  expect(standIn.seen.filter(({ body }) => body.format)).toHaveLength(4);
+  expect(onProgress.mock.lastCall?.[1]).toMatch(/7 of 8 chunk.* 7× \S+ is not answering/);
+});
+
+test('a verdict that cannot even be printed costs only its own chunk', async () => {
+  const nonsense = { json: { type: { toString: 1 }, worth: 'high', book_relevance: 'low' } };
+  standIn.reset({ answer: ({ id }) => (id === 'a' ? nonsense : triage.reply) });
+  expect(await triage.run('google')).toMatchObject([{ id: 'b' }]);
 });
 
 test('a rescanner refuses a run that was authorised for another provider', async () => {

@@ -33,7 +33,7 @@ async function checkLinks({ ok }: Recorder): Promise<void> {
   const onlyLink = [{ refA: WINNER, refB: BRACKETED, linkedBy: 'human' }];
   await link(WINNER, BRACKETED);
   ok('1. a link is one row, the smaller name first', same(listVariantLinks(), onlyLink), listVariantLinks());
-  await link(BRACKETED, WINNER);
+  await linkCharacterVariants(BRACKETED, WINNER, 'tool');
   ok('1b. linking again in the reverse order changes nothing', same(listVariantLinks(), onlyLink), countVariantLinks());
   const partners = [WINNER, BRACKETED].map(partnersOf);
   ok(

@@ -21,7 +21,7 @@ export async function runClaudeBatch(client: Anthropic, job: BatchJob<ClaudeBatc
   const { label, model } = job;
   assertBatchKeys(job.asks, `${label}: illegal Batch custom_id`);
   throwIfCancelled(job.progress?.signal, `${label} cancelled before batch submission`);
-  await tryForcedTool(client, model);
+  const usageBefore = await tryForcedTool(client, model);
   const { batches } = client.messages;
   const statusAtCreation = new Map<string, string>();
 
@@ -43,6 +43,7 @@ export async function runClaudeBatch(client: Anthropic, job: BatchJob<ClaudeBatc
       async cancel(id) {
         await batches.cancel(id, undefined, { timeout: CANCEL_TIMEOUT_MS, ...ONE_TRY }).catch(() => {});
       },
+      usageBefore,
       usageOf: usageFromEntry,
       failedRow: (custom_id, message) => ({
         custom_id,

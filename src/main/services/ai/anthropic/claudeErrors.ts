@@ -2,9 +2,11 @@ import { APIError } from '@anthropic-ai/sdk';
 import { asText, messageOf, valueAt } from '../../../../shared/common/unknownValues';
 import { missingKeyMessage } from '../apiKey';
 
+const KEY_REFUSED = 'Anthropic did not accept this key. Open Settings and check it, or save a new one.';
+
 function sentenceFor({ status, error }: APIError): string {
   if (status === undefined) return 'Claude could not be reached. Check your connection, then try again.';
-  if (status === 401) return 'Anthropic did not accept this key. Open Settings and check it, or save a new one.';
+  if (status === 401) return KEY_REFUSED;
   const said = asText(valueAt(error, 'error', 'message'));
   const detail = said ? `${status}: ${said}` : status;
   if (status === 429)
@@ -17,6 +19,13 @@ function sentenceFor({ status, error }: APIError): string {
 export function explainClaudeFailure(failure: unknown): unknown {
   if (messageOf(failure).startsWith('Could not resolve authentication'))
     return new Error(missingKeyMessage('anthropic'));
+  // Not the failure's own words: those about a header quote it, and the header is the key.
+  if (failure instanceof TypeError && /header|ByteString/i.test(failure.message)) return new Error(KEY_REFUSED);
+  // The client explains nothing that goes wrong after the headers.
+  if (failure instanceof TypeError || failure instanceof SyntaxError)
+    return new Error('Claude’s answer did not arrive whole. Check your connection, then try again.', {
+      cause: failure,
+    });
   // A model that is gone has been given its sentence on the way in.
   if (!(failure instanceof APIError) || valueAt(failure.error, 'message')) return failure;
   return Object.assign(new Error(sentenceFor(failure)), { status: failure.status });

@@ -1,6 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { messageOf, valueAt } from '../../../../shared/common/unknownValues';
 import type { StructuredAsk } from '../structuredOutput';
+import { type TokenUsage, usageFromClaudeMessage, ZERO_USAGE } from '../tokenUsage';
 import { explainClaudeFailure } from './claudeErrors';
 
 export type ClaudeParams = Anthropic.MessageCreateParamsNonStreaming;
@@ -60,6 +61,8 @@ export function noteRefusal(model: string, said: string): void {
   if (named.length > 0) refusalsByModel.set(model, new Set([...(refusalsByModel.get(model) ?? []), ...named]));
 }
 
+const refusesForcedTool = (model: string): boolean => refusalsByModel.get(model)?.has('forcedTool') ?? false;
+
 /** Every single message to Claude. It is sent again only after a refusal that the next try can avoid. */
 export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams): Promise<Anthropic.Message> {
   const sent = adaptClaudeParams(params);
@@ -77,22 +80,24 @@ export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams)
 
 /**
  * A batch is accepted unread, and its requests are refused one by one, perhaps hours later. So the first batch on a
- * newer model is preceded by the smallest request that forces a tool, with nothing of the author's in it.
+ * newer model is preceded by the smallest request that forces a tool, with nothing of the author's in it. Answers
+ * what that request used.
  */
-export async function tryForcedTool(client: Anthropic, model: string): Promise<void> {
-  if (TAKES_FORCED_TOOL.test(model) || modelsTriedWithTool.has(model)) return;
+export async function tryForcedTool(client: Anthropic, model: string): Promise<TokenUsage> {
+  if (TAKES_FORCED_TOOL.test(model) || modelsTriedWithTool.has(model) || refusesForcedTool(model)) return ZERO_USAGE;
   const tool = { name: 'ready', description: 'Say that you are ready.', input_schema: { type: 'object' as const } };
   try {
     const trial = claudeParams(model, { system: 'Call the tool.', user: 'Ready?', tool, maxTokens: 16 });
-    await client.messages.create(trial, { timeout: 30_000, maxRetries: 0 });
+    const message = await client.messages.create(trial, { timeout: 30_000, maxRetries: 0 });
+    modelsTriedWithTool.add(model);
+    return usageFromClaudeMessage(message);
   } catch (failure) {
-    const status = valueAt(failure, 'status');
-    // A wrong key and a model that is gone would end the batch as well. Anything else says nothing about it.
-    if (status === 401 || status === 404) throw explainClaudeFailure(failure);
-    if (status !== 400) return;
+    // Better to fail now than to wait for a batch that may hold nothing but refusals.
+    if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
+    // A refusal for another reason, such as an empty account, settles nothing: the next batch has its own trial.
     noteRefusal(model, messageOf(failure));
+    return ZERO_USAGE;
   }
-  modelsTriedWithTool.add(model);
 }
 
 /** What the first tool call of an answer carries; undefined without one. */

@@ -35,10 +35,21 @@ export function missingKeyMessage(provider: AiProvider = 'anthropic'): string {
     : `${label} is not running on this computer. Start it, then open Settings to check the connection and pick your models.`;
 }
 
+/** No request could carry such a key, and the failure of one would quote it. */
+const isUnsendable = (key: string): boolean => /[^ -~]/.test(key);
+
+/** Only a key from the environment can fail this: no such key is ever saved. */
+export function sendableKey(provider: AiProvider, key: string): string {
+  if (!isUnsendable(key)) return key;
+  throw new Error(
+    `The ${AI_PROVIDER_LABELS[provider]} key in this computer’s environment holds a line break or a character that no key has. Correct it there, or save a key in Settings.`,
+  );
+}
+
 export function requireApiKey(provider: AiProvider): string {
   const key = resolveApiKey(provider);
   if (!key) throw new Error(missingKeyMessage(provider));
-  return key;
+  return sendableKey(provider, key);
 }
 
 /** Where the key in force comes from; a saved key goes before the environment's. */
@@ -79,8 +90,7 @@ export function saveApiKey(provider: AiProvider, key: string): void {
   }
   const trimmed = typeof key === 'string' ? key.trim() : '';
   if (!trimmed) throw new Error('That key is empty. Paste the key you copied from the provider, then save again.');
-  // No request could carry it, and the failure of one would quote it.
-  if (/[^ -~]/.test(trimmed)) {
+  if (isUnsendable(trimmed)) {
     throw new Error('That key holds a line break or a character that no key has. Copy it again, then save again.');
   }
   const { secrets } = getInstallation();

@@ -1,8 +1,9 @@
-import { messageOf } from '../../../../shared/common/unknownValues';
+import { asRecord, messageOf } from '../../../../shared/common/unknownValues';
 import type { BatchAccessProbe } from '../../../../shared/types/ai';
 import { structuredConfig } from '../structuredOutput';
 import { cancelGeminiBatch, createGeminiBatch } from './geminiBatch';
 import type { GeminiRequestBody } from './geminiClient';
+import { WRONG_KEY } from './googleErrors';
 
 const MINIMAL: GeminiRequestBody = { contents: [{ role: 'user', parts: [{ text: 'hi' }] }] };
 const STRUCTURED: GeminiRequestBody = {
@@ -14,6 +15,12 @@ const STRUCTURED: GeminiRequestBody = {
   },
 };
 
+/** No network, a busy server, a wrong key or a model that is gone says nothing about the account or about our request. */
+function isRefusalOfBatch(failure: unknown): boolean {
+  const { status } = asRecord(failure);
+  return (status === 400 || status === 403) && !WRONG_KEY.test(messageOf(failure));
+}
+
 async function attempt(apiKey: string, model: string, body: GeminiRequestBody): Promise<BatchAccessProbe['minimal']> {
   try {
     const name = await createGeminiBatch(apiKey, model, [{ key: 'probe-1', body }], 'taleweft-access-probe');
@@ -21,6 +28,7 @@ async function attempt(apiKey: string, model: string, body: GeminiRequestBody): 
     await cancelGeminiBatch(apiKey, name);
     return { ok: true, detail: `accepted (${name}, cancelled)` };
   } catch (failure) {
+    if (!isRefusalOfBatch(failure)) throw failure;
     return { ok: false, detail: messageOf(failure) };
   }
 }

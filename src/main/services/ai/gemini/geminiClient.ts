@@ -49,7 +49,9 @@ export async function googleFetch(
   });
   if (response.ok) return response;
   const { status, statusText } = response;
-  const text = await response.text().catch(() => '');
+  const said = await response.text().catch(() => '');
+  // Google quotes a key that it has suspended. A very short one is no secret, and would match within words.
+  const text = apiKey.length >= 8 ? said.replaceAll(apiKey, '…') : said;
   const sentence = modelNotFoundOnPath(path, text) ?? explainGoogleError(status, statusText, text);
   throw Object.assign(new Error(sentence), { status });
 }

@@ -30,7 +30,7 @@ const EXPLANATIONS = new Map<unknown, string>([
 ]);
 
 /** Google answers a wrong or expired key with INVALID_ARGUMENT too, and that is no bug of ours. */
-const WRONG_KEY = /API key (not valid|expired)|API_KEY_INVALID/;
+export const WRONG_KEY = /API key (not valid|expired)|API_KEY_INVALID/;
 const WRONG_KEY_EXPLANATION = 'Google did not accept this key. Open Settings and check it, or save a new one.';
 
 function readError(body: string): { status: unknown; said: string } {

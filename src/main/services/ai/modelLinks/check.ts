@@ -9,14 +9,22 @@ import {
 } from '../../../../shared/ai/constants';
 import type { ListedModel, ModelLink, ModelLinkReport } from '../../../../shared/types/ai';
 import { missingModelsMessage, normaliseTag } from '../ollama/ollamaContext/verdicts';
-import { batchCapable, newerInFamily, proposeSuccessor, SUCCESSOR_RULE, type SuccessorRule } from './families';
+import {
+  batchCapable,
+  findListed,
+  newerInFamily,
+  proposeSuccessor,
+  SUCCESSOR_RULE,
+  type SuccessorRule,
+} from './families';
 import { MODEL_PICKER_PLACE } from './modelGone';
 
 export const MENTION_NEWER = true;
 
 function statusOf(provider: AiProvider, model: string, list: readonly ListedModel[]): ModelLink['status'] {
-  const nameOf = providerNeedsApiKey(provider) ? (id: string) => id : normaliseTag;
-  const listed = list.find(({ id }) => nameOf(id) === nameOf(model));
+  const listed = providerNeedsApiKey(provider)
+    ? findListed(provider, model, list)
+    : list.find(({ id }) => normaliseTag(id) === normaliseTag(model));
   if (!listed) return 'gone';
   return batchCapable(provider, listed) ? 'listed' : 'not-batch';
 }

@@ -65,9 +65,14 @@ export function proposeSuccessor(
   return familyCandidates(provider, id, list, rule)[0]?.id ?? null;
 }
 
+/** Anthropic lists some models only with their date, and answers to the name without it as well. */
+export const findListed = (provider: AiProvider, id: string, list: readonly ListedModel[]): ListedModel | undefined =>
+  list.find((model) => model.id === id) ??
+  list.find((model) => provider === 'anthropic' && model.id.replace(/-\d{8}$/, '') === id);
+
 export function newerInFamily(provider: AiProvider, id: string, list: readonly ListedModel[]): string | null {
-  const model = list.find((listed) => listed.id === id);
+  const model = findListed(provider, id, list);
   if (!model || !providerNeedsApiKey(provider)) return null;
-  const [newest] = familyCandidates(provider, id, list, 'R1');
+  const [newest] = familyCandidates(provider, model.id, list, 'R1');
   return newest && newerFirst(newest, model) < 0 ? newest.id : null;
 }

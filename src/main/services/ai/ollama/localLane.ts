@@ -99,3 +99,15 @@ export const summariseFailures = (failures: readonly DroppedItem[]): string =>
 /** For the log, where the estimate that sizes the windows can be held against it. */
 export const measuredCharsPerToken = (promptChars: number, usage: TokenUsage): number | null =>
   promptChars > 0 && usage.inputTokens > 0 ? promptChars / usage.inputTokens : null;
+
+export function logCharsPerToken(
+  stage: TaskStage,
+  model: string,
+  { promptChars, usage }: SequentialResult<unknown>,
+  estimate?: number,
+): void {
+  const measured = measuredCharsPerToken(promptChars, usage);
+  if (measured === null) return;
+  const beside = estimate === undefined ? '' : ` (estimate in use: ${estimate})`;
+  console.log(`[${stage}] measured chars/token = ${measured.toFixed(2)} on ${model}${beside}`);
+}

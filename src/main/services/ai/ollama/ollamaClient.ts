@@ -59,6 +59,8 @@ export interface OllamaCallResult {
   error: string | null;
   promptChars: number;
   durationMs: number;
+  /** The server said nothing at all: it is down, broke off, or ran out of time. */
+  unreachable?: true;
 }
 
 type Reading<Answer> = { answer: Answer; error?: never } | { answer?: never; error: string };
@@ -105,7 +107,7 @@ function send(host: string, input: Call, request: object) {
     ...request,
     options: ollamaOptions(input),
   };
-  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean };
+  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; unreachable?: true };
   return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
     try {
       const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
@@ -115,8 +117,8 @@ function send(host: string, input: Call, request: object) {
       return { failure: ollamaFailureDetail(host, response, said, model), tooLong: PROMPT_TOO_LONG.test(said) };
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled during a local model request');
-      if (!deadline.expired()) return { failure: notAnswering(host, failure) };
-      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes` };
+      if (!deadline.expired()) return { failure: notAnswering(host, failure), unreachable: true };
+      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, unreachable: true };
     }
   });
 }
@@ -130,7 +132,7 @@ async function call<Answer>(
   const { sent, dropped, whole } = kind.words;
   const host = localHost(input.host);
   const startedAt = Date.now();
-  const { answer, failure, tooLong } = await send(host, input, kind.request);
+  const { answer, failure, tooLong, unreachable } = await send(host, input, kind.request);
   const truncation = detectPromptTruncation(answer, numCtx);
   if (tooLong) truncation.verdict = 'truncated';
   const outputTruncated = isOutputTruncated(answer);
@@ -164,6 +166,7 @@ async function call<Answer>(
     error: reading.error ?? null,
     promptChars: kind.promptChars,
     durationMs: Date.now() - startedAt,
+    ...(unreachable && { unreachable }),
   };
 }
 

@@ -3,11 +3,11 @@ import { renderBook } from '../../../../shared/ingestion/bookBlock';
 import type { BookContext } from '../../../../shared/types/ai';
 import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
-import { measuredCharsPerToken } from '../../ai/ollama/localLane';
+import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
-import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
+import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
 import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
 import { INSTRUCTIONS, MAX_TOKENS, RESOLVE_TOOL, renderCluster } from './prompt';
 
@@ -83,7 +83,7 @@ export class OllamaEntityResolver implements EntityResolver {
   async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
     const model = extractionModel('ollama');
-    const { results, failures, usage, promptChars } = await runLocalPass({
+    const pass = await runLocalPassOrFail({
       ...this.opts,
       model,
       stage: 'consolidate-local',
@@ -98,6 +98,7 @@ export class OllamaEntityResolver implements EntityResolver {
         return unresolved(key);
       },
     });
+    const { results, failures } = pass;
 
     if (failures.length > 0) {
       console.warn(
@@ -105,8 +106,7 @@ export class OllamaEntityResolver implements EntityResolver {
       );
     }
     logEmptyPayloads(model, results);
-    const measured = measuredCharsPerToken(promptChars, usage);
-    if (measured !== null) console.log(`[consolidate-local] measured chars/token = ${measured.toFixed(2)} on ${model}`);
+    logCharsPerToken('consolidate-local', model, pass);
     return [...results, ...failures.map(({ id }) => unresolved(id))];
   }
 }

@@ -5,7 +5,7 @@ import type { KeyedAsk } from '../../ai/batchRun';
 import type { LaneProgress } from '../../ai/laneProgress';
 import {
   type DroppedItem,
-  measuredCharsPerToken,
+  logCharsPerToken,
   type SequentialResult,
   summariseFailures,
 } from '../../ai/ollama/localLane';
@@ -87,7 +87,5 @@ export function reportReading(
     const share = `${stillFailed.length} of ${pass.asks.length}`;
     tell(`⚠️ ${share} chunk(s) came back with NO answer — ${summariseFailures(stillFailed)}`, true);
   }
-  const measured = measuredCharsPerToken(reading.promptChars, reading.usage);
-  if (measured === null) return;
-  log(`measured chars/token = ${measured.toFixed(2)} on ${pass.model} (estimate in use: ${CHARS_PER_TOKEN})`, false);
+  logCharsPerToken(STAGE, pass.model, reading, CHARS_PER_TOKEN);
 }

@@ -3,11 +3,11 @@ import type { BookContext } from '../../../../shared/types/ai';
 import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/inference';
 import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
-import { measuredCharsPerToken } from '../../ai/ollama/localLane';
+import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
-import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
+import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
 import { inferenceAsk } from './prompt';
 import { discardProposal, emptyProposal, toInferenceProposal } from './proposal';
 
@@ -70,7 +70,7 @@ export class OllamaInferenceEngine implements InferenceEngine {
     if (dossiers.length === 0) return [];
     const model = extractionModel('ollama');
     const stage = 'infer-local';
-    const { results, failures, usage, promptChars } = await runLocalPass({
+    const pass = await runLocalPassOrFail({
       ...this.opts,
       model,
       stage,
@@ -80,13 +80,13 @@ export class OllamaInferenceEngine implements InferenceEngine {
       read: (answer, { key, dossier }, cut) =>
         cut ? discardProposal(key, stage) : toInferenceProposal(answer, dossier),
     });
+    const { results, failures } = pass;
     if (failures.length > 0) {
       console.warn(
         `[${stage}] ${failures.length}/${dossiers.length} subject(s) produced no proposal: ${listFailures(failures)}`,
       );
     }
-    const measured = measuredCharsPerToken(promptChars, usage);
-    if (measured !== null) console.log(`[${stage}] measured chars/token = ${measured.toFixed(2)} on ${model}`);
+    logCharsPerToken(stage, model, pass);
     return [...results, ...failures.map(({ id }) => emptyProposal(id))];
   }
 }

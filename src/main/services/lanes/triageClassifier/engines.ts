@@ -8,7 +8,7 @@ import type { ContextDemand } from '../../../../shared/types/localModels';
 import { modelTiers, resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
-import { measuredCharsPerToken, summariseFailures } from '../../ai/ollama/localLane';
+import { logCharsPerToken, summariseFailures } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer, type LaneBatch } from '../batchRequest';
 import { requireGeminiKey } from '../laneRequest';
@@ -107,7 +107,7 @@ export class OllamaBatchClassifier implements ChunkClassifier {
     const demand = this.demand(system);
     const report = (line: string) => progress?.onProgress?.('triage-local', line);
 
-    const { results, failures, usage, promptChars } = await runLocalPass({
+    const pass = await runLocalPass({
       ...server,
       model,
       stage: 'triage-local',
@@ -122,6 +122,7 @@ export class OllamaBatchClassifier implements ChunkClassifier {
       read: (answer, { key }) => coerceTriageVerdict(key, answer),
       rejection: 'the answer did not survive enum validation',
     });
+    const { results, failures } = pass;
 
     if (failures.length > 0) {
       console.warn(
@@ -129,13 +130,8 @@ export class OllamaBatchClassifier implements ChunkClassifier {
       );
       report(`⚠️ ${failures.length} of ${chunks.length} chunk(s) produced NO verdict — ${summariseFailures(failures)}`);
     }
-    const measured = measuredCharsPerToken(promptChars, usage);
-    if (measured !== null) {
-      console.log(
-        `[triage-local] measured chars/token = ${measured.toFixed(2)} on ${model} (estimate in use: ${CHARS_PER_TOKEN})`,
-      );
-    }
-    reportUsage(progress, model, usage);
+    logCharsPerToken('triage-local', model, pass, CHARS_PER_TOKEN);
+    reportUsage(progress, model, pass.usage);
     return results;
   }
 }

@@ -26,6 +26,7 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
   const [result, setResult] = useState<KeyTestResult | null>(null);
   const [confirming, setConfirming] = useState(false);
   const { run, busy, failure, setFailure } = useAction(async (act: () => Promise<KeyTestResult>) => {
+    setResult(null);
     setResult(await act());
     onDone();
   });

@@ -54,7 +54,8 @@ const NothingToChoose = ({ label, picks }: ModelPickerState) => (
 function Jobs({ picker, models }: { picker: ModelPickerState; models: string[] }) {
   const { provider, chosen, saved, busy } = picker;
   const [showAll, setShowAll] = useState(false);
-  const offered = showAll ? models : rankModelChoices(models).slice(0, MODEL_PICKER_LIMIT);
+  // A service lists much that can't read notes; what is on this computer, the author put there.
+  const offered = showAll || picker.isLocalProvider ? models : rankModelChoices(models).slice(0, MODEL_PICKER_LIMIT);
   // What is saved or picked stays selectable, also when the provider no longer lists it.
   const options = [...new Set([...offered, ...chosen, ...Object.values(saved ?? {})])];
   const hidden = models.length - offered.length;
