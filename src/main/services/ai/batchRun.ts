@@ -1,5 +1,5 @@
 import { counted } from '../../../shared/common/counted';
-import { messageOf } from '../../../shared/common/unknownValues';
+import { messageOf, valueAt } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import { mayPass, type PollOptions } from './batchPolling';
 import { abortError, isAbortError, type LaneProgress, reportUsage, throwIfCancelled } from './laneProgress';
@@ -109,6 +109,13 @@ export async function runBatches<Request, Row>(
   return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, label, loss))];
 }
 
+/** Unless the provider said no, it may have taken the batch, and an author who tries again would pay for two. */
+function explainCreationFailure(label: string, failure: unknown): unknown {
+  if (!mayPass(failure) || valueAt(failure, 'status') === 429) return failure;
+  const caution = `The ${label} batch was not confirmed, but may exist and be billed: look at the batches of your account before you send it again.`;
+  return new Error(`${messageOf(failure)} ${caution}`, { cause: failure });
+}
+
 /** Adds to `open` as it goes, so that whatever ends it, the caller knows every batch that exists. */
 async function submit<Request, Row>(
   service: BatchService<Request, Row>,
@@ -123,9 +130,7 @@ async function submit<Request, Row>(
     try {
       id = await service.create(asks.map(service.toRequest));
     } catch (failure) {
-      if (mayPass(failure))
-        console.warn(`[${label}] a batch was not confirmed; it is not sent again, in case it exists`);
-      losses.push({ asks: groups.slice(index).flat(), failure });
+      losses.push({ asks: groups.slice(index).flat(), failure: explainCreationFailure(label, failure) });
       return;
     }
     open.push({ id, asks });

@@ -16,6 +16,12 @@ export interface BatchAnswer {
   cut?: boolean;
 }
 
+/** For a lane whose result has no place for a failure: when every request failed, it would pass for "nothing found". */
+export function requireSomeAnswer(label: string, answers: BatchAnswer[]): BatchAnswer[] {
+  if (answers.some((each) => 'answer' in each)) return answers;
+  throw new Error(`Every request of the ${label} batch failed at the provider. Nothing was changed; try again later.`);
+}
+
 export async function askClaudeBatch(client: Anthropic, batch: LaneBatch): Promise<BatchAnswer[]> {
   const entries = await runClaudeBatch(client, batch);
   return entries.map(({ custom_id: key, result }) =>

@@ -71,10 +71,10 @@ describe.each([
   });
 
   test.each<[Fault, RegExp]>([
-    [{ connection: 'dropped afterwards' }, /could not be reached\./],
-    [{ connection: 'cut' }, /did not arrive whole\./],
-    [{ status: 429 }, /rate-limiting/],
-    [{ status: 503 }, /503/],
+    [{ connection: 'dropped afterwards' }, /could not be reached\..* may exist/],
+    [{ connection: 'cut' }, /did not arrive whole\..* may exist/],
+    [{ status: 429 }, /rate-limiting(?!.* may exist)/],
+    [{ status: 503 }, /503.* may exist/s],
   ])('is never created a second time after %j', async (fault, sentence) => {
     inTurn(isCreation, [fault]);
     await expect(run()).rejects.toThrow(sentence);

@@ -155,12 +155,13 @@ describe.each(LANES)('the $name lane', (lane) => {
       expect(await lane.run(provider)).toMatchObject(lane.keepsCut ? lane.found : []);
     });
 
-    test('fails with a refused cloud request, and loses only the item to a failed row or an unreadable local answer', async () => {
+    test('fails with a refused request or a wholly failed batch, unless it reports each loss; an unreadable local answer is dropped', async () => {
       standIn.reset({ fault: ({ path }) => (path === '/api/show' ? undefined : { response: refusal() }) });
       if (!isLocal) await expect(lane.run(provider)).rejects.toThrow('Not today.');
       if (!isLocal && !lane.batch) return;
       answerWith(isLocal ? { text: 'Let me see.' } : { error: 'out of memory' });
-      expect(await lane.run(provider)).toEqual([]);
+      if (isLocal || lane.reportsLosses) expect(await lane.run(provider)).toEqual([]);
+      else await expect(lane.run(provider)).rejects.toThrow('Every request');
       expect(releases()).toHaveLength(isLocal ? 1 : 0);
     });
   });
@@ -265,6 +266,12 @@ test('a local server that dies in the middle costs no answer, and is not asked a
   expect(read.filter(({ failed }) => !failed)).toMatchObject([{ id: 'a' }]);
   expect(standIn.seen.filter(({ body }) => body.format)).toHaveLength(4);
   expect(onProgress.mock.lastCall?.[1]).toMatch(/7 of 8 chunk.* 7× \S+ is not answering/);
+});
+
+test.each(['anthropic', 'google'] as const)('a failed row at %s costs only its own cluster', async (provider) => {
+  standIn.reset({ answer: ({ id }) => (id === 'lost' ? { error: 'out of memory' } : consolidation.reply) });
+  const resolutions = await engines.resolverFor(provider).resolve([cluster('lost', 2), cluster('kept', 2)], BOOK);
+  expect(resolutions.filter(({ groups }) => groups.length > 0)).toMatchObject([{ clusterId: 'kept' }]);
 });
 
 test('a verdict that cannot even be printed costs only its own chunk', async () => {

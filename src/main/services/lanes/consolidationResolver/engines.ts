@@ -5,7 +5,7 @@ import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
+import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
 import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
 import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
@@ -47,7 +47,7 @@ export class SonnetBatchResolver implements EntityResolver {
   async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
     const answers = await askClaudeBatch(this.client, { label, model: this.model, asks: asksFor(clusters, book) });
-    return answers.map(readBatchAnswer);
+    return requireSomeAnswer(label, answers).map(readBatchAnswer);
   }
 }
 
@@ -61,7 +61,7 @@ export class GeminiEntityResolver implements EntityResolver {
       model: extractionModel('google'),
       asks: asksFor(clusters, book),
     });
-    return answers.map(readBatchAnswer);
+    return requireSomeAnswer(label, answers).map(readBatchAnswer);
   }
 }
 

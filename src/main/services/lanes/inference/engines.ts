@@ -5,7 +5,7 @@ import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { askClaudeBatch, askGeminiBatch, type BatchAnswer } from '../batchRequest';
+import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
 import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
 import { inferenceAsk } from './prompt';
@@ -31,7 +31,7 @@ async function inferInBatch(
   if (dossiers.length === 0) return [];
   const byKey = new Map(dossiers.map((dossier, index) => [batchCustomId(index), dossier]));
   const answers = await send([...byKey].map(([key, dossier]) => ({ key, ...inferenceAsk(dossier, book) })));
-  return answers.flatMap(({ key, answer, cut }) => {
+  return requireSomeAnswer(label, answers).flatMap(({ key, answer, cut }) => {
     const dossier = byKey.get(key);
     if (!dossier) return [];
     return cut ? discardProposal(dossier.subjectRef, label, limitName) : toInferenceProposal(answer, dossier);
