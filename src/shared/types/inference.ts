@@ -29,4 +29,6 @@ export interface InferredField {
 export interface InferenceProposal {
   subjectRef: string;
   fields: InferredField[];
+  /** The request failed, or its answer was cut off or unreadable: the model declined nothing. */
+  unanswered?: true;
 }

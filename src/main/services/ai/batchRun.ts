@@ -106,13 +106,13 @@ export async function runBatches<Request, Row>(
     reportUsage(progress, job.model, usages.reduce(addUsage, service.usageBefore ?? ZERO_USAGE));
   }
   if (losses[0] && collected.length === 0) throw losses[0].failure;
-  return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, label, loss))];
+  return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, job, loss))];
 }
 
 /** Unless the provider said no, it may have taken the batch, and an author who tries again would pay for two. */
 function explainCreationFailure(label: string, failure: unknown): unknown {
   if (!mayPass(failure) || valueAt(failure, 'status') === 429) return failure;
-  const caution = `The ${label} batch was not confirmed, but may exist and be billed: look at the batches of your account before you send it again.`;
+  const caution = `The ${label} batch was not confirmed, but may exist and be billed: look at the list of batches in your account with the provider before you send it again.`;
   return new Error(`${messageOf(failure)} ${caution}`, { cause: failure });
 }
 
@@ -151,8 +151,14 @@ function pollOptions({ label, progress, narration }: Omit<BatchJob, 'onRows'>, i
   return { signal: progress?.signal, onPoll, onRetry };
 }
 
-function failedRows<Request, Row>(service: BatchService<Request, Row>, label: string, { asks, failure }: Loss): Row[] {
+function failedRows<Request, Row>(
+  service: BatchService<Request, Row>,
+  { label, progress, narration }: BatchJob<Row>,
+  { asks, failure }: Loss,
+): Row[] {
   const reason = messageOf(failure);
-  console.warn(`[${label}] ${counted(asks.length, 'request')} got no answer: ${reason}`);
+  const line = `${counted(asks.length, 'request')} got no answer: ${reason}`;
+  console.warn(`[${label}] ${line}`);
+  if (narration) progress?.onProgress?.(narration.polling, `⚠️ ${line}`);
   return asks.map(({ key }) => service.failedRow(key, reason));
 }

@@ -7,7 +7,7 @@ import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
 import { geminiBody, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import { claudeClient } from '../ai/providerClients';
 import { type LaneTool, readStructuredJson, type StructuredAsk } from '../ai/structuredOutput';
-import { type LocalEngineOptions, runLocalPassOrFail } from './localPass';
+import { type LocalEngineOptions, runLocalPass } from './localPass';
 
 /** A lane that asks for a short structured answer and waits for it. One item is one request. */
 export interface StructuredLane<Item> {
@@ -23,7 +23,7 @@ export interface StructuredLane<Item> {
   label: string;
 }
 
-type Answer = Record<string, unknown>;
+export type Answer = Record<string, unknown>;
 
 /** The way to one provider. */
 export interface LanePath {
@@ -88,7 +88,7 @@ export const localPath = (opts: LocalEngineOptions & { temperature?: number } = 
   provider: 'ollama',
   async ask(model, lane, items, onAnswer) {
     if (items.length === 0) return [];
-    const { results } = await runLocalPassOrFail({
+    const { results } = await runLocalPass({
       ...opts,
       model,
       stage: lane.stage,
@@ -111,7 +111,11 @@ export class LaneEngine {
     readonly model = path.provider === 'anthropic' ? extractionModel('anthropic') : undefined,
   ) {}
 
-  protected ask<Item>(lane: StructuredLane<Item>, items: readonly Item[]): Promise<Answer[]> {
-    return this.path.ask(this.model ?? extractionModel(this.path.provider), lane, items);
+  protected ask<Item>(
+    lane: StructuredLane<Item>,
+    items: readonly Item[],
+    onAnswer?: (answer: Answer) => void,
+  ): Promise<Answer[]> {
+    return this.path.ask(this.model ?? extractionModel(this.path.provider), lane, items, onAnswer);
   }
 }

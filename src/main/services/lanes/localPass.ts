@@ -73,8 +73,9 @@ async function sizeWindow<Ask extends KeyedAsk>(pass: LocalPass<Ask, unknown>) {
 }
 
 /**
- * Asks one question after the other, and releases the model however that ends. A pass without `progress` has no other
- * way to tell that the server is gone, so it fails if that left it without any answer.
+ * Asks one question after the other, and releases the model however that ends. A pass without any result fails if a
+ * question never got through to the model (the server is gone, hangs or refuses), or it would pass for "nothing found".
+ * A lane with `progress` reports its losses itself, and an answer that is merely bad is only dropped.
  */
 export async function runLocalPass<Ask extends KeyedAsk, Value>(
   pass: LocalPass<Ask, Value>,
@@ -84,6 +85,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
   pass.onWindow?.(window);
   /** Why the last questions in a row did not reach the server. */
   let outage: string[] = [];
+  let allWereRead = true;
 
   async function step(ask: Ask) {
     if (outage.length >= UNREACHABLE_LIMIT) throw new Error(outage.at(-1));
@@ -100,6 +102,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
       signal,
     });
     outage = call.unreachable ? [...outage, asText(call.error)] : [];
+    if (call.truncation.verdict !== 'clear') allWereRead = false;
     pass.onCall?.(call, ask);
     const { json, usage, promptChars } = call;
     const reading = isRecord(json)
@@ -117,26 +120,10 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     onProgress,
     release,
   });
-  if (outage.length > 0 && walked.results.length === 0 && !pass.progress) throw new Error(outage.at(-1));
+  if (walked.results.length === 0 && !allWereRead && !pass.progress) {
+    throw new Error(`The ${label} step got no answer from ${model}: ${summariseFailures(walked.failures)}`);
+  }
   return { ...walked, failures: [...tooWide, ...walked.failures] };
-}
-
-/**
- * For a lane whose result has no place for a failure. When the model read none of the questions (the server is gone,
- * hangs or refuses), an empty result would pass for "nothing found", so that is thrown. A bad answer is still dropped.
- */
-export async function runLocalPassOrFail<Ask extends KeyedAsk, Value>(
-  pass: Omit<LocalPass<Ask, Value>, 'onCall'>,
-): Promise<SequentialResult<Value>> {
-  let wasRead = false;
-  const walked = await runLocalPass({
-    ...pass,
-    onCall({ truncation }) {
-      if (truncation.verdict === 'clear') wasRead = true;
-    },
-  });
-  if (wasRead) return walked;
-  throw new Error(`The ${pass.label} step got no answer from ${pass.model}: ${summariseFailures(walked.failures)}`);
 }
 
 /** For the log; the author gets `summariseFailures`. */

@@ -3,7 +3,7 @@ import type Anthropic from '@anthropic-ai/sdk';
 import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { asList, isOneOf, isRecord, textOrNull } from '../../../shared/common/unknownValues';
 import type { LaneTool } from '../ai/structuredOutput';
-import { claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
+import { type Answer, claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
 
 export const RELATION_KINDS = ['direction', 'distance', 'near'] as const;
@@ -23,7 +23,8 @@ export interface RelationHint {
 
 /** Reads out of the places' descriptions where they lie relative to each other. */
 export interface RelationExtractor {
-  extract(places: readonly DescribedPlace[]): Promise<RelationHint[]>;
+  /** `onAnswers` gets the hints of each request as it ends, so that a later failure doesn't lose what was paid for. */
+  extract(places: readonly DescribedPlace[], onAnswers?: (hints: RelationHint[]) => void): Promise<RelationHint[]>;
 }
 
 export const MAX_TOKENS = 4096;
@@ -131,11 +132,15 @@ const LANE: StructuredLane<readonly DescribedPlace[]> = {
 };
 
 class RelationEngine extends LaneEngine implements RelationExtractor {
-  async extract(places: readonly DescribedPlace[]): Promise<RelationHint[]> {
+  async extract(
+    places: readonly DescribedPlace[],
+    onAnswers?: (hints: RelationHint[]) => void,
+  ): Promise<RelationHint[]> {
     if (places.length < 2) return [];
     const known = namesOf(places);
-    const answers = await this.ask(LANE, await groupPlaces(places));
-    return answers.flatMap(({ relations }) => asList(relations)).flatMap((raw) => toHint(raw, known) ?? []);
+    const read = ({ relations }: Answer) => asList(relations).flatMap((raw) => toHint(raw, known) ?? []);
+    const answers = await this.ask(LANE, await groupPlaces(places), (answer) => onAnswers?.(read(answer)));
+    return answers.flatMap(read);
   }
 }
 

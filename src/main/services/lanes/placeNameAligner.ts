@@ -3,14 +3,19 @@ import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { asList, isRecord, textOrNull } from '../../../shared/common/unknownValues';
 import type { AlignmentProposal } from '../../../shared/types/lanes';
 import type { LaneTool } from '../ai/structuredOutput';
-import { claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
+import { type Answer, claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
 
 type Names = readonly string[];
 
 /** Proposes which names of an imported map are places of the bible under another spelling. */
 export interface PlaceNameAligner {
-  align(importNames: Names, bibleNames: Names): Promise<AlignmentProposal[]>;
+  /** `onAnswers` gets the proposals of each request as it ends, so that a later failure doesn't lose what was paid for. */
+  align(
+    importNames: Names,
+    bibleNames: Names,
+    onAnswers?: (proposals: AlignmentProposal[]) => void,
+  ): Promise<AlignmentProposal[]>;
 }
 
 export const MAX_TOKENS = 4096;
@@ -95,16 +100,20 @@ const LANE: StructuredLane<{ importNames: Names; bibleNames: Names }> = {
 };
 
 class AlignerEngine extends LaneEngine implements PlaceNameAligner {
-  async align(importNames: Names, bibleNames: Names): Promise<AlignmentProposal[]> {
+  async align(
+    importNames: Names,
+    bibleNames: Names,
+    onAnswers?: (proposals: AlignmentProposal[]) => void,
+  ): Promise<AlignmentProposal[]> {
     if (importNames.length === 0 || bibleNames.length === 0) return [];
     const isLong = importNames.length + bibleNames.length > MOST_NAMES_IN_ONE_REQUEST;
     const groups = isLong ? inGroupsOf(importNames, IMPORTED_NAMES_PER_GROUP) : [importNames];
-    const answers = await this.ask(
-      LANE,
-      groups.map((group) => ({ importNames: group, bibleNames })),
-    );
-    const proposals = answers.flatMap(({ alignments }) => asList(alignments)).flatMap((raw) => toProposal(raw) ?? []);
-    return sanitizeProposals(proposals, importNames, bibleNames);
+    const read = (answers: Answer[]) => {
+      const proposals = answers.flatMap(({ alignments }) => asList(alignments)).flatMap((raw) => toProposal(raw) ?? []);
+      return sanitizeProposals(proposals, importNames, bibleNames);
+    };
+    const lists = groups.map((group) => ({ importNames: group, bibleNames }));
+    return read(await this.ask(LANE, lists, (answer) => onAnswers?.(read([answer]))));
   }
 }
 

@@ -133,9 +133,20 @@ describe('a job too big for one Gemini batch', () => {
     expect(onUsage.mock.calls).toMatchObject([['gemini-2.5-pro', { inputTokens: 30, outputTokens: 3 }]]);
   });
 
-  test('keeps the batch that is paid for when the next is refused', async () => {
-    inTurn(isCreation, [undefined, { status: 429 }]);
-    expect(await gemini(big)).toEqual(['a', 'b']);
+  test.each<[Fault, RegExp]>([
+    [{ status: 429 }, /got no answer.*rate-limiting/s],
+    [{ connection: 'dropped afterwards' }, /got no answer.* may exist/s],
+  ])('keeps the batch that is paid for when the next meets %j, and says so', async (fault, sentence) => {
+    inTurn(isCreation, [undefined, fault]);
+    const onProgress = vi.fn();
+    const narration = {
+      subject: 'batch',
+      noun: 'request',
+      submitted: 'extraction-submitted',
+      polling: 'polling',
+    } as const;
+    expect(await gemini({ ...big, narration, progress: { onProgress } })).toEqual(['a', 'b']);
+    expect(onProgress.mock.lastCall?.[1]).toMatch(sentence);
   });
 
   test('is cancelled whole', async () => {

@@ -121,8 +121,8 @@ describe.each(['anthropic', 'google', 'ollama'] as const)('through %s', (provide
     standIn.script.answer = (_, number) => replies[number - 1] ?? {};
     expect(await inferenceEngineFor(provider).infer(['Mara Quill', 'Tom', 'Ines'].map(dossier), BOOK)).toMatchObject([
       { subjectRef: 'Mara Quill', fields: [{ field: 'fears', value: 'Deep water', passageIndices: [0] }] },
-      { subjectRef: 'Tom', fields: [] },
-      { subjectRef: 'Ines', fields: [] },
+      { subjectRef: 'Tom', fields: [], unanswered: true },
+      { subjectRef: 'Ines', fields: [], unanswered: true },
     ]);
   });
 });

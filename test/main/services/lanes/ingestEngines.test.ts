@@ -175,9 +175,12 @@ describe.each(LANES)('the $name lane', (lane) => {
       const lines: string[] = [];
       expect(await lane.run('ollama', { onProgress: (_stage, line) => lines.push(line) })).toEqual([]);
       expect(lines.join()).toMatch(new RegExp(`2 of 2 .*${reason}`));
-    } else {
-      await expect(lane.run('ollama')).rejects.toThrow(reason);
+      expect(releases()).toHaveLength(1);
     }
+    // Extraction marks each lost chunk in its result. The others, with nobody to tell, have to fail.
+    if (lane === extraction) return;
+    standIn.reset({ fault: () => fault });
+    await expect(lane.run('ollama')).rejects.toThrow(reason);
     expect(releases()).toHaveLength(1);
   });
 
@@ -249,12 +252,6 @@ describe.each(AI_PROVIDERS)('on %s', (provider) => {
   });
 });
 
-test.each(LANES.filter((lane) => lane !== extraction))('$name fails when the local server has gone', async (lane) => {
-  standIn.reset({ fault: () => ({ connection: 'dropped' }) });
-  await expect(lane.run('ollama')).rejects.toThrow('is not answering');
-  expect(releases()).toHaveLength(1);
-});
-
 test('a local server that dies in the middle costs no answer, and is not asked all the rest', async () => {
   standIn.reset({
     answer: () => extraction.reply,
@@ -301,6 +298,34 @@ test.each([
   );
   expect(standIn.questions.filter(({ user }) => user.endsWith('Keep 149'))).toHaveLength(requests);
   expect(releases()).toHaveLength(1);
+});
+
+const towns = Array.from({ length: 301 }, (_, n) => `Town ${n}`);
+test.each<[string, object, (onAnswers: () => void) => Promise<unknown>, object]>([
+  [
+    'relations',
+    { relations: [{ from_ref: 'Town 0', to_ref: 'Town 1', relation_kind: 'near' }] },
+    (onAnswers) =>
+      engines.relationExtractorFor('anthropic').extract(
+        towns.map((name) => ({ name, description: 'Small.' })),
+        onAnswers,
+      ),
+    { fromRef: 'Town 0', toRef: 'Town 1' },
+  ],
+  [
+    'alignments',
+    { alignments: [{ import_name: 'Town 0', bible_name: 'The Town' }] },
+    (onAnswers) => engines.placeAlignerFor('anthropic').align(towns, ['The Town'], onAnswers),
+    { importName: 'Town 0', bibleName: 'The Town' },
+  ],
+])('%s that were paid for are handed over before a later group fails', async (_, json, run, found) => {
+  standIn.reset({
+    answer: () => ({ json }),
+    fault: () => (standIn.questions.length > 0 ? { response: refusal() } : undefined),
+  });
+  const onAnswers = vi.fn();
+  await expect(run(onAnswers)).rejects.toThrow('Not today.');
+  expect(onAnswers.mock.calls).toMatchObject([[[found]]]);
 });
 
 test('a cluster too wide for the local model is left unresolved beside those that fit', async () => {

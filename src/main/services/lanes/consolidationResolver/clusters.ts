@@ -33,7 +33,7 @@ export interface ResolvedGroup {
 
 export interface ClusterResolution {
   clusterId: string;
-  /** Empty when there was no usable answer. */
+  /** Empty when there was no usable answer, and only then: a model that merges nothing gives groups of one. */
   groups: ResolvedGroup[];
 }
 

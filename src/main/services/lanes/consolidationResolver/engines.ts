@@ -7,7 +7,7 @@ import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
-import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
+import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
 import { INSTRUCTIONS, MAX_TOKENS, RESOLVE_TOOL, renderCluster } from './prompt';
 
@@ -83,7 +83,7 @@ export class OllamaEntityResolver implements EntityResolver {
   async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
     const model = extractionModel('ollama');
-    const pass = await runLocalPassOrFail({
+    const pass = await runLocalPass({
       ...this.opts,
       model,
       stage: 'consolidate-local',

@@ -7,13 +7,13 @@ import { logCharsPerToken } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
-import { type LocalEngineOptions, listFailures, runLocalPassOrFail } from '../localPass';
+import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { inferenceAsk } from './prompt';
-import { discardProposal, emptyProposal, toInferenceProposal } from './proposal';
+import { discardProposal, emptyProposal, toInferenceProposal, unansweredProposal } from './proposal';
 
 /** Concludes, for each character, the fields that no single scene settles. */
 export interface InferenceEngine {
-  /** At most one proposal for a dossier, in any order. */
+  /** At most one proposal for a dossier, in any order. A dossier without one counts as `unanswered`. */
   infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]>;
 }
 
@@ -70,7 +70,7 @@ export class OllamaInferenceEngine implements InferenceEngine {
     if (dossiers.length === 0) return [];
     const model = extractionModel('ollama');
     const stage = 'infer-local';
-    const pass = await runLocalPassOrFail({
+    const pass = await runLocalPass({
       ...this.opts,
       model,
       stage,
@@ -87,7 +87,7 @@ export class OllamaInferenceEngine implements InferenceEngine {
       );
     }
     logCharsPerToken(stage, model, pass);
-    return [...results, ...failures.map(({ id }) => emptyProposal(id))];
+    return [...results, ...failures.map(({ id }) => unansweredProposal(id))];
   }
 }
 

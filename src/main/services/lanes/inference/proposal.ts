@@ -1,4 +1,4 @@
-import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, isOneOf, isRecord } from '../../../../shared/common/unknownValues';
 import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
 import type { InferenceDossier, InferenceProposal, InferredField } from '../../../../shared/types/inference';
 
@@ -17,14 +17,20 @@ export function toInferenceProposal(
   answer: unknown,
   { subjectRef, inferableFields }: InferenceDossier,
 ): InferenceProposal {
+  if (!isRecord(answer)) return unansweredProposal(subjectRef);
   const legal = new Set(inferableFields.map(({ field }) => field));
-  return { subjectRef, fields: asList(asRecord(answer).fields).flatMap((raw) => toField(raw, legal) ?? []) };
+  return { subjectRef, fields: asList(answer.fields).flatMap((raw) => toField(raw, legal) ?? []) };
 }
 
 export const emptyProposal = (subjectRef: string): InferenceProposal => ({ subjectRef, fields: [] });
 
+export const unansweredProposal = (subjectRef: string): InferenceProposal => ({
+  ...emptyProposal(subjectRef),
+  unanswered: true,
+});
+
 /** Half a conclusion reads like a whole one, so nothing of an answer that was cut off is kept. */
 export function discardProposal(subjectRef: string, tag: string, limitName = 'the output budget'): InferenceProposal {
   console.warn(`[${tag}] ${subjectRef} hit ${limitName} — proposal DISCARDED rather than banked partial`);
-  return emptyProposal(subjectRef);
+  return unansweredProposal(subjectRef);
 }
