@@ -158,3 +158,17 @@ test('the main process can lead to a page and tell of a save that went to anothe
   expect(await page.getByRole('dialog').count()).toBe(0);
   await page.close();
 });
+
+test('the badge of the Identity Queue counts the names to triage, also when the queue can’t be read', async () => {
+  const { page } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'identity:assembleQueue': () => {
+        throw new Error('no queue');
+      },
+      'writing:countTriage': () => ({ character: 30, location: 7 }),
+    }),
+  );
+  const badge = page.getByRole('navigation').getByText('37', { exact: true });
+  await expect.poll(() => badge.count(), { timeout: 5000 }).toBe(1);
+  await page.close();
+});

@@ -160,7 +160,7 @@ export interface IdentityDecisionRow {
   decidedBy: string;
   rule: string;
   createdAt: string;
-  /** Why it can't be undone without the rest of its run. */
+  /** Why it can't be undone on its own, as things stand. */
   undoBlocked: string | null;
 }
 

@@ -46,6 +46,8 @@ export interface DeletedRowRecord {
   row: TableRow;
   /** The key of the row that said the same under the kept name. */
   duplicateOf?: TableRow;
+  /** Of a tie: those of its other names that had a record then. */
+  recordedEnds?: string[];
 }
 
 export interface MergePayload {
@@ -89,6 +91,8 @@ export interface ContainPayload {
   field: string;
   /** The fact that the pair had before the decision wrote its own. */
   replacedFact?: WholeFact;
+  /** The status that the containment had, where the decision changed it. */
+  replacedStatus?: { oldValue: string; newValue: string };
 }
 
 export interface LinkPayload {

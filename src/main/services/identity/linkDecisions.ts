@@ -76,6 +76,7 @@ function containPlace(runId: string, child: string, parent: string): boolean {
   const rowCreated = edge === null;
   // The author's word takes the place of a cited fact, which the undo puts back with its quotations.
   const replacedFact = getWholeFact('containment', subjectRef, CONTAINMENT_FIELD);
+  const replacedStatus = edge && edge.status !== WITHIN ? { oldValue: edge.status, newValue: WITHIN } : undefined;
   upsertFact({
     subjectKind: 'containment',
     subjectRef,
@@ -99,7 +100,14 @@ function containPlace(runId: string, child: string, parent: string): boolean {
     rule: 'human:contained',
     decidedBy: 'human',
     verdict: 'contain',
-    payload: { child, parent, rowCreated, field: CONTAINMENT_FIELD, replacedFact } satisfies ContainPayload,
+    payload: {
+      child,
+      parent,
+      rowCreated,
+      field: CONTAINMENT_FIELD,
+      replacedFact,
+      replacedStatus,
+    } satisfies ContainPayload,
   });
   return rowCreated;
 }

@@ -3,6 +3,7 @@ import { decodeList } from '../../../shared/common/storedValues';
 import type { CharacterTie, TieDetails } from '../../../shared/types/character';
 import type { RecordSave, RestorePreview } from '../../../shared/types/history';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/image';
+import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
@@ -66,15 +67,30 @@ function whyNotTied(tie: CharacterTie, ref: string): string | null {
   return relationshipTypeExists(tie.type) ? null : `"${tie.type}" is no longer a relationship type.`;
 }
 
-/** The saved ties of a character, under the name it has now. */
-export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
+/**
+ * The saved ties of a character, under the name it has now. Where the name of the other end has passed to somebody else
+ * since, the tie is with whoever bore it then, as its facts are.
+ */
+function savedTiesNow(entry: RecordSave, ref: string, standing: Map<string, CharacterTie>): CharacterTie[] {
   const savedName = savedNameOf(entry);
-  const nameNow = (name: string) => (name === savedName ? ref : name);
+  let bearers: Map<string, string> | undefined;
+  const ownEndNow = (name: string) => (name === savedName ? ref : name);
+  const eitherEndNow = (name: string) => {
+    if (name === savedName || !characterRefExists(name)) return ownEndNow(name);
+    bearers ??= listRefsByNameAt(entry);
+    return bearers.get(name) ?? name;
+  };
+  return listOf<CharacterTie>(entry.snapshot.relationships).map((saved) => {
+    const tie = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
+    return standing.has(tieKey(tie)) ? tie : { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) };
+  });
+}
+
+export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
   const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
-  for (const saved of listOf<CharacterTie>(entry.snapshot.relationships)) {
-    const tie = { ...saved, from: nameNow(saved.from), to: nameNow(saved.to) };
+  for (const tie of savedTiesNow(entry, ref, standing)) {
     const now = standing.get(tieKey(tie));
     const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });

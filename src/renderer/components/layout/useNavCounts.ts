@@ -3,9 +3,20 @@ import { useLocation } from 'react-router';
 import type { NavBadge, NavCounts } from '../../../shared/types/navChrome';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 
+const orZero = (count: Promise<number>): Promise<number> => count.catch(() => 0);
+
+/** The queue's groups and the names to triage wait on the same page; either read may fail without the other. */
+async function countPendingIdentity(): Promise<number> {
+  const [groups, names] = await Promise.all([
+    orZero(taleweft.identity.assembleQueue().then(({ pending }) => pending.length)),
+    orZero(taleweft.writing.countTriage().then(({ character, location }) => character + location)),
+  ]);
+  return groups + names;
+}
+
 /** How the work behind a badge is counted. */
 const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {
-  pendingIdentity: async () => (await taleweft.identity.assembleQueue()).pending.length,
+  pendingIdentity: countPendingIdentity,
   citationCount: () => taleweft.bible.citations.count(),
   retconCount: async () => (await taleweft.bible.retconLedger({ limit: 0 })).total,
 };
@@ -22,9 +33,7 @@ export function useNavCounts(): NavCounts {
     if (!hasSeries) return setCounts({});
     let newest = true;
     for (const [badge, count] of Object.entries(COUNTERS)) {
-      void count()
-        .catch(() => 0)
-        .then((waiting) => newest && setCounts((last) => ({ ...last, [badge]: waiting })));
+      void orZero(count()).then((waiting) => newest && setCounts((last) => ({ ...last, [badge]: waiting })));
     }
     return () => {
       newest = false;

@@ -21,7 +21,7 @@ import {
 import { absorbSubject } from '../../../../src/main/services/identity/absorb';
 import { disownSubject } from '../../../../src/main/services/identity/disown';
 import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
-import { rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
+import { listIdentityDecisions, rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { promoteAlias } from '../../../../src/main/services/identity/promoteAlias';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
@@ -71,7 +71,10 @@ test.each(SEEDS)('acts undone in any order that is not refused leave every row a
   while (standingRuns().length > 0) {
     const runId = chance.pick(standingRuns());
     const isNewest = runId === standingRuns().at(-1);
-    expect(refusalOf(() => rollbackMerges(runId))).toMatch(isNewest ? /^$/ : /^$|Nothing has been undone/);
+    const listed = listIdentityDecisions().filter((decision) => decision.runId === runId);
+    const refusal = refusalOf(() => rollbackMerges(runId));
+    expect(refusal).toMatch(isNewest ? /^$/ : /^$|Nothing has been undone/);
+    if (listed.length === 1) expect(listed[0]?.undoBlocked ?? '').toBe(refusal);
   }
   const after = withListsSorted();
   expect(after.filter((row) => !before.includes(row))).toEqual(before.filter((row) => !after.includes(row)));
@@ -180,10 +183,48 @@ test('an undo never writes over a new record of the old name', () => {
   addRows('character_profiles', 'name role', [['Voss', 'her brother']]);
   const before = snapshotSeries();
   expect(() => rollbackMerges(runId)).toThrow('would write over the character that has that name now');
+  expect(listIdentityDecisions()[0]?.undoBlocked).toBe(refusalOf(() => rollbackMerges(runId)));
   expect(changesSince(before)).toEqual([]);
 
   renameSubject('character', 'Voss', 'Ivo Voss');
   expect(rollbackMerges(runId).profilesRestored).toBe(1);
+});
+
+test.each([
+  ['an alias that one took out and the other brought in', 'aliases', ['["Mara"]', '[]', '["Mara"]']],
+  ['a text that one filled and the other replaced', 'role', ['', 'pilot', 'spy']],
+])('%s comes back, whichever undo is tried first', (_, column, [own = '', first = '', second = '']) => {
+  addRows('character_profiles', `name ${column}`, [
+    ['Mara', own],
+    ['Voss', first],
+    ['Wren', second],
+  ]);
+  const older = absorbSubject('character', { keep: 'Mara', absorb: 'Voss' });
+  const newer =
+    column === 'role'
+      ? absorbSubject('character', { keep: 'Mara', absorb: 'Wren', prefer: [column] })
+      : mergeSubject('character', 'Wren', 'Mara');
+  const refusal = refusalOf(() => rollbackMerges(older.runId));
+  rollbackMerges(newer.runId);
+  if (refusal) rollbackMerges(older.runId);
+  expect(person('Mara')?.[column]).toBe(own);
+});
+
+test('the undo of a merge brings back no tie to somebody who has been deleted since', () => {
+  addPeople('Mara', 'Voss', 'Ivo', 'Wren');
+  const ties = ['Ivo', 'Wren', 'No Record'].flatMap((to) => ['Mara', 'Voss'].map((from) => [from, to, 'KNOWS']));
+  addRows('character_relationships', 'from_ref to_ref rel_type', ties);
+  const { runId } = mergeSubject('character', 'Voss', 'Mara');
+  deleteRows('character_profiles', { name: 'Ivo' });
+  deleteRows('character_relationships', { to_ref: 'Ivo' });
+  rollbackMerges(runId);
+  expect(valuesOf('character_relationships', 'to_ref', { from_ref: 'Voss' }).sort()).toEqual(['No Record', 'Wren']);
+});
+
+test('the undo of a containment gives the edge the status that it had', () => {
+  addRows('location_containments', 'child_ref parent_ref status', [['Cellar', 'Mill', 'formerly']]);
+  rollbackMerges(applyDecision({ verdict: 'contain', pairs: [{ child: 'Cellar', parent: 'Mill' }] }).runId);
+  expect(listTexts('location_containments', 'status')).toEqual(['formerly']);
 });
 
 test('the undo of a containment gives a cited fact back with its quotation, whoever knows it', () => {

@@ -157,6 +157,22 @@ export const listLatestDeletedNotes = (): RecordSave[] =>
       .all() as StoredSave[]
   ).map(saveOf);
 
+/** The names that the other records of its kind bore when an entry was made, each with the ref its History has now. */
+export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave): Map<string, string> {
+  const bearers = getRawDatabase()
+    .prepare(
+      `SELECT json_extract(save.snapshot, '$.name'), save.subject_ref
+       FROM (SELECT max(rowid) AS newest FROM record_saves
+             WHERE subject_kind = ? AND subject_ref <> ? AND rowid < (SELECT rowid FROM record_saves WHERE id = ?)
+             GROUP BY subject_ref)
+       JOIN record_saves AS save ON save.rowid = newest
+       WHERE save.act IS NOT 'deleted' ORDER BY newest`,
+    )
+    .raw()
+    .all(subjectKind, subjectRef, id);
+  return new Map(bearers as [string, string][]);
+}
+
 const savesPicture = perConnection((raw: RawDatabase) =>
   raw.prepare(
     `SELECT 1 FROM record_saves

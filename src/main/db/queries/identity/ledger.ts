@@ -96,6 +96,12 @@ export function listLedgerEntriesAfter(key: LedgerKey): IdentityMergeEntry[] {
   return listEntries(`WHERE rowid > (${place}) ORDER BY rowid`, Object.values(where));
 }
 
+/** The whole of these runs and all that was decided since the first of them, oldest first. */
+export function listLedgerEntriesSince(runIds: readonly string[]): IdentityMergeEntry[] {
+  const first = `SELECT min(rowid) FROM ${LEDGER} WHERE run_id IN (SELECT value FROM json_each(?))`;
+  return listEntries(`WHERE rowid >= (${first}) ORDER BY rowid`, [JSON.stringify(runIds)]);
+}
+
 export const listNewestLedgerEntries = (limit: number): IdentityMergeEntry[] =>
   listEntries('ORDER BY created_at DESC, losing_ref LIMIT ?', [limit]);
 

@@ -22,13 +22,23 @@ export const readDecision = (entry: IdentityMergeEntry): Decision => ({
 export const isSameDecision = (one: IdentityMergeEntry, other: IdentityMergeEntry): boolean =>
   one.runId === other.runId && one.subjectKind === other.subjectKind && one.losingRef === other.losingRef;
 
-/** The first of the other's facts that was folded into one which the target had brought along. */
-export function foldedIntoMovedFact(target: Decision, other: Decision) {
-  const folded = other.payload.factOps.filter(({ winningFactId }) => winningFactId !== null);
-  return folded.find(({ winningFactId }) =>
-    target.payload.factOps.some((op) => op.winningFactId === null && op.losingFactId === winningFactId),
-  );
+/** Works a thing out once for a decision: the list of decisions holds each against every other. */
+export function perDecision<Value extends object>(compute: (decision: Decision) => Value) {
+  const known = new WeakMap<Decision, Value>();
+  return (decision: Decision): Value => {
+    const value = known.get(decision) ?? compute(decision);
+    known.set(decision, value);
+    return value;
+  };
 }
+
+const movedFactIds = perDecision(
+  ({ payload }) => new Set(payload.factOps.filter((op) => op.winningFactId === null).map((op) => op.losingFactId)),
+);
+
+/** The first of the other's facts that was folded into one which the target had brought along. */
+export const foldedIntoMovedFact = (target: Decision, other: Decision) =>
+  other.payload.factOps.find(({ winningFactId }) => winningFactId && movedFactIds(target).has(winningFactId));
 
 /** Why a decision can't be undone without the rest of its run; null when it can. */
 export function findEntanglement(ledger: readonly Decision[], target: Decision): string | null {

@@ -1,10 +1,11 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { parseJsonArray } from '../../../../shared/identity/fieldContest';
 import { type NameChange, rewriteCell } from '../../../../shared/identity/nameRewrites';
 import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
-import type { DeletedRowRecord, RowOp, TableRow } from '../../../../shared/types/identityLedger';
+import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identityLedger';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
 import { axesOf } from '../../../db/queries/identity/pairRows';
-import { type Decision, foldedIntoMovedFact } from './entanglement';
+import { type Decision, foldedIntoMovedFact, perDecision } from './entanglement';
 import { changesKey, deletesFact } from './merge';
 
 /** Decisions may be undone in any order, as long as none that stays has built on the one that goes. */
@@ -40,24 +41,46 @@ const placeOf = (table: string, key: TableRow): string => `${table} ${JSON.strin
 const isNameList = ({ table, column }: RowOp): boolean =>
   SITES.some((site) => site.shape === 'json-array' && site.table === table && site.column === column);
 
+const opsByPlaceBefore = perDecision(({ payload }) => groupBy(payload.rowOps, (op) => placeOf(op.table, op.keyBefore)));
+const opsByPlaceAfter = perDecision(({ payload }) => groupBy(payload.rowOps, (op) => placeOf(op.table, op.keyAfter)));
+const keyChangesOf = perDecision(({ payload }) =>
+  payload.rowOps
+    .filter(changesKey)
+    .map(({ table, keyBefore, keyAfter }) => ({ from: placeOf(table, keyBefore), to: placeOf(table, keyAfter) })),
+);
+
 /** A test of whether a later decision built on the rows that this one wrote, removed one, or took the place of one. */
-function sharedRowTest({ canonicalRef, payload: { rowOps } }: Decision): (later: Decision) => boolean {
-  const written = groupBy(rowOps, ({ table, keyAfter }) => placeOf(table, keyAfter));
-  const vacated = new Set(rowOps.filter(changesKey).map(({ table, keyBefore }) => placeOf(table, keyBefore)));
+function sharedRowTest(target: Decision): (later: Decision) => boolean {
+  const written = opsByPlaceAfter(target);
+  const opsByTable = groupBy(target.payload.rowOps, ({ table }) => table);
+  const vacated = new Set(keyChangesOf(target).map(({ from }) => from));
   const isWritten = ({ table, row, duplicateOf }: DeletedRowRecord) =>
     (duplicateOf && written.has(placeOf(table, duplicateOf))) ||
-    rowOps.some((op) => op.table === table && Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
+    opsByTable.get(table)?.some((op) => Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
   return (later) => {
-    const interferes = (op: RowOp): boolean => {
-      const earlier = written.get(placeOf(op.table, op.keyBefore)) ?? [];
-      if (changesKey(op)) return earlier.length > 0 || vacated.has(placeOf(op.table, op.keyAfter));
-      // In a list the names of two subjects come apart again one by one; two that became the same don't.
-      if (isNameList(op) && later.canonicalRef !== canonicalRef) return false;
-      return earlier.some(({ column }) => column === op.column);
-    };
-    return rowsHeldBy(later).some(isWritten) || later.payload.rowOps.some(interferes);
+    if (rowsHeldBy(later).some(isWritten)) return true;
+    if (keyChangesOf(later).some(({ from, to }) => written.has(from) || vacated.has(to))) return true;
+    // In a list the names of two subjects come apart again one by one; two that became the same don't.
+    const canInterfere = (op: RowOp) => !isNameList(op) || later.canonicalRef === target.canonicalRef;
+    for (const [place, ops] of opsByPlaceBefore(later)) {
+      const earlier = written.get(place);
+      if (earlier && ops.some((op) => earlier.some(({ column }) => column === op.column) && canInterfere(op)))
+        return true;
+    }
+    return false;
   };
 }
+
+/** The rows that an undo puts back or looks for, and all their cells as one text, which rules most names out at once. */
+const rowsNeededBy = perDecision((decision) => {
+  const { rowOps, factOps } = decision.payload;
+  const rows: DeletedRowRecord[] = [
+    ...rowsHeldBy(decision),
+    ...rowOps.map(({ table, keyAfter }) => ({ table, row: keyAfter })),
+    ...factOps.map(({ losingFactRow }) => ({ table: FACTS, row: losingFactRow })),
+  ];
+  return { rows, text: [...new Set(rows.flatMap(({ row }) => Object.values(row)))].join('\n') };
+});
 
 /** Whether a later merge took away a name that stands in a row which this undo puts back, or looks for. */
 function isNamedIn(
@@ -66,12 +89,28 @@ function isNamedIn(
 ): boolean {
   // Another record that has had the name since.
   if (kind === target.subjectKind && losing === target.losingRef) return false;
-  const { rowOps, factOps } = target.payload;
-  return [
-    ...rowsHeldBy(target),
-    ...rowOps.map(({ table, keyAfter }) => ({ table, row: keyAfter })),
-    ...factOps.map(({ losingFactRow }) => ({ table: FACTS, row: losingFactRow })),
-  ].some((row) => holdsName(row, { kind, losing, canonical }));
+  const { rows, text } = rowsNeededBy(target);
+  // A list may spell a name with escapes.
+  if (!text.includes(losing) && !text.includes(JSON.stringify(losing))) return false;
+  return rows.some((row) => holdsName(row, { kind, losing, canonical }));
+}
+
+/** The elements that a list gained or lost; null when the column holds a text. */
+function changedElements({ oldValue, newValue }: FilledColumn): string[] | null {
+  const [before, after] = [oldValue, newValue].map((value) => parseJsonArray(value.trim() || '[]'));
+  if (!before || !after) return null;
+  return [...before, ...after].filter((element) => before.includes(element) !== after.includes(element));
+}
+
+/** Whether two decisions wrote the same text of one record, or the same element of one of its lists. */
+function fillsSameValue(target: Decision, later: Decision): boolean {
+  if (later.canonicalRef !== target.canonicalRef) return false;
+  return target.payload.filledColumns.some((filled) => {
+    const refilled = later.payload.filledColumns.find(({ column }) => column === filled.column);
+    if (!refilled) return false;
+    const [first, second] = [filled, refilled].map(changedElements);
+    return !first || !second || first.some((element) => second.includes(element));
+  });
 }
 
 /** A prop is a record and holds names too: whether one decision rewrote a name in what the other wrote as a record. */
@@ -79,6 +118,7 @@ function rewritesRecordOf(
   { payload: { rowOps } }: Decision,
   { subjectKind, canonicalRef, payload }: Decision,
 ): boolean {
+  if (subjectKind !== 'prop') return false;
   return rowOps.some(
     ({ table, keyAfter, column }) =>
       table === PROFILE_TABLE[subjectKind] &&
@@ -115,6 +155,7 @@ export function findLaterDependant(target: Decision, laterDecisions: readonly De
     if (foldedIntoMovedFact(target, later) || removesFactOf(target, later)) return true;
     if (verdict === 'merge' && isNamedIn(target, later)) return true;
     if (later.subjectKind !== target.subjectKind) return false;
+    if (fillsSameValue(target, later)) return true;
     // The undo of a rename takes away the name by which the later decision knows the record.
     if ([losingRef, canonicalRef].includes(target.payload.seededCanonical ?? '')) return true;
     if (verdict === 'merge' || verdict === 'disown') return names.includes(losingRef);

@@ -9,15 +9,16 @@ import {
   deleteLedgerEntry,
   listLedgerEntries,
   listLedgerEntriesAfter,
+  listLedgerEntriesSince,
   listNewestLedgerEntries,
 } from '../../../db/queries/identity/ledger';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
-import { deleteRows, hasRow, insertRow, tableExists } from '../../../db/queries/identity/tableRows';
+import { deleteRows, hasRow, insertRow, tableExists, updateRows } from '../../../db/queries/identity/tableRows';
 import { reclaimSetAside } from '../../history/setAside';
 import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
 import { findLaterDependant } from './laterDecisions';
-import { restoreProfiles, undoMerge } from './undoMerge';
+import { nameTakenRefusal, restoreProfiles, undoMerge } from './undoMerge';
 
 type Undo = (decision: Decision, result: RollbackResult) => void;
 
@@ -40,7 +41,14 @@ function undoPersona(decision: Decision, result: RollbackResult): void {
 }
 
 function undoContainment({ losingRef, canonicalRef, payload }: Decision, result: RollbackResult): void {
-  const { child = losingRef, parent = canonicalRef, field = 'status', rowCreated, replacedFact } = payload;
+  const {
+    child = losingRef,
+    parent = canonicalRef,
+    field = 'status',
+    rowCreated,
+    replacedFact,
+    replacedStatus,
+  } = payload;
   const filing = { subject_kind: 'containment', subject_ref: `${child}|${parent}`, field };
   // The decision wrote into the fact that it found, and deleting that would take along who knows it.
   if (!replacedFact || !hasRow(FACTS, { ...filing, id: String(replacedFact.row.id) })) deleteRows(FACTS, filing);
@@ -50,8 +58,12 @@ function undoContainment({ losingRef, canonicalRef, payload }: Decision, result:
     result.factsRestored += 1;
     result.citationsReturned += replacedFact.evidence.length;
   }
+  const edge = { child_ref: child, parent_ref: parent };
+  if (replacedStatus) {
+    updateRows(CONTAINMENTS.table, { ...edge, status: replacedStatus.newValue }, { status: replacedStatus.oldValue });
+  }
   if (!rowCreated) return;
-  deleteRows(CONTAINMENTS.table, { child_ref: child, parent_ref: parent });
+  deleteRows(CONTAINMENTS.table, edge);
   result.rowsRestored += 1;
 }
 
@@ -70,10 +82,8 @@ const UNDO: Record<Verdict, Undo> = {
   persona: undoPersona,
 };
 
-const readRun = (runId: string): Decision[] => listLedgerEntries(runId).map(readDecision);
-
 function assertUndoableAlone(runId: string, losingRef: string): void {
-  const run = readRun(runId);
+  const run = listLedgerEntries(runId).map(readDecision);
   const target = run.find((decision) => decision.losingRef === losingRef);
   if (!target) throw new Error(`no decision for "${losingRef}" in run ${runId}`);
   const entanglement = findEntanglement(run, target);
@@ -88,6 +98,13 @@ function assertKnownVerdict(decision: Decision): void {
   );
 }
 
+function builtOnRefusal(decision: Decision, laterDecisions: readonly Decision[]): Error | null {
+  const later = findLaterDependant(decision, laterDecisions);
+  if (!later) return null;
+  const first = `the later decision on "${later.losingRef}" (run ${later.runId})`;
+  return cannotRollBack(decision, `would put back what ${first} has changed since. Undo that one first.`);
+}
+
 /** Refuses when a decision that is to stay builds on one of these. */
 function assertNothingBuildsOn(selection: Decision[]): void {
   const [oldest] = selection;
@@ -95,11 +112,8 @@ function assertNothingBuildsOn(selection: Decision[]): void {
   const staying: Decision[] = [];
   for (const entry of [oldest, ...listLedgerEntriesAfter(oldest)].reverse()) {
     const selected = selection.find((decision) => isSameDecision(decision, entry));
-    const later = selected && findLaterDependant(selected, staying);
-    if (later) {
-      const first = `the later decision on "${later.losingRef}" (run ${later.runId})`;
-      throw cannotRollBack(entry, `would put back what ${first} has changed since. Undo that one first.`);
-    }
+    const refusal = selected && builtOnRefusal(selected, staying);
+    if (refusal) throw refusal;
     if (!selected) staying.unshift(readDecision(entry));
   }
 }
@@ -137,14 +151,17 @@ export function rollbackMerges(runId?: string | null, losingRef?: string | null)
   );
 }
 
-/** The newest decisions, each with why it can't be undone without the rest of its run. */
+/** The newest decisions, each with the sentence that would refuse to undo it alone. */
 export function listIdentityDecisions(limit = 100): IdentityDecisionRow[] {
-  const runs = new Map<string, Decision[]>();
-  return listNewestLedgerEntries(limit).map((entry) => {
+  const listed = listNewestLedgerEntries(limit);
+  const ledger = listLedgerEntriesSince(listed.map(({ runId }) => runId)).map(readDecision);
+  return listed.map((entry) => {
     const { payloadJson: _, ...shown } = entry;
-    const run = runs.get(entry.runId) ?? readRun(entry.runId);
-    runs.set(entry.runId, run);
-    const target = run.find((decision) => isSameDecision(decision, entry)) as Decision;
-    return { ...shown, undoBlocked: findEntanglement(run, target) };
+    const at = ledger.findIndex((decision) => isSameDecision(decision, entry));
+    const target = ledger[at] as Decision;
+    const undoBlocked =
+      findEntanglement(ledger, target) ??
+      (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target))?.message;
+    return { ...shown, undoBlocked: undoBlocked ?? null };
   });
 }

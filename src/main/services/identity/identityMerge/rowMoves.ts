@@ -1,12 +1,14 @@
-import type { MergeSite } from '../../../../shared/identity/nameSites';
-import type { RowOp, TableRow } from '../../../../shared/types/identityLedger';
-import { findPairRows, isDuplicatePair, isSelfPair, type PairTable } from '../../../db/queries/identity/pairRows';
+import { type MergeSite, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import type { DeletedRowRecord, RowOp, TableRow } from '../../../../shared/types/identityLedger';
+import { findPairRows, isDuplicatePair, isSelfPair, type PairTable, TIES } from '../../../db/queries/identity/pairRows';
 import { collides, findSiteRows, keyAfter, type SiteRow } from '../../../db/queries/identity/siteRows';
-import { deleteRows, rowsOf, updateCells, updateRows } from '../../../db/queries/identity/tableRows';
+import { deleteRows, hasRow, rowsOf, updateCells, updateRows } from '../../../db/queries/identity/tableRows';
 import type { Merge } from './merge';
 
-export function dropRows({ payload, result }: Merge, table: string, key: TableRow, duplicateOf?: TableRow): void {
-  for (const row of rowsOf(table, key)) payload.deletedRows.push({ table, row, duplicateOf });
+type UndoNotes = Pick<DeletedRowRecord, 'duplicateOf' | 'recordedEnds'>;
+
+export function dropRows({ payload, result }: Merge, table: string, key: TableRow, notes: UndoNotes = {}): void {
+  for (const row of rowsOf(table, key)) payload.deletedRows.push({ table, row, ...notes });
   result.rowsDeleted += deleteRows(table, key);
 }
 
@@ -54,7 +56,7 @@ export function applySite(site: MergeSite, merge: Merge): number | null {
   for (const row of rows) {
     const after = keyAfter(site, row);
     if (collides(site, row)) {
-      dropRows(merge, table, row.key, after);
+      dropRows(merge, table, row.key, { duplicateOf: after });
       if (shape === 'pipe-segments') result.rowsRewritten += 1;
     } else {
       const { key: keyBefore, cell: oldValue, rewritten: newValue } = row;
@@ -67,11 +69,17 @@ export function applySite(site: MergeSite, merge: Merge): number | null {
 /** The same for ties, containments and links, where a row that would join the kept name to itself goes too. */
 export function applyPairs(pairs: PairTable, merge: Merge): void {
   const { table, ends } = pairs;
+  // Only ties are deleted with a record; containments and links outlast it.
+  const recordedAmong = (names: string[]) =>
+    pairs === TIES
+      ? names.filter((name) => name !== merge.losing && hasRow(PROFILE_TABLE.character, { name }))
+      : undefined;
   for (const row of findPairRows(pairs, merge)) {
     const { keyBefore, keyAfter, namesBefore, namesAfter } = row;
-    if (isSelfPair(row)) dropRows(merge, table, keyBefore);
-    else if (isDuplicatePair(pairs, row)) dropRows(merge, table, keyBefore, keyAfter);
-    else {
+    if (isSelfPair(row)) dropRows(merge, table, keyBefore, { recordedEnds: recordedAmong(namesBefore) });
+    else if (isDuplicatePair(pairs, row)) {
+      dropRows(merge, table, keyBefore, { duplicateOf: keyAfter, recordedEnds: recordedAmong(namesBefore) });
+    } else {
       const type = keyBefore.rel_type ? [keyBefore.rel_type] : [];
       const [oldValue = '', newValue = ''] = [namesBefore, namesAfter].map((names) => [...names, ...type].join('|'));
       rewriteRow(merge, { table, keyBefore, keyAfter, column: ends.join('|'), oldValue, newValue }, keyAfter);

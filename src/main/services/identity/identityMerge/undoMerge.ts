@@ -3,6 +3,7 @@ import { revertCell } from '../../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { RollbackResult } from '../../../../shared/types/identity';
 import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identityLedger';
+import { disownedRunOf } from '../../../db/queries/identity/disownedNames';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import {
   deleteRows,
@@ -28,6 +29,17 @@ function revertFilledColumns({ subjectKind, canonicalRef: name, payload }: Decis
   }
 }
 
+/** The refusal to put a record back while another one has its name. */
+export function nameTakenRefusal(decision: Decision): Error | null {
+  const { subjectKind, losingRef: name, payload } = decision;
+  const holder = payload.profileRow && rowOf(PROFILE_TABLE[subjectKind], { name });
+  if (!holder || JSON.stringify(holder) === JSON.stringify(payload.profileRow)) return null;
+  return cannotRollBack(
+    decision,
+    `would write over the ${subjectKind} that has that name now. Rename or delete that record first.`,
+  );
+}
+
 /** Puts the losing record back, and takes from the kept one what it had gained. */
 export function restoreProfiles(decision: Decision, result: RollbackResult): void {
   const { subjectKind, losingRef: name, payload } = decision;
@@ -36,13 +48,9 @@ export function restoreProfiles(decision: Decision, result: RollbackResult): voi
   if (!payload.profileRow) return;
   // The record under a new name is the same record, with whatever was written into it since.
   const renamed = payload.seededCanonical ? rowOf(table, { name: payload.seededCanonical }) : null;
-  const isFree = insertRowIfFree(table, { ...payload.profileRow, ...renamed, name });
-  if (!isFree && JSON.stringify(rowOf(table, { name })) !== JSON.stringify(payload.profileRow)) {
-    throw cannotRollBack(
-      decision,
-      `would write over the ${subjectKind} that has that name now. Rename or delete that record first.`,
-    );
-  }
+  const refusal = nameTakenRefusal(decision);
+  if (refusal) throw refusal;
+  insertRowIfFree(table, { ...payload.profileRow, ...renamed, name });
   result.profilesRestored += 1;
 }
 
@@ -72,6 +80,10 @@ function isOrphan({ table, row: { fact_id, event_id } }: DeletedRowRecord): bool
   if (fact_id) return !hasRow(FACTS, { id: fact_id });
   return Boolean(event_id && !hasRow('story_events', { id: event_id }) && !hasRow(table, { event_id }));
 }
+
+/** Whether a tie would lead to a record that has been deleted since. A disowned one keeps its ties. */
+const leadsToDeleted = ({ recordedEnds = [] }: DeletedRowRecord, { subjectKind: kind }: Decision): boolean =>
+  recordedEnds.some((name) => !hasRow(PROFILE_TABLE[kind], { name }) && !disownedRunOf(kind, name));
 
 function revertRowOp(op: RowOp, { canonicalRef }: Decision): boolean {
   const { table, keyBefore, keyAfter, column } = op;
@@ -104,7 +116,8 @@ export function undoMerge(decision: Decision, result: RollbackResult): void {
     else returnMovedFact(op, decision, result);
   }
   for (const deleted of deletedRows) {
-    if (!isOrphan(deleted) && insertRowIfFree(deleted.table, deleted.row)) result.rowsRestored += 1;
+    if (isOrphan(deleted) || leadsToDeleted(deleted, decision)) continue;
+    if (insertRowIfFree(deleted.table, deleted.row)) result.rowsRestored += 1;
   }
   for (const op of rowOps.toReversed()) if (revertRowOp(op, decision)) result.rowsRestored += 1;
   removeSeededRecord(decision);
