@@ -1,6 +1,5 @@
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { closeDatabase, getRawDatabase, initDatabase, inTransaction } from '../src/main/db/database';
 import { listCharacterProfiles } from '../src/main/db/queries/records/characters/characterProfiles';
 import { listCharacterRelationships } from '../src/main/db/queries/records/characters/characterRelationships';
@@ -15,7 +14,7 @@ import { createTieEdges } from '../src/main/services/records/characters/characte
 import { inBatches, nodeOf } from '../src/main/services/records/recordNodes';
 import { rebuildGraphReplacingAll } from '../src/main/services/series/GraphRebuilder';
 import { longSeries } from './longSeries';
-import { medianMs, show } from './timing';
+import { longestHoldMs, medianMs, show } from './timing';
 
 const created = (row: GraphParams): string =>
   Object.keys(row)
@@ -61,14 +60,6 @@ const ASSEMBLED = ['character_profiles', 'character_relationships', 'location_pr
 const readBare = (): void => {
   for (const table of ASSEMBLED) getRawDatabase().prepare(`SELECT * FROM ${table}`).raw().all();
 };
-
-async function longestHoldMs(job: () => Promise<unknown>): Promise<number> {
-  const pauses = monitorEventLoopDelay({ resolution: 1 });
-  pauses.enable();
-  await job();
-  pauses.disable();
-  return pauses.max / 1e6;
-}
 
 /** The graph of a long series: filling it, saving into it, and asking it. */
 export const measure = (): Promise<void> =>

@@ -1,3 +1,6 @@
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
+
 /** The middle of several times: one pause of the machine doesn't count. */
 export const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
@@ -9,6 +12,18 @@ export async function medianMs(runs: number, job: (run: number) => unknown): Pro
     times.push(performance.now() - began);
   }
   return median(times);
+}
+
+/** The longest time for which `job` kept the main loop from turning. */
+export async function longestHoldMs(job: () => unknown): Promise<number> {
+  const pauses = monitorEventLoopDelay({ resolution: 1 });
+  pauses.enable();
+  // A hold is only seen between two turns of the loop.
+  await wait(5);
+  await job();
+  await wait(5);
+  pauses.disable();
+  return pauses.max / 1e6;
 }
 
 const shown = (ms: number): string => `${ms.toFixed(ms < 10 ? 1 : 0)} ms`.padStart(10);

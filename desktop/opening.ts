@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 
 /**
@@ -23,16 +24,17 @@ function run(program: string, args: string[], options: { isVerbatim?: boolean } 
   });
 }
 
+/** An opener fails at once or not at all; some stay for as long as the program that they opened. */
+const OPENED_AFTER_MS = 3000;
+
 function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'darwin') return run('open', [target]);
   if (process.platform === 'win32') return run('rundll32.exe', ['url.dll,FileProtocolHandler', target]);
-  return run('xdg-open', [target]);
+  return Promise.race([run('xdg-open', [target]), wait(OPENED_AFTER_MS, undefined, { ref: false })]);
 }
 
-/** Opens an address in the author's browser or mail program. Nobody waits for it, and no failure is told. */
-export function openAddress(address: string): void {
-  openWithSystem(address).catch(() => undefined);
-}
+/** Opens an address in the author's browser or mail program; rejects with what went wrong. */
+export const openAddress = (address: string): Promise<void> => openWithSystem(address);
 
 /** Opens a folder in the file manager; rejects with what went wrong. */
 export function openFolder(folder: string): Promise<void> {

@@ -77,8 +77,16 @@ export interface Notification {
   onClick(): void;
 }
 
+export interface BrowserVersions {
+  /** With its name, like "Chrome/156.0.1". */
+  browser: string;
+  /** What runs the page's scripts. */
+  engine: string;
+}
+
 export interface DesktopWindow {
   isOpen(): boolean;
+  browserVersions(): Promise<BrowserVersions>;
   /** Best effort: with no page to hear it, it is lost. */
   send(channel: string, ...args: unknown[]): void;
   /** After every load of the page, reloads included. The returned function stops listening. */

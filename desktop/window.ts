@@ -69,6 +69,10 @@ export function openWindow(settings: WindowSettings): DesktopWindow {
 
   return {
     isOpen: () => isOpen && !page.isClosing(),
+    async browserVersions() {
+      const { product, jsVersion } = await page.command('Browser.getVersion');
+      return { browser: product, engine: jsVersion };
+    },
     send: (channel, ...args) => link.send('push', channel, ...args),
     onLoaded: hearOf('loaded'),
     onDocument: hearOf('document'),

@@ -49,7 +49,7 @@ export function isOpenableLink(address: string): boolean {
 
 function openOutside(address: string, opensNewWindow: boolean): void {
   const shown = address.slice(0, 200);
-  if (isOpenableLink(address)) openAddress(address);
+  if (isOpenableLink(address)) openAddress(address).catch(() => logger.warn(`Could not open a link: ${shown}`));
   else if (opensNewWindow) logger.warn(`Refused to open a link that is not https or mailto: ${shown}`);
   else logger.warn(`Refused to navigate the window to: ${shown}`);
 }

@@ -18,7 +18,9 @@ import { Dashboard } from './pages/Dashboard';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NoSuchPage } from './pages/NoSuchPage';
 import { NotBuiltYet } from './pages/NotBuiltYet';
+import { SearchPage } from './pages/SearchPage';
 import { SettingsPage } from './pages/SettingsPage';
+import { WritersRoomPage } from './pages/WritersRoomPage';
 import { ROUTES } from './routes';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
@@ -27,6 +29,9 @@ import { useSeriesStore } from './stores/seriesStore';
 const PAGES: Record<string, ReactNode> = {
   '/': <Dashboard />,
   '/chapter/:chapterId': <ChapterPage />,
+  '/writers-room': <WritersRoomPage />,
+  '/writers-room/:chapterId': <WritersRoomPage />,
+  '/search': <SearchPage />,
   '/arrangements': <ArrangementsPage />,
   '/settings': <SettingsPage />,
 };

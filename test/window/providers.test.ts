@@ -62,6 +62,7 @@ test('a new author saves and checks a key, downloads a local model and chooses w
   const local = card('Ollama (on this computer)');
   await local.getByRole('button', { name: 'Check the connection' }).click();
   await local.getByText('no models have been downloaded yet').waitFor();
+  await local.getByText('Download a model, then run the checks again.').waitFor();
   await local.getByLabel('Model name').fill('gemma3:4b');
   await local.getByRole('button', { name: 'Download…' }).click();
   await page.keyboard.press('Enter');

@@ -97,15 +97,22 @@ export const inTransaction = <T>(job: TransactionJob<T>): T => inTransactionOn<T
 
 export const isIsolatable = (dbPath: string): boolean => dbPath !== '' && dbPath !== ':memory:';
 
+const pinnedConnections = new Set<RawDatabase>();
+
+/** Whether a task or a pinned write is at work in this series. */
+export const hasPinnedWork = (dbPath: string): boolean => [...pinnedConnections].some(({ name }) => name === dbPath);
+
 /** Runs `job` on a connection of its own, which every store it calls uses until it has settled. */
 export async function runInSeriesContext<T>(dbPath: string, job: () => T | Promise<T>): Promise<T> {
   if (!isIsolatable(dbPath)) return job();
   const sqlite = connectForWriting(dbPath, { timeout: 15_000 });
+  pinnedConnections.add(sqlite);
   try {
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('foreign_keys = ON');
     return await seriesContext.run({ db: typed(sqlite), sqlite, dbPath }, job);
   } finally {
+    pinnedConnections.delete(sqlite);
     try {
       sqlite.close();
     } catch {

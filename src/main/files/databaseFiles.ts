@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, renameSync, statSync } from 'node:fs';
+import { chmodSync, existsSync, renameSync, rmSync, statSync } from 'node:fs';
 
 /** The endings of the files that SQLite keeps beside a database. */
 export const SIDECARS = ['-wal', '-shm', '-journal'];
@@ -21,4 +21,9 @@ export function unprotectSidecars(dbPath: string): void {
     const mode = modeOf(dbPath + ending);
     if (mode !== undefined && !(mode & OWNER_WRITES)) chmodSync(dbPath + ending, mode | OWNER_WRITES);
   }
+}
+
+/** Removes a closed database with its sidecars, as far as they are there. */
+export function removeDatabase(dbPath: string): void {
+  for (const ending of ['', ...SIDECARS]) rmSync(dbPath + ending, { force: true });
 }

@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { closeSync, createWriteStream, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { Writable } from 'node:stream';
+
+/** Not named after the target, whose name may be as long as a name can be. */
+const stagedBeside = (path: string): string => join(dirname(path), `${randomUUID()}.part`);
 
 /** Writes a file beside its target and moves it into place: what stood there is whole until the new one is. */
 export function writeWhole(path: string, content: string | Uint8Array): void {
-  // Not named after the target, whose name may be as long as a name can be.
-  const staged = join(dirname(path), `${randomUUID()}.part`);
+  const staged = stagedBeside(path);
   try {
     const file = openSync(staged, 'wx');
     try {
@@ -17,6 +20,23 @@ export function writeWhole(path: string, content: string | Uint8Array): void {
     }
     renameSync(staged, path);
   } catch (failure) {
+    rmSync(staged, { force: true });
+    throw failure;
+  }
+}
+
+/** The same for what is too large to hold: `fill` pipes it into the stream, and settles when that has ended. */
+export async function streamWhole(path: string, fill: (file: Writable) => Promise<void>): Promise<void> {
+  const staged = stagedBeside(path);
+  const file = createWriteStream(staged, { fd: openSync(staged, 'wx'), flush: true });
+  const closed = new Promise<void>((done) => file.once('close', done));
+  try {
+    await fill(file);
+    await closed;
+    renameSync(staged, path);
+  } catch (failure) {
+    file.destroy();
+    await closed;
     rmSync(staged, { force: true });
     throw failure;
   }

@@ -9,6 +9,7 @@ import {
 } from '../../shared/types/ipc';
 import type { SeriesRecord } from '../../shared/types/series';
 import { openDatabasePath, runInSeriesContext } from '../db/database';
+import { exclusiveWorkOn } from '../db/exclusiveWork';
 import { seriesNameForPath } from '../db/queries/series/series';
 import { failureMessage } from '../services/app/failureMessage';
 import { createLogger } from '../services/app/logger';
@@ -150,6 +151,9 @@ async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<
   const listener = handlers.get(channel);
   if (!listener) throw new Error(`No handler registered for '${channel}'`);
   const shown = shownSeries[mark] ?? openDatabasePath();
+  // A write would stop the main loop at a series that is being compacted, and then fail. Any request may be one.
+  const compacting = exclusiveWorkOn(channel.startsWith('series:') ? undefined : shown);
+  if (compacting) return trackWrite(() => compacting.then(() => answerOnItsSeries({ channel, args, mark })));
   if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => trackWrite(async () => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
   const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');

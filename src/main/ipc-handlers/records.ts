@@ -1,4 +1,6 @@
 import { byName } from '../../shared/common/collator';
+import { nameTakenMessage } from '../../shared/records/recordRefusals';
+import { SINGLETON } from '../../shared/types/bible';
 import type { ImageEdits } from '../../shared/types/image';
 import type { NoteKind } from '../../shared/types/records';
 import { currentDatabasePath, hasSeries } from '../db/database';
@@ -13,7 +15,7 @@ import { listLocationProfiles, withRoomsInOrder } from '../db/queries/records/lo
 import { getPropProfile, listPropProfiles } from '../db/queries/records/propProfiles';
 import { getNote, listNotes } from '../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../db/queries/records/secretProfiles';
-import { getSeriesBible, SINGLETON } from '../db/queries/records/seriesBible';
+import { getSeriesBible } from '../db/queries/records/seriesBible';
 import { listStoryArcs, withPointsInOrder } from '../db/queries/records/storyArcs';
 import * as vocabularies from '../db/queries/records/vocabularies';
 import { listEventsWithChapter } from '../db/queries/timeline/storyEvents';
@@ -33,7 +35,6 @@ import { removeLexiconTerm, saveLexiconTerm } from '../services/records/lexicon'
 import * as locationGraph from '../services/records/locationGraph';
 import * as propGraph from '../services/records/propGraph';
 import { checkFields, checkListEdits, requireRecordName } from '../services/records/recordInput';
-import { nameTakenMessage } from '../services/records/recordRefusals';
 import * as roleRefGraph from '../services/records/roleRefGraph';
 import * as secretGraph from '../services/records/secretGraph';
 import { updateSeriesBibleRows } from '../services/records/seriesBibleGraph';

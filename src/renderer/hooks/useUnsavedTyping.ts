@@ -48,13 +48,23 @@ export function useUnsavedTyping(unsaved: boolean, editor: Editor): UnsavedTypin
   };
 }
 
+/**
+ * Where an event comes from that a dialog's panel hears. React also passes up those of a dialog opened from this one,
+ * and an editor's History lies over its form.
+ */
+export const placeInDialog = ({ currentTarget: panel, target }: SyntheticEvent) => ({
+  insideEditor: target instanceof Element && panel.contains(target),
+  historyShown: (panel as HTMLElement).dataset.historyOpen === '1',
+});
+
 /** Whatever is entered in a dialog counts as unsaved until it closes. Answers the listener for its panel's `onInput`. */
 export function useDialogTyping(open: boolean, onClose: () => void): (event: SyntheticEvent) => void {
   const [typed, setTyped] = useState(false);
   if (typed && !open) setTyped(false);
   useUnsavedTyping(typed, { discard: onClose });
-  return ({ currentTarget: panel, target }) => {
-    // React also passes up what is typed in a dialog opened from this one. A search is nothing to keep.
-    if (target instanceof Element && panel.contains(target) && !target.matches('[type=search]')) setTyped(true);
+  return (event) => {
+    const { insideEditor, historyShown } = placeInDialog(event);
+    // A search is nothing to keep.
+    if (insideEditor && !historyShown && !(event.target as Element).matches('[type=search]')) setTyped(true);
   };
 }

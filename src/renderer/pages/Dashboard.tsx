@@ -1,12 +1,16 @@
+import { BUNDLE_EXTENSION } from '../../shared/exchange/bundleFormat';
 import { FirstRunPath } from '../components/dashboard/FirstRunPath';
 import { GraphState } from '../components/dashboard/GraphState';
+import { LastRunCard } from '../components/dashboard/LastRunCard';
 import { Manuscript } from '../components/dashboard/Manuscript';
 import { Weave } from '../components/dashboard/Weave';
 import { SeriesPicker } from '../components/series/SeriesPicker';
 import { Button } from '../components/shared/buttons/Button';
 import { EmptyPage } from '../components/shared/layout/EmptyPage';
 import { Page } from '../components/shared/layout/Page';
+import { Toolbar } from '../components/shared/layout/Toolbar';
 import { Failure } from '../components/shared/status/Failure';
+import { Code } from '../components/shared/status/Note';
 import { useRequest } from '../hooks/useRequest';
 import { useSeriesDialogs } from '../stores/seriesDialogs';
 import { useSeriesStore } from '../stores/seriesStore';
@@ -36,6 +40,7 @@ export function Dashboard() {
         </>
       }
     >
+      <LastRunCard />
       <GraphState />
       <FirstRunPath />
       <Manuscript />
@@ -46,6 +51,7 @@ export function Dashboard() {
 function Welcome({ failure, onCreate }: { failure: string | null; onCreate(): void }) {
   // A story that could not be opened at the start leaves the others to go on with.
   const hasStories = useSeriesStore(({ series }) => series.length > 0);
+  const showDialog = useSeriesDialogs(({ show }) => show);
   return (
     <EmptyPage>
       <Weave />
@@ -61,13 +67,21 @@ function Welcome({ failure, onCreate }: { failure: string | null; onCreate(): vo
         </p>
         <Failure sentence={failure} />
         {hasStories && <p>None of your stories is open. Choose the one to go on with.</p>}
-        {!hasStories && !failure && <p>Nothing here yet. Start a story from scratch.</p>}
+        {!hasStories && !failure && (
+          <p>
+            Nothing here yet. Start a story from scratch, or open one that was already read in for you — a single file
+            ending in <Code>{BUNDLE_EXTENSION}</Code>, which costs nothing and needs no key.
+          </p>
+        )}
         {hasStories ? (
           <SeriesPicker onCreateNew={onCreate} />
         ) : (
-          <Button tone="primary" onClick={onCreate}>
-            Create your first story
-          </Button>
+          <Toolbar>
+            <Button tone="primary" onClick={onCreate}>
+              Create your first story
+            </Button>
+            <Button onClick={() => showDialog({ kind: 'import' })}>Import a bundle…</Button>
+          </Toolbar>
         )}
       </div>
       <FirstRunPath />

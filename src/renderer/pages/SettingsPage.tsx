@@ -1,6 +1,12 @@
+import { ShelvesSection } from '../components/exchange/ShelvesSection';
+import { TakeItWithYouSection } from '../components/exchange/TakeItWithYouSection';
 import { AiSections } from '../components/settings/AiSections';
 import { AppearanceSection } from '../components/settings/AppearanceSection';
+import { DoctorSection } from '../components/settings/health/DoctorSection';
 import { NotificationsSection } from '../components/settings/NotificationsSection';
+import { SupportSection } from '../components/settings/SupportSection';
+import { StorageSection } from '../components/settings/storage/StorageSection';
+import { ReleaseSection } from '../components/settings/updates/ReleaseSection';
 import { Contents } from '../components/shared/layout/Contents';
 import { Page } from '../components/shared/layout/Page';
 
@@ -10,8 +16,14 @@ export function SettingsPage() {
     <Page title="Settings" purpose="These hold for all of your stories on this computer.">
       <Contents>
         <AiSections />
+        <StorageSection />
+        <DoctorSection />
+        <ReleaseSection />
+        <TakeItWithYouSection />
+        <ShelvesSection />
         <AppearanceSection />
         <NotificationsSection />
+        <SupportSection />
       </Contents>
     </Page>
   );

@@ -2,7 +2,16 @@ import { create } from 'zustand';
 import type { SeriesRecord } from '../../shared/types/series';
 import { askBeforeLeaving } from './typing';
 
-type SeriesDialog = { kind: 'create' } | { kind: 'edit' } | { kind: 'delete'; series: SeriesRecord };
+/** A collection as it was fetched from a shelf, and the licence that the shelf lists for it. */
+export interface ShelfCopy {
+  file: string;
+  licenseListed: string | null;
+}
+
+export type SeriesDialog =
+  | { kind: 'create' | 'edit' }
+  | { kind: 'delete' | 'collection'; series: SeriesRecord }
+  | { kind: 'import'; shelfCopy?: ShelfCopy; onClosed?(): void };
 
 interface SeriesDialogsState {
   shown: SeriesDialog | null;

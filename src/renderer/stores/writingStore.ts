@@ -1,32 +1,99 @@
 import { create } from 'zustand';
-import type { KnowledgeSeriesBible } from '../../shared/types/records';
+import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
+import { type BriefSelectionRef, withKindSelected } from '../../shared/records/briefSelection';
+import type { ListKind } from '../../shared/records/knowledgeSidebar';
+import { type BibleLists, emptyBibleLists, type RecordWrites, readBibleLists, recordWrites } from './recordWrites';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
 
-interface SeriesState {
-  seriesBible: KnowledgeSeriesBible | null;
+interface SeriesState extends BibleLists {
+  /** Every list has been read once, so that unread lists aren't taken for empty ones. */
+  worldLoaded: boolean;
+  /** Why the lists could not be read the last time. */
+  worldFailure: string | null;
+  /** The records ticked for the brief, in the order in which they were ticked. */
+  selection: readonly BriefSelectionRef[];
+  /** The chapter that the writers' room is about. */
+  selectedChapterId: string | null;
 }
 
-interface WritingState extends SeriesState {
+interface WritingState extends SeriesState, RecordWrites {
   /** "connected", "disconnected", "connecting" or "error". It belongs to the program and outlives a switch. */
   neo4jState: string;
   setNeo4jState(state: string): void;
-  updateSeriesBible(data: Partial<KnowledgeSeriesBible>): Promise<void>;
+  /** Reads every list anew. When that fails they stay as they were, and the caller sees no failure. */
+  loadWorldData(): Promise<void>;
+  /** Makes `refs` the ticks of one kind. */
+  setSelected(kind: ListKind, refs: Iterable<string>): void;
+  toggleSelected(kind: ListKind, ref: string): void;
+  selectMany(kind: ListKind, refs: readonly string[]): void;
+  clearSelection(kind?: ListKind): void;
+  setSelectedChapterId(id: string | null): void;
+  /** Selects the book's chapter that is in planning, which is made when there is none, and answers its id. */
+  startChapterCreation(bookId: string): Promise<string>;
+  cancelChapterCreation(chapterId: string): Promise<void>;
 }
 
-const emptySeries = (): SeriesState => ({ seriesBible: null });
+const emptySeries = (): SeriesState => ({
+  ...emptyBibleLists(),
+  worldLoaded: false,
+  worldFailure: null,
+  selection: [],
+  selectedChapterId: null,
+});
 
-export const useWritingStore = create<WritingState>((set) => ({
-  ...emptySeries(),
-  neo4jState: 'disconnected',
-  setNeo4jState: (neo4jState) => set({ neo4jState }),
+/** The story bible as the writers' room and the editors see it, and the only way in which they write it. */
+export const useWritingStore = create<WritingState>((set, get) => {
+  const selectedOf = (kind: ListKind): string[] =>
+    get().selection.flatMap((tick) => (tick.kind === kind ? [tick.ref] : []));
 
-  // What the page shows is always what was stored, never a guess made ahead of the answer.
-  async updateSeriesBible(data) {
-    const sameSeries = noteSeries();
-    await taleweft.writing.updateSeriesBible(data);
-    const seriesBible = await taleweft.writing.getSeriesBible();
-    if (sameSeries()) set({ seriesBible });
-  },
-}));
+  return {
+    ...emptySeries(),
+    ...recordWrites(set),
+    neo4jState: 'disconnected',
+    setNeo4jState: (neo4jState) => set({ neo4jState }),
+
+    async loadWorldData() {
+      const sameSeries = noteSeries();
+      try {
+        const lists = await readBibleLists();
+        if (sameSeries()) set({ ...lists, worldFailure: null, worldLoaded: true });
+      } catch (failure) {
+        console.error('Failed to load world data:', failure);
+        if (sameSeries()) set({ worldFailure: unwrapIpcMessage(failure) });
+      }
+    },
+
+    setSelected(kind, refs) {
+      const selection = withKindSelected(get().selection, kind, refs);
+      if (selection !== get().selection) set({ selection });
+    },
+    toggleSelected(kind, ref) {
+      const refs = new Set(selectedOf(kind));
+      if (!refs.delete(ref)) refs.add(ref);
+      get().setSelected(kind, refs);
+    },
+    selectMany: (kind, refs) => get().setSelected(kind, [...selectedOf(kind), ...refs]),
+    clearSelection: (kind) => (kind ? get().setSelected(kind, []) : set({ selection: [] })),
+
+    setSelectedChapterId: (selectedChapterId) => set({ selectedChapterId }),
+
+    async startChapterCreation(bookId) {
+      const sameSeries = noteSeries();
+      const chapters = await taleweft.chapter.list(bookId);
+      const number = Math.max(0, ...chapters.map((chapter) => chapter.number)) + 1;
+      const title = `Chapter ${number} (Planning)`;
+      const { id } =
+        chapters.find(({ writingStatus }) => writingStatus === 'planning') ??
+        (await taleweft.chapter.create({ bookId, number, title, writingStatus: 'planning' }));
+      if (sameSeries()) set({ selectedChapterId: id });
+      return id;
+    },
+
+    async cancelChapterCreation(chapterId) {
+      await taleweft.chapter.delete(chapterId);
+      set({ selectedChapterId: null });
+    },
+  };
+});
 
 registerSeriesScopedStore('writingStore', () => useWritingStore.setState(emptySeries()));

@@ -28,3 +28,10 @@ export const messageOf = (failure: unknown): string => (failure instanceof Error
 /** What stands at the end of a path, or undefined where the path breaks off. */
 export const valueAt = (value: unknown, ...path: (string | number)[]): unknown =>
   path.reduce((at, step) => (typeof at === 'object' && at !== null ? Reflect.get(at, step) : undefined), value);
+
+/** Absent, a blank text or an empty list. */
+export const isEmptyValue = (value: unknown): boolean =>
+  value === undefined ||
+  value === null ||
+  (typeof value === 'string' && value.trim() === '') ||
+  (Array.isArray(value) && value.length === 0);

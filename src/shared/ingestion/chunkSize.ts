@@ -1,4 +1,5 @@
 export const DEFAULT_MAX_TOKENS = 1100;
+export const DEFAULT_OVERLAP_TOKENS = 100;
 export const CHARS_PER_TOKEN = 4;
 
 /** What a local model has to leave room for in order to read any one chunk. */

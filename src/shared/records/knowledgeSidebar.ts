@@ -59,6 +59,18 @@ export const LIST_SECTION_VALUE: Record<ListKind, string> = {
   reference: 'references',
 };
 
+export const LIST_LABEL: Record<ListKind, string> = {
+  character: 'Characters',
+  location: 'Locations',
+  prop: 'Props',
+  arc: 'Story Arcs',
+  secret: 'Secrets',
+  event: 'Events',
+  draft: 'Drafts',
+  role: 'Roles',
+  reference: 'References',
+};
+
 export const filterSidebarList = <Kind extends ListKind>(
   kind: Kind,
   rows: readonly ListedRecords[Kind][],
@@ -114,6 +126,13 @@ export function filterSidebar(
     totalLists: sizes.length,
     reason: outcomeOf(query, totalMatched, totalRows),
   };
+}
+
+export function sidebarSummary(filter: SidebarFilter, query: string): string {
+  if (filter.allHidden) return 'Every list is switched off. Turn one back on below.';
+  if (filter.reason === 'no-matches') return `Nothing matches “${query.trim()}”.`;
+  if (filter.reason === 'empty') return 'This series has nothing in it yet.';
+  return `${filter.totalMatched} match in ${filter.listsWithMatches} of ${filter.totalLists} lists.`;
 }
 
 /** A search opens the lists that hold something; without one they stand as the author left them. */

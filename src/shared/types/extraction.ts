@@ -24,6 +24,17 @@ export const CANDIDATE_TYPES = [
 ] as const;
 export type CandidateType = (typeof CANDIDATE_TYPES)[number];
 
+/** The types that name something: only these are consolidated, and only their names steer a first reading. */
+export const ENTITY_CANDIDATE_TYPES: readonly CandidateType[] = [
+  'character',
+  'location',
+  'role',
+  'prop',
+  'secret',
+  'series_bible',
+  'story_arc',
+];
+
 /** Of a whole chunk's reading. */
 export const CONFIDENCES = ['high', 'medium', 'low'] as const;
 export type ChunkConfidence = (typeof CONFIDENCES)[number];

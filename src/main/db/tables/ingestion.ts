@@ -24,7 +24,7 @@ export const documents = table('documents', {
   whoName: text(),
 });
 
-const triageLabel = <Label extends string>(labels: readonly [Label, ...Label[]]) =>
+const triageLabel = <const Label extends string>(labels: readonly [Label, ...Label[]]) =>
   text({ enum: ['', ...labels] })
     .notNull()
     .default('');
@@ -41,7 +41,9 @@ export const ingestionChunks = table(
     text: text().notNull(),
     chunkHash: text().notNull(),
     tokenEstimate: count(),
-    segmentKind: text().notNull().default('prose'),
+    segmentKind: text({ enum: ['prose', 'transcript'] })
+      .notNull()
+      .default('prose'),
     headerPath: prose(),
     createdAt: stamp(),
     triageType: triageLabel(TRIAGE_TYPES),
@@ -93,6 +95,7 @@ export const ingestionCandidates = table(
     index('idx_ingestion_candidates_promotable').on(self.status, self.promotedAt),
     index('idx_ingestion_candidates_run').on(self.runId),
     index('idx_ingestion_candidates_title').on(self.candidateType, self.title),
+    index('idx_ingestion_candidates_chunk').on(self.sourceChunkId, self.status),
   ],
 );
 

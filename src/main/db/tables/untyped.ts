@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm';
 import { check, index, integer, real, text } from 'drizzle-orm/sqlite-core';
 import { count, flag, id, list, prose, stamp, table } from './table';
 
-// These tables are read and written with plain SQL only, so the typed handle doesn't know them.
+// The typed handle doesn't know these tables: a store imports the one it needs, or uses plain SQL.
 
 /** How the solver arrived at a place's position, for the search to find. */
 export const placeSources = table('place_sources', {

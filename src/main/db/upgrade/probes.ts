@@ -22,3 +22,12 @@ export const indexesOf = (raw: Database, table: string) =>
       "SELECT name, sql FROM sqlite_master WHERE type = 'index' AND tbl_name = ? AND sql IS NOT NULL",
     )
     .all(table);
+
+/** Every table but SQLite's own, by name. */
+export const listTables = (raw: Database): string[] =>
+  raw
+    .prepare<[], string>(
+      "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name",
+    )
+    .pluck()
+    .all();

@@ -3,8 +3,8 @@ import { DECLARED_TABLES } from './declared';
 import { columnsOf, storedSql, tableExists } from './probes';
 import { rebuildTable } from './rebuilds';
 
-export function createMissingTables(raw: Database): void {
-  for (const { name, create } of DECLARED_TABLES) if (!tableExists(raw, name)) raw.exec(create);
+export function createMissingTables(raw: Database, tables = DECLARED_TABLES): void {
+  for (const { name, create } of tables) if (!tableExists(raw, name)) raw.exec(create);
 }
 
 /**

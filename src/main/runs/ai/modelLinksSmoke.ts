@@ -10,6 +10,7 @@ import { checkModelLinks, newerInFamily, proposeSuccessor, setModelListerForGate
 import { ollamaFailureDetail } from '../../services/ai/ollama/ollamaClient';
 import { assertProviderCanRun, missingModelsMessage } from '../../services/ai/ollama/ollamaContext';
 import { claudeClient, claudeClientOptions, setClaudeFetchForGates } from '../../services/ai/providerClients';
+import { runHealthCheck } from '../../services/support/healthCheck';
 import type { Closing } from '../kit/closings';
 import { establishGateModelTiers, withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
 import { NOTHING_FORCED, thrownBy, tiersOf } from '../kit/providerState';
@@ -156,12 +157,34 @@ async function checkDoor({ ok }: Recorder): Promise<void> {
   );
 }
 
+async function checkDoctorRow({ ok }: Recorder): Promise<void> {
+  function rowWith(list: ListedModel[] | null) {
+    setModelListerForGates(() => list);
+    return runHealthCheck('models');
+  }
+  const gone = await rowWith(CLAUDE_LIST);
+  const unread = await rowWith(null);
+  const none = await withVariables(NOTHING_FORCED, () => rowWith(CLAUDE_LIST));
+  ok(
+    '9. ★ Doctor "Your chosen models": gone ⇒ needs attention with the door\'s sentence and a fix; unreadable ⇒ information; nothing set up ⇒ information',
+    gone.label === 'Your chosen models' &&
+      gone.status === 'attention' &&
+      says(gone.found, 'no longer offers claude-sonnet-4-6') &&
+      says(gone.fix.say, 'Use …') &&
+      unread.status === 'info' &&
+      says(unread.found, 'could not be read') &&
+      none.status === 'info' &&
+      !says(JSON.stringify([gone, unread, none]), PLANTED_KEY),
+    [gone, unread, none],
+  );
+}
+
 const codeOf = (module: string): string => findModule(module).text;
 
 function checkSources({ ok }: Recorder): void {
   ok(
-    '10. the keyed door and models:check both call checkModelLinks (no second rule)',
-    ['ollamaContext', 'modelChecks'].every((module) =>
+    '10. the keyed door, the Doctor and models:check all call checkModelLinks (no second rule)',
+    ['ollamaContext', 'healthCheck', 'modelChecks'].every((module) =>
       says(codeOf(module), 'checkModelLinks(', 'listModelsForCheck('),
     ) && /'models:check'.*checkChosenModels\(/.test(codeOf('ipc-handlers')),
   );
@@ -301,6 +324,7 @@ async function checkModels(recorder: Recorder): Promise<void> {
   const restore = establishGateModelTiers('anthropic', Object.values(ONE_GONE).join());
   try {
     await checkDoor(recorder);
+    await checkDoctorRow(recorder);
     checkSources(recorder);
     await checkClaudeCalls(recorder);
     await checkOtherCalls(recorder);

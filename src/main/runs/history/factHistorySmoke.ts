@@ -1,4 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
+import { EXCLUDED_TABLES } from '../../../shared/exchange/readable/format';
 import type { FactHistoryEntry } from '../../../shared/types/facts';
 import {
   deleteFactsForSubject,
@@ -231,10 +232,14 @@ async function checkMoves({ graph, attempt }: HistoryCheck): Promise<void> {
 }
 
 async function checkWhole({ attempt }: HistoryCheck): Promise<void> {
-  await attempt("a character's fact History holds its ties' and skills' facts too", async () => {
-    const kinds = new Set(listFactHistory('character', IVA).map(({ subjectKind }) => subjectKind));
-    return [kinds.has('relationship') && kinds.has('skill'), [...kinds].join()];
-  });
+  await attempt(
+    "a character's fact History holds its ties' and skills' facts too; the readable file leaves it out as History",
+    async () => {
+      const kinds = new Set(listFactHistory('character', IVA).map(({ subjectKind }) => subjectKind));
+      const excluded = EXCLUDED_TABLES.find(({ tables }) => tables.includes('fact_history'));
+      return [kinds.has('relationship') && kinds.has('skill') && excluded?.reason === 'History', [...kinds].join()];
+    },
+  );
 
   await attempt(
     "the facts' History is append-only and apart from the Retcon Ledger (no row of it ever in superseded_records)",

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { SecretStore } from '../../../../desktop';
 
 /** What start-up has found out about this installation, before anything else runs. */
@@ -19,3 +20,5 @@ export function getInstallation(): Installation {
   if (!installation) throw new Error('Start-up has not described the installation yet.');
   return installation;
 }
+
+export const logsFolder = (): string => join(getInstallation().userDataFolder, 'logs');

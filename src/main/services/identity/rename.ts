@@ -1,3 +1,4 @@
+import { renameCollisionMessage } from '../../../shared/records/recordRefusals';
 import type { MergeResult, MergeSubjectKind } from '../../../shared/types/identity';
 import type { ActResult } from '../../../shared/types/identityActs';
 import { inTransaction } from '../../db/database';
@@ -21,11 +22,7 @@ export function renameSubject(
   if (to === from) throw new Error(`"${from}" already has that name`);
   const row = getProfileRow(subjectKind, from);
   if (!row) throw new Error(`cannot rename "${from}": no ${subjectKind} by that name`);
-  if (getProfileRow(subjectKind, to)) {
-    throw new Error(
-      `a ${subjectKind} named "${to}" already exists — if they are the same ${subjectKind}, merge this one into it (the offer below, or the Identity queue)`,
-    );
-  }
+  if (getProfileRow(subjectKind, to)) throw new Error(renameCollisionMessage(subjectKind, to));
   return inTransaction(() => {
     // The facts that a deleted record left under the name would otherwise win over this record's own.
     const setAsideAs = setAsideDeleted(subjectKind, to) ?? undefined;

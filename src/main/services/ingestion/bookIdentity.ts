@@ -1,6 +1,7 @@
 import type { BookContext, BookIdentity } from '../../../shared/types/ai';
+import { SINGLETON } from '../../../shared/types/bible';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
-import { getSeriesBible, SINGLETON } from '../../db/queries/records/seriesBible';
+import { getSeriesBible } from '../../db/queries/records/seriesBible';
 import { currentSeries, getActiveSeries, getSeries, listSeries } from '../../db/queries/series/series';
 
 /** Every reading is graded against a book. A placeholder would grade it against nothing, so none is ever sent. */

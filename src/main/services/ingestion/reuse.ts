@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { MODEL_TIER_ROLES, type ModelTiers } from '../../../shared/ai/constants';
 import type { BookContext } from '../../../shared/types/ai';
+import type { StoredChunk } from '../../../shared/types/chunk';
 
 /**
  * Fingerprints of what a model's work depended on, so that a new reading can skip what an earlier one paid for. They are
@@ -48,3 +49,56 @@ export const readerModelsOf = (tiers?: Partial<ModelTiers> | null): string[] =>
 /** `reader` holds normalised names. Work by nobody known is within no reader. */
 export const modelsWithin = (recorded: readonly string[], reader: ReadonlySet<string>): boolean =>
   recorded.length > 0 && recorded.every((model) => reader.has(normModel(model)));
+
+type ChunkText = Pick<StoredChunk, 'text' | 'chunkHash'>;
+
+const refused = (reason: Extract<ReuseDecision, { reuse: false }>['reason']): ReuseDecision => ({
+  reuse: false,
+  reason,
+});
+const hasChanged = ({ text, chunkHash }: ChunkText): boolean => sha256(text) !== chunkHash;
+
+/** A label without a book key is reused: it is cheap, and can be asked for again later. */
+export function canReuseTriageLabel(
+  chunk: ChunkText & Pick<StoredChunk, 'triageStage' | 'triagedBookKey'>,
+  run: { bookKey: string; force?: boolean },
+): ReuseDecision {
+  if (run.force) return refused('forced');
+  if (chunk.triageStage !== 'llm') return refused('never-labelled');
+  if (hasChanged(chunk)) return refused('text-changed');
+  if (chunk.triagedBookKey === '') return REUSED_LEGACY;
+  return chunk.triagedBookKey === run.bookKey ? REUSED : refused('book-changed');
+}
+
+/** A reading without a prior key is not: wrongly skipped, it would leave a hole in the bible. */
+export function canReuseExtraction(
+  chunk: ChunkText & Pick<StoredChunk, 'extractedPriorKey'>,
+  run: {
+    priorKey: string;
+    hasCandidates: boolean;
+    force?: boolean;
+    readerModels?: readonly string[];
+    /** The models of each run that left candidates in the chunk; null where they are unknown. */
+    producers?: readonly (readonly string[] | null)[];
+  },
+): ReuseDecision {
+  const { priorKey, hasCandidates, force, readerModels = [], producers } = run;
+  if (force) return refused('forced');
+  if (!hasCandidates) return refused('never-extracted');
+  if (hasChanged(chunk)) return refused('text-changed');
+  if (priorKey === '' || chunk.extractedPriorKey !== priorKey) return refused('prior-changed');
+  const reader = new Set(readerModels.map(normModel).filter(Boolean));
+  if (reader.size === 0 || !producers || producers.some((models) => modelsWithin(models ?? [], reader))) return REUSED;
+  if (producers.some((models) => !models?.length)) return { reuse: true, reason: 'reused-unknown-model' };
+  return refused('another-model');
+}
+
+export function canReplayExtraction(
+  chunk: ChunkText,
+  run: { priorKey: string; hasBankedAnswer: boolean; force?: boolean },
+): ReuseDecision {
+  if (run.force) return refused('forced');
+  if (!run.hasBankedAnswer) return refused('never-extracted');
+  if (hasChanged(chunk)) return refused('text-changed');
+  return run.priorKey === '' ? refused('prior-changed') : REUSED;
+}

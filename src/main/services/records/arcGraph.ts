@@ -1,3 +1,4 @@
+import { nameMissingMessage, nameTakenMessage, notFoundMessage } from '../../../shared/records/recordRefusals';
 import type { SaveSource } from '../../../shared/types/history';
 import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
 import { renameStoryArc as renameStoredArc } from '../../db/queries/identity/storyArcRename';
@@ -8,7 +9,6 @@ import { mirror } from '../graph/mirror';
 import { recordNodesWithChildren } from './childNodes';
 import { saveEdits } from './editorSave';
 import { asAct, recordOperations } from './mirroredRecords';
-import { nameMissingMessage, nameTakenMessage, notFoundMessage } from './recordRefusals';
 
 /** Story arcs with their points: the nodes alone, for whoever writes many at once. */
 export const arcNodes = recordNodesWithChildren<KnowledgeStoryArc, EscalationPoint>('StoryArc', {

@@ -7,7 +7,7 @@ import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/records/setup
 import type { GraphClient } from '../graph/GraphClient';
 import { getCharacter } from './characters/characters';
 import { getCharacterRelationships } from './characters/characterTies';
-import { putRecord } from './mirroredRecords';
+import { putRecord, putRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 // Records say episode where the stores say chapter.
@@ -41,10 +41,12 @@ const states = {
   nodes: chapterStateNodes,
 };
 
-export const upsertSetupPayoff = (
-  graph: GraphClient,
-  setupPayoff: Given<SetupPayoffRecord> & { setup: string },
-): Promise<void> => putRecord(setups, graph, setupPayoff.setup, setupPayoff);
+type GivenSetup = Given<SetupPayoffRecord> & { setup: string };
+
+export const upsertSetupPayoffRows = (graph: GraphClient, setupPayoff: GivenSetup): void =>
+  putRecordRows(setups, graph, setupPayoff.setup, setupPayoff);
+export const upsertSetupPayoff = (graph: GraphClient, setupPayoff: GivenSetup): Promise<void> =>
+  putRecord(setups, graph, setupPayoff.setup, setupPayoff);
 
 export const getSetupPayoffs = (graph: GraphClient): Promise<SetupPayoffRecord[]> => setupNodes.list(graph);
 

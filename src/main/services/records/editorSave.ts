@@ -1,9 +1,9 @@
+import { notFoundMessage } from '../../../shared/records/recordRefusals';
 import type { HistoryKind } from '../../../shared/types/history';
 import { recordExists } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { type SavedWriteOptions, savedWrite } from '../history/savedWrites';
 import { applyImageSave, type ImageSave } from '../pictures/recordPictures';
-import { notFoundMessage } from './recordRefusals';
 
 /** An editor's Save, with the pictures it brings. Nothing is written when the record or one of them is gone by now. */
 export function saveEdits<T>(

@@ -1,3 +1,4 @@
+import { nameTakenMessage } from '../../../shared/records/recordRefusals';
 import type { HistoryKind } from '../../../shared/types/history';
 import { SUBJECT_ROWS } from '../../db/queries/facts/subjectRows';
 import { recordExists } from '../../db/queries/history/savedForms';
@@ -5,7 +6,6 @@ import type { TransactionJob } from '../../db/transaction';
 import { recordAuthoredWrite } from '../facts/authoredWrites';
 import { savedWrite } from '../history/savedWrites';
 import { requireRecordName } from './recordInput';
-import { nameTakenMessage } from './recordRefusals';
 
 /** Makes a record in its editor. Made over one that has its name, it would empty that one. */
 export async function createNew<T>(kind: HistoryKind, name: string, createRows: TransactionJob<T>): Promise<T> {

@@ -1,8 +1,8 @@
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../shared/facts/bibleFields';
+import { nameMissingMessage } from '../../../shared/records/recordRefusals';
 import type { BibleSubjectKind } from '../../../shared/types/bible';
 import type { CharacterListEdits } from '../../../shared/types/characterEdits';
 import { requireName, requireText } from '../../db/queries/common/writtenFields';
-import { nameMissingMessage } from './recordRefusals';
 
 /**
  * What a request brings is checked before it is written. The stores make the best of any value, as they must for what

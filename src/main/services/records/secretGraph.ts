@@ -22,6 +22,8 @@ export const createSecret = (graph: GraphClient, secret: Given<SecretProfile> & 
   putRecord(secrets, graph, secret.name, secret);
 
 /** Changes the given fields for a tool; the author's word comes through `saveSecretEdits`. */
+export const updateSecretRows = (graph: GraphClient, name: string, changes: Given<SecretProfile>): void =>
+  updateRecordRows(secrets, graph, name, changes, 'tool');
 export const updateSecret = (graph: GraphClient, name: string, changes: Given<SecretProfile>): Promise<void> =>
   updateRecord(secrets, graph, name, changes, 'tool');
 

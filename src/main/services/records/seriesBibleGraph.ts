@@ -1,13 +1,12 @@
 import { fieldNames, SERIES_BIBLE_FIELDS } from '../../../shared/facts/bibleFields';
 import type { BibleActor } from '../../../shared/types/bible';
+import { SINGLETON } from '../../../shared/types/bible';
 import type { KnowledgeSeriesBible } from '../../../shared/types/records';
 import type { Given } from '../../db/queries/records/recordStore';
 import * as stored from '../../db/queries/records/seriesBible';
 import type { GraphClient } from '../graph/GraphClient';
 import { updateRecord, updateRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
-
-const { SINGLETON } = stored;
 
 /** The fields of the series bible that can be set, texts before the list. */
 export const SERIES_BIBLE_SET_COLS = [

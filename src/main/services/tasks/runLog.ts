@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/task';
 import { failureMessage } from '../app/failureMessage';
-import { getInstallation } from '../app/installation';
+import { logsFolder } from '../app/installation';
 import { createLogger } from '../app/logger';
 
 /**
@@ -75,7 +75,7 @@ function unlessItFails(step: () => void): void {
 }
 
 export function openRunLog(kind: string, series: string, id: string): string {
-  const folder = join(getInstallation().userDataFolder, 'logs');
+  const folder = logsFolder();
   unlessItFails(() => mkdirSync(folder, { recursive: true }));
   return join(folder, `${kind}-${fileNamePart(series)}-${id}.log`);
 }

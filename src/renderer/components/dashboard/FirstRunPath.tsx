@@ -20,7 +20,7 @@ interface Step {
 }
 
 /** The pages that can do their part by now. A step joins the path together with its page. */
-const WORKING_PAGES = ['/settings'];
+const WORKING_PAGES = ['/settings', '/writers-room'];
 
 function offered(step: Step): Step[] {
   const actions = step.actions.filter(({ route }) => WORKING_PAGES.includes(route));
@@ -28,14 +28,14 @@ function offered(step: Step): Step[] {
 }
 
 function aboutStories(count: number): string {
-  if (count === 0) return 'Create an empty one.';
+  if (count === 0) return 'Create an empty one, or open a .kelmobundle someone sent you.';
   return `${count} ${count === 1 ? 'story' : 'stories'} on this computer.`;
 }
 
 function aboutAi(hasKey: boolean, ollamaChosen: boolean): string {
   if (hasKey) return 'A key is available. Checking it is free; reading notes in is not.';
   if (ollamaChosen) return 'Ollama on this computer, with your models chosen. It needs no key and spends nothing.';
-  return 'Not needed if you are writing your story from scratch. A key, or Ollama on this computer, reads notes in.';
+  return 'Not needed if your story arrived as a bundle, or if you are writing it from scratch. A key, or Ollama on this computer, reads notes in.';
 }
 
 function aboutElements({ ready, kindsPresent, missing }: StoryReadinessReport, documents: number): string {

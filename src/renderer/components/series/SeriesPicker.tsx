@@ -1,15 +1,19 @@
 import { Popover } from 'radix-ui';
 import { useState } from 'react';
+import type { SeriesRecord } from '../../../shared/types/series';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesDialogs } from '../../stores/seriesDialogs';
 import { useSeriesStore } from '../../stores/seriesStore';
+import { shortBundleNote } from '../exchange/exportNotes';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { POPUP, useAfterClosing } from '../shared/buttons/Menu';
 import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
 import { RowText } from '../shared/lists/RowText';
 import { VirtualList } from '../shared/lists/VirtualList';
+import { Failure } from '../shared/status/Failure';
+import { ResultLine } from '../shared/status/ResultLine';
 
-/** Switches the open series, and leads to making and deleting one. */
+/** Switches the open series, and leads to making, exporting, importing and deleting one. */
 export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
   const { series, activeSeries, loading, switchSeries } = useSeriesStore();
   const showDialog = useSeriesDialogs(({ show }) => show);
@@ -25,6 +29,13 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
   function openSeries(id: string): void {
     if (id !== activeSeries?.id) void switching.run(id);
   }
+
+  const [exported, setExported] = useState<{ id: string; note?: string } | null>(null);
+  const exporting = useAction(async ({ id, name }: SeriesRecord) => {
+    setExported({ id });
+    const written = await taleweft.series.exportBundle(id);
+    if (!('cancelled' in written)) setExported({ id, note: shortBundleNote(name, written) });
+  }, 'Export');
 
   const name = activeSeries?.name ?? 'No Series';
   return (
@@ -63,19 +74,35 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
               renderRow={(one) => <RowText title={one.name} detail={one.description} />}
               onOpen={({ id }) => choose(() => openSeries(id))}
               actions={(one) => (
-                <IconButton
-                  small
-                  icon="×"
-                  disabled={one.id === activeSeries?.id}
-                  label={one.id === activeSeries?.id ? 'Switch to another series first' : `Delete ${one.name}`}
-                  onClick={() => choose(() => showDialog({ kind: 'delete', series: one }))}
-                />
+                <>
+                  <IconButton
+                    small
+                    icon={exporting.busy && exported?.id === one.id ? '…' : '⤓'}
+                    disabled={exporting.busy && exported?.id !== one.id}
+                    label={`Export ${one.name} as a portable bundle`}
+                    onClick={() => exporting.run(one)}
+                  />
+                  <IconButton
+                    small
+                    icon="×"
+                    disabled={one.id === activeSeries?.id}
+                    label={one.id === activeSeries?.id ? 'Switch to another series first' : `Delete ${one.name}`}
+                    onClick={() => choose(() => showDialog({ kind: 'delete', series: one }))}
+                  />
+                </>
               )}
             />
           </div>
-          <div className="mt-2 border-t border-border pt-2">
+          <div className="px-2.5 not-empty:pt-2">
+            {exported?.note && <ResultLine ok>{exported.note}</ResultLine>}
+            <Failure sentence={exporting.failure} />
+          </div>
+          <div className="mt-2 flex flex-wrap justify-between border-t border-border pt-2">
             <Button tone="quiet" onClick={() => choose(onCreateNew)}>
               + New Series
+            </Button>
+            <Button tone="quiet" onClick={() => choose(() => showDialog({ kind: 'import' }))}>
+              Import a bundle…
             </Button>
           </div>
         </Popover.Content>

@@ -7,21 +7,27 @@ import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
 import { DIALOG_CHANNELS } from './dialogs';
+import { DOCUMENT_TABLE_CHANNELS } from './documentTables';
 import { EDITOR_CHANNELS } from './editors';
+import { EXCHANGE_CHANNELS } from './exchange';
 import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { IDENTITY_CHANNELS } from './identity';
+import { INGESTION_CHANNELS } from './ingestion';
 import { RECORD_CHANNELS } from './records';
 import { SEARCH_CHANNELS } from './search';
 import { SERIES_CHANNELS } from './series';
 import { SETTINGS_CHANNELS } from './settings';
+import { SUPPORT_CHANNELS } from './support';
 import { TASK_CHANNELS } from './tasks';
+import { UPKEEP_CHANNELS } from './upkeep';
 import { VARIANT_CHANNELS } from './variants';
 
 /** One file a catalogue. */
 export const CATALOGUES = [
   APP_CHANNELS,
   SERIES_CHANNELS,
+  EXCHANGE_CHANNELS,
   BOOK_CHANNELS,
   DIALOG_CHANNELS,
   EDITOR_CHANNELS,
@@ -30,12 +36,16 @@ export const CATALOGUES = [
   TASK_CHANNELS,
   BIBLE_CHANNELS,
   CITATION_CHANNELS,
+  DOCUMENT_TABLE_CHANNELS,
   HISTORY_CHANNELS,
   RECORD_CHANNELS,
   VARIANT_CHANNELS,
   IDENTITY_CHANNELS,
   GRAPH_CHANNELS,
   SEARCH_CHANNELS,
+  UPKEEP_CHANNELS,
+  INGESTION_CHANNELS,
+  SUPPORT_CHANNELS,
 ] as const;
 
 type Joined<List> = List extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;

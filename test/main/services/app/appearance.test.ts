@@ -5,11 +5,7 @@ import {
   coercePanelWidth,
   defaultPanelWidths,
   isAtDefaultWidths,
-  narrowPanelWidth,
   PANEL_IDS,
-  type PanelId,
-  resolvePanelWidth,
-  specFor,
 } from '../../../../src/shared/app/panelWidths';
 
 afterEach(closeRegistry);
@@ -50,17 +46,4 @@ test.each([
   { raw: 17.456, rem: 17.46 },
 ])('a main menu of $raw is $rem rem wide', ({ raw, rem }) => {
   expect(coercePanelWidth(raw, 'nav')).toBe(rem);
-});
-
-test.each<[number, PanelId, number, number]>([
-  [30, 'graphInspector', 22, 22],
-  [22, 'graphInspector', 30, 22],
-  [9999, 'graphInspector', 9999, 40],
-  [20, 'localTimeline', -50, specFor('localTimeline').minRem],
-])('asking for %d rem of the %s with room for %d gives %d', (desired, panel, available, rem) => {
-  expect(resolvePanelWidth(desired, panel, available)).toBe(rem);
-});
-
-test('the narrow audit panel is half as wide, but never too narrow to read', () => {
-  expect([30, 24, 12, 18].map(narrowPanelWidth)).toEqual([15, 12, 9, 9]);
 });

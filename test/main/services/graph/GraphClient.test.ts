@@ -2,9 +2,9 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { probeGraphEngine } from '../../../../src/main/runs/graph/graphHealth';
 import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { inlineParams } from '../../../../src/main/services/graph/literals';
+import { probeGraphEngine } from '../../../../src/main/services/graph/probeGraphEngine';
 
 let graph: GraphClient;
 

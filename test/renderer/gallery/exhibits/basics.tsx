@@ -22,6 +22,7 @@ import { Callout } from '../../../../src/renderer/components/shared/status/Callo
 import { Badge, Chip } from '../../../../src/renderer/components/shared/status/Chip';
 import { CountLine } from '../../../../src/renderer/components/shared/status/CountLine';
 import { DetailList } from '../../../../src/renderer/components/shared/status/DetailList';
+import { ExpandableValue } from '../../../../src/renderer/components/shared/status/ExpandableValue';
 import { Failure } from '../../../../src/renderer/components/shared/status/Failure';
 import { Empty } from '../../../../src/renderer/components/shared/status/Loaded';
 import { Code, Note } from '../../../../src/renderer/components/shared/status/Note';
@@ -132,6 +133,12 @@ function Tellings() {
             {tone}
           </Badge>
         ))}
+        <Badge dashed>a note</Badge>
+        <ExpandableValue
+          name="Book"
+          capRem={16}
+          value="The Salt Road, or What the Pilot Kept from the Harbour Master"
+        />
         <Chip onRemove={nothing}>the pilot</Chip>
         <Chip tone="nonCanon" onOpen={nothing}>
           Mara (she stays)

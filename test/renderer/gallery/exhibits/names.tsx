@@ -2,13 +2,16 @@ import { useState } from 'react';
 import { Button } from '../../../../src/renderer/components/shared/buttons/Button';
 import { Modal } from '../../../../src/renderer/components/shared/dialogs/Modal';
 import { ChipInput } from '../../../../src/renderer/components/shared/fields/ChipInput';
+import { CommaListField } from '../../../../src/renderer/components/shared/fields/CommaListField';
 import { SearchChoice } from '../../../../src/renderer/components/shared/fields/SearchChoice';
 import { Tick } from '../../../../src/renderer/components/shared/fields/Tick';
 import { usePendingLists } from '../../../../src/renderer/components/shared/fields/usePendingLists';
+import { VocabField } from '../../../../src/renderer/components/shared/fields/VocabField';
 import { Page } from '../../../../src/renderer/components/shared/layout/Page';
 import { Section } from '../../../../src/renderer/components/shared/layout/Section';
 import { RowText } from '../../../../src/renderer/components/shared/lists/RowText';
 import { SortableList } from '../../../../src/renderer/components/shared/lists/SortableList';
+import { RemovedRow, StagedRow, UnsavedTag } from '../../../../src/renderer/components/shared/lists/StagedRows';
 import { Table } from '../../../../src/renderer/components/shared/lists/Table';
 
 const NAMES = ['Annabel', 'Anna', ...Array.from({ length: 5000 }, (_, index) => `Sailor ${index + 1}`)]
@@ -20,6 +23,25 @@ const BOOKS = [
   { title: 'The Salt Road', state: 'Published', words: 152_340 },
   { title: 'What the Ferryman Kept from the Harbour Master’s Daughter', state: 'Being written', words: 9_812 },
 ];
+
+function Staged() {
+  const [gender, setGender] = useState('TIDEBORN');
+  const [knownBy, setKnownBy] = useState(['Edmund, Earl of Gloster', 'Anna']);
+  const [isKept, setKept] = useState(false);
+  return (
+    <Section title="Until the Save">
+      <VocabField label="Gender" value={gender} options={[{ value: 'FEMALE', label: 'Female' }]} onChange={setGender} />
+      <CommaListField label="Known by" note="Comma-separated." values={knownBy} onChange={setKnownBy} />
+      {isKept ? (
+        <StagedRow name="Piloting" onRemove={() => setKept(false)}>
+          Piloting <UnsavedTag />
+        </StagedRow>
+      ) : (
+        <RemovedRow text="Piloting" onRestore={() => setKept(true)} />
+      )}
+    </Section>
+  );
+}
 
 export function Exhibit() {
   const [form, setForm] = useState({ rival: '', aliases: ['The Pilot', 'Mara of the Ford'] });
@@ -70,6 +92,7 @@ export function Exhibit() {
           ]}
         />
       </Section>
+      <Staged />
       <Modal open={isEditing} onClose={() => setEditing(false)} title="Edit Mara">
         {rival}
       </Modal>

@@ -75,3 +75,5 @@ export function getDocumentWho(id: string | null): Required<DocumentWho> | null 
 }
 
 export const isDocumentNonCanonical = (id: string | null): boolean => getLabels(id)?.nonCanonical ?? false;
+
+export const getDocumentTitle = (id: string | null): string => getLabels(id)?.title ?? '';

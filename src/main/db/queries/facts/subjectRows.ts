@@ -2,9 +2,9 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { readingsOf } from '../../../../shared/facts/joinedRefs';
 import type { BibleSubjectKind } from '../../../../shared/types/bible';
+import { SINGLETON } from '../../../../shared/types/bible';
 import { getDatabase, getRawDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
-import { SINGLETON } from '../records/seriesBible';
 
 /** A record under the names of its table's declaration. */
 export type SubjectRow = Record<string, unknown>;

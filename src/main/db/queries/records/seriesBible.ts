@@ -1,10 +1,8 @@
 import { fieldNames, SERIES_BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
+import { SINGLETON } from '../../../../shared/types/bible';
 import type { StoredSeriesBible } from '../../../../shared/types/records';
 import { schema } from '../../database';
 import { cataloguedFields, type Given, LENIENT, type RecordChange, recordStore } from './recordStore';
-
-/** The id of the one row, and the name by which facts and History refer to it. */
-export const SINGLETON = 'singleton';
 
 const store = recordStore<StoredSeriesBible & { id: string }>({
   table: schema.seriesBible,

@@ -1,12 +1,14 @@
 import { eq } from 'drizzle-orm';
+import type { EventParticipant } from '../../../../shared/types/timeline';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { writtenFields } from '../common/writtenFields';
+import { listLegacyCharacters } from '../records/characters/legacyCharacters';
 
 /**
  * Scenes of a screenplay, kept from series that began as one. The application reads them for the timeline and deletes
  * them with their chapter.
  */
-const { scenes, dialogLines, actionBlocks, characterAppearances } = schema;
+const { scenes, dialogLines, actionBlocks, characterAppearances, locations, sceneLocations } = schema;
 
 export type LegacyScene = typeof scenes.$inferSelect;
 type NewScene = Omit<typeof scenes.$inferInsert, 'id'>;
@@ -33,6 +35,33 @@ export const getSceneActionBlocks = (sceneId: string) =>
 
 export const getSceneCharacterAppearances = (sceneId: string) =>
   getDatabase().select().from(characterAppearances).where(eq(characterAppearances.sceneId, sceneId)).all();
+
+export const listLocations = () => getDatabase().select().from(locations).all();
+
+export const listSceneLocations = (sceneId: string) =>
+  getDatabase().select().from(sceneLocations).where(eq(sceneLocations.sceneId, sceneId)).all();
+
+type NameMaps = Record<'character' | 'location', Map<string, string>>;
+
+const namesById = (rows: { id: string; name: string }[]) => new Map(rows.map(({ id, name }) => [id, name]));
+
+/** The characters of the given books, and the locations of all. */
+export const entityNameMaps = (bookIds: readonly string[]): NameMaps => ({
+  character: namesById(bookIds.flatMap(listLegacyCharacters)),
+  location: namesById(listLocations()),
+});
+
+/** Whoever has no name is left out. */
+export function sceneParticipants(sceneId: string, names: NameMaps): EventParticipant[] {
+  const present = (entityKind: keyof NameMaps, id: string): EventParticipant[] => {
+    const entityRef = names[entityKind].get(id);
+    return entityRef ? [{ entityKind, entityRef, role: 'present' }] : [];
+  };
+  return [
+    ...getSceneCharacterAppearances(sceneId).flatMap(({ characterId }) => present('character', characterId)),
+    ...listSceneLocations(sceneId).flatMap(({ locationId }) => present('location', locationId)),
+  ];
+}
 
 export const createDialogLine = (line: Omit<typeof dialogLines.$inferInsert, 'id'>) =>
   getDatabase().insert(dialogLines).values(writtenFields(dialogLines, line)).returning().get();

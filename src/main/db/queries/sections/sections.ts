@@ -108,8 +108,16 @@ function writeSection(id: string, changes: Partial<NewSection>): SectionRow | nu
 }
 
 // What the author has written or named is "authored": a later detection of chapters then leaves it alone.
-export const updateSectionBody = (id: string, text: string): SectionRow | null =>
-  writeSection(id, { bodyText: requireText(text, 'the prose'), detectionSource: 'authored' });
+export function updateSectionBody(id: string, text: string): SectionRow | null {
+  const bodyText = requireText(text, 'the prose');
+  // Cancelling a chapter in planning deletes it, so one that has prose must not stay there.
+  const leavesPlanning = bodyText.trim() !== '' && getChapter(id)?.writingStatus === 'planning';
+  return writeSection(id, {
+    bodyText,
+    detectionSource: 'authored',
+    ...(leavesPlanning && { writingStatus: 'drafting' }),
+  });
+}
 
 export function renameSection(id: string, title: string): SectionRow | null {
   requireChapterTitle(title);

@@ -6,6 +6,10 @@ export const ADJUDICATED: Excused = {};
 
 /** Files whose search meets their own text. */
 export const H2_ADJUDICATED: Excused = {
+  'main/runs/upkeep/retentionSmoke/pruneChecks.ts':
+    'It only prints the self-checks that delete scratch rows; what it asserts is found among the program files.',
+  'main/runs/upkeep/tuningSmoke/sourceChecks.ts':
+    'It only prints the names of its own files; what it asserts is found among the program files.',
   'main/runs/ai/apiKeySmoke.ts':
     'No file may read a key variable by its name, itself included; it tells a write from a read by its shape.',
 };

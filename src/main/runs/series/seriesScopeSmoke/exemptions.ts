@@ -3,6 +3,8 @@ import type { ChannelName } from '../../../../shared/types/ipc';
 /** Plain channels that write to a series after a wait and need no pin, each with the reason. */
 export const PIN_EXEMPT: Partial<Record<ChannelName, string>> = {
   'series:create': 'It creates the series and switches to it; a pin would hold it to the series that it left.',
+  'storage:census':
+    'The sample is that of whichever series is open at the end: it is written only where its path matches.',
   'series:switch': 'It is the switch itself; a pin would hold it to the series that it left.',
 };
 

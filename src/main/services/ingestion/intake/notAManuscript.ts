@@ -1,21 +1,32 @@
-import { closeSync, openSync, readSync } from 'node:fs';
+import { isUtf8 } from 'node:buffer';
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 
 export const BINARY_PROBE_BYTES = 64 * 1024;
 
 const OWN_FILES: Record<string, string> = { '.kelmocollection': 'collection', '.kelmobundle': 'series bundle' };
 
-/** False also for a file that can't be read: the reading that follows reports that. */
-function beginsAsBinary(path: string): boolean {
-  let file: number | undefined;
+function headOf(path: string): Buffer {
+  const file = openSync(path, 'r');
   try {
-    file = openSync(path, 'r');
     const head = Buffer.alloc(BINARY_PROBE_BYTES);
-    return head.subarray(0, readSync(file, head)).includes(0);
-  } catch {
-    return false;
+    return head.subarray(0, readSync(file, head));
   } finally {
-    if (file !== undefined) closeSync(file);
+    closeSync(file);
+  }
+}
+
+/** A file in another encoding would be stored with its letters replaced, for good. */
+function faultOf(path: string): 'not text' | 'empty' | null {
+  try {
+    const head = headOf(path);
+    if (head.includes(0)) return 'not text';
+    const bytes = head.length < BINARY_PROBE_BYTES ? head : readFileSync(path);
+    if (!isUtf8(bytes)) return 'not text';
+    return /\S/.test(bytes.toString()) ? null : 'empty';
+  } catch {
+    // A file that can't be read is reported by the reading that follows.
+    return null;
   }
 }
 
@@ -26,6 +37,8 @@ export function notAManuscript(path: string): string | null {
   if (what) {
     return `${name} is a Taleweft ${what}, not a manuscript, so it was not read. Install it from Settings → Shelves, or with Settings → Take it with you → Import a series…`;
   }
-  if (!beginsAsBinary(path)) return null;
+  const fault = faultOf(path);
+  if (fault === null) return null;
+  if (fault === 'empty') return `${name} is empty, so there was nothing to read. Choose the file that holds the text.`;
   return `${name} is not a text file (it holds binary data, or a text encoding Taleweft does not read, such as UTF-16), so it was not read. Save the manuscript as plain text (.txt) or Markdown (.md), in UTF-8.`;
 }

@@ -24,10 +24,15 @@ export interface TriageChunk {
   headerPath: string;
 }
 
+export interface TriageProgress extends LaneProgress {
+  /** A verdict to store now, so that a reading which ends early doesn't have to ask for it again. */
+  onVerdict?: (verdict: TriageVerdict) => void;
+}
+
 /** Labels chunks with their kind, their worth and their relevance to the book. */
 export interface ChunkClassifier {
   /** In no fixed order. A chunk without a usable answer is absent. */
-  classify(chunks: readonly TriageChunk[], book: BookContext, progress?: LaneProgress): Promise<TriageVerdict[]>;
+  classify(chunks: readonly TriageChunk[], book: BookContext, progress?: TriageProgress): Promise<TriageVerdict[]>;
 }
 
 export type SystemFor = (book: BookContext) => string;
@@ -97,7 +102,11 @@ export class OllamaBatchClassifier implements ChunkClassifier {
     return { ...demandOf(askAbout(system, '')), inputChars: FULL_CHUNK_CHARS };
   }
 
-  async classify(chunks: readonly TriageChunk[], book: BookContext, progress?: LaneProgress): Promise<TriageVerdict[]> {
+  async classify(
+    chunks: readonly TriageChunk[],
+    book: BookContext,
+    progress?: TriageProgress,
+  ): Promise<TriageVerdict[]> {
     if (chunks.length === 0) return [];
     const { systemFor = systemPrompt, ...server } = this.opts;
     const model = triageModel('ollama', this.runTiers);
@@ -119,7 +128,11 @@ export class OllamaBatchClassifier implements ChunkClassifier {
         report(
           `triage on ${model} — ${counted(chunks.length, 'chunk')}, ${n(numCtx)}-token window (needs ${n(floor)})`,
         ),
-      read: (answer, { key }) => coerceTriageVerdict(key, answer),
+      read(answer, { key }) {
+        const verdict = coerceTriageVerdict(key, answer);
+        if (verdict) progress?.onVerdict?.(verdict);
+        return verdict;
+      },
       rejection: 'the answer did not survive enum validation',
     });
     const { results, failures } = pass;

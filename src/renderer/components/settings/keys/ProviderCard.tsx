@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
 import type { KeyStatus, KeyTestResult } from '../../../../shared/types/ai';
+import type { HealthCheckResult } from '../../../../shared/types/support';
 import { useAction } from '../../../hooks/useAction';
 import { useDownloadLanded } from '../../../stores/modelDownloads';
 import { DataUseLine } from '../../ai/DataUseLine';
@@ -16,6 +17,7 @@ import { Failure } from '../../shared/status/Failure';
 import { Code, Note } from '../../shared/status/Note';
 import { ResultLine } from '../../shared/status/ResultLine';
 import { OllamaGetModels } from '../downloads/OllamaGetModels';
+import { HealthRow } from '../health/HealthRow';
 import { WHAT_IT_FUNDS } from './whatItFunds';
 
 /** `onDone` follows every action that worked: a key decides who can read the author's notes. */
@@ -24,6 +26,7 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
   const needsKey = providerNeedsApiKey(provider);
   const [typedKey, setTypedKey] = useState('');
   const [result, setResult] = useState<KeyTestResult | null>(null);
+  const [health, setHealth] = useState<HealthCheckResult | null>(null);
   const [confirming, setConfirming] = useState(false);
   const { run, busy, failure, setFailure } = useAction(async (act: () => Promise<KeyTestResult>) => {
     setResult(null);
@@ -31,8 +34,17 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
     onDone();
   });
   // What the check said of the server's models is no longer true.
-  useDownloadLanded(() => needsKey || setResult(null));
+  useDownloadLanded(() => {
+    if (needsKey) return;
+    setResult(null);
+    setHealth(null);
+  });
 
+  async function check(): Promise<KeyTestResult> {
+    const answer = await taleweft.apiKey.test(provider);
+    if (!needsKey) setHealth(await taleweft.ollama.status());
+    return answer;
+  }
   async function save(): Promise<KeyTestResult> {
     await taleweft.apiKey.save(provider, typedKey);
     setTypedKey('');
@@ -48,6 +60,7 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
     setConfirming(true);
   }
 
+  const trouble = health?.status === 'ok' ? null : health;
   const canSave = !busy && typedKey.trim() !== '';
   return (
     <Card title={label} actions={<KeySource {...status} />}>
@@ -78,7 +91,7 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
             hint="Free — spends nothing"
             busy={busy && 'Checking…'}
             disabled={needsKey && source === 'none'}
-            onClick={() => run(() => taleweft.apiKey.test(provider))}
+            onClick={() => run(check)}
           >
             {needsKey ? 'Check this key (free)' : 'Check the connection (free)'}
           </Button>
@@ -88,9 +101,15 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
             </Button>
           )}
         </Toolbar>
-        {result && <CheckResult {...result} />}
+        {/* The row of a server that is not well may quote the check's sentence. */}
+        {result && !trouble?.found.includes(result.detail) && <CheckResult {...result} />}
         <Failure sentence={confirming ? null : failure} />
       </Stack>
+      {trouble && (
+        <div role="status">
+          <HealthRow result={trouble} />
+        </div>
+      )}
       {!needsKey && <OllamaGetModels />}
       <ConfirmDialog
         open={confirming}

@@ -11,6 +11,8 @@ const TONES = {
   /** Costs money, or is hard to take back. */
   warning: 'border-warning-text/60 text-warning-text hover:border-warning-text hover:bg-warning-text/10',
   danger: 'border-transparent bg-danger-solid text-on-accent hover:bg-danger-solid/85',
+  /** Stands on what isn't canon. */
+  nonCanon: 'border-transparent bg-special-solid text-on-accent hover:bg-special-solid/85',
   /** Stands beside a heading or in a row, without a frame. */
   quiet: 'border-transparent text-muted hover:bg-border/40 hover:text-text-strong',
   quietDanger: 'border-transparent text-danger-text hover:bg-danger-solid hover:text-on-accent',

@@ -1,13 +1,17 @@
 import { Check, Copy, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { Button } from './Button';
+import { Button, type ButtonProps } from './Button';
 
 const SHOWN_FOR_MS = 2000;
 const COPIED = { icon: Check, words: 'Copied' };
 const NOT_COPIED = { icon: X, words: 'Not copied' };
 
 /** Puts a text on the clipboard, and says for a moment whether it got there. */
-export function CopyButton({ text, label = 'Copy', small }: { text: string; label?: string; small?: boolean }) {
+export function CopyButton({
+  text,
+  label = 'Copy',
+  ...look
+}: { text: string; label?: string } & Pick<ButtonProps, 'small' | 'tone'>) {
   const [outcome, setOutcome] = useState<typeof COPIED | null>(null);
   useEffect(() => {
     if (!outcome) return;
@@ -25,7 +29,7 @@ export function CopyButton({ text, label = 'Copy', small }: { text: string; labe
   }
 
   return (
-    <Button small={small} icon={outcome?.icon ?? Copy} aria-live="polite" onClick={copy}>
+    <Button {...look} icon={outcome?.icon ?? Copy} aria-live="polite" onClick={copy}>
       {outcome?.words ?? label}
     </Button>
   );

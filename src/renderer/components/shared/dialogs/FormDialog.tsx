@@ -11,6 +11,7 @@ export function FormDialog({
   action: { busy, failure },
   onSubmit,
   submitLabel,
+  submitHint,
   busyLabel,
   canSubmit = true,
   ...modal
@@ -18,6 +19,7 @@ export function FormDialog({
   action: Pick<Action<never>, 'busy' | 'failure'>;
   onSubmit(): void;
   submitLabel: string;
+  submitHint?: string;
   busyLabel: string;
   canSubmit?: boolean;
   children: ReactNode;
@@ -35,6 +37,7 @@ export function FormDialog({
           </Button>
           <Button
             tone={modal.tone === 'danger' ? 'danger' : 'primary'}
+            {...(submitHint ? { hint: submitHint } : {})}
             disabled={!canSubmit}
             busy={busy && busyLabel}
             onClick={onSubmit}

@@ -14,10 +14,12 @@ export function Modal({
   open,
   onClose,
   title,
+  titleAction,
   description,
   actions,
   children,
   width = 'small',
+  tall = false,
   tone = 'plain',
   strict = false,
   staysOnClickBeside = strict,
@@ -27,12 +29,16 @@ export function Modal({
   open: boolean;
   onClose(): void;
   title: ReactNode;
+  /** Stands at the right of the title. */
+  titleAction?: ReactNode;
   /** Read out with the title. */
   description?: ReactNode;
   /** The buttons at the bottom right; they stay in view when the rest scrolls. */
   actions?: ReactNode;
   children?: ReactNode;
   width?: keyof typeof WIDTHS;
+  /** As high as it may be, whatever it holds: its tabs and buttons then stay where the pointer is. */
+  tall?: boolean;
   tone?: 'plain' | 'danger';
   /** Only its own buttons close it: for what holds typing that a stray Escape or click would lose. */
   strict?: boolean;
@@ -87,14 +93,17 @@ export function Modal({
           onInput={noteTyping}
           onOpenAutoFocus={takeFocus}
           onCloseAutoFocus={returnFocus}
-          className={`fixed top-1/2 left-1/2 z-dialog flex max-h-[85dvh] w-[90vw] -translate-x-1/2 -translate-y-1/2 flex-col rounded-md border border-border bg-surface-raised shadow-raised outline-none ${WIDTHS[width]}`}
+          className={`fixed top-1/2 left-1/2 z-dialog flex max-h-[85dvh] w-[90vw] -translate-x-1/2 -translate-y-1/2 flex-col rounded-md border border-border bg-surface-raised shadow-raised outline-none ${WIDTHS[width]} ${tall ? 'h-[85dvh]' : ''}`}
         >
-          <Dialog.Title
-            className={`line-clamp-3 shrink-0 px-6 pt-5 pb-2 text-xl font-semibold wrap-anywhere ${tone === 'danger' ? 'text-danger-text' : 'text-text-strong'}`}
-          >
-            {title}
-          </Dialog.Title>
-          <div className="min-h-0 space-y-5 overflow-y-auto px-6 pt-1 pb-6">
+          <div className="flex shrink-0 items-start justify-between gap-4 px-6 pt-5 pb-2">
+            <Dialog.Title
+              className={`line-clamp-3 text-xl font-semibold wrap-anywhere ${tone === 'danger' ? 'text-danger-text' : 'text-text-strong'}`}
+            >
+              {title}
+            </Dialog.Title>
+            {titleAction}
+          </div>
+          <div className="isolate min-h-0 grow scroll-pt-20 scroll-pb-6 space-y-5 overflow-y-auto px-6 pt-1 pb-6">
             {description && (
               <Dialog.Description className="wrap-anywhere whitespace-pre-line text-muted">
                 {description}

@@ -1,5 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, type Ref, useState } from 'react';
 import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
+import { READING_FACE } from '../prose/Prose';
 import { CONTROL_BOX, Labelled, type LabelledProps } from './Labelled';
 
 export interface FieldProps extends LabelledProps {
@@ -12,6 +13,8 @@ export interface FieldProps extends LabelledProps {
   secret?: boolean;
   /** For an id or an address: it stands in the monospace, and its spelling isn't checked. */
   code?: boolean;
+  /** A box of several lines sets its text as the manuscript is set, and grows without a limit. */
+  prose?: boolean;
   /** Only a box of one line has it: in a taller one Enter begins a new line. */
   onEnter?(): void;
   onBlur?(): void;
@@ -27,6 +30,7 @@ const UNREMEMBERED = { autoComplete: 'off' };
 /** A box for text with its name above. */
 export function Field(props: FieldProps) {
   const { value, onChange, placeholder, lines = 1, secret, code, onEnter, onBlur, focusFirst, readOnly, ref } = props;
+  const face = code ? 'font-mono text-sm!' : props.prose ? READING_FACE : '';
   const box = {
     ...UNREMEMBERED,
     ref,
@@ -51,7 +55,7 @@ export function Field(props: FieldProps) {
             {...control}
             {...box}
             style={{ minHeight: `calc(${lines}lh + 0.875rem)` }}
-            className={`${CONTROL_BOX} field-sizing-content max-h-[50dvh] w-full resize-none py-1.5`}
+            className={`${CONTROL_BOX} field-sizing-content w-full resize-none py-1.5 ${face} ${props.prose ? '' : 'max-h-[50dvh]'}`}
           />
         ) : (
           <input
@@ -60,7 +64,7 @@ export function Field(props: FieldProps) {
             type={secret ? 'password' : 'text'}
             spellCheck={secret || code ? false : undefined}
             onKeyDown={enter}
-            className={`${CONTROL_BOX} w-full ${code ? 'font-mono text-sm!' : ''}`}
+            className={`${CONTROL_BOX} w-full text-ellipsis ${face}`}
           />
         )
       }

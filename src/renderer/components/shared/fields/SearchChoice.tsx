@@ -18,10 +18,13 @@ export function SearchChoice<Value extends string>({
   onChange,
   noun,
   placeholder = 'Choose…',
+  wide = false,
   ...labelled
 }: ChoiceProps<Value, { group?: string }> & {
   noun: ListNoun /** Stands there while nothing is chosen. */;
   placeholder?: string;
+  /** As wide as a `Field`. */
+  wide?: boolean;
 }) {
   /** Null while it is closed. */
   const [query, setQuery] = useState<string | null>(null);
@@ -48,7 +51,7 @@ export function SearchChoice<Value extends string>({
             {...control}
             role="combobox"
             onKeyDown={openByKey}
-            className={`${CONTROL_BOX} flex w-80 max-w-full items-center justify-between gap-2 pr-2 text-left`}
+            className={`${CONTROL_BOX} flex ${wide ? 'w-full' : 'w-80'} max-w-full items-center justify-between gap-2 pr-2 text-left`}
           >
             <span className={`truncate ${chosen || value ? 'font-serif' : 'text-muted'}`}>
               {chosen?.label ?? (value ? `${value} (not in list)` : placeholder)}

@@ -47,8 +47,11 @@ export function Toggles<Value extends string>({
   values,
   options,
   onChange,
+  small = false,
   ...labelled
 }: LabelledProps & {
+  /** For many in a narrow pane. */
+  small?: boolean;
   values: readonly Value[];
   options: readonly (Option<Value> & Counted)[];
   onChange(values: Value[]): void;
@@ -61,14 +64,14 @@ export function Toggles<Value extends string>({
           type="multiple"
           value={[...values]}
           onValueChange={(chosen) => onChange(chosen as Value[])}
-          className="flex flex-wrap gap-2"
+          className={`flex flex-wrap ${small ? 'gap-1' : 'gap-2'}`}
         >
           {options.map((option) => (
             <ToggleGroup.Item
               key={option.value}
               value={option.value}
               disabled={option.disabled}
-              className={`${SEGMENT} min-h-9 border border-dashed border-edge/60 aria-pressed:border-solid aria-pressed:border-accent aria-pressed:bg-border/60 aria-pressed:text-text-strong`}
+              className={`${SEGMENT} ${small ? 'min-h-6 gap-1! px-2! text-xs! aria-pressed:border-transparent' : 'min-h-9 aria-pressed:border-accent'} border border-dashed border-edge/60 aria-pressed:border-solid aria-pressed:bg-border/60 aria-pressed:text-text-strong`}
             >
               <Words {...option} />
             </ToggleGroup.Item>

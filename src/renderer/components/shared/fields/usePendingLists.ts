@@ -14,11 +14,9 @@ export function withPendingItems<Form extends object>(
 
 /** What was typed into the `ChipInput`s of one editor and not yet added. The editor saves `apply(form)`. */
 export function usePendingLists<Form extends object>() {
-  const [pending] = useState<Record<string, string>>({});
+  const [pending, setPending] = useState<Record<string, string>>({});
   return {
-    draftFor: (field: keyof Form & string) => (text: string) => {
-      pending[field] = text;
-    },
+    draftFor: (field: keyof Form & string) => (text: string) => setPending((last) => ({ ...last, [field]: text })),
     apply: (form: Form): Form => withPendingItems(form, pending).form,
   };
 }

@@ -8,6 +8,7 @@ export function SplitPane({
   label,
   side,
   sideAt = 'start',
+  wide = false,
   children,
 }: {
   /** What the narrow pane holds, for a screen reader. */
@@ -15,13 +16,16 @@ export function SplitPane({
   side: ReactNode;
   /** At the start stands what the author chooses from, at the end what tells more about the main pane. */
   sideAt?: 'start' | 'end';
+  /** For a side that is worked in, and not only chosen from: it may take half of the room. */
+  wide?: boolean;
   children: ReactNode;
 }) {
   const edge = sideAt === 'start' ? 'border-b @lg:border-r' : 'border-t @lg:border-l';
+  const size = wide ? 'max-h-[65%] @lg:w-[min(28rem,50%)]' : 'max-h-[35%] @lg:w-[min(18rem,33%)]';
   const narrow = (
     <aside
       aria-label={label}
-      className={`flex max-h-[35%] shrink-0 flex-col gap-3 overflow-y-auto border-border p-3 @lg:max-h-none @lg:w-[min(18rem,33%)] @lg:border-y-0 ${edge}`}
+      className={`flex shrink-0 flex-col gap-3 overflow-y-auto border-border p-3 @lg:max-h-none @lg:border-y-0 ${size} ${edge}`}
     >
       {side}
     </aside>

@@ -1,11 +1,15 @@
 import { Tabs } from 'radix-ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { CountPill } from '../status/CountPill';
+import type { Tone } from '../tones';
 
 export interface Tab {
   id: string;
   label: string;
   count?: number;
+  /** Says under the pointer what is counted. */
+  countHint?: string;
+  countTone?: Tone;
   content: ReactNode;
   /** Its content ends when the tab is left: for one that holds no typing and would go on reading unseen. */
   transient?: boolean;
@@ -17,18 +21,30 @@ export function TabBar({
   tabs,
   chosen,
   onChoose,
+  sticky = false,
 }: {
   /** What the tabs are about, for a screen reader. */
   label: string;
   tabs: Tab[];
   chosen: string;
   onChoose(id: string): void;
+  /** For a dialog: the row stays in view while the tab scrolls, and another tab begins at its top. */
+  sticky?: boolean;
 }) {
   const [visited, setVisited] = useState([chosen]);
   if (!visited.includes(chosen)) setVisited([...visited, chosen]);
+  const top = useRef<HTMLDivElement>(null);
+  function choose(id: string): void {
+    onChoose(id);
+    if (sticky) top.current?.scrollIntoView({ block: 'nearest' });
+  }
   return (
-    <Tabs.Root value={chosen} onValueChange={onChoose}>
-      <Tabs.List aria-label={label} className="flex flex-wrap gap-x-6 border-b border-border">
+    <Tabs.Root value={chosen} onValueChange={choose}>
+      <div ref={top} />
+      <Tabs.List
+        aria-label={label}
+        className={`flex flex-wrap gap-x-6 border-b border-border ${sticky ? 'sticky -top-1.5 z-raised bg-surface-raised' : ''}`}
+      >
         {tabs.map((tab) => (
           <Tabs.Trigger
             key={tab.id}
@@ -36,7 +52,7 @@ export function TabBar({
             className="flex items-center gap-2 border-b-[0.125rem] border-transparent py-2 text-left text-muted hover:text-text-strong data-[state=active]:border-accent data-[state=active]:text-text-strong"
           >
             {tab.label}
-            <CountPill count={tab.count} />
+            <CountPill count={tab.count} title={tab.countHint} tone={tab.countTone} />
           </Tabs.Trigger>
         ))}
       </Tabs.List>

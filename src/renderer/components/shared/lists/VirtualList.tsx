@@ -48,6 +48,8 @@ export interface VirtualListProps<Row> {
   followsChosen?: boolean;
   /** The buttons at the end of a row. */
   actions?(row: Row, index: number): ReactNode;
+  /** For rows that `onOpen` unfolds: what stands beneath one, and null while it is folded. */
+  details?(row: Row): ReactNode;
   /** Gives each row a tick box, which `labelOf` names for a screen reader. */
   ticks?: { of: Ticks<Row>; labelOf(row: Row): string };
   /** For dragging, or for keys of the page's own. */
@@ -138,7 +140,7 @@ function tick<Row>(ticks: Ticks<Row>, key: string, { shiftKey }: { shiftKey: boo
 }
 
 function ListRow<Row>({
-  list: { rows, rowKey, renderRow, onOpen, chosen, actions, ticks, rowEvents, look },
+  list: { rows, rowKey, renderRow, onOpen, chosen, actions, details, ticks, rowEvents, look },
   index,
   ...place
 }: {
@@ -149,7 +151,8 @@ function ListRow<Row>({
   const key = rowKey(row);
   const isChosen = key === chosen;
   const isTicked = ticks?.of.has(key) ?? false;
-  const body = `min-w-0 grow ${LOOKS[look].body}`;
+  const unfolded = details?.(row);
+  const body = `min-w-0 grow ${details ? 'basis-0' : ''} ${LOOKS[look].body}`;
 
   /** A row that opens nothing is one large tick box, except for its buttons and for marking its text. */
   function tickByClick(event: MouseEvent<HTMLElement>): void {
@@ -171,7 +174,7 @@ function ListRow<Row>({
       aria-setsize={rows.length}
       tabIndex={onOpen || ticks || look === 'bare' ? undefined : 0}
       onClick={tickByClick}
-      className={`relative ${LOOKS[look].row} ${isTicked ? 'bg-border/30' : ''}`}
+      className={`relative ${LOOKS[look].row} ${details ? 'flex-wrap' : ''} ${isTicked ? 'bg-border/30' : ''}`}
     >
       {isChosen && look !== 'bare' && <span className="absolute inset-y-0 left-0 w-[0.1875rem] bg-accent" />}
       {ticks && (
@@ -190,6 +193,7 @@ function ListRow<Row>({
           type="button"
           data-row-lead
           aria-current={isChosen || undefined}
+          aria-expanded={details && Boolean(unfolded)}
           onClick={() => onOpen(row)}
           className={`${body} self-stretch text-left outline-none`}
         >
@@ -199,6 +203,7 @@ function ListRow<Row>({
         <div className={body}>{renderRow(row, index)}</div>
       )}
       {actions && <div className="flex shrink-0 items-center gap-1 pr-1 empty:hidden">{actions(row, index)}</div>}
+      {unfolded && <div className={`min-w-0 basis-full pr-3 pb-3 ${ticks ? 'pl-10' : 'pl-3'}`}>{unfolded}</div>}
     </li>
   );
 }

@@ -4,11 +4,22 @@ import { TONE_TEXT, type Tone } from '../tones';
 import { Tooltip } from './Tooltip';
 
 /** A word or two on the state or origin of what it stands beside. */
-export function Badge({ tone = 'muted', hint, children }: { tone?: Tone; hint?: string; children: ReactNode }) {
+export function Badge({
+  tone = 'muted',
+  hint,
+  dashed = false,
+  children,
+}: {
+  tone?: Tone;
+  hint?: string;
+  /** For what must not be taken for the badges beside it. */
+  dashed?: boolean;
+  children: ReactNode;
+}) {
   const badge = (
     <span
       tabIndex={hint ? 0 : undefined}
-      className={`inline-flex max-w-full shrink-0 items-center gap-1 rounded-sm border border-current/30 px-1.5 font-sans text-xs leading-4.5 font-medium ${TONE_TEXT[tone]}`}
+      className={`inline-flex max-w-full shrink-0 items-center gap-1 rounded-sm border px-1.5 font-sans text-xs leading-4.5 font-medium ${dashed ? 'border-dashed border-current/70' : 'border-current/30'} ${TONE_TEXT[tone]}`}
     >
       {children}
     </span>

@@ -18,6 +18,8 @@ export function Loaded<T>({
   request: { data, failure, loading, reload },
   empty,
   isEmpty = isEmptyList,
+  loadingWords,
+  failurePrefix = '',
   children,
 }: {
   request: Request<T>;
@@ -25,14 +27,17 @@ export function Loaded<T>({
   empty?: ReactNode;
   /** For an answer that is empty in another way. */
   isEmpty?(data: NonNullable<T>): boolean;
+  /** Say what is being read, and what could not be. */
+  loadingWords?: string;
+  failurePrefix?: string;
   children(data: NonNullable<T>): ReactNode;
 }) {
   const hasContent = data !== null && data !== undefined && !(empty && isEmpty(data));
   const isFirstReading = loading && data === null;
   return (
     <>
-      {!isFirstReading && <Failure sentence={failure} onRetry={reload} />}
-      {isFirstReading && <Loading />}
+      {!isFirstReading && <Failure sentence={failure && `${failurePrefix}${failure}`} onRetry={reload} />}
+      {isFirstReading && <Loading words={loadingWords} />}
       {hasContent && children(data)}
       {!hasContent && !isFirstReading && failure === null && empty && <Empty>{empty}</Empty>}
     </>

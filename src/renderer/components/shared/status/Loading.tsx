@@ -1,6 +1,6 @@
 /** Seen only when an answer takes its time: a word that comes and goes at once reads as a flicker. */
-export const Loading = () => (
+export const Loading = ({ words = 'Loading…' }: { words?: string }) => (
   <p role="status" className="p-8 text-center text-muted transition-opacity delay-300 starting:opacity-0">
-    Loading…
+    {words}
   </p>
 );

@@ -1,0 +1,101 @@
+import Database from 'better-sqlite3';
+import type { ReadableRow, TableShape } from '../../../../shared/types/readable';
+import { applySchema, getRawDatabase, openReadOnlyDatabase, type RawDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
+
+/** Whole tables by their names, whether this build declares them or not: what a readable file is made of. */
+
+const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
+
+function shapeOf(database: RawDatabase, table: string): TableShape {
+  const names = (rest: string) =>
+    database.prepare<[string], string>(`SELECT name FROM pragma_table_info(?) ${rest}`).pluck().all(table);
+  return { columns: names('ORDER BY cid'), key: names('WHERE pk > 0 ORDER BY pk') };
+}
+
+/** Every table but the virtual ones, by name. */
+function shapesOf(database: RawDatabase): Map<string, TableShape> {
+  const tables = database
+    .prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table' AND rootpage > 0 ORDER BY name")
+    .pluck()
+    .all();
+  return new Map(tables.map((table) => [table, shapeOf(database, table)]));
+}
+
+let buildSchema: ReadonlyMap<string, TableShape> | undefined;
+
+/** The tables that a new series has. */
+export function thisBuildSchema(): ReadonlyMap<string, TableShape> {
+  if (buildSchema) return buildSchema;
+  const database = new Database(':memory:');
+  try {
+    applySchema(database);
+    buildSchema = shapesOf(database);
+    return buildSchema;
+  } finally {
+    database.close();
+  }
+}
+
+export interface SeriesSnapshot {
+  tables: ReadonlyMap<string, TableShape>;
+  /** In the order of the table's key. */
+  rowsOf(table: string): Iterable<ReadableRow>;
+}
+
+/** Shows `job` a series file as it is now, however long it takes and whatever the author writes meanwhile. */
+export async function withSeriesSnapshot<T>(dbPath: string, job: (series: SeriesSnapshot) => Promise<T>): Promise<T> {
+  const database = openReadOnlyDatabase(dbPath);
+  try {
+    database.exec('BEGIN');
+    const tables = shapesOf(database);
+    const rowsOf = (table: string) => {
+      const order = tables.get(table)?.key.map(quoted).join(', ') || 'rowid';
+      return database.prepare<[], ReadableRow>(`SELECT * FROM ${quoted(table)} ORDER BY ${order}`).iterate();
+    };
+    return await job({ tables, rowsOf });
+  } finally {
+    database.close();
+  }
+}
+
+function toSqlValue(value: unknown): unknown {
+  if (value === undefined || value === null) return null;
+  if (typeof value === 'object') return JSON.stringify(value);
+  // Bound as a plain number, an age of 42 would stand in a column of text as "42.0".
+  return typeof value === 'boolean' || Number.isSafeInteger(value) ? BigInt(value as number | boolean) : value;
+}
+
+const statementsOf = perConnection((_: RawDatabase) => new Map<string, Database.Statement>());
+
+/** Columns that the row doesn't name get their defaults. */
+export function insertRow(table: string, row: ReadableRow): void {
+  const columns = Object.keys(row);
+  if (columns.length === 0) return;
+  const database = getRawDatabase();
+  const sql = `INSERT INTO ${quoted(table)} (${columns.map(quoted).join()}) VALUES (${columns.map(() => '?').join()})`;
+  const statements = statementsOf(database);
+  const statement = statements.get(sql) ?? database.prepare(sql);
+  statements.set(sql, statement);
+  statement.run(Object.values(row).map(toSqlValue));
+}
+
+export function emptyTable(table: string): void {
+  getRawDatabase().exec(`DELETE FROM ${quoted(table)}`);
+}
+
+/** Lets `job` write rows in any order, and answers how many then point at rows that aren't there. */
+export async function checkReferencesAfter(job: () => Promise<void>) {
+  const database = getRawDatabase();
+  database.pragma('foreign_keys = OFF');
+  try {
+    await job();
+  } finally {
+    database.pragma('foreign_keys = ON');
+  }
+  return database
+    .prepare<[], { table: string; parent: string; rows: number }>(
+      'SELECT "table", parent, count(*) AS rows FROM pragma_foreign_key_check GROUP BY 1, 2',
+    )
+    .all();
+}

@@ -1,0 +1,193 @@
+import { randomUUID } from 'node:crypto';
+import { and, count, eq, inArray, isNull, type Placeholder, type SQL, sql } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { decodeList, parsed } from '../../../../shared/common/storedValues';
+import { asRecord } from '../../../../shared/common/unknownValues';
+import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/candidate';
+import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/extraction';
+import type { CandidateStatus } from '../../../../shared/types/ingestion';
+import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { idsIn } from '../common/idLists';
+
+/** What waits between a reading and the bible. Nothing here is searched, and nothing here changes a record or a fact. */
+
+const { ingestionCandidates: candidates, ingestionRuns: runs } = schema;
+
+const isPending = eq(candidates.status, 'pending');
+const isPromotable = and(eq(candidates.status, 'approved'), isNull(candidates.promotedAt));
+const hasId = (id: string): SQL => eq(candidates.id, id);
+const isAmong = (ids: readonly string[]): SQL => inArray(candidates.id, idsIn(ids));
+const isPendingIn = (chunkIds: readonly string[]) => and(inArray(candidates.sourceChunkId, idsIn(chunkIds)), isPending);
+
+export const parseFieldProvenance = (stored: unknown): FieldProvenanceEntry[] =>
+  decodeList(stored) as FieldProvenanceEntry[];
+
+/** Null when the run's models are unknown. */
+export function parseRunModels(stored: unknown): string[] | null {
+  const models = parsed(stored);
+  return Array.isArray(models) ? models.filter((model) => typeof model === 'string' && model !== '') : null;
+}
+
+const toCandidate = (row: typeof candidates.$inferSelect): IngestionCandidate => ({
+  ...row,
+  candidateType: row.candidateType as CandidateType,
+  payload: asRecord(parsed(row.payload)),
+  fieldProvenance: parseFieldProvenance(row.fieldProvenance),
+});
+
+const listWhere = (where?: SQL): IngestionCandidate[] =>
+  getDatabase().select().from(candidates).where(where).all().map(toCandidate);
+
+const updateWhere = (where: SQL, changes: Partial<typeof candidates.$inferInsert>): number =>
+  getDatabase()
+    .update(candidates)
+    .set({ updatedAt: new Date().toISOString(), ...changes })
+    .where(where)
+    .run().changes;
+
+const deleteWhere = (where: SQL | undefined): number => getDatabase().delete(candidates).where(where).run().changes;
+
+const GIVEN_COLUMNS = [
+  ...(['id', 'documentId', 'sourceChunkId', 'runId', 'candidateType', 'title', 'payload', 'fieldProvenance'] as const),
+  ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'updatedAt'] as const),
+];
+
+const addCandidate = perConnection((series: SeriesDatabase) => {
+  const values = Object.fromEntries(GIVEN_COLUMNS.map((column) => [column, sql.placeholder(column)]));
+  return series
+    .insert(candidates)
+    .values(values as Record<(typeof GIVEN_COLUMNS)[number], Placeholder>)
+    .prepare();
+});
+
+/** Answers the new id. */
+export function insertCandidate(input: CandidateInput): string {
+  const {
+    documentId = null,
+    sourceChunkId = null,
+    runId = null,
+    title = '',
+    status = 'pending',
+    rationale = '',
+  } = input;
+  const id = randomUUID();
+  addCandidate(getDatabase()).run({
+    ...{ ...input, id, documentId, sourceChunkId, runId, title, status, rationale },
+    payload: JSON.stringify(input.payload ?? {}),
+    fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
+    updatedAt: new Date().toISOString(),
+  });
+  return id;
+}
+
+export function updateCandidate(id: string, { title, payload, qualityGrade, relevanceGrade }: CandidatePatch): void {
+  updateWhere(hasId(id), { title, payload: payload && JSON.stringify(payload), qualityGrade, relevanceGrade });
+}
+
+export function updateCandidateStatus(id: string, status: CandidateStatus): void {
+  updateWhere(hasId(id), { status });
+}
+
+/** This and every delete answer how many rows they met. */
+export const updateCandidateStatusBulk = (ids: readonly string[], status: CandidateStatus): number =>
+  updateWhere(isAmong(ids), { status });
+
+export function markCandidatePromoted(id: string): void {
+  const now = new Date().toISOString();
+  updateWhere(hasId(id), { promotedAt: now, updatedAt: now });
+}
+
+export const deleteCandidatesByStatus = (status: CandidateStatus): number => deleteWhere(eq(candidates.status, status));
+
+export const deletePendingCandidatesByChunks = (chunkIds: readonly string[]): number =>
+  deleteWhere(isPendingIn(chunkIds));
+
+/** Takes back what these models alone proposed. What another model had a part in, or no known one, stays. */
+export function deletePendingCandidatesForModels(chunkIds: readonly string[], models: readonly string[]): number {
+  const folded = (model: string): string => model.trim().toLowerCase();
+  const readers = new Set(models.map(folded).filter((model) => model !== ''));
+  const isByReaders = (used: string[] | null) => used?.length && used.every((model) => readers.has(folded(model)));
+  return inTransaction(() => {
+    const chosen = getDatabase()
+      .select({ id: candidates.id, modelsUsed: runs.modelsUsed })
+      .from(candidates)
+      .innerJoin(runs, eq(runs.id, candidates.runId))
+      .where(isPendingIn(chunkIds))
+      .all()
+      .filter(({ modelsUsed }) => isByReaders(parseRunModels(modelsUsed)));
+    return deleteWhere(isAmong(chosen.map(({ id }) => id)));
+  });
+}
+
+const candidateWithId = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(candidates)
+    .where(eq(candidates.id, sql.placeholder('id')))
+    .prepare(),
+);
+
+export const getCandidate = (id: string): IngestionCandidate | null =>
+  candidateWithId(getDatabase()).all({ id }).map(toCandidate)[0] ?? null;
+
+export const listAllCandidates = (): IngestionCandidate[] => listWhere();
+
+export const listCandidatesByStatus = (status: CandidateStatus): IngestionCandidate[] =>
+  listWhere(eq(candidates.status, status));
+
+export const listCandidatesByDocument = (documentId: string): IngestionCandidate[] =>
+  listWhere(eq(candidates.documentId, documentId));
+
+/** What names characters comes last, so that it finds those which the same promotion makes. */
+export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType'>[] =>
+  getDatabase()
+    .select({ id: candidates.id, candidateType: sql<CandidateType>`${candidates.candidateType}` })
+    .from(candidates)
+    .where(isPromotable)
+    .orderBy(inArray(candidates.candidateType, ['relationship', 'skill', 'scene']), sql`rowid`)
+    .all();
+
+export function countApprovedUnpromotedByType(): Map<CandidateType, number> {
+  const { candidateType } = candidates;
+  const groups = getDatabase().select({ candidateType, rows: count() }).from(candidates).where(isPromotable);
+  return new Map(
+    groups
+      .groupBy(candidateType)
+      .all()
+      .map((group) => [group.candidateType as CandidateType, group.rows]),
+  );
+}
+
+/**
+ * How many candidates each run has in each chunk. A merged candidate is in every chunk that it quotes: one whose findings
+ * all went into another's candidate has been read too, and must not be paid for again.
+ */
+const tallyByChunkAndRun = (documentId: string) =>
+  getDatabase().all<{ chunkId: string; modelsUsed: string | null; rows: number }>(sql`
+    SELECT found.chunk_id AS chunkId, run.models_used AS modelsUsed, count(*) AS rows
+    FROM (
+      SELECT id, run_id, source_chunk_id AS chunk_id FROM ingestion_candidates WHERE document_id = ${documentId}
+      UNION
+      SELECT merged.id, merged.run_id, entry.value ->> 'sourceChunkId'
+      FROM ingestion_candidates merged,
+        json_each(iif(json_valid(merged.field_provenance), merged.field_provenance, '[]')) entry
+      WHERE merged.document_id = ${documentId} AND entry.type = 'object'
+    ) found
+    LEFT JOIN ingestion_runs run ON run.id = found.run_id
+    WHERE found.chunk_id IS NOT NULL
+    GROUP BY found.chunk_id, found.run_id`);
+
+function byChunk<Value>(documentId: string, summarise: (runs: ReturnType<typeof tallyByChunkAndRun>) => Value) {
+  const groups = groupBy(tallyByChunkAndRun(documentId), ({ chunkId }) => chunkId);
+  return new Map(Array.from(groups, ([chunkId, ofChunk]) => [chunkId, summarise(ofChunk)]));
+}
+
+export const countCandidatesByChunk = (documentId: string): Map<string, number> =>
+  byChunk(documentId, (tallies) => tallies.reduce((sum, { rows }) => sum + rows, 0));
+
+/** For each chunk, the models of every run that left candidates in it; null for a run whose models nobody knows. */
+export const candidateProducersByChunk = (documentId: string): Map<string, (string[] | null)[]> =>
+  byChunk(documentId, (tallies) =>
+    tallies.map(({ modelsUsed }) => parseRunModels(modelsUsed)).map((models) => (models?.length ? models : null)),
+  );

@@ -1,0 +1,96 @@
+import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
+import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/chunk';
+import type { TriageWorth } from '../../../../shared/types/ingestion';
+import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { countRows } from '../common/countRows';
+import { idsIn } from '../common/idLists';
+
+/** A document is cut once. Its chunks keep their ids for good, since candidates and evidence point at them. */
+
+const { ingestionChunks: chunks } = schema;
+const among = (ids: readonly string[]): SQL => inArray(chunks.id, idsIn(ids));
+
+export function insertChunks(documentId: string, drafts: readonly DocumentChunk[]): number {
+  inTransaction(() => {
+    for (const draft of drafts)
+      getDatabase()
+        .insert(chunks)
+        .values({ ...draft, documentId })
+        .run();
+  });
+  return drafts.length;
+}
+
+const chunkWithId = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(chunks)
+    .where(eq(chunks.id, sql.placeholder('id')))
+    .prepare(),
+);
+
+export const getChunk = (id: string | null | undefined): StoredChunk | null =>
+  (id && chunkWithId(getDatabase()).get({ id })) || null;
+
+const listWhere = (condition: SQL | undefined): StoredChunk[] =>
+  getDatabase().select().from(chunks).where(condition).orderBy(chunks.ordinal).all();
+
+export const listChunksByDocument = (documentId: string): StoredChunk[] => listWhere(eq(chunks.documentId, documentId));
+
+export const countChunks = (documentId: string): number => countRows(chunks, eq(chunks.documentId, documentId));
+
+export const listChunksByWorth = (documentId: string, worth: TriageWorth): StoredChunk[] =>
+  listWhere(and(eq(chunks.documentId, documentId), eq(chunks.triageWorth, worth)));
+
+/** Throws when a label is none that the table knows. */
+export function updateChunkTriage(id: string, labels: ChunkTriageLabels, bookKey = ''): void {
+  getDatabase()
+    .update(chunks)
+    .set({
+      triageType: labels.type,
+      triageWorth: labels.worth,
+      triageBookRelevance: labels.bookRelevance,
+      triageStage: labels.stage,
+      triageConfidence: labels.confidence,
+      triagedBookKey: bookKey,
+      triagedAt: sql`datetime('now')`,
+    })
+    .where(eq(chunks.id, id))
+    .run();
+}
+
+function updateAll(ids: readonly string[], values: Partial<StoredChunk>): number {
+  if (ids.length > 0) getDatabase().update(chunks).set(values).where(among(ids)).run();
+  return ids.length;
+}
+
+export const setChunkExtractedPriorKey = (ids: readonly string[], priorKey: string): number =>
+  updateAll(ids, { extractedPriorKey: priorKey });
+
+export function bankChunkExtraction(chunkId: string, answerJson: string, bankKey: string): void {
+  updateAll([chunkId], { extractionAnswer: answerJson, extractionAnswerKey: bankKey });
+}
+
+/** The answers, by chunk id, that were banked under this very key. An empty key matches none. */
+export function readBankedExtractions(ids: readonly string[], bankKey: string): Map<string, string> {
+  if (bankKey === '') return new Map();
+  const banked = getDatabase()
+    .select({ id: chunks.id, answer: chunks.extractionAnswer })
+    .from(chunks)
+    .where(and(among(ids), eq(chunks.extractionAnswerKey, bankKey)))
+    .all();
+  return new Map(banked.flatMap(({ id, answer }) => (answer === null ? [] : [[id, answer]])));
+}
+
+export const clearBankedExtractions = (ids: readonly string[]): number =>
+  updateAll(ids, { extractionAnswer: null, extractionAnswerKey: '' });
+
+/** Lets what a document's chunks were read under count for another prior key. A bank key begins with its prior key. */
+export function carryOverPriorKey(documentId: string, from: string, to: string): void {
+  getDatabase()
+    .update(chunks)
+    .set({ extractedPriorKey: to, extractionAnswerKey: sql`replace(${chunks.extractionAnswerKey}, ${from}, ${to})` })
+    .where(and(eq(chunks.documentId, documentId), eq(chunks.extractedPriorKey, from)))
+    .run();
+}

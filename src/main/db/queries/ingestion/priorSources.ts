@@ -1,0 +1,90 @@
+import { count, eq, sql } from 'drizzle-orm';
+import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
+import { getDatabase, getRawDatabase, schema } from '../../database';
+
+/**
+ * What the steer of a reading is built from. Rows come in the order in which they were stored: in another, the prompt
+ * would change and the whole book be paid for again.
+ */
+
+const { bibleFacts: facts, bibleFactEvidence: evidence, characterRelationships: ties } = schema;
+const asStored = sql`rowid`;
+
+const NAMED_TABLES = {
+  character: schema.characterProfiles,
+  location: schema.locationProfiles,
+  prop: schema.propProfiles,
+  secret: schema.secretProfiles,
+  story_arc: schema.storyArcs,
+  role: schema.roles,
+  lexicon: schema.lexiconTerms,
+};
+export type NamedKind = keyof typeof NAMED_TABLES;
+
+export const listSubjectRows = (kind: NamedKind): Record<string, unknown>[] =>
+  getDatabase().select().from(NAMED_TABLES[kind]).orderBy(asStored).all();
+
+/** Trimmed, and none blank. */
+export function listSubjectNames(kind: NamedKind): string[] {
+  const table = NAMED_TABLES[kind];
+  const rows = getDatabase().select({ name: table.name }).from(table).orderBy(asStored).all();
+  return rows.map(({ name }) => name.trim()).filter(Boolean);
+}
+
+/** How many passages stand behind the facts of each subject of a kind. */
+export function passageCounts(kind: (typeof facts.$inferSelect)['subjectKind']): Map<string, number> {
+  const counts = getDatabase()
+    .select({ ref: facts.subjectRef, passages: count() })
+    .from(facts)
+    .innerJoin(evidence, eq(evidence.factId, facts.id))
+    .where(eq(facts.subjectKind, kind))
+    .groupBy(facts.subjectRef)
+    .all();
+  return new Map(counts.map(({ ref, passages }) => [ref, passages]));
+}
+
+export const listRatifiedFields = () =>
+  getDatabase()
+    .select({ kind: facts.subjectKind, ref: facts.subjectRef, field: facts.field })
+    .from(facts)
+    .where(eq(facts.ratified, true))
+    .all();
+
+export const listTies = () =>
+  getDatabase()
+    .select({ from: ties.fromRef, to: ties.toRef, relType: ties.relType })
+    .from(ties)
+    .orderBy(asStored)
+    .all();
+
+function* readOneByOne(ids: unknown[], select: string): Generator<string> {
+  const read = getRawDatabase().prepare(select).pluck();
+  for (const id of ids) yield (read.get(id) as string | undefined) ?? '';
+}
+
+/** Each text is read when its turn has come, so that a caller can let others work in between. */
+const eachText = (table: string, column: string): Iterable<string> =>
+  readOneByOne(
+    getRawDatabase().prepare(`SELECT rowid FROM ${table} ORDER BY rowid`).pluck().all(),
+    `SELECT ${column} FROM ${table} WHERE rowid = ?`,
+  );
+
+export const eachChunkText = (): Iterable<string> => eachText('ingestion_chunks', 'text');
+export const eachDocumentText = (): Iterable<string> => eachText('documents', 'content');
+
+interface ProposedEntity {
+  candidateType: string;
+  title: string;
+  payload: string;
+}
+
+/** Consolidated ones first, and among equals the approved. Walk it without a wait and without a write. */
+export const eachProposedEntity = (): Iterable<ProposedEntity> =>
+  getRawDatabase()
+    .prepare<[string], ProposedEntity>(
+      `SELECT candidate_type AS candidateType, title, payload FROM ingestion_candidates
+       WHERE status IN ('pending', 'approved') AND candidate_type IN (SELECT value FROM json_each(?))
+       ORDER BY iif(json_valid(payload), json_type(payload, '$.consolidated'), NULL) IS NOT 'true',
+         status = 'pending', rowid`,
+    )
+    .iterate(JSON.stringify(ENTITY_CANDIDATE_TYPES));

@@ -1,0 +1,76 @@
+import { eq } from 'drizzle-orm';
+import { decodeStrings } from '../../../../shared/common/storedValues';
+import { SCENE_FIELDS } from '../../../../shared/facts/bibleFields';
+import type {
+  PlacedSceneProfile,
+  ScenePlacement,
+  ScenePresenceRow,
+  SceneProfile,
+} from '../../../../shared/types/scene';
+import { getDatabase, inTransaction, schema } from '../../database';
+import { cataloguedFields, type Given, recordStore, STRICT } from '../records/recordStore';
+
+const { sceneProfiles } = schema;
+
+/** As the key of a scene's presence read: the author has said who is only named, and no model says otherwise. */
+export const AUTHOR_PRESENCE_KEY = 'author';
+
+const profiles = recordStore<SceneProfile>({ table: sceneProfiles, fields: cataloguedFields(SCENE_FIELDS, STRICT) });
+
+export const { get: getSceneProfile, list: listSceneProfiles, remove: deleteSceneProfile } = profiles;
+
+const isNamed = (name: string) => eq(sceneProfiles.name, name);
+
+function setColumns(name: string, columns: Partial<typeof sceneProfiles.$inferInsert>): void {
+  getDatabase().update(sceneProfiles).set(columns).where(isNamed(name)).run();
+}
+
+/** Replaces fields and placement. Who is only named in the scene stays as it was read or ruled. */
+export function upsertSceneProfile(scene: Given<SceneProfile> & { name: string }, placement: ScenePlacement): void {
+  const { chapterId, documentId, charStart, charEnd } = placement;
+  inTransaction(() => {
+    profiles.upsert(scene);
+    setColumns(scene.name, { chapterId, documentId, charStart, charEnd });
+  });
+}
+
+const toPlaced = (row: typeof sceneProfiles.$inferSelect): PlacedSceneProfile => {
+  const { name, synopsis, setting, timeOfDay, pov, mood, storyFunction, charStart, charEnd } = row;
+  return {
+    ...{ name, synopsis, setting, timeOfDay, pov, mood, storyFunction, charStart, charEnd },
+    participants: decodeStrings(row.participants),
+    mentioned: decodeStrings(row.mentioned),
+    chapterId: row.chapterId || null,
+    documentId: row.documentId || null,
+    presenceReadKey: row.presenceReadKey || null,
+    presenceReadModel: row.presenceReadModel || null,
+  };
+};
+
+export const listSceneProfilesWithPlacement = (): PlacedSceneProfile[] =>
+  getDatabase().select().from(sceneProfiles).all().map(toPlaced);
+
+export const getPlacedSceneProfile = (name: string): PlacedSceneProfile | null =>
+  getDatabase().select().from(sceneProfiles).where(isNamed(name)).all().map(toPlaced)[0] ?? null;
+
+export function getScenePresenceRow(name: string): ScenePresenceRow | null {
+  const scene = getPlacedSceneProfile(name);
+  return (
+    scene && { participants: scene.participants, mentioned: scene.mentioned, presenceReadKey: scene.presenceReadKey }
+  );
+}
+
+export function setScenePresence(name: string, mentioned: readonly string[], readKey: string, model: string): void {
+  if (getScenePresenceRow(name)?.presenceReadKey === AUTHOR_PRESENCE_KEY) {
+    throw new Error(`The author has said who is only named in "${name}"; a presence read does not overwrite that.`);
+  }
+  setColumns(name, {
+    mentioned: JSON.stringify(mentioned),
+    presenceReadKey: readKey,
+    presenceReadModel: model,
+    updatedAt: new Date().toISOString(),
+  });
+}
+
+export const markScenePresenceAuthored = (name: string): void =>
+  setColumns(name, { presenceReadKey: AUTHOR_PRESENCE_KEY, presenceReadModel: null });

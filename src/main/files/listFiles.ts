@@ -1,0 +1,18 @@
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+
+async function filesUnder(folder: string): Promise<string[]> {
+  const found: string[][] = [];
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (entry.isFile()) found.push([join(folder, entry.name)]);
+    else if (entry.isDirectory()) found.push(await filesUnder(join(folder, entry.name)));
+  }
+  return found.flat();
+}
+
+/** Every file below `dir`, relative to `base` with forward slashes, by code units. Links are not followed. */
+export async function listFiles(base: string, dir: string): Promise<string[]> {
+  if (!existsSync(dir)) return [];
+  return (await filesUnder(dir)).map((path) => relative(base, path).replaceAll(sep, '/')).sort();
+}

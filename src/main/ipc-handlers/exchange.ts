@@ -1,0 +1,157 @@
+import { tmpdir } from 'node:os';
+import { dirname } from 'node:path';
+import type { FileFilter } from '../../../desktop';
+import { APP_VERSION } from '../../shared/app/appVersion';
+import { asList, asText } from '../../shared/common/unknownValues';
+import { BUNDLE_EXTENSION, COLLECTION_EXTENSION } from '../../shared/exchange/bundleFormat';
+import { countRecords, READABLE_EXTENSION } from '../../shared/exchange/readable/format';
+import type { SeriesRecord } from '../../shared/types/series';
+import { listFollowedShelves, unfollowShelf } from '../db/queries/exchange/followedShelves';
+import { readSeriesReadFacts } from '../db/queries/exchange/seriesTexts';
+import { requireSeries } from '../db/queries/series/series';
+import { createLogger } from '../services/app/logger';
+import { type ImportedBundle, importBundle, previewBundle } from '../services/exchange/bundle/importBundle';
+import { type BundleOptions, writeBundle } from '../services/exchange/bundle/writeBundle';
+import { writeCollection } from '../services/exchange/collections';
+import { writeReadable } from '../services/exchange/readable/readableFile';
+import { importReadable } from '../services/exchange/readable/readableImport';
+import { assembleReadablePreview } from '../services/exchange/readable/readablePreview';
+import { alreadyHave } from '../services/exchange/shelves/alreadyHave';
+import { discardFetched } from '../services/exchange/shelves/fetchShelfFile';
+import { followShelf } from '../services/exchange/shelves/followShelf';
+import { fetchFromShelf, openShelf } from '../services/exchange/shelves/shelves';
+import { getHandlerContext, handle } from './frame';
+
+const log = createLogger('IPC');
+
+const filterOf = (name: string, ...extensions: string[]): FileFilter => ({
+  name,
+  extensions: extensions.map((extension) => extension.slice(1)),
+});
+
+const bundleOptionsOf = (series: SeriesRecord, destFile: string): BundleOptions => ({
+  series,
+  sourceDbPath: series.dbPath,
+  seriesDir: dirname(series.dbPath),
+  destFile,
+  appVersion: APP_VERSION,
+  tempDir: tmpdir(),
+});
+
+function registerExports(): void {
+  handle('series:exportBundle', async (id, destination) => {
+    const series = requireSeries(id);
+    const destFile =
+      destination ??
+      (await getHandlerContext().window.chooseSaveFile({
+        title: `Export "${series.name}" as a bundle`,
+        proposedName: series.slug + BUNDLE_EXTENSION,
+        filter: filterOf('Taleweft bundle', BUNDLE_EXTENSION),
+      }));
+    if (!destFile) return { cancelled: true };
+    const { bytes, manifest } = await writeBundle(bundleOptionsOf(series, destFile));
+    const entryCount = manifest.entries.length;
+    log.info(`series:exportBundle wrote ${bytes} bytes (${entryCount} entries) → ${destFile}`);
+    return { destFile, bytes, entryCount, counts: manifest.counts };
+  });
+
+  handle('series:readOfSeries', (id) => readSeriesReadFacts(requireSeries(id).dbPath));
+
+  handle('series:saveCollection', async (id, name, license) => {
+    const series = requireSeries(id);
+    const destFile = await getHandlerContext().window.chooseSaveFile({
+      title: `Save "${series.name}" as a collection`,
+      proposedName: series.slug + COLLECTION_EXTENSION,
+      filter: filterOf('Taleweft collection', COLLECTION_EXTENSION),
+    });
+    if (!destFile) return { cancelled: true };
+    const options = { ...bundleOptionsOf(series, destFile), name: asText(name), license };
+    const { bytes, settings, indexEntry } = await writeCollection(options);
+    const holds = `${license}, ${settings.models.length} model(s), ${settings.texts.length} text(s)`;
+    log.info(`series:saveCollection wrote ${bytes} bytes (${holds}) → ${destFile}`);
+    return { destFile, bytes, settings, indexEntry };
+  });
+
+  handle('series:exportReadable', async (id, destination) => {
+    const series = requireSeries(id);
+    const destFile =
+      destination ??
+      (await getHandlerContext().window.chooseSaveFile({
+        title: `Export "${series.name}" as a readable file`,
+        proposedName: `${series.slug}-readable${READABLE_EXTENSION}`,
+        filter: filterOf('Markdown', READABLE_EXTENSION),
+      }));
+    if (!destFile) return { cancelled: true };
+    const madeBy = `Taleweft ${APP_VERSION}`;
+    const { bytes, records } = await writeReadable({ series, sourceDbPath: series.dbPath, destFile, madeBy });
+    log.info(`series:exportReadable wrote ${bytes} bytes, ${countRecords(records)} records → ${destFile}`);
+    return { destFile, bytes, records };
+  });
+}
+
+function logImport({ series, slugChanged, originalSlug, foreignCode: { replaced, notOurs } }: ImportedBundle): void {
+  const sentAs = slugChanged ? ` (sender called it "${originalSlug}")` : '';
+  const foreign = notOurs.length > 0 ? `; not this build's: ${notOurs.slice(0, 10).join(', ')}` : '';
+  log.info(
+    `series:importBundle created "${series.slug}"${sentAs} · ${replaced} trigger(s)/view(s) replaced with this build's own${foreign}`,
+  );
+}
+
+function registerImports(): void {
+  handle('series:previewBundle', async (given) => {
+    const { window, userDataFolder } = getHandlerContext();
+    if (given) return previewBundle(given, userDataFolder);
+    const file = await window.chooseFile({
+      title: 'Import a Taleweft bundle, collection or readable file',
+      filters: [
+        filterOf(
+          'Taleweft bundle, collection or readable file',
+          BUNDLE_EXTENSION,
+          COLLECTION_EXTENSION,
+          READABLE_EXTENSION,
+        ),
+      ],
+    });
+    if (!file) return { cancelled: true };
+    if (file.toLowerCase().endsWith(READABLE_EXTENSION)) return assembleReadablePreview(file);
+    return previewBundle(file, userDataFolder);
+  });
+
+  handle('series:importBundle', async (file, nameOverride) => {
+    const imported = await importBundle({ file, userDataDir: getHandlerContext().userDataFolder, nameOverride });
+    logImport(imported);
+    const { series, slugChanged, originalSlug, manifest } = imported;
+    return { series, slugChanged, originalSlug, counts: manifest.counts };
+  });
+
+  handle('series:importReadable', async (file, nameOverride) => {
+    const userDataDir = getHandlerContext().userDataFolder;
+    const { series, written, queued } = await importReadable({ file, userDataDir, nameOverride });
+    const records = countRecords(written);
+    log.info(`series:importReadable created "${series.slug}" · ${records} records · ${queued} waiting for approval`);
+    return { series, queued, records };
+  });
+
+  handle('series:alreadyHave', (hashes) => alreadyHave(asList(hashes).map(String)));
+}
+
+function registerShelves(): void {
+  handle('shelves:list', () => listFollowedShelves());
+  handle('shelves:follow', (address) => followShelf(asText(address)));
+
+  handle('shelves:followFolder', async () => {
+    const folder = await getHandlerContext().window.chooseFolder({ title: 'Follow a shelf: pick its folder' });
+    return folder ? followShelf(folder) : { cancelled: true };
+  });
+
+  handle('shelves:unfollow', (id) => unfollowShelf(id));
+  handle('shelves:open', (id) => openShelf(id));
+  handle('shelves:fetch', (id, file) => fetchFromShelf(id, file, tmpdir()));
+  handle('shelves:discard', (file) => discardFetched(asText(file), tmpdir()));
+}
+
+export function registerExchangeChannels(): void {
+  registerExports();
+  registerImports();
+  registerShelves();
+}

@@ -1,0 +1,21 @@
+import { selfCheck } from '../../kit/selfCheck';
+import { withTemporaryRegistry } from '../../kit/series';
+import { checkRail } from './navigationRail';
+import { checkCappedValues, checkPanelWidths } from './panels';
+import { checkOpenTargets, checkSearchCoverage } from './search';
+import { checkThemes } from './themes';
+import { checkGraphToolbar } from './toolbar';
+
+/** The look of the window and the rules of its pages. It reads the sources, so it is started in a checkout. */
+export const runAppearanceSmoke = (): Promise<number> =>
+  selfCheck({ name: 'APPEARANCE', numbered: true }, (recorder) =>
+    withTemporaryRegistry(() => {
+      checkThemes(recorder);
+      checkGraphToolbar(recorder);
+      checkCappedValues(recorder);
+      checkRail(recorder);
+      checkPanelWidths(recorder);
+      checkSearchCoverage(recorder);
+      checkOpenTargets(recorder);
+    }),
+  );

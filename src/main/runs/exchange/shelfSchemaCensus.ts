@@ -1,0 +1,71 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { applicationDataFolder } from '../../../../desktop';
+import { messageOf } from '../../../shared/common/unknownValues';
+import { applySchema, openReadOnlyDatabase, openWritableDatabase } from '../../db/database';
+import {
+  listViewsAndTriggers,
+  replaceForeignCode,
+  viewsAndTriggersOfThisBuild,
+} from '../../db/queries/exchange/foreignCode';
+import { copyDatabase } from '../../db/queries/exchange/stagedCopy';
+import { registryPathIn } from '../../db/registry';
+import { withTemporaryFolder } from '../kit/series';
+
+/** What an import would do to the views and triggers of each of the author's series, tried on copies. */
+
+type Verdict = [tag: 'OK' | 'BAD' | 'ERR' | 'SKIP', finding: string];
+
+function listInstalledSeries(): { name: string; dbPath: string }[] {
+  const registry = openReadOnlyDatabase(registryPathIn(join(applicationDataFolder(), 'taleweft')));
+  try {
+    return registry
+      .prepare<[], { name: string; dbPath: string }>('SELECT name, db_path AS dbPath FROM series ORDER BY name')
+      .all();
+  } finally {
+    registry.close();
+  }
+}
+
+function judgeCopy(copyPath: string): Verdict {
+  const copy = openWritableDatabase(copyPath);
+  try {
+    const { replaced, notOurs } = replaceForeignCode(copy, applySchema);
+    const [count, expected] = [listViewsAndTriggers(copy).length, viewsAndTriggersOfThisBuild().length];
+    const check = copy.pragma('quick_check', { simple: true });
+    const foreign = notOurs.length > 0 ? `${notOurs.length} ${JSON.stringify(notOurs.slice(0, 6))}` : '0';
+    return [
+      count === expected && check === 'ok' ? 'OK' : 'BAD',
+      `${replaced} replaced → ${count} (this build makes ${expected}); not this build's: ${foreign}; quick_check ${check}`,
+    ];
+  } finally {
+    copy.close();
+  }
+}
+
+async function judgeSeries(dbPath: string): Promise<Verdict> {
+  if (!existsSync(dbPath)) return ['SKIP', 'no file'];
+  try {
+    return await withTemporaryFolder(async (folder) => {
+      const copyPath = join(folder, 'copy.db');
+      await copyDatabase(dbPath, copyPath);
+      return judgeCopy(copyPath);
+    });
+  } catch (failure) {
+    return ['ERR', messageOf(failure)];
+  }
+}
+
+export async function runShelfSchemaCensus(): Promise<number> {
+  console.log('═══ KELMO_SHELF_SCHEMA_CENSUS ═══');
+  const series = listInstalledSeries();
+  let bad = 0;
+  for (const { name, dbPath } of series) {
+    const [tag, finding] = await judgeSeries(dbPath);
+    console.log(`${tag.padEnd(6)}${name}: ${finding}`);
+    if (tag === 'BAD' || tag === 'ERR') bad += 1;
+  }
+  const total = series.length;
+  console.log(bad === 0 ? `SHELF_SCHEMA_CENSUS_OK ${total} series` : `SHELF_SCHEMA_CENSUS_BAD ${bad} of ${total}`);
+  return bad === 0 ? 0 : 1;
+}

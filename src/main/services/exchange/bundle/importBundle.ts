@@ -1,0 +1,83 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
+import type { BundleImportPreview, BundleManifest, ForeignCodeReport } from '../../../../shared/types/exchange';
+import type { SeriesRecord } from '../../../../shared/types/series';
+import { upgradeImportedDatabase } from '../../../db/queries/exchange/importedDatabase';
+import {
+  afterOtherImports,
+  assertTypedNameFree,
+  discardImport,
+  landImport,
+  prepareImportTarget,
+  proposeSlugFor,
+} from '../importTarget';
+import { extractBundle, readBundleManifest } from './extractBundle';
+
+export interface BundleImportOptions {
+  file: string;
+  userDataDir: string;
+  /** The name that the author typed. */
+  nameOverride?: string | null;
+  newId?: () => string;
+}
+
+export interface ImportedBundle {
+  series: SeriesRecord;
+  manifest: BundleManifest;
+  slugChanged: boolean;
+  originalSlug: string;
+  foreignCode: ForeignCodeReport;
+}
+
+/** What a bundle holds and where it would be filed. Nothing is written. */
+export async function previewBundle(file: string, userDataDir: string): Promise<BundleImportPreview> {
+  const manifest = await readBundleManifest(file);
+  const proposedSlug = proposeSlugFor(manifest.series.name, userDataDir);
+  const slugChanged = proposedSlug !== manifest.series.slug;
+  return { file, manifest, fileBytes: statSync(file).size, proposedSlug, slugChanged };
+}
+
+function assertTablesKnown({ tables, appVersion }: BundleManifest, knownTables: string[]): void {
+  const known = new Set(knownTables);
+  const missing = tables.filter((table) => !known.has(table));
+  if (missing.length === 0) return;
+  const named = [...missing.slice(0, 5), ...(missing.length > 5 ? ['…'] : [])].join(', ');
+  throw new Error(
+    `This bundle was made by a newer version of Taleweft (${appVersion}). Its corpus contains ${missing.length} table(s) this build does not know how to create: ${named}. Update Taleweft and try again.`,
+  );
+}
+
+async function stageSeries(file: string, stagingDir: string): Promise<ForeignCodeReport> {
+  const { manifest } = await extractBundle(file, stagingDir);
+  try {
+    const { foreignCode, knownTables } = upgradeImportedDatabase(join(stagingDir, BUNDLE_DB_ENTRY));
+    assertTablesKnown(manifest, knownTables);
+    return foreignCode;
+  } catch (failure) {
+    // The usual sentences for these would send the author to mend a story of their own.
+    if (!/^SQLITE_(NOTADB|CORRUPT|ERROR|CONSTRAINT)/.test(String((failure as NodeJS.ErrnoException).code)))
+      throw failure;
+    throw new Error(`The database in this bundle is damaged or is not a series (${messageOf(failure)}).`);
+  }
+}
+
+/** Makes a new series of a bundle or collection, without opening it. A failure leaves nothing behind. */
+export function importBundle({ file, userDataDir, nameOverride, newId }: BundleImportOptions): Promise<ImportedBundle> {
+  return afterOtherImports(async () => {
+    assertTypedNameFree(nameOverride);
+    const manifest = await readBundleManifest(file);
+    const sent = manifest.series;
+    const name = nameOverride?.trim() || sent.name;
+    const target = prepareImportTarget(name, sent.slug, userDataDir);
+    try {
+      const foreignCode = await stageSeries(file, target.stagingDir);
+      const series = landImport(target, newId, name, sent.description);
+      return { series, manifest, slugChanged: series.slug !== sent.slug, originalSlug: sent.slug, foreignCode };
+    } catch (failure) {
+      discardImport(target);
+      throw failure;
+    }
+  });
+}

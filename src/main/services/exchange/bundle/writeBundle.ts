@@ -1,0 +1,106 @@
+import { existsSync, mkdirSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { createGzip } from 'node:zlib';
+import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import { BUNDLE_DB_ENTRY, BUNDLE_DIRS, BUNDLE_FORMAT_VERSION } from '../../../../shared/exchange/bundleFormat';
+import { isUnsafeEntryPath } from '../../../../shared/exchange/manifest';
+import type { BundleEntry, BundleManifest, CollectionSettings } from '../../../../shared/types/exchange';
+import { stageDatabase } from '../../../db/queries/exchange/stagedCopy';
+import { removeDatabase } from '../../../files/databaseFiles';
+import { fingerprintOf, readPieces, startFingerprint } from '../../../files/filePieces';
+import { followLinks } from '../../../files/followLinks';
+import { listFiles } from '../../../files/listFiles';
+import { streamWhole } from '../../../files/writeWhole';
+import { encodeHeader } from './header';
+
+export interface BundleOptions {
+  series: BundleManifest['series'];
+  /** The open series is never asked: the author may switch while the dialog is up. */
+  sourceDbPath: string;
+  seriesDir: string;
+  destFile: string;
+  appVersion: string;
+  /** The destination's folder when absent. */
+  tempDir?: string;
+  collection?: CollectionSettings;
+}
+
+export interface WrittenBundle {
+  destFile: string;
+  bytes: number;
+  manifest: BundleManifest;
+}
+
+interface Source {
+  file: string;
+  entry: BundleEntry;
+}
+
+async function describeSource(path: string, file: string): Promise<Source> {
+  // No import would take it, and the author would learn that on the day the backup is needed.
+  if (isUnsafeEntryPath(path))
+    throw new Error(`"${path}" has a name that cannot travel. Rename it, then export again.`);
+  return { file, entry: { path, ...(await fingerprintOf(file)) } };
+}
+
+/** Named one by one, never the folder as it is: it also holds sidecars and old copies. */
+async function listSources(stagedDbPath: string, seriesDir: string): Promise<Source[]> {
+  const sources = [await describeSource(BUNDLE_DB_ENTRY, stagedDbPath)];
+  for (const folder of BUNDLE_DIRS) {
+    for (const path of await listFiles(seriesDir, join(seriesDir, folder))) {
+      sources.push(await describeSource(path, join(seriesDir, path)));
+    }
+  }
+  return sources;
+}
+
+async function* contentOf(manifest: BundleManifest, sources: Source[]): AsyncGenerator<Buffer> {
+  yield encodeHeader(manifest);
+  for (const { file, entry } of sources) {
+    const sent = startFingerprint();
+    for await (const piece of readPieces(file)) {
+      sent.add(piece);
+      yield piece;
+    }
+    if (sent.read().sha256 !== entry.sha256) {
+      throw new Error(`"${entry.path}" changed while it was being exported. Export again.`);
+    }
+  }
+}
+
+/** Two exports of one series would share their staged copy. */
+const inTurn = createSerialQueue();
+
+/** Writes a series as one file. Whatever stood at the destination stays until the new file is complete. */
+export function writeBundle(options: BundleOptions): Promise<WrittenBundle> {
+  const { series, sourceDbPath, seriesDir, destFile, appVersion, tempDir = dirname(destFile), collection } = options;
+  return inTurn(async () => {
+    if (!existsSync(sourceDbPath)) throw new Error(`No database to export at ${sourceDbPath}`);
+    if (followLinks(destFile) === followLinks(sourceDbPath)) {
+      throw new Error('That file is the series itself. Choose another one.');
+    }
+    mkdirSync(tempDir, { recursive: true });
+    const stagedDbPath = join(tempDir, `.bundle-staging-${series.slug}-${process.pid}.db`);
+    try {
+      const { tables, counts } = await stageDatabase(sourceDbPath, stagedDbPath, collection);
+      const sources = await listSources(stagedDbPath, seriesDir);
+      const manifest: BundleManifest = {
+        formatVersion: BUNDLE_FORMAT_VERSION,
+        appVersion,
+        exportedAt: new Date().toISOString(),
+        series: { name: series.name, slug: series.slug, description: series.description },
+        entries: sources.map(({ entry }) => entry),
+        tables,
+        counts,
+        ...(collection && { collection }),
+      };
+      await streamWhole(destFile, (file) =>
+        pipeline(contentOf(manifest, sources), createGzip({ chunkSize: 256 * 1024 }), file),
+      );
+      return { destFile, bytes: statSync(destFile).size, manifest };
+    } finally {
+      removeDatabase(stagedDbPath);
+    }
+  });
+}

@@ -1,0 +1,20 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+
+const SLICE_MS = 20;
+
+/** Goes by the clock and not by a count, since one record may be a name and the next a whole novel. */
+export async function mapInSlices<From, To>(
+  things: Iterable<From>,
+  change: (thing: From, index: number) => To,
+): Promise<To[]> {
+  const changed: To[] = [];
+  let sliceEnds = 0;
+  for (const thing of things) {
+    if (performance.now() > sliceEnds) {
+      await letOthersWork();
+      sliceEnds = performance.now() + SLICE_MS;
+    }
+    changed.push(change(thing, changed.length));
+  }
+  return changed;
+}

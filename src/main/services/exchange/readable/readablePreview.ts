@@ -1,0 +1,65 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { labelFor, READABLE_MAX_BYTES } from '../../../../shared/exchange/readable/format';
+import { parseBlocks, readBlocks } from '../../../../shared/exchange/readable/parse';
+import { describeProblem } from '../../../../shared/exchange/readable/problems';
+import { type Review, reviewRecords } from '../../../../shared/exchange/readable/review';
+import type { ParsedReadable, ReadableImportPreview, ReadablePreview } from '../../../../shared/types/readable';
+import { thisBuildSchema } from '../../../db/queries/exchange/readableRows';
+import { mapInSlices } from './mapInSlices';
+
+const inMegabytes = (bytes: number): number => Math.round(bytes / 1024 ** 2);
+
+async function readLines(file: string): Promise<string[]> {
+  const lines = [''];
+  for await (const piece of createReadStream(file, 'utf8') as AsyncIterable<string>) {
+    const [restOfLast, ...next] = piece.split('\n');
+    lines.push(`${lines.pop()}${restOfLast}`);
+    for (const line of next) lines.push(line);
+  }
+  return lines;
+}
+
+async function parseFile(file: string): Promise<ParsedReadable> {
+  const { size } = await stat(file);
+  if (size <= READABLE_MAX_BYTES) {
+    return parseBlocks(await mapInSlices(readBlocks(await readLines(file)), (block) => block));
+  }
+  const message = `This file is ${inMegabytes(size)} MB; a readable file may be at most ${inMegabytes(READABLE_MAX_BYTES)} MB.`;
+  return { header: null, records: [], problems: [{ line: 1, message }] };
+}
+
+/** The preview with the records behind it, so that an import writes exactly what it has checked. */
+export async function reviewFile(file: string): Promise<{ preview: ReadablePreview; review: Review }> {
+  const parsed = await parseFile(file);
+  const review = reviewRecords(parsed.records, thisBuildSchema(), basename(file));
+  const counts = Array.from(review.usable, ([table, { length }]) => ({
+    table,
+    label: labelFor(table),
+    records: length,
+  }));
+  const problems = [...parsed.problems, ...review.problems].sort((one, other) => one.line - other.line);
+  return { preview: { file, header: parsed.header, counts, problems, surprises: review.surprises }, review };
+}
+
+/** What a file holds and what is wrong with it. Nothing is written. */
+export const previewReadable = async (file: string): Promise<ReadablePreview> => (await reviewFile(file)).preview;
+
+/** The preview as the import dialog shows it. */
+export async function assembleReadablePreview(file: string): Promise<ReadableImportPreview> {
+  const { header, counts, problems, surprises } = await previewReadable(file);
+  const { series = '', description = '', exportedAt = '', madeBy = '' } = header ?? {};
+  return {
+    readable: true,
+    file,
+    fileBytes: (await stat(file)).size,
+    series,
+    description,
+    exportedAt,
+    madeBy,
+    counts,
+    problems: problems.map(describeProblem),
+    surprises: surprises.map(({ what, label, name, lines }) => ({ what, label, name, lines })),
+  };
+}

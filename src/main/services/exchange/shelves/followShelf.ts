@@ -1,0 +1,27 @@
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { shelfAddressOf } from '../../../../shared/exchange/shelfAddress';
+import type { FollowShelfResult } from '../../../../shared/types/exchange';
+import { insertShelf, listFollowedShelves } from '../../../db/queries/exchange/followedShelves';
+
+function isFolder(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
+/** An https address is not contacted before the author opens the shelf. */
+export function followShelf(input: string): FollowShelfResult {
+  const wanted = shelfAddressOf(input);
+  if ('problem' in wanted) return { ok: false, problem: wanted.problem };
+  const { kind, address } = wanted;
+  if (kind === 'folder' && !isFolder(address)) return { ok: false, problem: 'That folder is not there.' };
+
+  const keyOf = (text: string): string => (kind === 'folder' ? resolve(text).toLowerCase() : text);
+  if (listFollowedShelves().some((shelf) => shelf.kind === kind && keyOf(shelf.address) === keyOf(address))) {
+    return { ok: false, problem: 'You already follow that shelf.' };
+  }
+  return { ok: true, shelf: insertShelf(kind, address) };
+}

@@ -1,0 +1,36 @@
+import { beginningOf } from '../../../shared/common/codePoints';
+import type { IngestionCandidate } from '../../../shared/types/candidate';
+import { isDocumentNonCanonical } from '../../db/queries/facts/documents';
+import { getRun } from '../../db/queries/ingestion/ingestionRuns';
+
+/** What a reading's facts are worth: they enter canon, stand beside it as proposals, or go onto variants. */
+
+export const INGEST_LABEL_MAX = 40;
+
+/** Empty for a hand that nobody declared. */
+export function dispositionForHand(hand: string, canonDefaultOff?: boolean): '' | 'canon' | 'proposal' | 'variant' {
+  if (hand === 'author') return canonDefaultOff === true ? 'proposal' : 'canon';
+  if (hand === 'third_party' || hand === 'ai') return 'proposal';
+  return hand === 'variant' ? 'variant' : '';
+}
+
+export const nonCanonicalForHand = (hand: string): boolean => hand === 'variant';
+
+/** The one that its run was opened with, whatever the rules have become since. */
+export function resolveIngestDisposition({
+  runId,
+  documentId,
+}: Pick<IngestionCandidate, 'runId' | 'documentId'>): string {
+  return (runId && getRun(runId)?.disposition) || (isDocumentNonCanonical(documentId) ? 'variant' : 'canon');
+}
+
+export const dispositionIsCanon = (disposition: string): boolean => disposition === 'canon';
+
+/** A proposal only fills gaps. */
+export const dispositionMayOverwriteCanon = (disposition: string): boolean => disposition !== 'proposal';
+
+/** Never empty and without brackets, since a variant's name is read back from its last pair of them. */
+export function ingestVariantLabel(title: string, documentId: string): string {
+  const plain = title.replace(/[()\s]+/g, ' ').trim();
+  return beginningOf(plain, INGEST_LABEL_MAX).trim() || `source ${documentId.slice(0, 8)}`.trim();
+}

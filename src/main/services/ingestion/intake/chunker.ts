@@ -1,0 +1,155 @@
+import {
+  codePointCount,
+  type IndexedText,
+  indexCodePoints,
+  sliceByCodepoint,
+} from '../../../../shared/common/codePoints';
+import {
+  CHARS_PER_TOKEN,
+  DEFAULT_MAX_TOKENS,
+  DEFAULT_OVERLAP_TOKENS,
+  estimateTokens,
+} from '../../../../shared/ingestion/chunkSize';
+import { isTableRowLine } from '../../../../shared/ingestion/gfmTable';
+import type { DocumentChunk, SegmentKind } from '../../../../shared/types/chunk';
+import { sha256 } from '../reuse';
+import { isTurnStart } from './dialogueTurns';
+import { createHeadingTrail } from './headings';
+import { isBlank, type Line, type Span, toLines } from './lines';
+
+/**
+ * Cuts a document into the passages that a model reads. A chunk's text is always the exact slice between its offsets,
+ * since every citation is placed through them.
+ */
+
+const TRANSCRIPT_LINE_FRACTION = 0.3;
+/** A table may stay whole up to so many chunk sizes. */
+const TABLE_ATOM_CEILING_FACTOR = 2;
+/** Where an oversized paragraph is cut, the best place first. */
+const SEPARATORS = ['\n\n', '\n', ' '];
+
+interface Section {
+  lines: Line[];
+  headerPath: string;
+}
+
+const lengthOf = ({ start, end }: Span): number => end - start;
+
+function buildSections(lines: readonly Line[]): Section[] {
+  const headings = createHeadingTrail();
+  const sections: Section[] = [];
+  for (const line of lines) {
+    const current = sections.at(-1);
+    if (headings.pass(line.text) || !current) sections.push({ lines: [line], headerPath: headings.path() });
+    else current.lines.push(line);
+  }
+  return sections;
+}
+
+function classify(lines: readonly Line[]): SegmentKind {
+  const written = lines.filter((line) => !isBlank(line));
+  const turns = written.filter(({ text }) => isTurnStart(text));
+  return turns.length > written.length * TRANSCRIPT_LINE_FRACTION ? 'transcript' : 'prose';
+}
+
+/** What is kept together if it fits: a speaker's turn, or a paragraph with the blank line after it. */
+function atomsForSection(lines: readonly Line[], kind: SegmentKind): Span[] {
+  const atoms: Span[] = [];
+  let afterBlank = false;
+  for (const line of lines) {
+    const current = atoms.at(-1);
+    const opens = kind === 'transcript' ? isTurnStart(line.text) : afterBlank;
+    if (opens || !current) atoms.push({ start: line.start, end: line.end });
+    else current.end = line.end;
+    afterBlank = isBlank(line);
+  }
+  return atoms;
+}
+
+/** One line among the rows may be a caption or a note. */
+function isTableRun(text: string): boolean {
+  const lines = text.split('\n').filter((line) => line.trim() !== '');
+  const rows = lines.filter(isTableRowLine).length;
+  return rows >= 3 && rows >= lines.length - 1;
+}
+
+function splitAtSep(text: string, from: number, separator: string): Span[] {
+  let start = from;
+  const pieces = text.split(separator);
+  return pieces
+    .map((piece, index) => {
+      const end = start + codePointCount(piece) + (index < pieces.length - 1 ? separator.length : 0);
+      const span = { start, end };
+      start = end;
+      return span;
+    })
+    .filter((span) => lengthOf(span) > 0);
+}
+
+const fixedSlices = (span: Span, size: number): Span[] =>
+  Array.from({ length: Math.ceil(lengthOf(span) / size) }, (_, index) => ({
+    start: span.start + index * size,
+    end: Math.min(span.start + (index + 1) * size, span.end),
+  }));
+
+function splitContiguous(content: IndexedText, span: Span, separators: readonly string[], maxChars: number): Span[] {
+  if (lengthOf(span) <= maxChars) return [span];
+  const text = sliceByCodepoint(content, span.start, span.end);
+  const separator = separators.find((each) => text.includes(each));
+  if (separator === undefined) return fixedSlices(span, maxChars);
+  const finer = separators.slice(separators.indexOf(separator) + 1);
+  return splitAtSep(text, span.start, separator).flatMap((piece) => splitContiguous(content, piece, finer, maxChars));
+}
+
+function unitsOf(content: IndexedText, atom: Span, maxChars: number): Span[] {
+  const staysWhole =
+    lengthOf(atom) <= maxChars ||
+    (lengthOf(atom) <= maxChars * TABLE_ATOM_CEILING_FACTOR &&
+      isTableRun(sliceByCodepoint(content, atom.start, atom.end)));
+  return staysWhole ? [atom] : splitContiguous(content, atom, SEPARATORS, maxChars);
+}
+
+function packUnits(units: readonly Span[], maxChars: number): Span[] {
+  const packed: Span[] = [];
+  for (const { start, end } of units) {
+    const current = packed.at(-1);
+    if (current && end - current.start <= maxChars) current.end = end;
+    else packed.push({ start, end });
+  }
+  return packed;
+}
+
+/** Moves the start of an overlap out of a word, unless nothing of the overlap would be left. */
+function snapToWordStart(content: IndexedText, start: number, ownStart: number): number {
+  if (start === 0) return start;
+  const [, restOfWord] = /^\S(\S+\s+)\S/u.exec(sliceByCodepoint(content, start - 1, ownStart)) ?? [];
+  return start + codePointCount(restOfWord ?? '');
+}
+
+export function chunkDocument(
+  text: string,
+  { maxTokens = DEFAULT_MAX_TOKENS, overlapTokens = DEFAULT_OVERLAP_TOKENS } = {},
+): DocumentChunk[] {
+  const content = indexCodePoints(text);
+  const maxChars = maxTokens * CHARS_PER_TOKEN;
+  const overlapChars = overlapTokens * CHARS_PER_TOKEN;
+
+  function cut({ lines, headerPath }: Section) {
+    const segmentKind = classify(lines);
+    const units = atomsForSection(lines, segmentKind).flatMap((atom) => unitsOf(content, atom, maxChars));
+    const sectionStart = units[0]?.start ?? 0;
+    return packUnits(units, maxChars).map(({ start, end }, index) => ({
+      charStart: index === 0 ? start : snapToWordStart(content, Math.max(sectionStart, start - overlapChars), start),
+      charEnd: end,
+      segmentKind,
+      headerPath,
+    }));
+  }
+
+  return buildSections(toLines(content))
+    .flatMap(cut)
+    .map((chunk, ordinal) => {
+      const passage = sliceByCodepoint(content, chunk.charStart, chunk.charEnd);
+      return { ordinal, ...chunk, text: passage, chunkHash: sha256(passage), tokenEstimate: estimateTokens(passage) };
+    });
+}

@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { basename, extname } from 'node:path';
+import { codePointCount } from '../../../../shared/common/codePoints';
+import type { DocumentInput } from '../../../../shared/types/document';
+import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
+import { sha256 } from '../reuse';
+import { type HtmlConversion, htmlToMarkdown, looksLikeHtml, NO_TABLES, type TableCounts } from './htmlToMarkdown';
+import { notAManuscript } from './notAManuscript';
+
+/** Plain text counts as Markdown. */
+export type SourceFormat = 'markdown' | 'html';
+
+/** A source as it is, or would be, stored. */
+export interface PreparedContent {
+  content: string;
+  contentHash: string;
+  codepointLength: number;
+  byteSize: number;
+  sourceFormat: SourceFormat;
+  conversion?: HtmlConversion;
+}
+
+export interface IntakeResult extends TableCounts {
+  documentId: string;
+  /** False when the series held this text already: it then keeps the title that it first came with. */
+  isNew: boolean;
+  contentHash: string;
+  codepointLength: number;
+  sourceFormat: SourceFormat;
+}
+
+const HTML_SNIFF_CHARS = 1024;
+const FORMAT_BY_EXTENSION: Record<string, SourceFormat> = {
+  '.html': 'html',
+  '.htm': 'html',
+  '.txt': 'markdown',
+  '.md': 'markdown',
+  '.markdown': 'markdown',
+};
+
+export const sniffFormat = (text: string): SourceFormat =>
+  looksLikeHtml(text.slice(0, HTML_SNIFF_CHARS)) ? 'html' : 'markdown';
+
+export const isHtmlSource = (path: string, head: string): boolean =>
+  (FORMAT_BY_EXTENSION[extname(path).toLowerCase()] ?? sniffFormat(head)) === 'html';
+
+const withLineFeeds = (text: string): string => text.replace(/\r\n?/g, '\n');
+
+export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat = 'markdown'): PreparedContent {
+  const text = withLineFeeds(rawText);
+  const conversion = sourceFormat === 'html' ? htmlToMarkdown(text) : undefined;
+  // A character reference can bring a carriage return back.
+  const content = conversion ? withLineFeeds(conversion.text) : text;
+  return {
+    content,
+    contentHash: sha256(content),
+    codepointLength: codePointCount(content),
+    byteSize: Buffer.byteLength(content),
+    sourceFormat,
+    conversion,
+  };
+}
+
+/** The one way to read a manuscript file: whoever decoded it another way would get another hash. Throws the refusal. */
+export function prepareSourceFile(path: string): PreparedContent {
+  const refusal = notAManuscript(path);
+  if (refusal) throw new Error(refusal);
+  const text = readFileSync(path, 'utf8');
+  return prepareSourceContent(text, isHtmlSource(path, text) ? 'html' : 'markdown');
+}
+
+function store(
+  origin: Pick<DocumentInput, 'title' | 'sourcePath' | 'kind'>,
+  { sourceFormat, conversion, ...prepared }: PreparedContent,
+): IntakeResult {
+  const { id, isNew } = insertDocumentIfNew({ ...origin, ...prepared });
+  const { tablesConverted, tablesPadded, tablesFellBack } = conversion ?? NO_TABLES;
+  const { contentHash, codepointLength } = prepared;
+  return {
+    ...{ documentId: id, isNew, contentHash, codepointLength, sourceFormat },
+    ...{ tablesConverted, tablesPadded, tablesFellBack },
+  };
+}
+
+export const ingestSourceFile = (path: string, { title = basename(path) }: { title?: string } = {}): IntakeResult =>
+  store({ title, sourcePath: path, kind: 'file' }, prepareSourceFile(path));
+
+/** A stored text that is read again is handed in as Markdown: converted once more, it would become a new document. */
+export const ingestSourceText = (title: string, text: string, format: SourceFormat = sniffFormat(text)): IntakeResult =>
+  store({ title, sourcePath: null, kind: 'paste' }, prepareSourceContent(text, format));
+
+/** The document that reading this file would land on, if the series holds it. */
+export function documentIdForFile(path: string): string | null {
+  if (notAManuscript(path)) return null;
+  return getDocumentByHash(prepareSourceFile(path).contentHash)?.id ?? null;
+}

@@ -1,0 +1,70 @@
+import { inNameOrder } from '../../../../shared/common/collator';
+import { decodeList, parsed } from '../../../../shared/common/storedValues';
+import { asList, asRecord, asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
+import type { BiblePrior, KnownEntity, PriorEntry } from '../../../../shared/types/extraction';
+import {
+  eachProposedEntity,
+  listRatifiedFields,
+  listSubjectRows,
+  passageCounts,
+} from '../../../db/queries/ingestion/priorSources';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { readOrNone } from './readOrNone';
+
+/** What the bible calls things and what it lacks, for the model that reads. Never a value. */
+
+export const DEFAULT_PRIOR_CAP = 300;
+const DEFAULT_KNOWN_CAP = 200;
+
+const PRIOR_DOMAINS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;
+
+const namesAmong = (values: unknown[]): string[] => values.map((value) => asText(value).trim()).filter(Boolean);
+
+const fieldKey = (...parts: string[]): string => parts.join('\0');
+
+/** The subjects with the most passages behind them first. */
+export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<BiblePrior> {
+  const subjects: {
+    kind: (typeof PRIOR_DOMAINS)[number];
+    title: string;
+    row: Record<string, unknown>;
+    weight: number;
+  }[] = [];
+  await forEachInSlices(PRIOR_DOMAINS, (kind) => {
+    const weights = passageCounts(kind);
+    for (const row of readOrNone(() => listSubjectRows(kind))) {
+      const title = asText(row.name).trim();
+      if (title) subjects.push({ kind, title, row, weight: weights.get(title) ?? 0 });
+    }
+  });
+  subjects.sort((one, other) => other.weight - one.weight || inNameOrder(one.title, other.title));
+
+  // A field that the author has ratified is no gap, even when she ratified it empty.
+  const ratified = new Set(listRatifiedFields().map(({ kind, ref, field }) => fieldKey(kind, ref, field)));
+  const entries = subjects.slice(0, cap).map(
+    ({ kind, title, row }): PriorEntry => ({
+      candidateType: kind,
+      title,
+      aliases: namesAmong(decodeList(row.aliases)),
+      missingFields: BIBLE_FIELDS[kind].filter(
+        (spec) =>
+          spec.kind === 'scalar' && isEmptyValue(row[spec.field]) && !ratified.has(fieldKey(kind, title, spec.field)),
+      ),
+    }),
+  );
+  return { entries, entitiesOmitted: subjects.length - entries.length };
+}
+
+/** While there is no bible: the names that earlier readings proposed, so that this one coins no second for them. */
+export function buildKnownDirectoryFromDb(cap = DEFAULT_KNOWN_CAP): KnownEntity[] {
+  const known = new Map<string, KnownEntity>();
+  for (const { candidateType, title, payload } of eachProposedEntity()) {
+    for (const name of namesAmong([title, ...asList(asRecord(parsed(payload)).aliases)])) {
+      if (known.size >= cap) return [...known.values()];
+      const key = fieldKey(candidateType, name.toLowerCase());
+      if (!known.has(key)) known.set(key, { candidateType, title: name });
+    }
+  }
+  return [...known.values()];
+}

@@ -1,0 +1,69 @@
+import type { BookContext } from '../../../../shared/types/ai';
+import type { BiblePrior, KnownEntity } from '../../../../shared/types/extraction';
+import { renderSystemBlocks } from '../../ai/extractionPrompt';
+import { priorKeyFromBlocks } from '../reuse';
+import { buildBibleDirectory, buildKnownDirectoryFromDb } from './bibleDirectory';
+import { buildConnectionPrior, type ScannedConnections } from './connectionPrior';
+import { buildLexiconPrior, hasLexiconSteer, type ScannedLexicon } from './lexiconPrior';
+
+/** What a reading tells the model of the series so far. The run, its price sheet and the packets all ask here. */
+export interface ReadingSteer {
+  prior: BiblePrior & { connections?: ScannedConnections; lexicon?: ScannedLexicon };
+  /** The bible has a subject. Until then a reading is steered by `known`. */
+  primed: boolean;
+  known: KnownEntity[];
+  connections?: ScannedConnections;
+}
+
+export async function buildReadingSteer(): Promise<ReadingSteer> {
+  const directory = await buildBibleDirectory();
+  const primed = directory.entries.length > 0;
+  const connections = primed ? await buildConnectionPrior() : undefined;
+  const lexicon = await buildLexiconPrior();
+  const { entries, entitiesOmitted } = directory;
+  return {
+    prior: {
+      entries,
+      entitiesOmitted,
+      ...(connections && { connections }),
+      ...(hasLexiconSteer(lexicon) && { lexicon }),
+    },
+    primed,
+    known: primed ? [] : buildKnownDirectoryFromDb(),
+    connections,
+  };
+}
+
+/** The prior as the model gets it: none when it has nothing to say. */
+export const priorToSend = ({ primed, prior }: ReadingSteer): BiblePrior | undefined =>
+  primed || prior.lexicon ? prior : undefined;
+
+export const priorKeyOf = (book: BookContext, steer: ReadingSteer): string =>
+  priorKeyFromBlocks(renderSystemBlocks(book, steer.known, priorToSend(steer)).map(({ text }) => text));
+
+const omittedByCap = (count: number): string => (count > 0 ? `, ${count} omitted by the cap` : '');
+
+export function logSteer({
+  primed,
+  known,
+  prior: { entries, entitiesOmitted, connections, lexicon },
+}: ReadingSteer): void {
+  const gaps = entries.reduce((sum, { missingFields }) => sum + missingFields.length, 0);
+  console.log(
+    primed
+      ? `[funnel] PRIMED second pass — ${entries.length} bible entities (${gaps} known gaps${omittedByCap(entitiesOmitted)})`
+      : `[funnel] COLD start — no bible yet; steering from ${known.length} quarantine title(s)`,
+  );
+  if (connections) {
+    const { tied, untied, pairsOmitted, charactersScanned, chunksScanned } = connections;
+    console.log(
+      `[funnel] CONNECTIONS — ${tied.length} tie(s) already held; ${untied.length} un-connected pair(s) targeted${omittedByCap(pairsOmitted)} (from ${charactersScanned} character(s) over ${chunksScanned} chunk(s))`,
+    );
+  }
+  if (lexicon) {
+    const { held, targets, quoteOnlyTargets, termsOmitted, spansFound, documentsScanned } = lexicon;
+    console.log(
+      `[funnel] LEXICON — ${held.length} term(s) already held; ${targets.length} marked word(s) targeted (${quoteOnlyTargets} on quotes alone)${omittedByCap(termsOmitted)} (from ${spansFound} distinct marked span(s) over ${documentsScanned} document(s))`,
+    );
+  }
+}

@@ -1,0 +1,62 @@
+import { asText } from '../../../../shared/common/unknownValues';
+import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { DeclinedCandidate, ProposedConflict, VariantRouting } from '../../../../shared/types/promotion';
+import type { GraphClient } from '../../graph/GraphClient';
+
+export type Payload = IngestionCandidate['payload'];
+
+export interface PromotedSubject {
+  subjectKind: CataloguedKind;
+  subjectRef: string;
+  /** What facts may be recorded for. It holds the values that were withheld from the record too, so that they are seen. */
+  values: Record<string, string>;
+  routed?: VariantRouting;
+  proposed?: ProposedConflict[];
+}
+
+export interface PromotionDecline extends Omit<DeclinedCandidate, 'id' | 'candidateType'> {
+  declined: true;
+}
+
+/**
+ * Writes the record of one candidate, as a step of that candidate's act. Answers nothing for a record that carries no
+ * facts, and throws for a candidate that it can't work with.
+ */
+export type Adapter = (
+  graph: GraphClient,
+  candidate: IngestionCandidate,
+) => PromotedSubject | PromotionDecline | undefined;
+
+export const decline = (
+  subjectKind: CataloguedKind,
+  label: string,
+  reason: string,
+  detail?: string,
+): PromotionDecline => ({
+  declined: true,
+  subjectKind,
+  label,
+  reason,
+  detail,
+});
+
+const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) => string[]) =>
+  Object.fromEntries(Object.entries(BIBLE_FIELDS).map(([kind, catalogue]) => [kind, of(catalogue)])) as Record<
+    CataloguedKind,
+    string[]
+  >;
+
+/** What may be written, and what may carry a fact. A list never does: a fact is compared with a column of text. */
+export const SET_COLS = columnsByKind((catalogue) => fieldNames(catalogue));
+export const FACT_COLS = columnsByKind(factFields);
+
+/** The values of a record's data that may carry facts. */
+export const persistedStrings = (data: Payload, kind: CataloguedKind): Record<string, string> =>
+  Object.fromEntries(FACT_COLS[kind].flatMap((field) => (asText(data[field]) ? [[field, asText(data[field])]] : [])));
+
+export function requireCandidateName({ candidateType, payload, title }: IngestionCandidate, word = 'name'): string {
+  const name = asText(payload.name) || title;
+  if (!name) throw new Error(`${candidateType} candidate has no ${word} (payload.name and title both empty)`);
+  return name;
+}

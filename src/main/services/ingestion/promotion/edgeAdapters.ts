@@ -1,0 +1,147 @@
+import { asText } from '../../../../shared/common/unknownValues';
+import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { SkippedFact } from '../../../../shared/types/promotion';
+import { characterRefExists, resolveCharacterRef } from '../../../db/queries/records/characters/characterRefs';
+import { upsertLocationContainment } from '../../../db/queries/records/locationContainments';
+import { relationshipTypeExists } from '../../../db/queries/records/vocabularies';
+import { relationshipSubjectRef, skillSubjectRef } from '../../facts/authoredWrites';
+import { addCharacterSkillRows } from '../../records/characters/characterSkills';
+import { addCharacterRelationshipRows } from '../../records/characters/characterTies';
+import {
+  type Adapter,
+  decline,
+  type Payload,
+  type PromotedSubject,
+  type PromotionDecline,
+  persistedStrings,
+  SET_COLS,
+} from './adapter';
+import { presentFields, proposalSafeValues, storedRowOf } from './enrichment';
+import { planFacts } from './factPlan';
+
+/** What joins two names. An edge is written only with a fact that can be cited, and never onto a name that was guessed. */
+
+export const IDENTITY_CLAIM_PHRASES = [
+  'same character',
+  'same person',
+  'same individual',
+  'same figure',
+  'one and the same',
+  'variant name',
+  'variant names',
+  'variant spelling',
+  'variant spellings',
+  'name variant',
+  'name variants',
+];
+const SUGGESTED_NAMES = 3;
+
+/** The words by which a tie says that its two ends are one person; empty when it doesn't. */
+export const identityClaimPhrase = ({ relation, dynamic }: Payload): string =>
+  [relation, dynamic].flatMap((text) =>
+    IDENTITY_CLAIM_PHRASES.filter((phrase) => asText(text).toLowerCase().includes(phrase)),
+  )[0] ?? '';
+
+/** Empty when all the names are characters. */
+function missingCharacters(...names: string[]): string {
+  function describe(name: string): string {
+    const similar = resolveCharacterRef(name).candidates.slice(0, SUGGESTED_NAMES);
+    const suggestion =
+      similar.length > 0 ? ` (did you mean ${similar.map((each) => `"${each.name}"`).join(', ')}?)` : '';
+    return `no character named "${name}"${suggestion}`;
+  }
+  return names
+    .filter((name) => !characterRefExists(name))
+    .map(describe)
+    .join('; ');
+}
+
+function writeIfCitable(
+  candidate: IngestionCandidate,
+  { subjectKind, subjectRef, values }: PromotedSubject,
+  write: (safeValues: Record<string, string>) => void,
+): PromotedSubject | PromotionDecline {
+  const skipped: SkippedFact[] = [];
+  if (planFacts(candidate, subjectKind, values, skipped, []).length === 0) {
+    return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable');
+  }
+  const safe = proposalSafeValues(candidate, subjectKind, subjectRef, values);
+  write(safe.values);
+  return { subjectKind, subjectRef, values, proposed: safe.conflicts };
+}
+
+/** An edge of one field. Where the text gives it no value, its citation hangs on the stored one, else on the default. */
+function withOneField(
+  payload: Payload,
+  subjectKind: CataloguedKind,
+  subjectRef: string,
+  field: string,
+  byDefault: string,
+) {
+  const value = asText(payload[field]) || asText(storedRowOf(subjectKind, subjectRef)?.[field]) || byDefault;
+  return { subjectKind, subjectRef, values: { [field]: value } };
+}
+
+export const containment: Adapter = (_, candidate) => {
+  const { payload } = candidate;
+  const [childRef, parentRef] = [asText(payload.child), asText(payload.parent)];
+  if (!childRef || !parentRef) {
+    throw new Error(
+      `containment candidate is missing an end (child='${childRef}', parent='${parentRef}') — an edge needs both`,
+    );
+  }
+  const edge = withOneField(payload, 'containment', `${childRef}|${parentRef}`, 'status', 'within');
+  return writeIfCitable(candidate, edge, ({ status = '' }) =>
+    upsertLocationContainment({ childRef, parentRef, status }),
+  );
+};
+
+function tieRefusal(from: string, to: string, type: string, payload: Payload): [reason: string, detail: string] | null {
+  if (!relationshipTypeExists(type)) {
+    return [
+      'unregistered-type',
+      `no registered relationship type '${type}' — register it in the vocabulary and re-promote`,
+    ];
+  }
+  const missing = missingCharacters(from, to);
+  if (missing) return ['unresolvable-ref', missing];
+  const phrase = identityClaimPhrase(payload);
+  if (!phrase) return null;
+  return [
+    'identity-claim',
+    `this is an identity claim, not a relationship: it says "${phrase}" of "${from}" and "${to}". Two names for one person are settled in Identity, not as an edge between them — open /identity to merge or reject the pair.`,
+  ];
+}
+
+export const relationship: Adapter = (graph, candidate) => {
+  const { payload } = candidate;
+  const [from, to, type] = [asText(payload.from), asText(payload.to), asText(payload.type)];
+  if (!from || !to || !type) {
+    throw new Error(
+      `relationship candidate is incomplete (from='${from}', to='${to}', type='${type}') — a tie needs both ends and a type`,
+    );
+  }
+  const subjectRef = relationshipSubjectRef(from, to, type);
+  const refusal = tieRefusal(from, to, type, payload);
+  if (refusal) return decline('relationship', subjectRef, ...refusal);
+  const values = persistedStrings(presentFields(payload, SET_COLS.relationship), 'relationship');
+  return writeIfCitable(candidate, { subjectKind: 'relationship', subjectRef, values }, (details) =>
+    addCharacterRelationshipRows(graph, from, to, type, 'tool', details),
+  );
+};
+
+export const skill: Adapter = (graph, candidate) => {
+  const { payload } = candidate;
+  const [character, name] = [asText(payload.character), asText(payload.skill)];
+  if (!character || !name) {
+    throw new Error(
+      `skill candidate is incomplete (character='${character}', skill='${name}') — a skill needs a character and a skill name`,
+    );
+  }
+  const subjectRef = skillSubjectRef(character, name);
+  const missing = missingCharacters(character);
+  if (missing) return decline('skill', subjectRef, 'unresolvable-ref', missing);
+  const edge = withOneField(payload, 'skill', subjectRef, 'level', 'unspecified');
+  return writeIfCitable(candidate, edge, ({ level }) => addCharacterSkillRows(graph, character, name, level, 'tool'));
+};

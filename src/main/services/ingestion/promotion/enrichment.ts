@@ -1,0 +1,83 @@
+import { decodeList } from '../../../../shared/common/storedValues';
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
+import { BIBLE_FIELDS, type CataloguedKind, fieldNames } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { ProposedConflict } from '../../../../shared/types/promotion';
+import { listAuthoredFields } from '../../../db/queries/facts/bibleFacts';
+import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
+import { dispositionMayOverwriteCanon, resolveIngestDisposition } from '../ingestDisposition';
+import { FACT_COLS, type Payload, SET_COLS } from './adapter';
+
+/**
+ * What a reading may write onto a subject that the bible holds. No reading writes over the author's own words, a proposal
+ * only fills gaps, and an absent value empties nothing.
+ */
+
+type Source = Pick<IngestionCandidate, 'runId' | 'documentId'>;
+
+export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | undefined => SUBJECT_ROWS[kind]?.(ref);
+
+export const presentFields = (payload: Payload, cols: readonly string[]): Payload =>
+  Object.fromEntries(cols.flatMap((field) => (isEmptyValue(payload[field]) ? [] : [[field, payload[field]]])));
+
+export const serializeForReport = (value: unknown): string =>
+  Array.isArray(value) ? value.join(', ') : String(value ?? '');
+
+/** The fields that she wrote and that the record still shows. */
+export function authorHeldFields(kind: CataloguedKind, ref: string, row: SubjectRow | undefined): Set<string> {
+  const authored = row ? listAuthoredFields(kind, ref) : [];
+  return new Set(
+    authored.filter(({ field, assertedValue }) => row?.[field] === assertedValue).map(({ field }) => field),
+  );
+}
+
+export function enrichFields(
+  candidate: Source,
+  subjectKind: CataloguedKind,
+  subjectRef: string,
+  payload: Payload,
+  cols: readonly string[] = SET_COLS[subjectKind],
+): { fields: Payload; conflicts: ProposedConflict[] } {
+  const row = storedRowOf(subjectKind, subjectRef);
+  const mayOverwrite = dispositionMayOverwriteCanon(resolveIngestDisposition(candidate));
+  const held = authorHeldFields(subjectKind, subjectRef, row);
+  const lists = fieldNames(BIBLE_FIELDS[subjectKind], 'array');
+  const fields: Payload = {};
+  const conflicts: ProposedConflict[] = [];
+  for (const [field, proposed] of Object.entries(presentFields(payload, cols))) {
+    const live = lists.includes(field) ? decodeList(row?.[field]) : row?.[field];
+    const isProtected = mayOverwrite ? held.has(field) : !isEmptyValue(live);
+    if (!isProtected || JSON.stringify(live) === JSON.stringify(proposed)) fields[field] = proposed;
+    else {
+      const values = { canonValue: serializeForReport(live), proposedValue: serializeForReport(proposed) };
+      conflicts.push({ subjectKind, subjectRef, field, ...values });
+    }
+  }
+  return { fields, conflicts };
+}
+
+/** For an edge, whose writer takes all values: a withheld one is replaced by the stored one. */
+export function proposalSafeValues(
+  candidate: Source,
+  kind: CataloguedKind,
+  ref: string,
+  values: Record<string, string>,
+): { values: Record<string, string>; conflicts: ProposedConflict[] } {
+  const conflicts = enrichFields(candidate, kind, ref, values).conflicts.filter(({ canonValue }) => canonValue.trim());
+  const kept = Object.fromEntries(conflicts.map(({ field, canonValue }) => [field, canonValue]));
+  return { values: { ...values, ...kept }, conflicts };
+}
+
+const BARE_EXISTENCE =
+  'came back as a name with nothing attached — no detail this bible can check. Something written by an AI needs at least one thing to verify before it goes in. The same note in your own words would be added as it stands.';
+
+export function mayCreateSubject(
+  candidate: Source,
+  kind: CataloguedKind,
+  payload: Payload,
+): { ok: true } | { ok: false; reason: 'bare-existence'; detail: string } {
+  const isCheckable = (value: unknown): boolean => typeof value !== 'object' && !isEmptyValue(value);
+  const mayCreate =
+    resolveIngestDisposition(candidate) !== 'proposal' || FACT_COLS[kind].some((field) => isCheckable(payload[field]));
+  return mayCreate ? { ok: true } : { ok: false, reason: 'bare-existence', detail: BARE_EXISTENCE };
+}

@@ -1,0 +1,140 @@
+import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { ScenePlacement } from '../../../../shared/types/scene';
+import { stampSubjectCanon } from '../../../db/database';
+import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
+import { createLexiconTerm, updateLexiconTerm } from '../../../db/queries/records/lexicon';
+import { resolveChapterAt } from '../../../db/queries/sections/chapterSpans';
+import { getPlacedSceneProfile, upsertSceneProfile } from '../../../db/queries/timeline/sceneProfiles';
+import type { GraphClient } from '../../graph/GraphClient';
+import { setAsideDeleted } from '../../history/setAside';
+import { createStoryArcRows, updateStoryArcRows } from '../../records/arcGraph';
+import { createCharacterRows, updateCharacterRows } from '../../records/characters/characters';
+import { createCharacterVariantRows } from '../../records/characters/characterVariants';
+import { dropUnregisteredIdentityTokens } from '../../records/characters/identityTokens';
+import { createLocationRows, updateLocationRows } from '../../records/locationGraph';
+import { createPropRows, updatePropRows } from '../../records/propGraph';
+import { createSecretRows, updateSecretRows } from '../../records/secretGraph';
+import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
+import {
+  type Adapter,
+  decline,
+  type Payload,
+  type PromotedSubject,
+  type PromotionDecline,
+  persistedStrings,
+  requireCandidateName,
+} from './adapter';
+import { enrichFields, mayCreateSubject, storedRowOf } from './enrichment';
+import { decideCharacterRoute } from './ingestRouting';
+
+/** Subjects that go by a name: a known one is enriched, a new one made. The row says which it is, never the graph. */
+
+type Named = Payload & { name: string };
+
+interface EntityWriter {
+  kind: CataloguedKind;
+  create(graph: GraphClient, data: Named): void;
+  update(graph: GraphClient, name: string, fields: Payload, actor: 'tool'): void;
+}
+
+function createOrEnrich(
+  { kind, create, update }: EntityWriter,
+  graph: GraphClient,
+  candidate: IngestionCandidate,
+  data: Named,
+): PromotedSubject | PromotionDecline {
+  const { name } = data;
+  const subject = { subjectKind: kind, subjectRef: name, values: persistedStrings(data, kind) };
+  if (storedRowOf(kind, name)) {
+    const { fields, conflicts } = enrichFields(candidate, kind, name, data);
+    update(graph, name, fields, 'tool');
+    return { ...subject, proposed: conflicts };
+  }
+  const allowed = mayCreateSubject(candidate, kind, data);
+  if (!allowed.ok) return decline(kind, name, allowed.reason, `"${name}" ${allowed.detail}`);
+  create(graph, data);
+  stampSubjectCanon(kind, name, dispositionIsCanon(resolveIngestDisposition(candidate)), 'promotion:create');
+  return subject;
+}
+
+const entity =
+  (writer: EntityWriter, nameWord?: string): Adapter =>
+  (graph, candidate) =>
+    createOrEnrich(writer, graph, candidate, { ...candidate.payload, name: requireCandidateName(candidate, nameWord) });
+
+export const location = entity({ kind: 'location', create: createLocationRows, update: updateLocationRows });
+export const prop = entity({ kind: 'prop', create: createPropRows, update: updatePropRows });
+export const secret = entity({ kind: 'secret', create: createSecretRows, update: updateSecretRows });
+
+export const storyArc = entity({
+  kind: 'story_arc',
+  create: (graph, data) => createStoryArcRows(graph, { ...data, escalationPoints: [] }),
+  update: updateStoryArcRows,
+});
+
+export const lexicon = entity(
+  {
+    kind: 'lexicon',
+    create(_, data) {
+      setAsideDeleted('lexicon', data.name);
+      createLexiconTerm(data.name, data);
+    },
+    update: (_, name, fields) => updateLexiconTerm(name, fields),
+  },
+  'term',
+);
+
+const CHARACTERS: EntityWriter = { kind: 'character', create: createCharacterRows, update: updateCharacterRows };
+
+const routeOf = (candidate: IngestionCandidate, name: string) =>
+  decideCharacterRoute(name, candidate.documentId, resolveIngestDisposition(candidate));
+
+export const character: Adapter = (graph, candidate) => {
+  const route = routeOf(candidate, requireCandidateName(candidate));
+  if (route.kind === 'decline') return decline('character', route.ref, 'variant-collision', route.reason);
+  if (route.kind === 'variant' && !route.exists) {
+    createCharacterVariantRows(graph, route.base, route.label, { copyFields: false }, 'tool');
+  }
+  const { fields, dropped } = dropUnregisteredIdentityTokens({ ...candidate.payload, name: route.ref }, 'tool');
+  for (const { field, value } of dropped) {
+    console.log(`  · promotion: dropped unregistered ${field} "${value}" on character "${route.ref}"`);
+  }
+  const outcome = createOrEnrich(CHARACTERS, graph, candidate, fields);
+  if (route.kind !== 'variant') return outcome;
+  const { base, ref: variantKey, label, exists: reused } = route;
+  return { ...outcome, routed: { base, variantKey, label, documentId: candidate.documentId ?? '', reused } };
+};
+
+export function resolveScenePlacement({ documentId, sourceChunkId }: IngestionCandidate): ScenePlacement {
+  const chunk = getChunk(sourceChunkId);
+  const chapterId = chunk && documentId ? resolveChapterAt(documentId, chunk.charStart) : null;
+  return { chapterId, documentId, charStart: chunk?.charStart ?? null, charEnd: chunk?.charEnd ?? null };
+}
+
+/** In another world's scene stand the variants. No character is made here. */
+function routeParticipants(candidate: IngestionCandidate): Payload {
+  const { participants } = candidate.payload;
+  if (!Array.isArray(participants)) return {};
+  const routed = participants.flatMap((entry) => {
+    if (typeof entry !== 'string' || entry.trim() === '') return [entry];
+    const route = routeOf(candidate, entry.trim());
+    return route.kind === 'decline' ? [] : [route.ref];
+  });
+  return { participants: routed };
+}
+
+export const scene: Adapter = (graph, candidate) => {
+  const name = requireCandidateName(candidate);
+  const placement = resolveScenePlacement(candidate);
+  const writer: EntityWriter = {
+    kind: 'scene',
+    create: (_, data) => upsertSceneProfile(data, placement),
+    update(_graph, _name, fields) {
+      const stored = getPlacedSceneProfile(name);
+      // A candidate that comes from no passage doesn't take the scene's place in the book away.
+      upsertSceneProfile({ ...stored, ...fields, name }, placement.charStart === null && stored ? stored : placement);
+    },
+  };
+  return createOrEnrich(writer, graph, candidate, { ...candidate.payload, ...routeParticipants(candidate), name });
+};

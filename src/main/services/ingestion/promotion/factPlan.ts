@@ -1,0 +1,137 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/facts/bibleFields';
+import { isCitation, isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
+import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/bible';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { FieldProvenanceEntry } from '../../../../shared/types/extraction';
+import type { BibleFact } from '../../../../shared/types/facts';
+import type { FactAddress, SkippedFact } from '../../../../shared/types/promotion';
+import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
+import { enqueueCitationReview, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
+import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
+import type { PromotedSubject } from './adapter';
+import { authorHeldFields, storedRowOf } from './enrichment';
+import { type ResolvedEvidence, resolveEvidence } from './promotionEvidence';
+
+/** From what a candidate says of each field to a fact with the passages behind it. */
+
+export interface FactPlan {
+  field: string;
+  /** Always the adapter's, never the model's quote. */
+  assertedValue: string;
+  origin: FieldProvenanceEntry['origin'];
+  confidence: FactConfidence;
+  reasoning: string;
+  evidence: ResolvedEvidence[];
+}
+
+/** A quote that nobody could place. */
+export type ReviewRequest = ResolvedEvidence & { field: string };
+
+const resolved = new WeakMap<FieldProvenanceEntry, ResolvedEvidence[]>();
+
+/** Looks each quote up once, so that a candidate with thousands can have that done in slices before its act. */
+export function evidenceOf(candidate: IngestionCandidate, entry: FieldProvenanceEntry): ResolvedEvidence[] {
+  const evidence = resolved.get(entry) ?? resolveEvidence(candidate, entry.quote, entry.sourceChunkId);
+  resolved.set(entry, evidence);
+  return evidence;
+}
+
+export const evidenceKey = ({ documentId, charStart, charEnd, locator }: ResolvedEvidence): string =>
+  JSON.stringify([documentId, charStart, charEnd, locator]);
+
+export const skipReasonFor = (kind: CataloguedKind, field: string): SkippedFact['reason'] =>
+  BIBLE_FIELDS[kind].some((spec) => spec.field === field && spec.kind !== 'scalar')
+    ? 'not-provenanceable'
+    : 'not-on-row';
+
+function judge(
+  entries: FieldProvenanceEntry[],
+  evidence: ResolvedEvidence[],
+): Omit<FactPlan, 'field' | 'assertedValue'> {
+  const isRevealed =
+    entries.some(({ origin }) => origin === 'revealed') &&
+    evidence.some(({ locator }) => supportsFactPersistence(locator));
+  const origin = isRevealed ? 'revealed' : 'inferred';
+  const ofOrigin = entries.filter((entry) => entry.origin === origin);
+  const claimed = (ofOrigin.length > 0 ? ofOrigin : entries).map(({ confidence }) => confidence);
+  const reasons = new Set(entries.map(({ reasoning }) => reasoning?.trim()).filter(Boolean));
+  return {
+    origin,
+    confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? 'low',
+    reasoning: [...reasons].join(' · '),
+    evidence,
+  };
+}
+
+/** Writes nothing. Adds to `skipped` what gets no fact, and to `reviews` the quotes for a person to place. */
+export function planFacts(
+  candidate: IngestionCandidate,
+  subjectKind: CataloguedKind,
+  values: Record<string, string>,
+  skipped: SkippedFact[],
+  reviews: ReviewRequest[],
+): FactPlan[] {
+  const plans: FactPlan[] = [];
+  for (const [field, entries] of groupBy(candidate.fieldProvenance, (entry) => entry.field)) {
+    const skip = (reason: SkippedFact['reason']) => skipped.push({ candidateId: candidate.id, field, reason });
+    const assertedValue = Object.hasOwn(values, field) && values[field];
+    if (!assertedValue) {
+      skip(skipReasonFor(subjectKind, field));
+      continue;
+    }
+    const found = entries.flatMap((entry) => evidenceOf(candidate, entry));
+    const evidence = [...groupBy(found, evidenceKey).values()].flatMap((same) => same.slice(0, 1));
+    for (const row of evidence) if (isPendingCitation(row.locator)) reviews.push({ ...row, field });
+    const plan = { field, assertedValue, ...judge(entries, evidence) };
+    if (plan.origin === 'revealed' || plan.reasoning !== '') plans.push(plan);
+    else skip(entries.some(({ origin }) => origin === 'revealed') ? 'uncitable' : 'no-reasoning');
+  }
+  return plans;
+}
+
+function queueForReview({ subjectKind, subjectRef }: PromotedSubject, request: ReviewRequest, fact?: BibleFact): void {
+  const { field, quote: claim, documentId, chunkId, candidateId, charStart, charEnd } = request;
+  enqueueCitationReview({
+    claimKey: makeClaimKey(documentId, subjectKind, subjectRef, field, claim),
+    factId: fact?.id,
+    evidenceId: fact?.context.find((row) => isPendingCitation(row.locator) && row.quote === claim)?.id,
+    ...{ subjectKind, subjectRef, field, claim, documentId, chunkId, candidateId, charStart, charEnd },
+  });
+}
+
+export function recordFacts(
+  candidate: IngestionCandidate,
+  subject: PromotedSubject,
+  skipped: SkippedFact[],
+): { written: number; corroborated: number; inheritedCanon: FactAddress[] } {
+  const { subjectKind, subjectRef, values } = subject;
+  const reviews: ReviewRequest[] = [];
+  const plans = planFacts(candidate, subjectKind, values, skipped, reviews);
+  const inCanon = dispositionIsCanon(resolveIngestDisposition(candidate));
+  const canonBefore = inCanon ? [] : listFactsForSubject(subjectKind, subjectRef).filter((fact) => fact.inCanon);
+  const row = storedRowOf(subjectKind, subjectRef);
+  const held = authorHeldFields(subjectKind, subjectRef, row);
+
+  const facts: BibleFact[] = [];
+  for (const plan of plans) {
+    if (held.has(plan.field) && plan.assertedValue !== row?.[plan.field]) {
+      skipped.push({ candidateId: candidate.id, field: plan.field, reason: 'author-held' });
+    } else facts.push(upsertFact({ subjectKind, subjectRef, ...plan, inCanon }));
+  }
+  for (const request of reviews) {
+    queueForReview(
+      subject,
+      request,
+      facts.find(({ field }) => field === request.field),
+    );
+  }
+  return {
+    written: facts.length,
+    corroborated: facts.filter(({ evidence }) => evidence.filter(({ locator }) => isCitation(locator)).length >= 2)
+      .length,
+    inheritedCanon: facts
+      .filter((fact) => fact.inCanon && canonBefore.some(({ field }) => field === fact.field))
+      .map(({ field }) => ({ subjectKind, subjectRef, field })),
+  };
+}

@@ -1,0 +1,169 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import { isCatalogued } from '../../../../shared/facts/bibleFields';
+import { coercePayload } from '../../../../shared/facts/fieldValues';
+import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/candidate';
+import { CANDIDATE_TYPES } from '../../../../shared/types/extraction';
+import type { PromotePreflight, PromotionSummary, SkippedFact } from '../../../../shared/types/promotion';
+import {
+  countApprovedUnpromotedByType,
+  getCandidate,
+  listApprovedUnpromotedCandidates,
+  markCandidatePromoted,
+  updateCandidateStatus,
+} from '../../../db/queries/ingestion/candidates';
+import type { GraphClient } from '../../graph/GraphClient';
+import { runAct } from '../../graph/mirror';
+import type { ReportPromoted } from '../../history/notedWrites';
+import { forEachInSlices } from '../../tasks/inSlices';
+import type { Adapter } from './adapter';
+import * as edges from './edgeAdapters';
+import * as entities from './entityAdapters';
+import { evidenceOf, recordFacts } from './factPlan';
+import * as plain from './plainAdapters';
+import { clearEvidenceCache } from './promotionEvidence';
+
+/**
+ * Writes what the author approved into the bible. Each candidate is one act: its record, its facts and its stamp stand
+ * together or not at all. The caller pins the series and keeps the History (`promotedWrite`).
+ */
+
+export { identityClaimPhrase } from './edgeAdapters';
+
+export const ADAPTERS: ReadonlyMap<string, Adapter> = new Map([
+  ['character', entities.character],
+  ['location', entities.location],
+  ['story_arc', entities.storyArc],
+  ['setup_payoff', plain.setupPayoff],
+  ['series_bible', plain.seriesBible],
+  ['role', plain.note('role')],
+  ['reference', plain.note('reference')],
+  ['prop', entities.prop],
+  ['secret', entities.secret],
+  ['lexicon', entities.lexicon],
+  ['scene', entities.scene],
+  ['containment', edges.containment],
+  ['relationship', edges.relationship],
+  ['skill', edges.skill],
+  ['draft_prose', plain.draftProse],
+  ['commentary', plain.commentary],
+]);
+
+export const hasPromotionAdapter = (type: string): boolean => ADAPTERS.has(type);
+
+export const UNPROMOTABLE_TYPES = CANDIDATE_TYPES.filter((type) => !hasPromotionAdapter(type));
+
+const UNPROMOTABLE_REASONS = new Map([
+  [
+    'chapter_state',
+    'deliberately unmapped — its table is keyed on chapter_number, and promoting it before chapter resolution is settled would make every candidate overwrite the last (last-writer-wins data loss)',
+  ],
+  [
+    'dialog',
+    "structurally blocked — dialog_lines is NOT NULL FK'd to the film-era scenes table, not to the scene_profiles a prose ingest writes, so there is no row for a line to hang from",
+  ],
+]);
+
+export const unpromotableReason = (type: string): string =>
+  UNPROMOTABLE_REASONS.get(type) ?? 'no promotion adapter is registered for this type';
+
+export function promotePreflight(): PromotePreflight {
+  const preflight: PromotePreflight = { batchSize: 0, promotable: 0, unpromotable: {}, reasons: {} };
+  for (const [type, count] of countApprovedUnpromotedByType()) {
+    preflight.batchSize += count;
+    if (hasPromotionAdapter(type)) preflight.promotable += count;
+    else {
+      preflight.unpromotable[type] = count;
+      preflight.reasons[type] = unpromotableReason(type);
+    }
+  }
+  return preflight;
+}
+
+export function coerceCandidate(candidate: IngestionCandidate): IngestionCandidate {
+  const { candidateType: type, payload } = candidate;
+  return isCatalogued(type) ? { ...candidate, payload: coercePayload(type, payload) } : candidate;
+}
+
+const emptySummary = (batchSize: number): PromotionSummary => ({
+  ...{ batchSize, promoted: 0, skipped: 0, skippedByType: {}, skippedReasons: {}, byType: {} },
+  ...{ errors: [], errorsByType: {}, factsWritten: 0, factsCorroborated: 0, factsSkipped: [] },
+  ...{ declined: [], routed: [], inheritedCanon: [], proposed: [] },
+});
+
+function countOne(counts: Record<string, number>, type: string): void {
+  counts[type] = (counts[type] ?? 0) + 1;
+}
+
+function promoteRows(graph: GraphClient, adapter: Adapter, candidate: IngestionCandidate) {
+  const subject = adapter(graph, candidate);
+  if (subject && 'declined' in subject) return subject;
+  const skipped: SkippedFact[] = [];
+  const facts = subject && recordFacts(candidate, subject, skipped);
+  markCandidatePromoted(candidate.id);
+  return { subject, facts, skipped };
+}
+
+/** Whoever listens can fail without any effect on the promotion. */
+function tell<Args extends unknown[]>(listener: ((...args: Args) => void) | undefined, ...args: Args): void {
+  try {
+    listener?.(...args);
+  } catch {
+    // The summary tells the rest.
+  }
+}
+
+async function promoteOne(graph: GraphClient, id: string, summary: PromotionSummary, onPromoted?: ReportPromoted) {
+  const stored = getCandidate(id);
+  // The review page stays open during a promotion, and the author may have changed her mind.
+  if (stored?.status !== 'approved' || stored.promotedAt) return;
+  const { candidateType } = stored;
+  const adapter = ADAPTERS.get(candidateType);
+  if (!adapter) {
+    updateCandidateStatus(id, BLOCKED_STATUS);
+    summary.skipped += 1;
+    countOne(summary.skippedByType, candidateType);
+    summary.skippedReasons[candidateType] = unpromotableReason(candidateType);
+    return;
+  }
+
+  const candidate = coerceCandidate(stored);
+  await forEachInSlices(candidate.fieldProvenance, (entry) => evidenceOf(candidate, entry));
+  const outcome = await runAct(() => promoteRows(graph, adapter, candidate));
+  if ('declined' in outcome) {
+    const { declined, ...refusal } = outcome;
+    summary.declined.push({ id, candidateType, ...refusal });
+    return;
+  }
+  const { subject, facts, skipped } = outcome;
+  summary.promoted += 1;
+  countOne(summary.byType, candidateType);
+  if (!subject || !facts) return;
+  summary.factsWritten += facts.written;
+  summary.factsCorroborated += facts.corroborated;
+  summary.factsSkipped.push(...skipped);
+  summary.inheritedCanon.push(...facts.inheritedCanon);
+  summary.proposed.push(...(subject.proposed ?? []));
+  if (subject.routed) summary.routed.push(subject.routed);
+  tell(onPromoted, id, subject.subjectKind, subject.subjectRef);
+}
+
+/** A candidate that fails or is held back stays approved, and the next promotion tries it again. */
+export async function runPromotion(
+  graph: GraphClient,
+  onProgress?: (done: number, total: number, candidateType: string) => void,
+  onPromoted?: ReportPromoted,
+): Promise<PromotionSummary> {
+  const batch = listApprovedUnpromotedCandidates();
+  const summary = emptySummary(batch.length);
+  for (const [index, { id, candidateType }] of batch.entries()) {
+    tell(onProgress, index + 1, batch.length, candidateType);
+    try {
+      await promoteOne(graph, id, summary, onPromoted);
+    } catch (failure) {
+      summary.errors.push({ id, candidateType, message: messageOf(failure) });
+      countOne(summary.errorsByType, candidateType);
+    }
+  }
+  clearEvidenceCache();
+  return summary;
+}

@@ -1,0 +1,54 @@
+import { classifyClaim } from '../../../../shared/facts/quotes/claims';
+import { clearEvidenceCache as clearQuoteIndexes } from '../../../../shared/facts/quotes/documentIndex';
+import { normalizeQuote } from '../../../../shared/facts/quotes/quoteFolding';
+import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
+import type { EvidenceLocator } from '../../../../shared/types/bible';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { QuoteSpan } from '../../../../shared/types/citation';
+import { getDocument } from '../../../db/queries/facts/documents';
+import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
+
+export interface ResolvedEvidence extends QuoteSpan {
+  documentId: string;
+  chunkId?: string;
+  candidateId: string;
+  locator: EvidenceLocator;
+}
+
+/** A document never changes, and reading a whole book for each of its quotes would take longer than finding them. */
+const contents = new Map<string, string>();
+
+function contentOf(documentId: string): string {
+  const content = contents.get(documentId) || (getDocument(documentId)?.content ?? '');
+  contents.set(documentId, content);
+  return content;
+}
+
+export function clearEvidenceCache(): void {
+  contents.clear();
+  clearQuoteIndexes();
+}
+
+/** Turns what a model claims to quote into the book's own words, or into a claim for a person to look at. */
+export function resolveEvidence(
+  candidate: Pick<IngestionCandidate, 'id' | 'documentId' | 'sourceChunkId'>,
+  quote = '',
+  entryChunkId?: string,
+): ResolvedEvidence[] {
+  const entryChunk = getChunk(entryChunkId);
+  const chunk = entryChunk ?? getChunk(candidate.sourceChunkId);
+  const documentId = entryChunk?.documentId || candidate.documentId || chunk?.documentId;
+  const content = documentId && contentOf(documentId);
+  if (!documentId || !content) return [];
+  const row = (locator: EvidenceLocator, span: QuoteSpan): ResolvedEvidence => ({
+    ...{ documentId, ...(chunk && { chunkId: chunk.id }), candidateId: candidate.id, locator },
+    ...{ quote: span.quote, charStart: span.charStart, charEnd: span.charEnd },
+  });
+
+  const found = locateQuote(documentId, content, quote, chunk, { refuseAmbiguous: true });
+  if (found) return [row('exact', found)];
+  if (!chunk) return [];
+  if (normalizeQuote(quote) === '') return [row('context', { ...chunk, quote: '' })];
+  const { to, hits } = classifyClaim(documentId, content, quote, chunk);
+  return to === 'recovered' ? hits.map((hit) => row('recovered', hit)) : [row('human_review', { ...chunk, quote })];
+}

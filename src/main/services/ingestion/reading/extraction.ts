@@ -1,0 +1,169 @@
+import { countEach } from '../../../../shared/common/countEach';
+import type { BookContext } from '../../../../shared/types/ai';
+import {
+  type BiblePrior,
+  CANDIDATE_TYPES,
+  type ChunkExtraction,
+  type KnownEntity,
+} from '../../../../shared/types/extraction';
+import type { ExtractionSummary } from '../../../../shared/types/reading';
+import { inTransaction } from '../../../db/database';
+import {
+  deletePendingCandidatesByChunks,
+  deletePendingCandidatesForModels,
+  insertCandidate,
+} from '../../../db/queries/ingestion/candidates';
+import {
+  bankChunkExtraction,
+  clearBankedExtractions,
+  setChunkExtractedPriorKey,
+} from '../../../db/queries/ingestion/ingestionChunks';
+import type { LaneProgress } from '../../ai/laneProgress';
+import type { ChunkExtractor } from '../../lanes/extraction';
+import { mergeItems } from './itemMerge';
+import { type ExtractionPlan, planExtraction } from './readingPlan';
+
+/** Has the worthy chunks of a document read, and turns the answers into candidates that wait for the author. */
+
+export type Extractor = Pick<ChunkExtractor, 'extract'>;
+
+export interface ExtractionOptions extends LaneProgress {
+  extractor: Extractor;
+  book: BookContext;
+  known?: readonly KnownEntity[];
+  prior?: BiblePrior;
+  /** The fingerprint of the prompt that the three above make. Without one nothing is reused or banked. */
+  priorKey?: string;
+  force?: boolean;
+  /** Adds this reading's candidates beside the pending ones of earlier readings. */
+  keepPriorReadings?: boolean;
+  /** A stored reading is reused, or replaced, only when these models made it. */
+  readerModels?: readonly string[];
+  runId?: string;
+}
+
+/** `merged` is the number of candidates stored, `mergedCount` that of the items folded into another. */
+export function persistExtractions(documentId: string, extractions: readonly ChunkExtraction[], runId?: string) {
+  const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
+  const { merged, ...counts } = mergeItems(sourced);
+  inTransaction(() => {
+    for (const { chunkId, fields, ...item } of merged) {
+      insertCandidate({
+        ...item,
+        documentId,
+        sourceChunkId: chunkId,
+        fieldProvenance: fields,
+        status: 'pending',
+        runId,
+      });
+    }
+  });
+  const byType = countEach(
+    CANDIDATE_TYPES,
+    merged.map(({ candidateType }) => candidateType),
+  );
+  return { sourcedCount: sourced.length, merged: merged.length, ...counts, byType };
+}
+
+/** Nothing readable came back, or the model was unsure and found nothing: no ground to replace an earlier reading. */
+const saysNothing = ({ failed, items, confidence }: ChunkExtraction): boolean =>
+  failed || (items.length === 0 && confidence === 'low');
+
+function announce({ worthy, reused, replayed, toAsk }: ExtractionPlan, options: ExtractionOptions): void {
+  const toRead = worthy - reused;
+  function tell(line: string, detail: string): void {
+    console.log(`[extraction] ${line}`);
+    options.onProgress?.('extract', detail);
+  }
+  if (worthy > 0 && toRead === 0) {
+    console.log(
+      `[extraction] every one of ${worthy} worthy chunk(s) already extracted under this exact prior — nothing to submit, $0.`,
+    );
+  }
+  if (toRead === 0) return;
+  if (reused > 0) {
+    tell(
+      `REUSING ${reused} of ${worthy} worthy chunk(s) already extracted under this prior — submitting ${toRead}.`,
+      `reusing ${reused} extraction(s); submitting ${toRead}`,
+    );
+  }
+  if (options.keepPriorReadings) {
+    tell(
+      `REPEATABILITY READING — keeping the prior reading's pending candidates for ${toRead} chunk(s). This run's rows are ADDED beside them, under this run's own id.`,
+      'repeatability reading — prior reading kept',
+    );
+  }
+  if (replayed.length > 0) {
+    tell(
+      `REPLAYING ${replayed.length} banked answer(s) from an unfinished run — asking the model for ${toAsk.length}.`,
+      `replaying ${replayed.length} banked answer(s); asking for ${toAsk.length}`,
+    );
+  }
+}
+
+async function askExtractor(
+  { toAsk, bankKey }: ExtractionPlan,
+  options: ExtractionOptions,
+): Promise<ChunkExtraction[]> {
+  if (toAsk.length === 0) return [];
+  const { extractor, book, known = [], prior, signal, onProgress, onModel, onUsage } = options;
+  const chunks = toAsk.map(({ id, text, headerPath, triageType }) => ({ id, text, headerPath, triageType }));
+  function bank(answer: ChunkExtraction): void {
+    if (!saysNothing(answer)) bankChunkExtraction(answer.id, JSON.stringify(answer), bankKey);
+  }
+  const progress = { signal, onProgress, onModel, onUsage, ...(bankKey && { onChunkExtracted: bank }) };
+  return extractor.extract(chunks, book, known, prior, progress);
+}
+
+function clearEarlierReading(
+  chunkIds: readonly string[],
+  { keepPriorReadings, readerModels = [] }: ExtractionOptions,
+): void {
+  if (keepPriorReadings) return;
+  const cleared =
+    readerModels.length > 0
+      ? deletePendingCandidatesForModels(chunkIds, readerModels)
+      : deletePendingCandidatesByChunks(chunkIds);
+  if (cleared > 0) console.log(`[extraction] idempotency: cleared ${cleared} prior PENDING candidate(s).`);
+}
+
+/** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */
+function replaceReading(documentId: string, answers: ChunkExtraction[], bankKey: string, options: ExtractionOptions) {
+  const chunkIds = answers.map(({ id }) => id);
+  return inTransaction(() => {
+    clearEarlierReading(chunkIds, options);
+    const stored = persistExtractions(documentId, answers, options.runId);
+    if (!options.priorKey) return stored;
+    setChunkExtractedPriorKey(chunkIds, options.priorKey);
+    clearBankedExtractions(chunkIds);
+    // A chunk that holds nothing has no candidate to show that it was read, and would be paid for at every reading.
+    for (const answer of answers) {
+      if (answer.items.length === 0) bankChunkExtraction(answer.id, JSON.stringify(answer), bankKey);
+    }
+    return stored;
+  });
+}
+
+export async function runExtraction(documentId: string, options: ExtractionOptions): Promise<ExtractionSummary> {
+  const plan = planExtraction(documentId, options);
+  announce(plan, options);
+  const all = [...plan.replayed, ...(await askExtractor(plan, options))];
+  const answers = all.filter((answer) => !saysNothing(answer));
+  const { sourcedCount, merged, mergedCount, ...counts } = replaceReading(documentId, answers, plan.bankKey, options);
+
+  const chunksSubmitted = plan.worthy - plan.reused;
+  // A model that made nothing of any chunk has not found an empty book.
+  const chunksAnswered = answers.length === 0 ? 0 : all.filter(({ failed }) => !failed).length;
+  return {
+    worthyChunks: plan.worthy,
+    extracted: sourcedCount,
+    chunksSubmitted,
+    chunksFailed: chunksSubmitted - chunksAnswered,
+    candidatesCreated: merged,
+    merged: mergedCount,
+    ...counts,
+    chunksReused: plan.reused,
+    chunksReplayed: plan.replayed.length,
+    priorChanged: plan.reused === 0 && plan.anotherModel === 0,
+  };
+}

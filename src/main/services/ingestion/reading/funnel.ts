@@ -1,0 +1,137 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/reading';
+import type { TaskRecord } from '../../../../shared/types/task';
+import { carryOverPriorKey } from '../../../db/queries/ingestion/ingestionChunks';
+import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
+import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
+import type { ChunkClassifier } from '../../lanes/triageClassifier';
+import { finishTask } from '../../tasks/taskRegistry';
+import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
+import { buildKnownDirectoryFromDb } from '../priors/bibleDirectory';
+import { buildReadingSteer, logSteer, priorKeyOf, priorToSend, type ReadingSteer } from '../priors/readingSteer';
+import { type ExtractionOptions, type Extractor, runExtraction } from './extraction';
+import { runTriage } from './triage';
+
+/** The one road from a manuscript to candidates. Whoever calls it has pinned the work to its series. */
+
+export interface FunnelInput
+  extends SourceInput,
+    Pick<ExtractionOptions, 'book' | 'force' | 'keepPriorReadings' | 'readerModels'> {}
+
+export interface FunnelEngines {
+  classifier: ChunkClassifier;
+  extractor: Extractor;
+}
+
+const CANCELLED = 'ingestion cancelled';
+
+export function ingestVerdict({
+  chunksSubmitted: submitted,
+  chunksFailed: failed,
+  candidatesCreated,
+}: Pick<ExtractionSummary, 'chunksSubmitted' | 'chunksFailed' | 'candidatesCreated'>): {
+  stage: 'done' | 'failed';
+  line: string;
+} {
+  if (submitted > 0 && failed === submitted) {
+    return {
+      stage: 'failed',
+      line: `nothing could be read — all ${failed} chunk(s) sent to the model came back without an answer. This is NOT an empty book: no part of it was successfully read. Check the run log for the reason each one gave.`,
+    };
+  }
+  const unread =
+    failed > 0 ? ` — ⚠️ ${failed} of ${submitted} chunk(s) came back without an answer and were NOT read` : '';
+  return { stage: 'done', line: `${candidatesCreated} candidate(s) in quarantine${unread}` };
+}
+
+function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, connections, lexicon } }: ReadingSteer) {
+  return {
+    priorSource: primed ? ('bible' as const) : ('quarantine' as const),
+    priorEntries: primed ? entries.length : known.length,
+    entitiesOmitted,
+    connectionsTied: connections?.tied.length ?? 0,
+    connectionTargets: connections?.untied.length ?? 0,
+    connectionPairsOmitted: connections?.pairsOmitted ?? 0,
+    termsHeld: lexicon?.held.length ?? 0,
+    termTargets: lexicon?.targets.length ?? 0,
+    termsOmitted: lexicon?.termsOmitted ?? 0,
+    quoteOnlyTargets: lexicon?.quoteOnlyTargets ?? 0,
+  };
+}
+
+/**
+ * The names that a cold start proposes join the steer of the next reading. They come from this very text, so they are no
+ * reason to pay for all of it again.
+ */
+function countOwnNamesAsKnown(documentId: string, priorKey: string, book: BookContext, steer: ReadingSteer): void {
+  carryOverPriorKey(documentId, priorKey, priorKeyOf(book, { ...steer, known: buildKnownDirectoryFromDb() }));
+}
+
+export async function runIngestionFunnel(
+  input: FunnelInput,
+  { classifier, extractor }: FunnelEngines,
+  progress: LaneProgress = {},
+): Promise<FunnelSummary> {
+  const { book, force, keepPriorReadings, readerModels, runId } = input;
+  const { signal, onProgress } = progress;
+  const { intake, documentId, tables, chunks } = intakeAndChunk(input, onProgress);
+  throwIfCancelled(signal, CANCELLED);
+
+  onProgress?.('triage', 'classifying chunk worth');
+  const triage = await runTriage(documentId, { ...progress, classifier, book, force });
+  throwIfCancelled(signal, CANCELLED);
+
+  const steer = await buildReadingSteer();
+  throwIfCancelled(signal, CANCELLED);
+  logSteer(steer);
+  const priorKey = priorKeyOf(book, steer);
+  onProgress?.('extract', steer.primed ? 'primed second pass' : 'cold start');
+  const extraction = await runExtraction(documentId, {
+    ...{ ...progress, extractor, book, force, keepPriorReadings, readerModels, runId },
+    ...{ known: steer.known, prior: priorToSend(steer), priorKey },
+  });
+  if (!steer.primed) countOwnNamesAsKnown(documentId, priorKey, book, steer);
+
+  const verdict = ingestVerdict(extraction);
+  onProgress?.(verdict.stage, verdict.line);
+  const { candidatesCreated, chunksSubmitted, chunksFailed } = extraction;
+  if (runId) setRunCounts(runId, { candidatesCreated, chunksSubmitted, chunksFailed });
+  if (verdict.stage === 'failed') throw new Error(verdict.line);
+  const { isNew, sourceFormat, tablesPadded, tablesFellBack } = intake;
+  return {
+    ...{ documentId, isNew, chunks, tables, sourceFormat, tablesPadded, tablesFellBack, triage, extraction },
+    ...summariseSteer(steer),
+  };
+}
+
+export interface RecordedRun
+  extends Partial<Pick<RunOpening, 'kind' | 'provider' | 'hand' | 'materialKind' | 'disposition'>> {
+  task: Pick<TaskRecord, 'id' | 'logPath'>;
+}
+
+export type RecordedOutcome = { state: 'done'; summary: FunnelSummary } | { state: 'cancelled'; summary: null };
+
+/** The funnel with a run row under its task's id. Task and run end alike; only a failure is thrown on. */
+export async function recordedIngestRun(
+  { task: { id, logPath }, kind = 'ingest', ...run }: RecordedRun,
+  input: FunnelInput,
+  engines: FunnelEngines,
+  progress?: LaneProgress,
+): Promise<RecordedOutcome> {
+  try {
+    openRun({ ...run, id, kind, logPath });
+    const summary = await runIngestionFunnel({ ...input, runId: id }, engines, progress);
+    const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = summary.extraction;
+    const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
+    finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent });
+    finishRun(id, 'done');
+    return { state: 'done', summary };
+  } catch (failure) {
+    const state = isAbortError(failure) ? 'cancelled' : 'failed';
+    finishTask(id, state, messageOf(failure));
+    finishRun(id, state, messageOf(failure));
+    if (state === 'failed') throw failure;
+    return { state, summary: null };
+  }
+}

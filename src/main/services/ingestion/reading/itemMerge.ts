@@ -1,0 +1,153 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import type {
+  CandidateType,
+  ExtractedItem,
+  FieldProvenanceEntry,
+  KnownEntity,
+} from '../../../../shared/types/extraction';
+import type { Grade } from '../../../../shared/types/ingestion';
+
+/** What many chunks say of one thing becomes one candidate, with all their fields and all their quotations. */
+
+/** Content, not things: never merged. */
+export const PASSAGE_TYPES: readonly CandidateType[] = ['draft_prose', 'commentary'];
+const SINGLETON_TYPES: readonly CandidateType[] = ['series_bible'];
+const GRADE_RANK: Record<Grade, number> = { high: 3, medium: 2, low: 1, unrelated: 0 };
+const RATIONALE_CONFLICT_CAP = 5;
+
+type Payload = ExtractedItem['payload'];
+type Identified = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
+
+export interface SourcedItem extends ExtractedItem {
+  chunkId: string;
+}
+
+export interface ValueConflict {
+  field: string;
+  kept: string;
+  discarded: string;
+}
+
+const normalised = (value: unknown): string => asText(value).trim().toLowerCase().replace(/\s+/g, ' ');
+const isPassage = ({ candidateType }: Identified): boolean => PASSAGE_TYPES.includes(candidateType);
+
+/** What joins two things is identified by its ends; direction and type tell one tie from another. */
+function endsOf({ candidateType, payload }: Identified): string[] {
+  if (candidateType === 'containment') return [payload.child, payload.parent].map(normalised);
+  if (candidateType === 'relationship')
+    return [...[payload.from, payload.to].map(normalised), asText(payload.type).trim()];
+  return [];
+}
+
+export function identityKey(item: Identified): string {
+  if (SINGLETON_TYPES.includes(item.candidateType)) return `${item.candidateType}::__singleton__`;
+  const ends = endsOf(item);
+  return `${item.candidateType}::${ends.length > 0 && ends.every(Boolean) ? ends.join('|') : normalised(item.title)}`;
+}
+
+export const buildDirectory = (items: readonly Identified[]): KnownEntity[] =>
+  [
+    ...groupBy(
+      items.filter((item) => !isPassage(item)),
+      identityKey,
+    ).values(),
+  ].flatMap(([first]) => (first ? { candidateType: first.candidateType, title: first.title } : []));
+
+/** Each entry names the chunk that it was read in, so a quotation is cited there and not where the candidate began. */
+export function unionFieldProvenance(
+  sources: readonly { fields?: readonly FieldProvenanceEntry[]; fallbackChunkId?: string | null }[],
+): FieldProvenanceEntry[] {
+  const kept = new Map<string, FieldProvenanceEntry>();
+  for (const { fields = [], fallbackChunkId } of sources) {
+    for (const entry of fields) {
+      const copy = { ...entry, ...(!entry.sourceChunkId && fallbackChunkId && { sourceChunkId: fallbackChunkId }) };
+      const key = JSON.stringify([
+        copy.field,
+        copy.origin,
+        copy.quote ?? '',
+        copy.reasoning ?? '',
+        copy.sourceChunkId ?? '',
+      ]);
+      if (!kept.has(key)) kept.set(key, copy);
+    }
+  }
+  return [...kept.values()];
+}
+
+const shown = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value));
+
+const isSameValue = (one: unknown, other: unknown): boolean =>
+  typeof one === 'string' && typeof other === 'string'
+    ? normalised(one) === normalised(other)
+    : JSON.stringify(one) === JSON.stringify(other);
+
+function unionOfLists(held: readonly unknown[], more: readonly unknown[]): unknown[] {
+  const present = new Set(held.map((element) => JSON.stringify(element)));
+  const isNew = (json: string): boolean => !present.has(json) && !!present.add(json);
+  return [...held, ...more.filter((element) => isNew(JSON.stringify(element)))];
+}
+
+/** The first value of a field stands; lists are joined. `fieldsUnioned` counts what the later payloads added. */
+export function mergePayloads(payloads: readonly Payload[]) {
+  const merged = new Map<string, unknown>();
+  const conflicts: ValueConflict[] = [];
+  let fieldsUnioned = 0;
+  payloads.forEach((payload, index) => {
+    for (const [field, value] of Object.entries(payload)) {
+      if (isEmptyValue(value)) continue;
+      const held = merged.get(field);
+      if (held === undefined) {
+        merged.set(field, value);
+        if (index > 0) fieldsUnioned += 1;
+      } else if (Array.isArray(held) && Array.isArray(value)) {
+        const union = unionOfLists(held, value);
+        merged.set(field, union);
+        if (union.length > held.length) fieldsUnioned += 1;
+      } else if (!isSameValue(held, value)) {
+        conflicts.push({ field, kept: shown(held), discarded: shown(value) });
+      }
+    }
+  });
+  return { payload: Object.fromEntries(merged), fieldsUnioned, conflicts };
+}
+
+export function mergeRationale(base: string, memberCount: number, conflicts: readonly ValueConflict[]): string {
+  const named = conflicts
+    .slice(0, RATIONALE_CONFLICT_CAP)
+    .map(({ field, kept, discarded }) => `${field} ("${kept}" kept vs "${discarded}")`);
+  const more = conflicts.length > named.length ? ` (+${conflicts.length - named.length} more)` : '';
+  const warning =
+    named.length > 0 && `⚠️ Conflicting values across chunks — first assertion kept: ${named.join('; ')}${more}.`;
+  return [base.trim(), `Merged from ${memberCount} chunks.`, warning].filter(Boolean).join(' ');
+}
+
+/** The first of equals. */
+export const bestGrade = (grades: readonly Grade[]): Grade =>
+  grades.reduce((best, grade) => ((GRADE_RANK[grade] ?? 0) > (GRADE_RANK[best] ?? 0) ? grade : best));
+
+export function mergeItems(sourced: readonly SourcedItem[]) {
+  const totals = { mergedCount: 0, fieldsUnioned: 0, valueConflicts: 0 };
+
+  function mergeGroup(first: SourcedItem, members: readonly SourcedItem[]): SourcedItem {
+    if (isPassage(first)) return first;
+    const fields = unionFieldProvenance(
+      members.map((item) => ({ fields: item.fields, fallbackChunkId: item.chunkId })),
+    );
+    if (members.length === 1) return { ...first, fields };
+    const { payload, fieldsUnioned, conflicts } = mergePayloads(members.map((item) => item.payload));
+    totals.mergedCount += members.length - 1;
+    totals.fieldsUnioned += fieldsUnioned;
+    totals.valueConflicts += conflicts.length;
+    return {
+      ...{ ...first, payload, fields },
+      qualityGrade: bestGrade(members.map((item) => item.qualityGrade)),
+      relevanceGrade: bestGrade(members.map((item) => item.relevanceGrade)),
+      rationale: mergeRationale(first.rationale, members.length, conflicts),
+    };
+  }
+
+  const groups = groupBy(sourced, (item) => (isPassage(item) ? item : identityKey(item)));
+  const merged = [...groups.values()].flatMap((members) => (members[0] ? mergeGroup(members[0], members) : []));
+  return { merged, ...totals };
+}

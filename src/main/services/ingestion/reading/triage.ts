@@ -1,0 +1,106 @@
+import { countEach } from '../../../../shared/common/countEach';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { StoredChunk } from '../../../../shared/types/chunk';
+import { TRIAGE_TYPES, TRIAGE_WORTHS } from '../../../../shared/types/ingestion';
+import type { TriageSummary } from '../../../../shared/types/reading';
+import { inTransaction } from '../../../db/database';
+import { listChunksByDocument, updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
+import type { LaneProgress } from '../../ai/laneProgress';
+import type { ChunkClassifier, TriageVerdict } from '../../lanes/triageClassifier';
+import { bookKey } from '../reuse';
+import { planTriage, type TriagePlan } from './readingPlan';
+
+/** Labels each chunk with what it is and what it is worth. Only what ends up worth reading is extracted, and paid for. */
+
+export interface TriageOptions extends LaneProgress {
+  classifier: ChunkClassifier;
+  book: BookContext;
+  escalateBelow?: number;
+  /** Labels even what could be reused. */
+  force?: boolean;
+}
+
+type Fresh = TriagePlan<StoredChunk>['fresh'];
+
+/** False when the store refuses it: one bad label doesn't cost the others of a paid batch. */
+function storeVerdict({ id, type, worth, bookRelevance }: TriageVerdict, confidence: number, key: string): boolean {
+  try {
+    updateChunkTriage(id, { type, worth, bookRelevance, stage: 'llm', confidence }, key);
+    return true;
+  } catch (failure) {
+    console.warn(
+      `[triage] chunk ${id}: triage label rejected by the store (${messageOf(failure)}) — heuristic label kept. type="${type}" worth="${worth}" bookRelevance="${bookRelevance}"`,
+    );
+    return false;
+  }
+}
+
+async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void> {
+  const { classifier, book, signal, onProgress, onModel, onUsage } = options;
+  const key = bookKey(book);
+  const waiting = new Map(asked.map(({ chunk, heuristic }) => [chunk.id, heuristic.confidence]));
+  let failures = 0;
+
+  function onVerdict(verdict: TriageVerdict): void {
+    const confidence = waiting.get(verdict.id);
+    waiting.delete(verdict.id);
+    if (confidence !== undefined && !storeVerdict(verdict, confidence, key)) failures += 1;
+  }
+
+  const chunks = asked.map(({ chunk: { id, text, segmentKind, headerPath } }) => ({
+    id,
+    text,
+    segmentKind,
+    headerPath,
+  }));
+  const verdicts = await classifier.classify(chunks, book, { signal, onProgress, onModel, onUsage, onVerdict });
+  inTransaction(() => verdicts.forEach(onVerdict));
+  if (failures === 0) return;
+  console.warn(
+    `[triage] ${failures} of ${asked.length} chunk(s) kept their heuristic label because the store rejected the classifier's verdict — the run CONTINUED rather than discarding the batch.`,
+  );
+  onProgress?.(
+    'triage-degraded',
+    `${failures} chunk(s) kept heuristic labels (store rejected the verdict); run continued`,
+  );
+}
+
+export async function runTriage(documentId: string, options: TriageOptions): Promise<TriageSummary> {
+  const { reused, reusedLegacy, fresh } = await planTriage(listChunksByDocument(documentId), options);
+  const key = bookKey(options.book);
+  inTransaction(() => {
+    for (const { chunk, heuristic } of fresh) {
+      updateChunkTriage(chunk.id, { ...heuristic, bookRelevance: 'unknown', stage: 'heuristic' }, key);
+    }
+  });
+
+  const asked = fresh.filter(({ escalated }) => escalated);
+  if (reused > 0) {
+    const legacy = reusedLegacy > 0 ? ` (${reusedLegacy} graded before the book key was recorded)` : '';
+    console.log(
+      `[triage] REUSED ${reused} of ${reused + fresh.length} chunk(s) already labelled by the classifier${legacy} — ${asked.length} chunk(s) will be classified.`,
+    );
+    options.onProgress?.('triage', `reusing ${reused} stored label(s); ${asked.length} chunk(s) to classify`);
+  }
+  if (asked.length > 0) await askClassifier(asked, options);
+
+  const labelled = listChunksByDocument(documentId);
+  const stageLlm = labelled.filter(({ triageStage }) => triageStage === 'llm').length;
+  return {
+    total: labelled.length,
+    escalated: asked.length,
+    stageHeuristic: labelled.length - stageLlm,
+    stageLlm,
+    byType: countEach(
+      TRIAGE_TYPES,
+      labelled.map(({ triageType }) => triageType),
+    ),
+    byWorth: countEach(
+      TRIAGE_WORTHS,
+      labelled.map(({ triageWorth }) => triageWorth),
+    ),
+    reused,
+    reusedLegacy,
+  };
+}

@@ -1,0 +1,59 @@
+/** What no pattern can be sure to find, as this computer has it. */
+export interface PrivateTexts {
+  /** It may lie anywhere, and its name may hold a blank. */
+  homeFolder?: string;
+  keys?: readonly string[];
+}
+
+/** What to look for, and what to write in its place. */
+type Rule = [pattern: RegExp, replacement: string];
+
+const marker = (label: string): string => `[REDACTED ${label}]`;
+
+const SECRET_PATTERNS: Rule[] = [
+  [/sk-ant-[\w-]{8,}/g, marker('anthropic-key')],
+  [/\bAIza[\w-]{20,}/g, marker('google-key')],
+  [/\bsk-[\w-]{16,}/g, marker('api-key')],
+  [/\bBearer\s+[\w.-]{12,}/gi, `Bearer ${marker('bearer-token')}`],
+  [/\b((?:api[_-]?key|authorization|x-api-key)["'\s]*[=:]["'\s]*)[\w.-]{8,}/gi, `$1${marker('api-key')}`],
+];
+
+/** A logged record has its backslashes doubled. */
+const HOME_PATTERNS: Rule[] = [
+  [/[A-Za-z]:[/\\]+Users[/\\]+[^/\\\s"'<>|]+/gi, '~'],
+  [/\/home\/[^/\s"'<>|]+/g, '~'],
+  [/\/Users\/[^/\s"'<>|]+/g, '~'],
+];
+
+/** Anything shorter is no key, and would be found in innocent words. */
+const SHORTEST_KEY = 8;
+
+const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+
+const keyRules = (keys: readonly string[]): Rule[] =>
+  keys.filter((key) => key.length >= SHORTEST_KEY).map((key) => [new RegExp(literal(key), 'g'), marker('api-key')]);
+
+/** The folder with either kind of slash, and as the addresses of a stack trace spell it. */
+function homeRules(homeFolder: string): Rule[] {
+  if (/^([A-Za-z]:)?[/\\]*$/.test(homeFolder)) return [];
+  const steps = homeFolder.replace(/[/\\]+$/, '').split(/[/\\]+/);
+  const path = steps.map((step) => `(?:${literal(step)}|${literal(encodeURI(step))})`).join('[/\\\\]{1,4}');
+  // Half of a longer name is somebody else's folder, which the patterns take whole.
+  return [[new RegExp(`${path}(?!\\.?[\\p{L}\\p{N}_-])`, 'giu'), '~']];
+}
+
+/** Hides keys and the names of home folders. The line stays, and so does the rest of a path. */
+export function redactSecrets(
+  text: string,
+  { homeFolder = '', keys = [] }: PrivateTexts = {},
+): { text: string; count: number } {
+  const rules = [...keyRules(keys), ...SECRET_PATTERNS, ...homeRules(homeFolder), ...HOME_PATTERNS];
+  let redacted = text;
+  let count = 0;
+  for (const [pattern, replacement] of rules) {
+    const found = redacted.match(pattern)?.length ?? 0;
+    if (found > 0) redacted = redacted.replace(pattern, replacement);
+    count += found;
+  }
+  return { text: redacted, count };
+}

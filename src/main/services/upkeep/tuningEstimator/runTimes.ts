@@ -1,0 +1,39 @@
+import { DEFAULT_INGEST_PROVIDER } from '../../../../shared/ai/constants';
+import { counted } from '../../../../shared/common/counted';
+import { parseStoredTime } from '../../../../shared/common/storedTime';
+import type { RunEvidence, RunTiming, TimeExpectation } from '../../../../shared/types/tuning';
+import { formatDuration } from '../../../../shared/upkeep/formatDuration';
+import { listRuns } from '../../../db/queries/ingestion/ingestionRuns';
+
+/** How long the runs of the series took: those of one provider, or all. */
+export function readRuns(provider?: string): RunEvidence {
+  const evidence: RunEvidence = { healthy: [], overrun: [] };
+  for (const { id, chunks, state, error, startedAt, finishedAt, provider: ranWith } of listRuns()) {
+    if (!finishedAt || (provider && (ranWith || DEFAULT_INGEST_PROVIDER) !== provider)) continue;
+    const seconds = (parseStoredTime(finishedAt).getTime() - parseStoredTime(startedAt).getTime()) / 1000;
+    if (Number.isNaN(seconds) || seconds <= 0) continue;
+    // A run that was cancelled can be marked done; only its error tells.
+    const isHealthy = state === 'done' && !error?.trim();
+    evidence[isHealthy ? 'healthy' : 'overrun'].push({ runId: id, chunks, seconds, startedAt });
+  }
+  return evidence;
+}
+
+export const longestSeconds = (runs: RunTiming[]): number => Math.max(0, ...runs.map(({ seconds }) => seconds));
+
+/** What to expect of reading so many chunks. It quotes a run that happened, and never works out a time of its own. */
+export function timeExpectationFor(chunks: number, evidence?: RunEvidence | null, provider?: string): TimeExpectation {
+  const { healthy, overrun } = evidence ?? readRuns(provider);
+  const overrunLikely = longestSeconds(overrun) > longestSeconds(healthy);
+  const distance = (run: RunTiming): number => Math.abs(run.chunks - chunks);
+  const [nearestRun] = [...healthy].sort((one, other) => distance(one) - distance(other));
+  if (nearestRun) {
+    const note = `The closest run on this series — ${counted(nearestRun.chunks, 'chunk')} — took ${formatDuration(nearestRun.seconds)}.`;
+    return { basis: 'measured', nearestRun, overrunLikely, note };
+  }
+  const note =
+    overrun.length > 0
+      ? 'No reading run on this series has finished cleanly yet, so there is nothing measured to compare this one against.'
+      : 'This is the first reading run on this series, so there is nothing measured to compare it against yet.';
+  return { basis: 'none', nearestRun: null, overrunLikely, note };
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { LOG_MISSING_NOTE, logWhenLabel } from '../../../shared/support/logWords';
+import { narrateTask, type TaskNarration } from '../../../shared/tasks/taskNarration';
+import type { IngestionRun } from '../../../shared/types/ingestionRun';
+import { useRequest } from '../../hooks/useRequest';
+import { Button } from '../shared/buttons/Button';
+import { Card } from '../shared/layout/Card';
+import { Stack } from '../shared/layout/Stack';
+import { Toolbar } from '../shared/layout/Toolbar';
+import { Note } from '../shared/status/Note';
+import { LogViewerModal } from '../support/LogViewerModal';
+import { SupportReportDialog } from '../support/SupportReportDialog';
+
+/** What came of the last reading, for an author who was away when it ended. */
+export function LastRunCard() {
+  const { data: runs } = useRequest(() => taleweft.ingestion.listRuns(), []);
+  const run = runs?.find(({ state }) => state !== 'running');
+  return run ? <FinishedRun run={run} /> : null;
+}
+
+/** In the words that told of it when it ended. */
+function narrateRun(run: IngestionRun): TaskNarration {
+  const { id, logPath, startedAt, finishedAt, candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = run;
+  return narrateTask(
+    {
+      id,
+      kind: 'ingest',
+      series: '',
+      title: '',
+      detail: '',
+      stage: 'done',
+      state: 'done',
+      startedAt,
+      updatedAt: finishedAt ?? startedAt,
+      logPath,
+      cancellable: false,
+      outcome: count > 0 ? { count, noun: count === 1 ? 'thing to review' : 'things to review' } : undefined,
+      coverage: sent !== null && chunksFailed !== null ? { read: sent - chunksFailed, sent } : undefined,
+    },
+    Date.now(),
+  );
+}
+
+function describeRun(run: IngestionRun, finished: string): { headline: string; text: string } {
+  if (run.state === 'done') {
+    const { headline, detail = 'Nothing has been added yet — that part is yours.' } = narrateRun(run);
+    return { headline, text: `Finished${finished && ` ${finished}`}. ${detail}` };
+  }
+  return {
+    headline: run.state === 'cancelled' ? 'The last run was stopped' : "The last run didn't finish",
+    text: `${finished && `${finished}. `}Nothing was added to your story bible.${run.error ? ` ${run.error}` : ''}`,
+  };
+}
+
+function FinishedRun({ run }: { run: IngestionRun }) {
+  const navigate = useNavigate();
+  const [shown, setShown] = useState<{ view: 'log' | 'report'; fileName?: string } | null>(null);
+  const finished = logWhenLabel(run.finishedAt ?? '', Date.now());
+  const { headline, text } = describeRun(run, finished);
+  const isDone = run.state === 'done';
+  const close = (): void => setShown(null);
+
+  async function show(view: 'log' | 'report'): Promise<void> {
+    const files = await taleweft.logs.list().catch(() => []);
+    setShown({ view, fileName: files.find(({ taskId }) => taskId === run.id)?.fileName });
+  }
+
+  return (
+    <Card title={headline} tone={isDone ? undefined : 'danger'}>
+      <Stack>
+        <Note>{text}</Note>
+        {shown?.view === 'log' && !shown.fileName && (
+          <Note role="status" tone="warning">
+            {LOG_MISSING_NOTE(run.id)}
+          </Note>
+        )}
+        <Toolbar>
+          <Button onClick={() => show('log')}>View log</Button>
+          {isDone && run.candidatesCreated > 0 && (
+            <Button tone="primary" onClick={() => navigate('/ingestion')}>
+              Review them
+            </Button>
+          )}
+          {!isDone && run.state !== 'cancelled' && <Button onClick={() => show('report')}>Report a problem</Button>}
+        </Toolbar>
+      </Stack>
+      {shown?.view === 'log' && shown.fileName && (
+        <LogViewerModal fileName={shown.fileName} title={`${run.kind} — ${finished || 'this run'}`} onClose={close} />
+      )}
+      {shown?.view === 'report' && (
+        <SupportReportDialog onlyFileName={shown.fileName} subjectSuffix={`${run.kind} failed`} onClose={close} />
+      )}
+    </Card>
+  );
+}

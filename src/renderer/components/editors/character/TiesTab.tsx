@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import {
+  otherEnd,
+  removedTies,
+  shownTies,
+  TIE_DETAILS,
+  tieEdits,
+  tieKey,
+  tieWord,
+} from '../../../../shared/records/characterLists';
+import type { TieEnd } from '../../../../shared/records/kinship';
+import type { CharacterTie, TieDetails } from '../../../../shared/types/character';
+import type { Request } from '../../../hooks/useRequest';
+import { Button } from '../../shared/buttons/Button';
+import { Field } from '../../shared/fields/Field';
+import { Stack } from '../../shared/layout/Stack';
+import { RemovedRow, StagedRow, UnsavedTag } from '../../shared/lists/StagedRows';
+import { Loaded } from '../../shared/status/Loaded';
+import { Note } from '../../shared/status/Note';
+import { NewTie } from './NewTie';
+import type { StagedList } from './useStagedLists';
+import type { Vocabularies } from './useVocabularies';
+
+interface TiesProps {
+  /** The stored name, and the gender as it stands in the form. */
+  own: TieEnd;
+  ties: StagedList<CharacterTie>;
+}
+
+export function TiesTab({ own, ties, vocabularies }: TiesProps & { vocabularies: Request<Vocabularies> }) {
+  return (
+    <Loaded request={ties.request}>
+      {() => (
+        <Loaded request={vocabularies}>
+          {(words) => (
+            <>
+              <NewTie {...{ own, ties, words }} onTypeAdded={vocabularies.reload} />
+              <TieRows {...{ own, ties, words }} />
+            </>
+          )}
+        </Loaded>
+      )}
+    </Loaded>
+  );
+}
+
+function TieRows({
+  own,
+  ties: { saved, staged, stage },
+  words: { types, terms },
+}: TiesProps & { words: Vocabularies }) {
+  const [openKey, setOpenKey] = useState<string | null>(null);
+  const unsaved = new Set(tieEdits(saved, staged).addTies.map(tieKey));
+  const whom = (tie: CharacterTie): string => `${tie.from === own.name ? '→' : '←'} ${otherEnd(tie, own.name)}`;
+  const asWhat = (tie: CharacterTie): string => `(${tieWord(tie, own, types, terms)})`;
+
+  function row(tie: CharacterTie) {
+    const key = tieKey(tie);
+    const isOpen = key === openKey;
+    const setDetails = (details: Partial<TieDetails>): void =>
+      stage((last) => last.map((other) => (tieKey(other) === key ? { ...other, ...details } : other)));
+    return (
+      <div key={key}>
+        <StagedRow
+          name={`${otherEnd(tie, own.name)} ${asWhat(tie)}`}
+          onRemove={() => stage((last) => last.filter((other) => tieKey(other) !== key))}
+        >
+          <div className="flex items-center justify-between gap-2">
+            <span className="min-w-0">
+              {whom(tie)} <span className="text-muted">{asWhat(tie)}</span> {unsaved.has(key) && <UnsavedTag />}
+            </span>
+            <Button
+              small
+              tone="quiet"
+              className="font-sans"
+              aria-expanded={isOpen}
+              onClick={() => setOpenKey(isOpen ? null : key)}
+            >
+              {isOpen ? 'Hide details' : 'Details'}
+            </Button>
+          </div>
+        </StagedRow>
+        {isOpen && <TieDetailFields tie={tie} onChange={setDetails} />}
+      </div>
+    );
+  }
+
+  return (
+    <div className="border-t border-border pt-5">
+      <Stack>
+        {staged.length > 0 && <Note>The word in parentheses is what {own.name} is to them.</Note>}
+        {shownTies(staged, own.name, types).map(row)}
+        {removedTies(saved, staged).map((tie) => (
+          <RemovedRow
+            key={tieKey(tie)}
+            text={`${whom(tie)} ${asWhat(tie)}`}
+            onRestore={() => stage((last) => [...last, tie])}
+          />
+        ))}
+        {staged.length + saved.length === 0 && <Note>No ties to other characters yet.</Note>}
+      </Stack>
+    </div>
+  );
+}
+
+const TieDetailFields = ({ tie, onChange }: { tie: CharacterTie; onChange(details: Partial<TieDetails>): void }) => (
+  <div className="mb-3 ml-3 grid grid-cols-2 gap-3 border-l border-border pt-3 pl-4">
+    {TIE_DETAILS.map(({ detail, label }) => (
+      <div key={detail} className={detail === 'history' || detail === 'reason' ? 'col-span-2' : ''}>
+        <Field
+          label={label}
+          lines={detail === 'history' ? 2 : 1}
+          value={tie[detail] ?? ''}
+          onChange={(text) => onChange({ [detail]: text })}
+        />
+      </div>
+    ))}
+  </div>
+);

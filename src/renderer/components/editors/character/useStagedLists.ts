@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import {
+  type Skill,
+  skillEdits,
+  tieEdits,
+  unlessEmpty,
+  withEndRenamed,
+  withSkill,
+} from '../../../../shared/records/characterLists';
+import type { CharacterTie } from '../../../../shared/types/character';
+import { type Request, useRequest } from '../../../hooks/useRequest';
+
+/** A list as it is stored and as the author has made it. It is offered for editing once `request` has its answer. */
+export interface StagedList<Entry> {
+  request: Request<unknown>;
+  saved: Entry[];
+  staged: Entry[];
+  stage(change: (last: Entry[]) => Entry[]): void;
+}
+
+export interface StagedSkills extends StagedList<Skill> {
+  /** What stands in the add boxes. A Save before "Add" takes it along. */
+  pending: Skill;
+  setPending(skill: Skill): void;
+}
+
+export const NO_SKILL: Skill = { name: '', level: '' };
+
+function useStagedSkills(name: string | undefined): StagedSkills {
+  const request = useRequest(async () => (name === undefined ? null : taleweft.writing.getCharacterSkills(name)), []);
+  const [changed, setChanged] = useState<Skill[]>();
+  const [pending, setPending] = useState(NO_SKILL);
+  const saved = request.data ?? [];
+  const stage: StagedSkills['stage'] = (change) => setChanged((last = saved) => change(last));
+  return { request, saved, staged: changed ?? saved, stage, pending, setPending };
+}
+
+/** Ties name the character as it was called when they were read or staged. A Save that fails may have renamed it. */
+interface NamedTies {
+  own: string;
+  ties: CharacterTie[];
+}
+
+function useStagedTies(own = ''): StagedList<CharacterTie> {
+  const request = useRequest(
+    async () => (own ? { own, ties: await taleweft.writing.getCharacterRelationships(own) } : null),
+    [],
+  );
+  const [changed, setChanged] = useState<NamedTies>();
+  const current = (named: NamedTies | null) => (named ? withEndRenamed(named.ties, named.own, own) : []);
+  return {
+    request,
+    saved: current(request.data),
+    staged: current(changed ?? request.data),
+    stage: (change) => setChanged((last) => ({ own, ties: change(current(last ?? request.data)) })),
+  };
+}
+
+/** The skills and ties of a character for one opening of its editor; a new character has none. */
+export function useStagedLists(storedName: string | undefined) {
+  const skills = useStagedSkills(storedName);
+  const ties = useStagedTies(storedName);
+
+  /** What a Save sends under the name that the character has by then. */
+  function editsAs(name: string) {
+    const renamed = (list: CharacterTie[]) => withEndRenamed(list, storedName ?? name, name);
+    return unlessEmpty({
+      ...skillEdits(skills.saved, withSkill(skills.staged, skills.pending)),
+      ...tieEdits(renamed(ties.saved), renamed(ties.staged)),
+    });
+  }
+  return { skills, ties, editsAs };
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import type { ImageEdits } from '../../../../shared/types/image';
+import type { StagedImages } from '../../pictures/useStagedImages';
+import { type EditorSave, useEditorSave } from './useEditorSave';
+import { type StagedForm, useStagedForm } from './useStagedForm';
+
+interface RecordEditing<Stored> {
+  /** None for a new record. */
+  record: Stored | null | undefined;
+  blank: Stored;
+  pictures?: StagedImages;
+  create(data: NoInfer<Stored>): Promise<unknown>;
+  /** Fails when it is refused. */
+  rename(from: string, to: string): Promise<unknown>;
+  update(name: string, data: NoInfer<Stored>, imageEdits: ImageEdits | undefined): Promise<unknown>;
+  onClose(): void;
+}
+
+interface RecordEditor<Stored> {
+  form: StagedForm<Stored>;
+  /** What the record is called in the series now, whatever is typed; none while it is new. Its panes take this one. */
+  storedName: string | undefined;
+  save: EditorSave;
+}
+
+/** The form and the Save of a record whose name is one of its fields: a new name is stored first, then the rest. */
+export function useRecordEditor<Stored extends { name: string }>(editing: RecordEditing<Stored>): RecordEditor<Stored> {
+  const { record, pictures } = editing;
+  const form = useStagedForm(record ?? editing.blank);
+  const [storedName, setStoredName] = useState(record?.name);
+  const name = form.values.name.trim();
+
+  async function write(imageEdits?: ImageEdits): Promise<void> {
+    const data = { ...form.toSave, name };
+    if (storedName === undefined) {
+      await editing.create(data);
+      return;
+    }
+    if (name !== storedName) {
+      await editing.rename(storedName, name);
+      // The update may still fail, and the next Save must not rename from a name that is gone.
+      setStoredName(name);
+    }
+    await editing.update(name, data, imageEdits);
+  }
+
+  const save = useEditorSave(() => (pictures ? pictures.saveWith(write) : write()), name !== '', editing.onClose);
+  return { form, storedName, save };
+}

@@ -1,0 +1,20 @@
+import { notFoundMessage } from '../../../../shared/records/recordRefusals';
+import type { BibleSubjectKind } from '../../../../shared/types/bible';
+import { type Request, useRequest } from '../../../hooks/useRequest';
+
+/**
+ * Reads the record of an editor that is given only a name; without a name there is nothing to read. One that is gone
+ * counts as a failure: shown as an empty text, a Save would write that.
+ */
+export function useStoredRecord<Stored>(
+  kind: BibleSubjectKind,
+  name: string | undefined,
+  read: (name: string) => Promise<Stored | null>,
+): Request<Stored | null> {
+  return useRequest(async () => {
+    if (name === undefined) return null;
+    const stored = await read(name);
+    if (!stored) throw new Error(notFoundMessage(kind, name));
+    return stored;
+  }, [kind, name]);
+}

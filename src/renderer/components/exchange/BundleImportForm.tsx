@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { counted } from '../../../shared/common/counted';
+import {
+  alreadyHaveLine,
+  bundleCountHeading,
+  formatBytes,
+  INSTALL_WITH_NEW_NAME,
+  LICENSE_MEANING,
+  LICENSE_NOT_ENFORCED,
+  licenseDisagreement,
+  NOT_MIT_NOTICE,
+  orderedBundleCounts,
+} from '../../../shared/exchange/exchangeWords';
+import type { BundleImportPreview, CollectionSettings } from '../../../shared/types/exchange';
+import type { ShelfCopy } from '../../stores/seriesDialogs';
+import { FormDialog } from '../shared/dialogs/FormDialog';
+import { Callout } from '../shared/status/Callout';
+import { Note } from '../shared/status/Note';
+import { readByLine, textsLine } from './collectionLines';
+import {
+  exportedOn,
+  FileSummary,
+  type ImportFormProps,
+  SeriesNameField,
+  useImport,
+  useIsNameTaken,
+} from './importForm';
+
+/** `holding` names the series that already hold one of the file's texts. */
+export function BundleImportForm({
+  preview,
+  holding,
+  shelfCopy,
+  onImported,
+  ...frame
+}: ImportFormProps & { preview: BundleImportPreview; holding: string[]; shelfCopy?: ShelfCopy }) {
+  const { file, manifest, proposedSlug, slugChanged } = preview;
+  const { series, collection } = manifest;
+  const needsName = holding.length > 0;
+  const [name, setName] = useState(`${series.name} (${collection?.models[0] ?? 'shared'})`);
+  const isTaken = useIsNameTaken();
+  const importing = useImport(async () => {
+    const { importBundle } = taleweft.series;
+    const outcome = await (needsName ? importBundle(file, name.trim()) : importBundle(file));
+    const done = shelfCopy ? 'I’ve done it. Installed' : 'Imported';
+    const filed = outcome.slugChanged ? ` (filed as “${outcome.series.slug}”)` : '';
+    return { series: outcome.series, sentence: `${done} “${outcome.series.name}”${filed}.`, queued: 0 };
+  }, onImported);
+
+  const canImport = !needsName || (name.trim() !== '' && !isTaken(name));
+  const submit = () => canImport && importing.run();
+  const plainLabel = shelfCopy ? 'Install' : 'Import';
+  const disagreement = shelfCopy && licenseDisagreement(shelfCopy.licenseListed, collection?.license);
+  return (
+    <FormDialog
+      {...frame}
+      width={collection ? 'editor' : 'medium'}
+      action={importing}
+      canSubmit={canImport}
+      submitLabel={needsName ? INSTALL_WITH_NEW_NAME : plainLabel}
+      busyLabel="Importing…"
+      onSubmit={submit}
+    >
+      {disagreement && <Callout tone="warning">{disagreement}</Callout>}
+      {collection && <CollectionTerms collection={collection} />}
+      {shelfCopy && !collection && <Callout tone="muted">This file names no license. {NOT_MIT_NOTICE}</Callout>}
+      <BundleSummary preview={preview} />
+      {slugChanged && (
+        <Note>{`A series named “${series.slug}” already exists here, so this one will be filed as “${proposedSlug}”. Nothing you already have is changed.`}</Note>
+      )}
+      {needsName && <Callout>{alreadyHaveLine(holding)}</Callout>}
+      {needsName && <SeriesNameField label="New name" value={name} onChange={setName} onEnter={submit} />}
+    </FormDialog>
+  );
+}
+
+function CollectionTerms({ collection: { name, license, models, texts } }: { collection: CollectionSettings }) {
+  const isMit = license === 'MIT';
+  return (
+    <Callout tone="accent" title={`Collection: ${name}`}>
+      <p>
+        License: {license}. {isMit && <span className="text-muted">{LICENSE_MEANING.MIT}</span>}
+      </p>
+      {!isMit && <p>{NOT_MIT_NOTICE}</p>}
+      <p>{models.length > 0 ? readByLine(models) : 'It names no model: no read was recorded when it was saved.'}</p>
+      <p>{textsLine(texts)}</p>
+      <Note>{LICENSE_NOT_ENFORCED}</Note>
+    </Callout>
+  );
+}
+
+function BundleSummary({ preview: { manifest, fileBytes } }: { preview: BundleImportPreview }) {
+  const { series, entries, exportedAt, appVersion } = manifest;
+  const counts = orderedBundleCounts(manifest.counts).map(([table, records]) => ({
+    table,
+    label: bundleCountHeading(table),
+    records,
+  }));
+  return (
+    <FileSummary name={series.name} description={series.description} counts={counts}>
+      {`${counted(entries.length, 'file')} · ${formatBytes(fileBytes)}${exportedOn(exportedAt)} by Taleweft ${appVersion}`}
+    </FileSummary>
+  );
+}

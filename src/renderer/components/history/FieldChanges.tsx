@@ -1,0 +1,26 @@
+import { fieldLabel } from '../../../shared/history/fieldLabels';
+import type { RestorePreview } from '../../../shared/types/history';
+import { FieldRows } from './FieldRows';
+import { Value } from './Value';
+
+/** Fields as they were beside what they are now. Ties are told from the name that the record had at each time. */
+export function FieldChanges({
+  kind,
+  changes,
+  thenHead,
+  nameThen,
+  nameNow,
+}: {
+  kind: string;
+  changes: RestorePreview['changes'];
+  thenHead: string;
+  nameThen: string;
+  nameNow: string;
+}) {
+  const rows = changes.map(({ field, then, now }) => ({
+    field,
+    label: fieldLabel(kind, field),
+    values: [<Value key="then" v={then} selfName={nameThen} />, <Value key="now" v={now} selfName={nameNow} />],
+  }));
+  return <FieldRows heads={['FIELD', thenHead, 'NOW']} rows={rows} />;
+}

@@ -1,0 +1,56 @@
+import { listChanges, shownValue } from '../../../shared/history/savedValues';
+import { TONE_TEXT } from '../shared/tones';
+
+/** Stands where a value or a passage would. */
+export const Absent = ({ children = 'empty' }: { children?: string }) => (
+  <span className="font-sans text-sm text-muted italic">{children}</span>
+);
+
+/** What the author wrote, with its line breaks. */
+export const ValueText = ({ text }: { text: string }) => (
+  <p className="font-serif wrap-anywhere whitespace-pre-wrap text-text-strong">{text || <Absent />}</p>
+);
+
+/** One field of a saved record. */
+export function Value({ v, selfName }: { v: unknown; selfName: string }) {
+  const shown = shownValue(v, selfName);
+  if (shown.kind !== 'list') return <ValueText text={shown.kind === 'text' ? shown.text : ''} />;
+  return <Bullets items={shown.items} className="font-serif text-text-strong" />;
+}
+
+export const Bullets = ({ items, className }: { items: string[]; className: string }) => (
+  <ul className={`list-disc pl-4 wrap-anywhere marker:text-muted ${className}`}>
+    {items.map((item, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: two items may read the same, and none ever moves
+      <li key={at}>{item}</li>
+    ))}
+  </ul>
+);
+
+/** What a save did to a list. */
+export function ListDiff({ before, after, selfName }: { before: unknown; after: unknown; selfName: string }) {
+  const { added = [], removed = [], changed = [] } = listChanges(before, after, selfName) ?? {};
+  const lines = [
+    ...added.map((text) => ({ look: TONE_TEXT.success, words: `+ Added: ${text}` })),
+    ...removed.map((text) => ({ look: TONE_TEXT.danger, words: `− Removed: ${text}` })),
+    ...changed.map((pair) => ({
+      look: '',
+      words: (
+        <>
+          ~ Changed: {pair.before} <span className="text-muted">→</span> {pair.after}
+        </>
+      ),
+    })),
+  ];
+  if (lines.length === 0) return null;
+  return (
+    <ul className="mt-1 text-sm wrap-anywhere">
+      {lines.map(({ look, words }, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two lines may read the same, and none ever moves
+        <li key={at} className={look}>
+          {words}
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import { MERGE_CARRIES, SUBJECT_NOUN } from '../../../shared/identity/identityWords';
+import type { MergeSubjectKind } from '../../../shared/types/identity';
+import { useAction } from '../../hooks/useAction';
+import { Button } from '../shared/buttons/Button';
+import { Toolbar } from '../shared/layout/Toolbar';
+import { Failure } from '../shared/status/Failure';
+import { Note } from '../shared/status/Note';
+import { ControlBox } from './ControlBox';
+import { NameChoice, useOtherNames } from './NameChoice';
+
+interface MergeIntoProps {
+  kind: MergeSubjectKind;
+  currentName: string;
+  /** The names of all records of the kind. */
+  candidates: readonly string[];
+  onMerge(from: string, into: string): Promise<unknown>;
+}
+
+/** Folds the open record into another of its kind. */
+export function MergeIntoControl(props: MergeIntoProps) {
+  const one = SUBJECT_NOUN[props.kind];
+  const isAlone = props.candidates.every((name) => name === props.currentName);
+  return (
+    <ControlBox
+      tone="warning"
+      label={`Merge into another ${one}…`}
+      hint={
+        isAlone ? `There is no another ${one} to merge into yet.` : `Fold this ${one} into another ${one} you choose`
+      }
+      disabled={isAlone}
+    >
+      {(close) => <MergeForm {...props} close={close} />}
+    </ControlBox>
+  );
+}
+
+function MergeForm({ kind, currentName, candidates, onMerge, close }: MergeIntoProps & { close(): void }) {
+  const one = SUBJECT_NOUN[kind];
+  const others = useOtherNames(candidates, currentName);
+  const [target, setTarget] = useState('');
+  const merge = useAction(() => onMerge(currentName, target).then(close));
+  return (
+    <>
+      <Note tone="plain">
+        {`Fold “${currentName}” into another ${one} — use this when you know they are the same ${one} and the app has not spotted it.`}
+      </Note>
+      <NameChoice
+        label={`Merge “${currentName}” into:`}
+        none={`— choose a ${one} —`}
+        options={others}
+        value={target}
+        onChange={setTarget}
+        disabled={merge.busy}
+      />
+      {target && (
+        <Note>
+          {`Merging moves “${currentName}”’s ${MERGE_CARRIES} onto “${target}” and removes this row. Values it has and “${target}” does not are filled in; tags are combined; where the two disagree, “${target}”’s value stands and this one is kept on record. It can be undone from the Identity screen.`}
+        </Note>
+      )}
+      <Failure sentence={merge.failure} />
+      <Toolbar>
+        <Button tone="warning" disabled={!target} busy={merge.busy && 'Merging…'} onClick={() => void merge.run()}>
+          {target ? `Yes — merge this into “${target}”` : 'Choose one above first'}
+        </Button>
+        <Button tone="quiet" disabled={merge.busy} onClick={close}>
+          Cancel
+        </Button>
+      </Toolbar>
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import { useEffect, useRef, useState } from 'react';
+import { imageEditsOf, type PictureEntry } from '../../../shared/pictures/pictureEdits';
+import type { MergeSubjectKind } from '../../../shared/types/identity';
+import type { ImageEdits } from '../../../shared/types/image';
+import { useAction } from '../../hooks/useAction';
+import { useRequest } from '../../hooks/useRequest';
+
+export type StagedImages = ReturnType<typeof useStagedImages>;
+
+async function listPictures(kind: MergeSubjectKind, name: string): Promise<PictureEntry[]> {
+  return (await taleweft.images.list(kind, name)).map((picture) => ({ ...picture, key: picture.id }));
+}
+
+/**
+ * The files that were copied into the series for this editing. They are all offered for deletion when the editor goes,
+ * and the main process keeps those that a record names. So that waits for a Save under way, whose pictures have no rows
+ * yet, and for a file dialog that is still open.
+ */
+function useStagedFiles() {
+  const fileNames = useRef<string[]>([]);
+  const underWay = useRef<Promise<unknown>[]>([]);
+  useEffect(() => {
+    async function discard(): Promise<void> {
+      await Promise.allSettled(underWay.current);
+      const staged = fileNames.current.splice(0);
+      if (staged.length > 0) await taleweft.images.discard(staged);
+    }
+    // A file that stays behind costs some room and no more.
+    return () => void discard().catch(() => undefined);
+  }, []);
+  return {
+    /** Answers a key for its entry. */
+    note: (fileName: string): string => `staged-${fileNames.current.push(fileName)}`,
+    keepDuring(work: Promise<void>): Promise<void> {
+      underWay.current.push(work);
+      return work;
+    },
+  };
+}
+
+/**
+ * The pictures of a record for one opening of its editor; a new record has no name and no pictures. `name` stays the
+ * one it was opened under: pictures keep their ids through a rename.
+ */
+export function useStagedImages(kind: MergeSubjectKind, name: string | undefined) {
+  const request = useRequest(async () => (name === undefined ? null : listPictures(kind, name)), [kind, name]);
+  const stored = request.data ?? [];
+  const [changed, setChanged] = useState<{ shown: PictureEntry[]; removed: PictureEntry[] }>();
+  const untouched = { shown: stored, removed: [] };
+  const { shown, removed } = changed ?? untouched;
+  const changeShown = (change: (last: PictureEntry[]) => PictureEntry[]): void =>
+    setChanged((last = untouched) => ({ ...last, shown: change(last.shown) }));
+
+  const files = useStagedFiles();
+  async function stage(): Promise<void> {
+    if (name === undefined) return;
+    const answer = await taleweft.images.stage(kind, name);
+    if (answer.cancelled) return;
+    if (answer.staged.length === 0) throw new Error('None of those files could be read as an image.');
+    const added = answer.staged.map(({ fileName, thumbUrl }) => ({
+      key: files.note(fileName),
+      fileName,
+      thumbUrl,
+      caption: '',
+      sourceNote: '',
+      addedBy: 'human',
+    }));
+    changeShown((last) => [...last, ...added]);
+  }
+  const adding = useAction(() => files.keepDuring(stage()));
+
+  const having = (key: string) => (entry: PictureEntry) => entry.key === key;
+  const without = (entries: PictureEntry[], key: string) => entries.filter((entry) => entry.key !== key);
+  const edits = imageEditsOf(shown, stored);
+
+  return {
+    shown,
+    removed,
+    count: shown.length,
+    loaded: request.data !== null,
+    busy: adding.busy,
+    error: request.failure ?? adding.failure,
+    add: adding.run,
+    remove(key: string): void {
+      const gone = shown.filter((entry) => entry.key === key && entry.id !== undefined);
+      setChanged({ shown: without(shown, key), removed: [...removed, ...gone] });
+    },
+    keep(key: string): void {
+      setChanged({ shown: [...shown, ...removed.filter(having(key))], removed: without(removed, key) });
+    },
+    moveTo(key: string, index: number): void {
+      if (index < 0 || index >= shown.length) return;
+      changeShown((last) => without(last, key).toSpliced(index, 0, ...last.filter(having(key))));
+    },
+    setText(key: string, text: Partial<Pick<PictureEntry, 'caption' | 'sourceNote'>>): void {
+      changeShown((last) => last.map((entry) => (entry.key === key ? { ...entry, ...text } : entry)));
+    },
+    /** Runs a whole Save with the pictures' part of it. Their files stay until it has ended, whatever closes. */
+    saveWith: (save: (edits: ImageEdits | undefined) => Promise<void>): Promise<void> => files.keepDuring(save(edits)),
+  };
+}

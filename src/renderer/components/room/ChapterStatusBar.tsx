@@ -1,0 +1,25 @@
+const STEPS = [
+  { key: 'planning', label: 'Planning' },
+  { key: 'concept', label: 'Concept' },
+  { key: 'outline', label: 'Outline' },
+  { key: 'drafting', label: 'Drafting' },
+  { key: 'revision', label: 'Revision' },
+  { key: 'final', label: 'Final' },
+];
+
+/** Where a chapter stands among the steps of its writing. */
+export function ChapterStatusBar({ currentStatus }: { currentStatus: string }) {
+  const current = STEPS.findIndex(({ key }) => key === currentStatus);
+  const highlight = `bg-current/12 font-semibold ${currentStatus === 'planning' ? 'text-info-text' : 'text-accent'}`;
+  const lookOf = (index: number) => (index === current ? highlight : index < current ? 'text-accent' : 'text-muted');
+  return (
+    <ol aria-label="Writing steps" className="flex flex-wrap items-center gap-y-1 text-xs">
+      {STEPS.map(({ key, label }, index) => (
+        <li key={key} aria-current={index === current ? 'step' : undefined} className="flex items-center">
+          {index > 0 && <span className={`h-px w-3 ${index < current ? 'bg-accent' : 'bg-border'}`} />}
+          <span className={`rounded-sm px-2 py-1 ${lookOf(index)}`}>{label}</span>
+        </li>
+      ))}
+    </ol>
+  );
+}

@@ -1,0 +1,155 @@
+import { Copy, Eye, type LucideIcon, Pencil, Trash2 } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import {
+  LIST_LABEL,
+  LIST_SEARCH_TEXT,
+  type ListedRecords,
+  type ListKind,
+} from '../../../../shared/records/knowledgeSidebar';
+import type { CharacterRecord } from '../../../../shared/types/character';
+import type { KnowledgeDraft } from '../../../../shared/types/records';
+import { useWritingStore } from '../../../stores/writingStore';
+import { Button } from '../../shared/buttons/Button';
+import { RowText } from '../../shared/lists/RowText';
+import { useTicks } from '../../shared/lists/useTicks';
+import { VirtualList, type VirtualListProps } from '../../shared/lists/VirtualList';
+import { Badge } from '../../shared/status/Chip';
+import { Note } from '../../shared/status/Note';
+import type { RoomActions } from '../roomActions';
+import { CharacterCard, CharacterDetails } from './CharacterCard';
+import { LIST_ROWS } from './listRows';
+
+/** A longer list scrolls in a box of its own, so that the lists below it stay within reach. */
+const MOST_ROWS_UNBOXED = 20;
+
+interface ListProps<Kind extends ListKind> {
+  kind: Kind;
+  rows: readonly ListedRecords[Kind][];
+  actions: RoomActions;
+}
+
+/** The rows of one list that the search keeps. A row opens its editor; a character's unfolds instead. */
+export function RecordList({ kind, rows, actions }: ListProps<ListKind>) {
+  if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} actions={actions} />;
+  if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} actions={actions} />;
+  return <TickedList<ListKind> kind={kind} rows={rows} actions={actions} />;
+}
+
+function CharacterList(list: ListProps<'character'>) {
+  const { openEditor, askToDelete } = list.actions;
+  const [unfolded, setUnfolded] = useState<readonly string[]>([]);
+  const toggle = ({ name }: CharacterRecord): void =>
+    setUnfolded(unfolded.includes(name) ? unfolded.filter((other) => other !== name) : [...unfolded, name]);
+  return (
+    <TickedList
+      {...list}
+      own={{
+        onOpen: toggle,
+        renderRow: (record) => <CharacterCard character={record} expanded={unfolded.includes(record.name)} />,
+        details: (record) => unfolded.includes(record.name) && <CharacterDetails character={record} />,
+        actions: (record) => (
+          <>
+            <RowButton icon={Pencil} label="Edit" onClick={() => openEditor({ kind: 'character', record })} />
+            <RowButton
+              icon={Copy}
+              label="New variant of this character"
+              onClick={() => openEditor({ kind: 'character', record, tab: 'variants' })}
+            />
+            <RowButton icon={Trash2} label="Delete" onClick={() => askToDelete('character', record.name)} />
+          </>
+        ),
+      }}
+    />
+  );
+}
+
+function DraftList(list: ListProps<'draft'>) {
+  const { openEditor, askToDelete } = list.actions;
+  return (
+    <TickedList
+      {...list}
+      own={{
+        renderRow: ({ filename, version, stage }) => (
+          <RowText
+            title={filename}
+            aside={
+              <>
+                {`v${version} `}
+                {stage && <Badge>{stage}</Badge>}
+              </>
+            }
+          />
+        ),
+        actions: ({ filename }) => (
+          <>
+            <RowButton icon={Eye} label="View" onClick={() => openEditor({ kind: 'draft', name: filename })} />
+            <RowButton icon={Trash2} label="Delete" onClick={() => askToDelete('draft', filename)} />
+          </>
+        ),
+      }}
+    />
+  );
+}
+
+/** `own` is what a list does in another way than the rest. */
+function TickedList<Kind extends ListKind>({
+  kind,
+  rows,
+  actions: { openEditor, askToDelete },
+  own,
+}: ListProps<Kind> & { own?: Partial<VirtualListProps<ListedRecords[Kind]>> }) {
+  const { refOf, empty, editorOf, deletes } = LIST_ROWS[kind];
+  const selection = useWritingStore((store) => store.selection);
+  const { setSelected, selectMany, clearSelection } = useWritingStore.getState();
+  const ticked = useMemo(
+    () => new Set(selection.filter((tick) => tick.kind === kind).map(({ ref }) => ref)),
+    [selection, kind],
+  );
+  const ticks = useTicks({ rows, rowKey: refOf, heldBy: [ticked, (refs) => setSelected(kind, refs)] });
+  if (rows.length === 0)
+    return (
+      <div className="pb-2 pl-5">
+        <Note>{empty}</Note>
+      </div>
+    );
+
+  // A row shows exactly the texts that it is found by.
+  const textsOf = (row: ListedRecords[Kind]) => LIST_SEARCH_TEXT[kind](row).map((text) => String(text ?? ''));
+  const isAllTicked = ticks.rows.length === rows.length;
+  return (
+    <div className="space-y-1 pb-1">
+      <div className="flex flex-wrap items-center gap-x-2">
+        <Button
+          small
+          tone="quiet"
+          onClick={() => (isAllTicked ? clearSelection(kind) : selectMany(kind, rows.map(refOf)))}
+        >
+          {isAllTicked ? 'Clear these' : `Select all ${rows.length} shown`}
+        </Button>
+        {ticked.size > 0 && <Note>{`${ticked.size} chosen · shift-click a box to select a range`}</Note>}
+      </div>
+      <VirtualList
+        label={LIST_LABEL[kind]}
+        look="plain"
+        height={rows.length > MOST_ROWS_UNBOXED ? 'tall' : 'rows'}
+        rows={rows}
+        rowKey={refOf}
+        ticks={{ of: ticks, labelOf: (row) => `Include ${textsOf(row)[0]} in the brief` }}
+        onOpen={editorOf && ((row) => openEditor(editorOf(row)))}
+        renderRow={(row) => {
+          const [title = '', ...others] = textsOf(row);
+          return <RowText title={title} detail={others.filter(Boolean).join(' · ')} />;
+        }}
+        actions={(row) =>
+          deletes && <RowButton icon={Trash2} label="Delete" onClick={() => askToDelete(deletes, refOf(row))} />
+        }
+        {...own}
+      />
+    </div>
+  );
+}
+
+/** Its hint is the browser's own: one letter of a search can draw hundreds of these. */
+const RowButton = ({ icon, label, onClick }: { icon: LucideIcon; label: string; onClick(): void }) => (
+  <Button small tone="quiet" icon={icon} aria-label={label} title={label} onClick={onClick} />
+);

@@ -1,0 +1,50 @@
+import { useEffect } from 'react';
+import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
+import type { SearchEntityType } from '../../../shared/knowledge/searchLabels';
+import { NO_SEARCH, useSearchStore } from '../../stores/searchStore';
+import { noteSeries } from '../../stores/seriesScope';
+
+const DEBOUNCE_MS = 200;
+const LIMIT = 100;
+
+/** The number of the newest search; the answer to any other is dropped. */
+let reqCounter = 0;
+
+const sigOf = (entityType: SearchEntityType | null, query: string): string => `${entityType ?? ''}\0${query}`;
+
+/** Starts a search after a pause in the typing, and answers how to call it off while it is still waiting. */
+function startSearch(entityType: SearchEntityType | null, query: string): (() => void) | undefined {
+  const { set, resultsSig, status } = useSearchStore.getState();
+  const signature = sigOf(entityType, query);
+  if (query !== '' && resultsSig === signature && status === 'done') return;
+  reqCounter += 1;
+  if (query === '') return void set(NO_SEARCH);
+
+  const [number, sameSeries] = [reqCounter, noteSeries()];
+  const isNewest = (): boolean => number === reqCounter && sameSeries();
+  async function send(): Promise<void> {
+    try {
+      const hits = await taleweft.search.query(query, { ...(entityType && { entityType }), limit: LIMIT });
+      if (isNewest()) set({ hits, status: 'done', error: null, resultsSig: signature });
+    } catch (failure) {
+      if (isNewest()) set({ ...NO_SEARCH, status: 'error', error: unwrapIpcMessage(failure) || 'Search failed' });
+    }
+  }
+  set({ status: 'searching' });
+  const waiting = setTimeout(send, DEBOUNCE_MS);
+  return () => clearTimeout(waiting);
+}
+
+export function useSearch() {
+  const { query, entityType, hits, status, error, set } = useSearchStore();
+  useEffect(() => startSearch(entityType, query.trim()), [entityType, query]);
+  return {
+    query,
+    entityType,
+    hits,
+    status,
+    error,
+    setQuery: (query: string) => set({ query }),
+    setEntityType: (entityType: SearchEntityType | null) => set({ entityType }),
+  };
+}

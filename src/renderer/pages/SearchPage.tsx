@@ -1,0 +1,87 @@
+import { useEffect, useRef } from 'react';
+import {
+  coverageGapSentence,
+  SEARCH_COVERAGE,
+  shallowDomains,
+  uncoveredDomains,
+} from '../../shared/knowledge/searchCoverage';
+import { SEARCH_ENTITY_LABELS } from '../../shared/knowledge/searchLabels';
+import { SearchResults } from '../components/search/SearchResults';
+import { useSearch } from '../components/search/useSearch';
+import { optionsOf } from '../components/shared/fields/Choice';
+import { Field } from '../components/shared/fields/Field';
+import { Segments } from '../components/shared/fields/Segments';
+import { Page } from '../components/shared/layout/Page';
+import { Stack } from '../components/shared/layout/Stack';
+import { Failure } from '../components/shared/status/Failure';
+import { Note } from '../components/shared/status/Note';
+
+const ALL_KINDS = optionsOf(SEARCH_ENTITY_LABELS);
+
+/** Looks through the bible, its facts and the manuscript, and opens a hit where it can be worked on. */
+export function SearchPage() {
+  const { query, entityType, hits, status, error, setQuery, setEntityType } = useSearch();
+  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  useEffect(() => {
+    box.current?.focus();
+    box.current?.select();
+  }, []);
+
+  return (
+    <Page title="Search">
+      <Stack>
+        <Field
+          hideLabel
+          ref={box}
+          label="Search"
+          placeholder="Search the bible and manuscript…"
+          value={query}
+          onChange={setQuery}
+        />
+        <Note>
+          Tip: multiple words match <strong>all</strong> of them; wrap them in <strong>"quotes"</strong> to match an
+          exact phrase.
+        </Note>
+        <Segments
+          hideLabel
+          label="Kind"
+          value={entityType ?? 'all'}
+          options={[{ value: 'all', label: 'All' }, ...ALL_KINDS]}
+          onChange={(kind) => setEntityType(kind === 'all' ? null : kind)}
+        />
+      </Stack>
+      {status === 'idle' && (
+        <Stack>
+          <p>Type to search the bible and manuscript…</p>
+          <Note>
+            Characters, locations, props, secrets, scenes, arcs, drafts, their facts — and the manuscript prose.
+          </Note>
+          <Note>{coverageGapSentence()}</Note>
+        </Stack>
+      )}
+      {status === 'searching' && <Note role="status">Searching…</Note>}
+      {status === 'error' && <Failure sentence={`Search failed: ${error ?? 'unknown error'}`} />}
+      {status === 'done' && hits.length === 0 && <NoMatches query={query.trim()} />}
+      {status === 'done' && hits.length > 0 && <SearchResults hits={hits} entityType={entityType} />}
+    </Page>
+  );
+}
+
+/** Says what was not searched, so that an empty answer isn't taken for an absence in the book. */
+function NoMatches({ query }: { query: string }) {
+  const [uncovered, shallow] = [uncoveredDomains(), shallowDomains()];
+  return (
+    <Stack>
+      <p role="status" className="wrap-anywhere">{`No matches for «${query}».`}</p>
+      <Note>{coverageGapSentence()}</Note>
+      {uncovered.length > 0 && (
+        <ul className="text-sm text-muted">
+          {uncovered.map((domain) => (
+            <li key={domain}>{`· ${SEARCH_COVERAGE[domain].sentence}`}</li>
+          ))}
+        </ul>
+      )}
+      {shallow.length > 0 && <Note>{shallow.map((domain) => SEARCH_COVERAGE[domain].sentence).join(' ')}</Note>}
+    </Stack>
+  );
+}

@@ -1,0 +1,186 @@
+import { type BriefSelectionRef, withTicksMoved } from '../../shared/records/briefSelection';
+import type { ListedRecords, ListKind } from '../../shared/records/knowledgeSidebar';
+import type { MergeSubjectKind } from '../../shared/types/identity';
+import type { AbsorbRequest, DisownRequest, PromoteAliasRequest } from '../../shared/types/identityActs';
+import type { KnowledgeSeriesBible } from '../../shared/types/records';
+import { noteSeries } from './seriesScope';
+
+/** The field of the writing store that holds each list. */
+export const LIST_FIELD = {
+  character: 'characters',
+  location: 'locations',
+  prop: 'props',
+  arc: 'storyArcs',
+  secret: 'secrets',
+  event: 'events',
+  draft: 'drafts',
+  role: 'roles',
+  reference: 'references',
+} as const satisfies Record<ListKind, string>;
+
+export type BibleLists = { seriesBible: KnowledgeSeriesBible | null } & {
+  [Kind in ListKind as (typeof LIST_FIELD)[Kind]]: ListedRecords[Kind][];
+};
+
+const READERS: { [Field in keyof BibleLists]: () => Promise<BibleLists[Field]> } = {
+  seriesBible: () => taleweft.writing.getSeriesBible(),
+  characters: () => taleweft.writing.getCharacters(),
+  locations: () => taleweft.writing.getLocations(),
+  props: () => taleweft.writing.getProps(),
+  storyArcs: () => taleweft.writing.getStoryArcs(),
+  drafts: () => taleweft.writing.getDrafts(),
+  roles: () => taleweft.writing.getRoles(),
+  references: () => taleweft.writing.getReferences(),
+  events: () => taleweft.writing.getEvents(),
+  secrets: () => taleweft.writing.getSecrets(),
+};
+
+export const emptyBibleLists = (): BibleLists =>
+  ({ seriesBible: null, ...Object.fromEntries(Object.values(LIST_FIELD).map((field) => [field, []])) }) as BibleLists;
+
+export async function readBibleLists(): Promise<BibleLists> {
+  const read = Object.entries(READERS).map(async ([field, reader]) => [field, await reader()]);
+  return Object.fromEntries(await Promise.all(read));
+}
+
+type Written = BibleLists & { selection: readonly BriefSelectionRef[] };
+type SetState = (change: (state: Written) => Partial<Written>) => void;
+type Writing = typeof taleweft.writing;
+type ArgsOf<Method extends keyof Writing> = Parameters<Writing[Method]>;
+
+const listKindOf = (kind: MergeSubjectKind): ListKind => (kind === 'character' || kind === 'location' ? kind : 'prop');
+
+/**
+ * Each action sends one write and then reads back the list that it changed: what the page shows is always what was
+ * stored, never a guess made ahead of the answer. A failure of either request reaches the caller.
+ */
+export function recordWrites(set: SetState) {
+  /** `ticksOf` names the records that the write removed or renamed, and the name under which they live on. */
+  async function write<Answer>(
+    kind: ListKind | 'seriesBible',
+    send: (writing: Writing) => Promise<Answer>,
+    ticksOf?: (answer: Answer) => [from: string[], to: string | null],
+  ): Promise<Answer> {
+    const sameSeries = noteSeries();
+    const answer = await send(taleweft.writing);
+    if (ticksOf && kind !== 'seriesBible' && sameSeries()) {
+      set(({ selection }) => ({ selection: withTicksMoved(selection, kind, ...ticksOf(answer)) }));
+    }
+    const field = kind === 'seriesBible' ? kind : LIST_FIELD[kind];
+    const stored = await READERS[field]();
+    if (sameSeries()) set(() => ({ [field]: stored }));
+    return answer;
+  }
+
+  /** The action that takes and answers what the channel does. */
+  const passOn =
+    <Method extends keyof Writing>(kind: ListKind | 'seriesBible', method: Method) =>
+    (...args: ArgsOf<Method>) =>
+      write(kind, (writing) => Reflect.apply(writing[method], writing, args)) as ReturnType<Writing[Method]>;
+
+  const rename =
+    (kind: ListKind, method: 'renameCharacter' | 'renameLocation' | 'renameProp' | 'mergeProp') =>
+    async (from: string, to: string): Promise<void> => {
+      await write<unknown>(
+        kind,
+        (writing) => writing[method](from, to),
+        () => [[from], to],
+      );
+    };
+
+  const remove = (kind: ListKind, method: keyof Writing & `delete${string}`) => (name: string) =>
+    write(
+      kind,
+      (writing) => writing[method](name),
+      () => [[name], null],
+    );
+
+  return {
+    updateSeriesBible: passOn('seriesBible', 'updateSeriesBible'),
+
+    createCharacter: passOn('character', 'createCharacter'),
+    /** A long series has megabytes of characters, and a Save changes one of them: only that one is read back. */
+    async updateCharacter(...args: ArgsOf<'updateCharacter'>): Promise<void> {
+      const [[name], sameSeries] = [args, noteSeries()];
+      await taleweft.writing.updateCharacter(...args);
+      const stored = await taleweft.writing.getCharacter(name);
+      if (!stored || !sameSeries()) return;
+      set(({ characters }) => ({ characters: characters.map((known) => (known.name === name ? stored : known)) }));
+    },
+    renameCharacter: rename('character', 'renameCharacter'),
+    deleteCharacter: remove('character', 'deleteCharacter'),
+    createCharacterVariant: passOn('character', 'createCharacterVariant'),
+
+    createLocation: passOn('location', 'createLocation'),
+    updateLocation: passOn('location', 'updateLocation'),
+    renameLocation: rename('location', 'renameLocation'),
+    deleteLocation: remove('location', 'deleteLocation'),
+    createLocationVariant: passOn('location', 'createLocationVariant'),
+
+    createProp: passOn('prop', 'createProp'),
+    updateProp: passOn('prop', 'updateProp'),
+    renameProp: rename('prop', 'renameProp'),
+    mergeProp: rename('prop', 'mergeProp'),
+    deleteProp: remove('prop', 'deleteProp'),
+    createPropVariant: passOn('prop', 'createPropVariant'),
+
+    createSecret: passOn('secret', 'createSecret'),
+    updateSecret: passOn('secret', 'updateSecret'),
+
+    createStoryArc: passOn('arc', 'createStoryArc'),
+    updateStoryArc: passOn('arc', 'updateStoryArc'),
+    deleteStoryArc: remove('arc', 'deleteStoryArc'),
+    /** Answers why the arc was not renamed, or null when it was. */
+    async renameStoryArc(from: string, to: string): Promise<string | null> {
+      const renaming = await write(
+        'arc',
+        (writing) => writing.renameStoryArc(from, to),
+        ({ ok }) => [ok ? [from] : [], to],
+      );
+      return renaming.ok ? null : renaming.reason || 'The arc could not be renamed.';
+    },
+
+    saveDraft: passOn('draft', 'saveDraft'),
+    deleteDraft: remove('draft', 'deleteDraft'),
+    createRole: passOn('role', 'createRole'),
+    updateRole: passOn('role', 'updateRole'),
+    deleteRole: remove('role', 'deleteRole'),
+    createReference: passOn('reference', 'createReference'),
+    updateReference: passOn('reference', 'updateReference'),
+    deleteReference: remove('reference', 'deleteReference'),
+
+    async mergeSubject(kind: MergeSubjectKind, from: string, into: string): Promise<void> {
+      await write(
+        listKindOf(kind),
+        (writing) => writing.mergeSubject(kind, from, into),
+        () => [[from], into],
+      );
+    },
+    async absorbSubject(kind: MergeSubjectKind, request: AbsorbRequest) {
+      const { absorbed } = await write(
+        listKindOf(kind),
+        (writing) => writing.absorbSubject(kind, request),
+        (answer) => [[request.keep, request.absorb], answer.absorbed.survivingName],
+      );
+      return absorbed;
+    },
+    async promoteAlias(kind: MergeSubjectKind, request: PromoteAliasRequest) {
+      const { promoted } = await write(
+        listKindOf(kind),
+        (writing) => writing.promoteAlias(kind, request),
+        (answer) => [[request.name], answer.promoted.survivingName],
+      );
+      return promoted;
+    },
+    async disownSubject(kind: MergeSubjectKind, request: DisownRequest) {
+      const { disowned } = await write(
+        listKindOf(kind),
+        (writing) => writing.disownSubject(kind, request),
+        () => [[request.disown], null],
+      );
+      return disowned;
+    },
+  };
+}
+
+export type RecordWrites = ReturnType<typeof recordWrites>;

@@ -1,0 +1,109 @@
+import { asText, isRecord, parseJson } from '../common/unknownValues';
+import { isNothingThere, serializeFieldValue } from '../facts/fieldValues';
+import type { RestorePreview, SavedForm } from '../types/history';
+import { isShownField, TIE_DETAILS, type Words, wordFor } from './fieldLabels';
+import { dotted } from './historyWords';
+
+/** How the values of a saved record read. `selfName` is the record's name: it decides which way a tie is told. */
+
+export type ShownValue = { kind: 'empty' } | { kind: 'text'; text: string } | { kind: 'list'; items: string[] };
+
+export interface ListChanges {
+  added: string[];
+  removed: string[];
+  changed: { before: string; after: string }[];
+}
+
+const FACE_RULING_WORDS: Words = {
+  different: 'No — two different people',
+  unsettled: 'Deliberately unclear',
+  deferred: 'Not now',
+};
+
+type Item = Record<string, unknown>;
+
+const has = (item: Item, ...keys: string[]): boolean => keys.every((key) => key in item);
+const isTie = (item: Item): boolean => has(item, 'from', 'to', 'type');
+const isPersonaAnswer = (item: Item): boolean => has(item, 'with', 'ruling');
+const isEmpty = (value: unknown): boolean => isNothingThere(serializeFieldValue(value));
+const withAside = (text: unknown, aside: unknown): string => (aside ? `${text} (${aside})` : `${text}`);
+
+/** A list may have been saved as its JSON text. */
+export const parsed = (value: unknown): unknown =>
+  typeof value === 'string' && /^\s*[[{]/.test(value) ? (parseJson(value) ?? value) : value;
+
+export function tieText(tie: Item, selfName: string): string {
+  const type = String(tie.type).replaceAll('_', ' ').toLowerCase();
+  const details = TIE_DETAILS.map(({ key, label }) => asText(tie[key]).trim() && `${label}: ${tie[key]}`);
+  return dotted(tie.from === selfName ? `${type} → ${tie.to}` : `${type} ← ${tie.from}`, ...details);
+}
+
+export function itemText(item: unknown, selfName: string): string {
+  if (typeof item !== 'object' || item === null) return serializeFieldValue(item);
+  if (isRecord(item)) {
+    if (has(item, 'name', 'level') && Object.keys(item).length === 2) return withAside(item.name, item.level);
+    if (has(item, 'fileName', 'caption'))
+      return withAside(item.caption || 'A picture with no caption', item.sourceNote);
+    if (isTie(item)) return tieText(item, selfName);
+    if (isPersonaAnswer(item)) {
+      return withAside(`${wordFor(FACE_RULING_WORDS, String(item.ruling)) ?? item.ruling}: ${item.with}`, item.reason);
+    }
+  }
+  return dotted(...Object.values(item).map(serializeFieldValue));
+}
+
+export function shownValue(v: unknown, selfName: string): ShownValue {
+  if (isEmpty(v)) return { kind: 'empty' };
+  if (typeof v === 'boolean') return { kind: 'text', text: v ? 'Yes' : 'No' };
+  const value = parsed(v);
+  if (!Array.isArray(value)) return { kind: 'text', text: itemText(value, selfName) };
+  const items = value.map((item) => itemText(item, selfName)).filter(Boolean);
+  return items.length > 0 ? { kind: 'list', items } : { kind: 'empty' };
+}
+
+/** What makes an item the same one in two saves, so that a new caption or level is a change and no exchange. */
+export function itemKey(item: unknown): string {
+  if (isRecord(item)) {
+    if (isTie(item)) return `tie|${item.from}|${item.to}|${item.type}`;
+    if (isPersonaAnswer(item)) return `face|${item.with}`;
+    if (has(item, 'name', 'level')) return `skill|${item.name}`;
+    if (has(item, 'fileName')) return `picture|${item.fileName}`;
+  }
+  return typeof item === 'object' ? JSON.stringify(item) : String(item);
+}
+
+/** Null when `after` is no list. */
+export function listChanges(before: unknown, after: unknown, selfName: string): ListChanges | null {
+  const [earlier, later] = [parsed(before), parsed(after)];
+  if (!Array.isArray(later)) return null;
+  const earlierItems: unknown[] = Array.isArray(earlier) ? earlier : [];
+  const earlierByKey = new Map(earlierItems.map((item) => [itemKey(item), item]));
+  const laterKeys = new Set(later.map(itemKey));
+  const textOf = (item: unknown): string => itemText(item, selfName);
+  return {
+    added: later.filter((item) => !earlierByKey.has(itemKey(item))).map(textOf),
+    removed: earlierItems.filter((item) => !laterKeys.has(itemKey(item))).map(textOf),
+    changed: later.flatMap((item) => {
+      const was = earlierByKey.get(itemKey(item));
+      const differs = was !== undefined && serializeFieldValue(was) !== serializeFieldValue(item);
+      return differs ? [{ before: textOf(was), after: textOf(item) }] : [];
+    }),
+  };
+}
+
+export function orderedFields(snapshot: SavedForm): { filled: string[]; empty: string[] } {
+  const fields = Object.keys(snapshot).filter(isShownField);
+  return {
+    filled: fields.filter((field) => !isEmpty(snapshot[field])),
+    empty: fields.filter((field) => isEmpty(snapshot[field])),
+  };
+}
+
+export function compareWithNow(then: SavedForm, now: SavedForm): { differ: RestorePreview['changes']; same: number } {
+  const fields = Object.keys({ ...then, ...now }).filter(isShownField);
+  const differ = fields
+    .filter((field) => serializeFieldValue(then[field]) !== serializeFieldValue(now[field]))
+    // biome-ignore lint/suspicious/noThenProperty: the value of that time, as a restore's preview names it
+    .map((field) => ({ field, then: then[field], now: now[field] }));
+  return { differ, same: fields.length - differ.length };
+}

@@ -1,0 +1,82 @@
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { runInSeriesContext } from '../../../src/main/db/database';
+import { addRows } from '../../../src/main/runs/identity/seriesRows';
+import { timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
+import type { SeriesRecord } from '../../../src/shared/types/series';
+import { ask, openHandlerContext } from './handlerContext';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+let closed: SeriesRecord;
+let open: SeriesRecord;
+
+beforeEach(async () => {
+  context = await openHandlerContext();
+  closed = await ask(0, 'series:create', { name: 'Closed' });
+  open = await ask(1, 'series:create', { name: 'Open' });
+});
+afterEach(() => context.close());
+
+test('a damaged series is listed with its reason, and only the open one gets a sample', async () => {
+  writeFileSync(closed.dbPath, 'x'.repeat(5000));
+  const { series } = await ask(2, 'storage:census');
+  expect(series).toMatchObject([
+    { dbBytes: 5000, classesAvailable: false, error: 'file is not a database' },
+    { classesAvailable: true, error: '' },
+  ]);
+  expect(await ask(2, 'storage:observations')).toMatchObject([{ dbBytes: series[1]?.dbBytes }]);
+  await expect(ask(2, 'storage:compact', closed.id)).rejects.toThrow('The file of this story is damaged.');
+  rmSync(closed.dbPath);
+  await expect(ask(2, 'storage:compact', closed.id)).rejects.toThrow('No database at');
+  expect(existsSync(closed.dbPath)).toBe(false);
+});
+
+test('a save waits for a compaction, and a compaction does not begin beside a task', async () => {
+  const ended: string[] = [];
+  const [compacted] = await Promise.all([
+    ask(2, 'storage:compact', open.id).finally(() => ended.push('compaction')),
+    ask(2, 'book:create', { number: 2, title: 'Second' }).finally(() => ended.push('save')),
+  ]);
+  expect(ended).toEqual(['compaction', 'save']);
+  expect(compacted.rowCountsMatch).toBe(true);
+
+  await runInSeriesContext(open.dbPath, async () => {
+    await expect(ask(2, 'storage:reindex', open.id)).rejects.toThrow('still working on this series');
+    expect(await ask(2, 'storage:reindex', closed.id)).toMatchObject({ rowCountsMatch: true });
+  });
+});
+
+test('removing strays never reaches a picture', async () => {
+  const at = (...steps: string[]) => join(dirname(open.dbPath), ...steps);
+  mkdirSync(at('media'), { recursive: true });
+  writeFileSync(at('media', 'mara.png'), 'picture');
+  symlinkSync(at('media'), at('link'), 'junction');
+  for (const path of [at(), at('media'), at('MEDIA'), at('media', 'mara.png'), at('link', 'mara.png')]) {
+    await expect(ask(2, 'storage:removeStrays', open.id, [path])).rejects.toThrow('Refused:');
+  }
+  const { detail } = await ask(2, 'storage:removeStrays', open.id, [at('gone'), at('link')]);
+  expect(detail).toContain('Removed 1 file(s): link');
+  expect(existsSync(at('media', 'mara.png'))).toBe(true);
+});
+
+test('usage history is thinned from its old end, and only in the open series', async () => {
+  const days = Array.from({ length: 370 }, (_, day) => [`day-${day}`, new Date(Date.UTC(2024, 0, day)).toISOString()]);
+  addRows('storage_observations', 'id observed_at', days);
+  await expect(ask(2, 'storage:prune', closed.id, 'thin-observations', false)).rejects.toThrow('Open "Closed" first');
+  expect(await ask(2, 'storage:prune', open.id, 'thin-observations', false)).toMatchObject({ deleted: 5, kept: 365 });
+  expect((await ask(2, 'storage:observations')).at(-1)?.id).toBe('day-5');
+  expect((await ask(2, 'storage:census')).series.map(({ pruneCount }) => pruneCount)).toEqual([0, 1]);
+});
+
+test("a reading is compared with its own provider's runs; one without a provider was the default's", () => {
+  addRows('ingestion_runs', 'id kind state provider chunks started_at finished_at', [
+    ['early', 'ingest', 'done', '', 1, '2026-08-01 10:00:00', '2026-08-01T10:01:00.000Z'],
+    ['local', 'ingest', 'done', 'ollama', 9, '2026-08-02T10:00:00.000Z', '2026-08-02T11:00:00.000Z'],
+  ]);
+  expect(['anthropic', 'ollama', 'google'].map((provider) => timeExpectationFor(9, null, provider).note)).toEqual([
+    expect.stringContaining('1 chunk — took 1 minute.'),
+    expect.stringContaining('9 chunks — took 1 hour 0 minutes.'),
+    expect.stringContaining('This is the first reading run'),
+  ]);
+});

@@ -1,0 +1,76 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { getDocument, listDocuments } from '../../../../src/main/db/queries/facts/documents';
+import { withTemporaryFolder } from '../../../../src/main/runs/kit/series';
+import { chunkDocument } from '../../../../src/main/services/ingestion/intake/chunker';
+import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
+import {
+  documentIdForFile,
+  ingestSourceFile,
+  ingestSourceText,
+} from '../../../../src/main/services/ingestion/intake/intake';
+import { detectTables } from '../../../../src/main/services/ingestion/intake/tableCapture';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+const withFile = <T>(name: string, bytes: string | Buffer, job: (path: string) => T) =>
+  withTemporaryFolder((folder) => {
+    writeFileSync(join(folder, name), bytes);
+    return job(join(folder, name));
+  });
+
+test.each([
+  { name: 'notes.kelmocollection', bytes: 'text', refusal: 'is a Taleweft collection' },
+  { name: 'wide.txt', bytes: Buffer.from('Mara', 'utf16le'), refusal: 'is not a text file' },
+  { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
+  { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
+])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
+  withFile(name, bytes, (path) => {
+    expect(() => ingestSourceFile(path)).toThrow(refusal);
+    expect(documentIdForFile(path)).toBeNull();
+    expect(listDocuments()).toEqual([]);
+  }),
+);
+
+test('one text is one document, whatever its line ends and however it arrives', () =>
+  withFile('book.md', '<html>🚀\r\nMara\r', (path) => {
+    const { documentId } = ingestSourceFile(path);
+    expect(getDocument(documentId)).toMatchObject({
+      title: 'book.md',
+      content: '<html>🚀\nMara\n',
+      codepointLength: 13,
+    });
+    expect(documentIdForFile(path)).toBe(documentId);
+    expect(ingestSourceText('again', '<html>🚀\nMara\n', 'markdown')).toMatchObject({ documentId, isNew: false });
+    expect(ingestSourceText('pasted', '<html>🚀\nMara\n')).toMatchObject({ sourceFormat: 'html', isNew: true });
+  }));
+
+test.each([
+  ['<title>Salt</title><style>p {}</style><p>One<br/>two</p><ul><li>a</li></ul>', 'Salt\nOne\ntwo\n\n- a'],
+  ['<p><b>Note</p><p>a <i>b</i> c<em></p><b> </b>', 'Note\n\na *b* c'],
+  ['&amp;lt; &lt;b&gt; &#233;&nbsp;&nbsp;&ldquo;so&mdash;&#x21;&rdquo; R&D', '&lt; <b> é “so—!” R&D'],
+  ['<img src="a" alt="A map"><img alt="">', '[image: A map][image]'],
+  ['<table><tr><td/><td>a<br>b|c</td></tr></table>', '|  | a b\\|c |\n| --- | --- |'],
+])('HTML: %s', (html, text) => {
+  expect(htmlToMarkdown(html).text).toBe(text);
+});
+
+test.each([
+  ['**Table 3: Ranges**:\n\n', 'Table 3: Ranges'],
+  ['🚀\n# Ranges\n', ''],
+  ['Too far up\n\n\n\n', ''],
+])('the caption under %j', (above, caption) => {
+  expect(detectTables(`${above}| a |\n| - |\nafter`)).toMatchObject([{ caption, markdown: '| a |\n| - |' }]);
+});
+
+test('chunks count code points, and a transcript is cut between its turns', () => {
+  const turns = ['Human: 🚀 Who rang the bell at dawn?\n', 'Assistant: Mara did.\n\nShe rang it twice 🚀.\n'];
+  const text = `# Talk\n${turns.join('').repeat(3)}# Marsh\n${'🌿🌿🌿 '.repeat(40)}`;
+  const chunks = chunkDocument(text, { maxTokens: 15, overlapTokens: 2 });
+  for (const chunk of chunks) expect([...text].slice(chunk.charStart, chunk.charEnd).join('')).toBe(chunk.text);
+  const talk = chunks.filter(({ segmentKind }) => segmentKind === 'transcript');
+  expect(talk.map((chunk) => turns.findIndex((turn) => chunk.text.endsWith(turn)))).toEqual([0, 1, 0, 1, 0, 1]);
+  expect(chunks.at(-1)).toMatchObject({ segmentKind: 'prose', headerPath: 'Marsh', charEnd: [...text].length });
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import {
+  citedLine,
+  joinNote,
+  shortContestedValue,
+  shortDisownedValue,
+} from '../../../src/shared/identity/identityWords';
+import type { CitedRange } from '../../../src/shared/types/identityActs';
+
+test.each([
+  { shorten: shortContestedValue, length: 140, shown: 'x'.repeat(140) },
+  { shorten: shortContestedValue, length: 141, shown: `${'x'.repeat(140)}…` },
+  { shorten: shortDisownedValue, length: 70, shown: 'x'.repeat(70) },
+  { shorten: shortDisownedValue, length: 71, shown: `${'x'.repeat(69)}…` },
+])('$shorten.name of $length characters', ({ shorten, length, shown }) => {
+  expect(shorten(`\n ${'x'.repeat(length)} `)).toBe(shown);
+});
+
+test('a passage begins a blank note, and is a paragraph of its own in any other', () => {
+  expect(joinNote(' \n', 'He limped.')).toBe('“He limped.”');
+  expect(joinNote('A disguise. ', 'He limped.')).toBe('A disguise. \n\n“He limped.”');
+});
+
+test.each([
+  [{ citations: 0 }, 'The manuscript never cites this name.'],
+  [{ citations: 2, resolved: 0 }, 'Cited 2× in the manuscript, but never inside a scene the timeline knows.'],
+  [{ citations: 1, resolved: 1, distinctEvents: 1 }, 'First cited in a scene · 1 citation across 1 scene.'],
+  [
+    { citations: 5, resolved: 3, unresolved: 2, distinctEvents: 2, firstSceneName: 'The Ford' },
+    'First cited in “The Ford” · 3 citations across 2 scenes, 2 elsewhere.',
+  ],
+])('where a name is cited: %j', (range, line) => {
+  expect(citedLine(range as CitedRange)).toBe(line);
+});
