@@ -19,6 +19,9 @@ function makeHero(dbPath: string): string {
     .prepare(`UPDATE bible_facts SET subject_ref = @name, field = field || rowid WHERE id IN
       (SELECT id FROM bible_facts WHERE subject_kind = 'character' AND subject_ref <> @name LIMIT @facts)`)
     .run({ name, facts: FACTS_OF_THE_HERO });
+  // The generated texts would give the editor's drop-downs a gender and a set of pronouns for every character.
+  raw.exec(`UPDATE character_profiles SET gender = '', pronouns = '';
+    DELETE FROM genders WHERE NOT builtin; DELETE FROM pronoun_sets WHERE NOT builtin`);
   closeDatabase();
   return name;
 }
@@ -50,9 +53,9 @@ export const measure = (): Promise<void> =>
     const hero = makeHero(dbPath);
 
     const { page, ended } = await startApplication({ userDataFolder });
-    const times = { room: [], letter: [], editor: [], save: [] } as Record<string, number[]>;
+    const times = new Map<string, number[]>();
     const time = async (what: string, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string) =>
-      times[what]?.push(await shownAfterMs(page, event, act, isShown));
+      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, event, act, isShown)]);
     const press = (name: string) => () => page.getByRole('button', { name, exact: true }).first().click();
     const search = page.getByRole('searchbox');
 
@@ -63,23 +66,29 @@ export const measure = (): Promise<void> =>
       await page.getByText('connected', { exact: true }).waitFor();
       await page.waitForTimeout(2000);
       const openRoom = () => page.getByRole('navigation').getByRole('button', { name: "Writer's Room" }).click();
-      await time('room', 'click', openRoom, has('section[aria-label=Characters]'));
+      await time("opening the writers' room", 'click', openRoom, has('section[aria-label=Characters]'));
       await search.focus();
       await page.waitForTimeout(500);
-      await time('letter', 'keydown', () => page.keyboard.press('a'), has('ul[aria-label=Characters] li + li'));
+      const typeLetter = () => page.keyboard.press('a');
+      await time('the lists after a first letter', 'keydown', typeLetter, has('ul[aria-label=Characters] li + li'));
+      await search.fill('');
+      await page.waitForTimeout(500);
+      await time("a letter in the sidebar's search", 'keydown', typeLetter, `${has('[type=search]')}.value === 'a'`);
+      await page.waitForTimeout(500);
+      const summary = `${has('aside[aria-label="Knowledge Base"] [role=status]')}.textContent`;
+      const isNarrowed = `${summary} !== ${JSON.stringify(await page.evaluate(summary))}`;
+      await time('the lists after a further letter', 'keydown', () => page.keyboard.press('r'), isNarrowed);
       await search.fill(hero);
+      await page.getByText('1 match in').waitFor();
       // Its Provenance tab has the count of its facts by then.
       const hasCount = `/\\d{3}/.test(${has('[role=dialog] [role=tablist]')}?.textContent)`;
-      await time('editor', 'click', press('Edit'), hasCount);
+      await time('an editor with 2,000 facts', 'click', press('Edit'), hasCount);
       await page.getByLabel('Role', { exact: true }).fill(`pilot ${run}`);
       const isSaved = `!${has('[role=dialog]')} && ${has('ul[aria-label=Characters]')}.textContent.includes('pilot ${run}')`;
-      await time('save', 'click', press('Save'), isSaved);
+      await time('a Save, answered and shown', 'click', press('Save'), isSaved);
     }
     await page.close();
     await ended;
 
-    show("opening the writers' room", median(times.room ?? []));
-    show("a letter in the sidebar's search", median(times.letter ?? []));
-    show('an editor with 2,000 facts', median(times.editor ?? []));
-    show('a Save, answered and shown', median(times.save ?? []));
+    for (const [what, taken] of times) show(what, median(taken));
   });

@@ -22,6 +22,7 @@ import {
 } from '../services/ai/apiKey';
 import { markModelReportSeen } from '../services/ai/modelRoster';
 import { loadCredential, saveCredential } from '../services/ai/savedCredentials';
+import { modelReportForApp } from '../services/ingestion/modelReport';
 import { handle, pushToPage } from './frame';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
@@ -72,6 +73,7 @@ export function registerAiChannels(): void {
     const { book } = (await runDoors()).authorisationInput();
     return (await modelChecks()).checkModelContext(provider, model, book);
   });
+  handle('models:report', (since) => modelReportForApp(since));
   handle('models:reportSeen', (at) => markModelReportSeen(asText(at) || undefined));
 
   handle('ollama:pull', async (model) =>

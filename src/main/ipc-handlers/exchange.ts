@@ -5,6 +5,7 @@ import { APP_VERSION } from '../../shared/app/appVersion';
 import { asList, asText } from '../../shared/common/unknownValues';
 import { BUNDLE_EXTENSION, COLLECTION_EXTENSION } from '../../shared/exchange/bundleFormat';
 import { countRecords, READABLE_EXTENSION } from '../../shared/exchange/readable/format';
+import { HEX64 } from '../../shared/exchange/shelfIndex';
 import type { SeriesRecord } from '../../shared/types/series';
 import { listFollowedShelves, unfollowShelf } from '../db/queries/exchange/followedShelves';
 import { readSeriesReadFacts } from '../db/queries/exchange/seriesTexts';
@@ -20,9 +21,12 @@ import { alreadyHave } from '../services/exchange/shelves/alreadyHave';
 import { discardFetched } from '../services/exchange/shelves/fetchShelfFile';
 import { followShelf } from '../services/exchange/shelves/followShelf';
 import { fetchFromShelf, openShelf } from '../services/exchange/shelves/shelves';
+import { shelfHistoryForApp } from '../services/ingestion/readHistory';
 import { getHandlerContext, handle } from './frame';
 
 const log = createLogger('IPC');
+
+const MOST_CHOSEN_MODELS = 10;
 
 const filterOf = (name: string, ...extensions: string[]): FileFilter => ({
   name,
@@ -148,6 +152,15 @@ function registerShelves(): void {
   handle('shelves:open', (id) => openShelf(id));
   handle('shelves:fetch', (id, file) => fetchFromShelf(id, file, tmpdir()));
   handle('shelves:discard', (file) => discardFetched(asText(file), tmpdir()));
+
+  handle('shelves:readHistory', async (contentHash, chosenModels) => {
+    if (!HEX64.test(asText(contentHash))) throw new Error('That text has no fingerprint to look up.');
+    const chosen = asList(chosenModels).filter((model) => typeof model === 'string');
+    const history = await shelfHistoryForApp(contentHash, chosen.slice(0, MOST_CHOSEN_MODELS));
+    const { checked, lines, unread } = history;
+    log.info(`shelves:readHistory ${checked} shelf/shelves → ${lines.length} line(s), ${unread.length} not read`);
+    return history;
+  });
 }
 
 export function registerExchangeChannels(): void {

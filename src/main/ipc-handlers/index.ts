@@ -13,6 +13,7 @@ import { registerHistoryChannels } from './history';
 import { registerIdentityChannels } from './identity';
 import { registerImageChannels } from './images';
 import { registerIngestionChannels } from './ingestion';
+import { registerPacketChannels } from './packets';
 import { registerRecordChannels } from './records';
 import { registerSearchChannels } from './search';
 import { registerSeriesChannels } from './series';
@@ -46,6 +47,7 @@ export function registerIpcHandlers(context: HandlerContext): void {
   registerSearchChannels();
   registerUpkeepChannels();
   registerIngestionChannels();
+  registerPacketChannels();
   registerSupportChannels();
   assertEveryChannelHandled();
   registered = true;

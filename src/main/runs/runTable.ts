@@ -93,14 +93,16 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     check('KELMO_TASK_REGISTRY_SMOKE', () => import('./tasks/taskRegistrySmoke')),
     check('KELMO_PERSIST_SMOKE', () => import('./records/persistenceSmoke')),
     check('KELMO_RENAME_FANOUT_SMOKE', () => import('./identity/renames/renameFanoutSmoke')),
+    tool('KELMO_PRIOR_DUMP', 'is set', () => import('./ingestion/tools/priorDump')),
     check('KELMO_QUOTE_NORM_SMOKE', () => import('./facts/quoteNormSmoke')),
     check('KELMO_QUOTE_RECOVERY_SMOKE', () => import('./facts/quoteRecoverySmoke')),
     check('KELMO_CANDIDATE_ATTRIBUTION_SMOKE', () => import('./facts/candidateAttributionSmoke')),
   ],
   C: [
     check('KELMO_FIRST_RUN', () => import('./series/firstRunSmoke')),
+    tool('KELMO_SEED_CANDIDATES', 'is 1', () => import('./ingestion/tools/seedCandidates')),
     tool('KELMO_GEMINI_PAYLOAD_PROBE', 'is 1', () => import('./ai/geminiPayloadProbe')),
   ],
-  D: [],
+  D: [tool('KELMO_FUNNEL_FILE', 'is set', () => import('./ingestion/tools/funnelFile')),],
   E: [],
 };

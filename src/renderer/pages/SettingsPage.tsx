@@ -3,6 +3,7 @@ import { TakeItWithYouSection } from '../components/exchange/TakeItWithYouSectio
 import { AiSections } from '../components/settings/AiSections';
 import { AppearanceSection } from '../components/settings/AppearanceSection';
 import { DoctorSection } from '../components/settings/health/DoctorSection';
+import { ModelReportSection } from '../components/settings/models/ModelReportSection';
 import { NotificationsSection } from '../components/settings/NotificationsSection';
 import { SupportSection } from '../components/settings/SupportSection';
 import { StorageSection } from '../components/settings/storage/StorageSection';
@@ -16,6 +17,7 @@ export function SettingsPage() {
     <Page title="Settings" purpose="These hold for all of your stories on this computer.">
       <Contents>
         <AiSections />
+        <ModelReportSection />
         <StorageSection />
         <DoctorSection />
         <ReleaseSection />

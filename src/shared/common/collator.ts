@@ -3,3 +3,6 @@ export const inNameOrder = new Intl.Collator('en').compare;
 
 /** Sorts records as the database and the graph do, by the codes of the letters: every capital comes first. */
 export const byName = (one: { name: string }, other: { name: string }): number => (one.name < other.name ? -1 : 1);
+
+/** For texts that no language orders: ids, and times in ISO form. */
+export const byCodeUnits = (one: string, other: string): number => Number(one > other) - Number(one < other);

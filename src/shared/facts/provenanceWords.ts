@@ -52,3 +52,6 @@ export function readingTally(attributions: Iterable<FactAttribution>): { name: s
     .map(([name, { length }]) => ({ name, count: length }))
     .sort((one, other) => inNameOrder(one.name, other.name));
 }
+
+/** The two events of a disclosure: where a fact is put before the reader or a character, and where it is understood. */
+export const KIND_LABEL = { exposed: 'on the page', recognized: 'landed' } as const;

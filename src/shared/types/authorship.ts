@@ -1,3 +1,4 @@
+import type { DocumentWho } from './document';
 import type { BibleActor } from './bible';
 
 /** Through which question the author said whose work the series is. */
@@ -26,4 +27,25 @@ export interface NewAuthorshipDeclaration {
   declaredBy: BibleActor;
   source: AuthorshipSource;
   scannedAuthorName?: string | null;
+}
+
+/** The author's name at the head of a text, where one of three conventions puts it. */
+export interface AuthorNameHit {
+  name: string;
+  pattern: 'frontmatter' | 'gutenberg' | 'byline';
+  /** The line that holds it, counted from 0. */
+  line: number;
+}
+
+/** A file that was picked to be read, with what the question of authorship needs. */
+export interface PreparedImport {
+  filePath: string;
+  scan: AuthorNameHit | null;
+  state: AuthorshipState;
+}
+
+export interface SourceWriter {
+  /** What the author answered when this text was read before. */
+  prior: Required<DocumentWho> | null;
+  scannedName: string | null;
 }

@@ -31,3 +31,26 @@ export type CandidateInput = Pick<IngestionCandidate, 'candidateType' | 'quality
   Partial<Omit<IngestionCandidate, 'id' | 'promotedAt' | 'createdAt' | 'updatedAt'>>;
 
 export type CandidatePatch = Partial<Pick<IngestionCandidate, 'title' | 'payload' | 'qualityGrade' | 'relevanceGrade'>>;
+
+/** What the review list shows of a candidate, and filters it by. */
+export type CandidateRow = Pick<
+  IngestionCandidate,
+  'id' | 'candidateType' | 'title' | 'status' | 'qualityGrade' | 'relevanceGrade' | 'promotedAt' | 'runId'
+>;
+
+export interface CandidateQuery {
+  /** The `next` of the part before. */
+  after?: number;
+  /** The `asOf` of the first part of an earlier listing: only what was added or changed since. */
+  changedSince?: string;
+}
+
+/** A part of the candidates, in the order in which they were stored. */
+export interface CandidateListing {
+  rows: CandidateRow[];
+  /** Null for the last part. */
+  next: number | null;
+  /** Of all candidates. Whoever holds more after taking in the changes holds deleted ones, and lists all again. */
+  total: number;
+  asOf: string;
+}

@@ -1,5 +1,6 @@
 import type { FieldSpec } from '../facts/bibleFields';
 import type { FactConfidence } from './bible';
+import type { BibleFact } from './facts';
 
 export interface DossierPassage {
   /** Its place in the dossier, from 0: the only way in which a model can cite it. */
@@ -32,3 +33,27 @@ export interface InferenceProposal {
   /** The request failed, or its answer was cut off or unreadable: the model declined nothing. */
   unanswered?: true;
 }
+
+export interface InferenceResult {
+  subjectsConsidered: number;
+  subjectsSkippedThinEvidence: number;
+  subjectsSkippedNothingToInfer: number;
+  subjectsSkippedNoSubject: number;
+  /** With at least one fact written. */
+  subjectsInferred: number;
+  fieldsProposed: number;
+  factsWritten: number;
+  /** Offered, and left out of an answer that did arrive. */
+  fieldsDeclined: number;
+  /** Not open to inference, or without a single passage behind it. */
+  fieldsRejectedNotEmpty: number;
+  /** Cited numbers that name no passage. */
+  citationsDropped: number;
+  passagesUnverifiable: number;
+  errors: string[];
+}
+
+export type FactAcceptance =
+  | { accepted: false; reason: string }
+  /** `supersededValue` is what the record held before, empty for nothing. */
+  | { accepted: true; fact: BibleFact; supersededValue: string };

@@ -1,3 +1,5 @@
+import type { RunProviderRequest } from './ai';
+import type { DocumentWho } from './document';
 import type { CandidateType } from './extraction';
 import type { TriageType, TriageWorth } from './ingestion';
 
@@ -58,4 +60,24 @@ export interface FunnelSummary {
   termTargets: number;
   termsOmitted: number;
   quoteOnlyTargets: number;
+}
+
+/** What the author says of a text that is to be read. With a provider, that one reads it in place of the chosen one. */
+export interface ReadingOptions extends Partial<RunProviderRequest> {
+  /** A text that the series holds, in place of a file. */
+  documentId?: string;
+  /** `author`, `third_party`, `ai` or `variant`. */
+  hand?: string;
+  materialKind?: string;
+  canonDefaultOff?: boolean;
+  nonCanonical?: boolean;
+  who?: DocumentWho;
+  /** Reuses nothing of earlier readings. */
+  force?: boolean;
+}
+
+/** A run that never began: the author said no, or there is a reason to tell her. */
+export interface RunDeclined {
+  cancelled: true;
+  why?: string;
 }

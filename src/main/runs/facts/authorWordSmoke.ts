@@ -129,7 +129,9 @@ async function checkTool({ ok }: Recorder, graph: GraphClient, chapter: CitedTex
 
 function checkOneWayToSave({ ok }: Recorder): void {
   const direct = /taleweft\.writing\.(create|update)(Character|Location|Prop|SeriesBible|StoryArc)\(/;
-  const beside = listSourceFiles().filter((file) => file.startsWith('renderer/') && direct.test(readSource(file)));
+  const beside = listSourceFiles().filter(
+    (file) => /^renderer\/(?!stores\/)/.test(file) && direct.test(readSource(file)),
+  );
   ok('no editor saves beside the writing store, whose lists would fall behind', beside.length === 0, beside);
 }
 

@@ -5,7 +5,8 @@ import { inTransaction } from '../../db/database';
 import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import {
   deleteFactsForSubject,
-  listFactsForSubject,
+  listAssertedValues,
+  listFactsByIds,
   ratifyFactsByIds,
   setFactsCanonicalByIds,
   upsertFact,
@@ -30,7 +31,7 @@ const assertByAuthor = (subjectKind: BibleSubjectKind, subjectRef: string, field
   upsertFact({ subjectKind, subjectRef, field, assertedValue, origin: 'authored', confidence: 'high' });
 
 const fieldsWithFact = (kind: BibleSubjectKind, ref: string): Set<string> =>
-  new Set(listFactsForSubject(kind, ref).map((fact) => fact.field));
+  new Set(listAssertedValues(kind, ref).map((fact) => fact.field));
 
 export interface AuthoredWriteResult {
   overridden: number;
@@ -71,10 +72,11 @@ export function recordAuthoredOverrides(
 ): number {
   return inTransaction(() => {
     const { isOriginalAuthor } = resolveAuthorship();
-    let overridden = 0;
-    for (const { id, assertedValue, evidence, context, ...fact } of listFactsForSubject(kind, ref)) {
-      const value = fieldOf(persisted, fact.field);
-      if (typeof value !== 'string' || value === assertedValue) continue;
+    const outdated = listAssertedValues(kind, ref).flatMap(({ id, field, assertedValue }) => {
+      const value = fieldOf(persisted, field);
+      return typeof value === 'string' && value !== assertedValue ? id : [];
+    });
+    for (const { id, assertedValue, evidence, context, ...fact } of listFactsByIds(outdated)) {
       archiveRecord({
         ...fact,
         supersededValue: assertedValue,
@@ -82,14 +84,13 @@ export function recordAuthoredOverrides(
         sourceFactId: id,
         evidence: [...evidence, ...context],
       });
-      assertByAuthor(kind, ref, fact.field, value);
+      assertByAuthor(kind, ref, fact.field, String(fieldOf(persisted, fact.field)));
       if (!isOriginalAuthor) {
         setFactsCanonicalByIds([id], false, actor);
         ratifyFactsByIds([id], false, actor);
       }
-      overridden += 1;
     }
-    return overridden;
+    return outdated.length;
   });
 }
 

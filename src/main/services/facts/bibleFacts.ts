@@ -14,19 +14,27 @@ import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQue
 import { listCanonByDefault, listUncitedFactIds, matchFactsBySubject } from '../../db/queries/facts/factFilters';
 import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/facts/subjectRows';
 
-/** Whether the subject's record says something else by now. What can't be read is neither stale nor fresh: null. */
-export function computeStale({ subjectKind, subjectRef, field, assertedValue }: BibleFact): boolean | null {
-  const value = resolveFromRow(SUBJECT_ROWS[subjectKind]?.(subjectRef), field);
+function isStaleAgainst(
+  row: Parameters<typeof resolveFromRow>[0],
+  { field, assertedValue }: BibleFact,
+): boolean | null {
+  const value = resolveFromRow(row, field);
   return value === undefined ? null : value !== assertedValue;
 }
+
+/** Whether the subject's record says something else by now. What can't be read is neither stale nor fresh: null. */
+export const computeStale = (fact: BibleFact): boolean | null =>
+  isStaleAgainst(SUBJECT_ROWS[fact.subjectKind]?.(fact.subjectRef), fact);
 
 const noOrigins = (): OriginCounts => ({ authored: 0, imported: 0, revealed: 0, inferred: 0 });
 
 export function assembleBibleFacts(subjectKind: string, subjectRef: string): BibleFactsView {
   const withdrawals = factSupportWithdrawals();
-  const facts = listFactsForSubject(subjectKind, subjectRef).map((fact) => ({
+  const stored = listFactsForSubject(subjectKind, subjectRef);
+  const row = stored[0] && SUBJECT_ROWS[stored[0].subjectKind]?.(subjectRef);
+  const facts = stored.map((fact) => ({
     ...fact,
-    stale: computeStale(fact),
+    stale: isStaleAgainst(row, fact),
     supportWithdrawn: withdrawals.get(fact.id) ?? null,
   }));
   const counting = (holds: (fact: (typeof facts)[number]) => boolean): number => facts.filter(holds).length;

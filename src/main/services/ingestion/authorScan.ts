@@ -1,12 +1,5 @@
 import { sliceByCodepoint } from '../../../shared/common/codePoints';
-
-/** The author's name at the head of a text, where one of three conventions puts it. */
-export interface AuthorNameHit {
-  name: string;
-  pattern: 'frontmatter' | 'gutenberg' | 'byline';
-  /** The line that holds it, counted from 0. */
-  line: number;
-}
+import type { AuthorNameHit } from '../../../shared/types/authorship';
 
 const HEAD_CODEPOINTS = 4000;
 const MAX_NAME_LENGTH = 120;

@@ -6,6 +6,7 @@ import type { LaneProgress } from '../ai/laneProgress';
 import {
   budgetExhausted,
   type DroppedItem,
+  type OnResult,
   runSequential,
   type SequentialResult,
   summariseFailures,
@@ -42,6 +43,7 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
   /** `cut`: the answer parses, but stopped at its budget. Null drops the question for the reason `rejection`. */
   read: (answer: Record<string, unknown>, ask: Ask, cut: boolean) => Value | null;
   rejection?: string;
+  onResult?: OnResult<Value>;
 }
 
 /** A server that hangs takes ten minutes over each question, so it isn't asked the rest of a book. */
@@ -55,7 +57,7 @@ export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): Cont
 });
 
 /** The window for the widest question that will be asked. A model that can't hold it is refused before it is loaded. */
-async function sizeWindow<Ask extends KeyedAsk>(pass: LocalPass<Ask, unknown>) {
+async function sizeWindow<Ask extends KeyedAsk, Value>(pass: LocalPass<Ask, Value>) {
   const { model, host, progress, demand = demandOf } = pass;
   const probe = pass.probe ?? (await probeModelContext(model, { host, signal: progress?.signal }));
   const sized = pass.asks.map((ask) => ({ ask, ...laneWindow(demand(ask), probe.trainedContext) }));
@@ -119,6 +121,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     signal,
     onProgress,
     release,
+    onResult: pass.onResult,
   });
   if (walked.results.length === 0 && !allWereRead && !pass.progress) {
     throw new Error(`The ${label} step got no answer from ${model}: ${summariseFailures(walked.failures)}`);

@@ -10,6 +10,9 @@ export function ensureBook(seriesName: string): BookRecord {
   return first ?? createBook({ number: 1, title: seriesName.trim() || 'Book 1' });
 }
 
+export const createNextBook = (title: string): BookRecord =>
+  createBook({ number: Math.max(0, ...listBooks().map(({ number }) => number)) + 1, title });
+
 export function createNextChapter({ bookId, number, title, synopsis }: NextChapter, seriesName: string): ChapterRecord {
   return inTransaction(() => {
     const book = bookId ?? ensureBook(seriesName).id;

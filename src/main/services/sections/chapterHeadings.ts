@@ -35,7 +35,7 @@ const TITLE_OPENING = 24;
 const SHORT_TITLE_WORDS = 5;
 
 const SENTENCE_MARK = /[.!?…,;。！？][^\p{L}\p{N}]*$/u;
-const isInCapitals = (text: string): boolean => /\p{Lu}{2}/u.test(text) && !/\p{Ll}/u.test(text);
+export const isInCapitals = (text: string): boolean => /\p{Lu}{2}/u.test(text) && !/\p{Ll}/u.test(text);
 
 /** Whether what follows a numeral is written as titles are, and not as a sentence. */
 function looksLikeTitle(text: string): boolean {

@@ -56,6 +56,12 @@ export function chooseFolderName(userDataFolder: string, name: string): string {
   return free;
 }
 
+/** The series whose folder a new one of that name would want; by its words, where a folder's name would lose letters. */
+export const findSeriesCalled = (name: string): SeriesRecord | null =>
+  fitsFolder(name)
+    ? getSeriesBySlug(slugify(name))
+    : (listSeries().find((series) => wordsOf(series.name) === wordsOf(name)) ?? null);
+
 /** The registry of user data that was moved or copied still names the files in the earlier place. */
 export function followMovedFolders(userDataFolder: string): void {
   for (const series of listSeries()) {

@@ -70,7 +70,7 @@ async function createSeriesFolder(userDataFolder: string, folder: string, name: 
 export function createAndOpenSeries(
   { name, description }: { name: string; description?: string },
   userDataFolder: string,
-  graphClient: GraphClient,
+  graphClient?: GraphClient,
 ): Promise<SeriesRecord> {
   return inTurn(async () => {
     requireSeriesName(name);
@@ -90,7 +90,7 @@ export function createAndOpenSeries(
       removeFolder(folder);
       throw failure;
     }
-    await tryRebuildGraph(graphClient);
+    if (graphClient) await tryRebuildGraph(graphClient);
     return requireSeries(id);
   });
 }

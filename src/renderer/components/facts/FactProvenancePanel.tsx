@@ -41,7 +41,7 @@ export function FactProvenancePanel({
   );
   return (
     <Loaded request={request} loadingWords="Loading provenance…" empty={empty} isEmpty={({ facts }) => !facts.length}>
-      {(view) => <Facts view={view} onUseQuote={onUseQuote} />}
+      {(view) => <Facts key={`${subjectKind} ${subjectRef}`} view={view} onUseQuote={onUseQuote} />}
     </Loaded>
   );
 }

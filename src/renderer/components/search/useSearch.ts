@@ -31,7 +31,7 @@ function startSearch(entityType: SearchEntityType | null, query: string): (() =>
     }
   }
   set({ status: 'searching' });
-  const waiting = setTimeout(send, DEBOUNCE_MS);
+  const waiting = setTimeout(() => void send(), DEBOUNCE_MS);
   return () => clearTimeout(waiting);
 }
 

@@ -12,6 +12,7 @@ import type {
   ModelTiers,
 } from '../ai';
 import type { ContextFitVerdict, ModelCatalog, ModelSuggestion, PullProgress } from '../localModels';
+import type { ModelReport } from '../modelReport';
 import { channel } from './channel';
 
 export interface ModelList {
@@ -61,6 +62,8 @@ export const AI_CHANNELS = {
   'models:check': channel<(provider: AiProvider) => ModelsCheck>()(),
   'models:probeBatch': channel<(provider: AiProvider) => BatchAccessProbe>()(),
   'models:context': channel<(provider: AiProvider, model: string) => ModelContextAnswer>()(),
+  /** Without `since`, new is what came after the last `models:reportSeen`. */
+  'models:report': channel<(since?: string | null) => ModelReport>()(),
   'models:reportSeen': channel<(at?: string) => void>()(),
 
   /** Answers when the download has ended; meanwhile `ollama:pullProgress` is pushed. */

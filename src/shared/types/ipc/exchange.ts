@@ -11,6 +11,7 @@ import type {
   ShelfFetchResult,
 } from '../exchange';
 import type { ReadableExportOutcome, ReadableImportOutcome, ReadableImportPreview } from '../readable';
+import type { ShelfHistory } from '../readHistory';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 
@@ -31,5 +32,6 @@ export const EXCHANGE_CHANNELS = {
   'shelves:unfollow': channel<(id: string) => void>()(),
   'shelves:open': channel<(id: string) => OpenedShelf>()(),
   'shelves:fetch': channel<(id: string, file: string) => ShelfFetchResult>()(),
+  'shelves:readHistory': channel<(contentHash: string, chosenModels: string[]) => ShelfHistory>()(),
   'shelves:discard': channel<(file: string) => void>()(),
 };

@@ -14,6 +14,7 @@ import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { IDENTITY_CHANNELS } from './identity';
 import { INGESTION_CHANNELS } from './ingestion';
+import { PACKET_CHANNELS } from './packets';
 import { RECORD_CHANNELS } from './records';
 import { SEARCH_CHANNELS } from './search';
 import { SERIES_CHANNELS } from './series';
@@ -45,6 +46,7 @@ export const CATALOGUES = [
   SEARCH_CHANNELS,
   UPKEEP_CHANNELS,
   INGESTION_CHANNELS,
+  PACKET_CHANNELS,
   SUPPORT_CHANNELS,
 ] as const;
 

@@ -1,7 +1,40 @@
+import type { RunProviderRequest } from '../ai';
+import type { PreparedImport, SourceWriter } from '../authorship';
+import type { CandidateListing, CandidatePatch, CandidateQuery, IngestionCandidate } from '../candidate';
+import type { CandidateStatus } from '../ingestion';
 import type { IngestionRun } from '../ingestionRun';
+import type { IngestPreflight } from '../preflight';
+import type { PromotePreflight, PromotionSummary } from '../promotion';
+import type { FunnelSummary, ReadingOptions, RunDeclined } from '../reading';
 import { channel } from './channel';
 
 export const INGESTION_CHANNELS = {
+  /** Both answer null when the author picked nothing, or a file that is not to be read. */
+  'ingestion:pickSource': channel<() => string | null>()(),
+  'authorship:prepareImport': channel<(filePath?: string) => PreparedImport | null>()(),
+  'documents:whoFor': channel<(source: { documentId?: string; filePath?: string }) => SourceWriter>()({
+    page: 'authorship.whoFor',
+  }),
+  /** With a document's id, that text is priced in place of the file. */
+  'ingestion:preflight':
+    channel<
+      (filePath: string, force?: boolean, run?: RunProviderRequest | null, documentId?: string | null) => IngestPreflight
+    >()(),
+  /** Asks for a file where it is given no source. Null: none was picked, or the task was cancelled. */
+  'ingestion:runFunnel':
+    channel<(filePath?: string | null, options?: ReadingOptions) => FunnelSummary | RunDeclined | null>()(),
+
+  'ingestion:listCandidates': channel<(query?: CandidateQuery) => CandidateListing>()(),
+  'ingestion:getCandidate': channel<(id: string) => IngestionCandidate | null>()(),
+  'ingestion:updateCandidate': channel<(id: string, patch: CandidatePatch) => void>()(),
+  'ingestion:updateStatus': channel<(id: string, status: CandidateStatus) => void>()(),
+  /** These three answer how many candidates they changed, deleted or made. */
+  'ingestion:updateStatusBulk': channel<(ids: string[], status: CandidateStatus) => number>()(),
+  'ingestion:prune': channel<() => number>()(),
+  'ingestion:seedDev': channel<() => number>()(),
+  'ingestion:promotePreflight': channel<() => PromotePreflight>()(),
+  'ingestion:promote': channel<() => PromotionSummary>()(),
+
   /** Newest start first. */
   'ingestion:listRuns': channel<() => IngestionRun[]>()(),
 };

@@ -99,17 +99,30 @@ export function listFactsByIds(ids: readonly string[]): BibleFact[] {
 
 export const getFact = (id: string): BibleFact | null => listFactsByIds([id])[0] ?? null;
 
+const OF_SUBJECT = and(
+  eq(bibleFacts.subjectKind, sql.placeholder('kind')),
+  eq(bibleFacts.subjectRef, sql.placeholder('ref')),
+);
+
 const factsOfSubject = perConnection((series: SeriesDatabase) =>
-  series
-    .select()
-    .from(bibleFacts)
-    .where(and(eq(bibleFacts.subjectKind, sql.placeholder('kind')), eq(bibleFacts.subjectRef, sql.placeholder('ref'))))
-    .orderBy(bibleFacts.field)
-    .prepare(),
+  series.select().from(bibleFacts).where(OF_SUBJECT).orderBy(bibleFacts.field).prepare(),
 );
 
 export const listFactsForSubject = (kind: string, ref: string): BibleFact[] =>
   withPassages(factsOfSubject(getDatabase()).all({ kind, ref }));
+
+const valuesOfSubject = perConnection((series: SeriesDatabase) =>
+  series
+    .select({ id: bibleFacts.id, field: bibleFacts.field, assertedValue: bibleFacts.assertedValue })
+    .from(bibleFacts)
+    .where(OF_SUBJECT)
+    .orderBy(bibleFacts.field)
+    .prepare(),
+);
+
+/** What the facts of a subject assert, without the passages that are most of the reading. */
+export const listAssertedValues = (kind: string, ref: string): Pick<BibleFact, 'id' | 'field' | 'assertedValue'>[] =>
+  valuesOfSubject(getDatabase()).all({ kind, ref });
 
 export const listAuthoredFields = (kind: string, ref: string): Pick<BibleFact, 'field' | 'assertedValue'>[] =>
   factsOfSubject(getDatabase())

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { desc, eq, sql } from 'drizzle-orm';
 import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/document';
 import { getDatabase, schema } from '../../database';
 
@@ -7,6 +7,13 @@ import { getDatabase, schema } from '../../database';
 const { documents } = schema;
 
 export const listDocuments = (): StoredDocument[] => getDatabase().select().from(documents).all();
+
+/** Newest first, and without their texts. */
+export function listDocumentHeads() {
+  const { id, title, kind, contentHash, createdAt } = documents;
+  const heads = getDatabase().select({ id, title, kind, contentHash, createdAt }).from(documents);
+  return heads.orderBy(desc(createdAt), desc(sql`rowid`)).all();
+}
 
 export const getDocument = (id: string): StoredDocument | null =>
   getDatabase().select().from(documents).where(eq(documents.id, id)).get() ?? null;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, count, eq, inArray, isNull, type Placeholder, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, isNull, not, type Placeholder, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList, parsed } from '../../../../shared/common/storedValues';
 import { asRecord } from '../../../../shared/common/unknownValues';
@@ -8,6 +8,7 @@ import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/typ
 import type { CandidateStatus } from '../../../../shared/types/ingestion';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
+import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
 
 /** What waits between a reading and the bible. Nothing here is searched, and nothing here changes a record or a fact. */
@@ -100,6 +101,9 @@ export function markCandidatePromoted(id: string): void {
 
 export const deleteCandidatesByStatus = (status: CandidateStatus): number => deleteWhere(eq(candidates.status, status));
 
+export const deleteCandidatesByDocument = (documentId: string): number =>
+  deleteWhere(eq(candidates.documentId, documentId));
+
 export const deletePendingCandidatesByChunks = (chunkIds: readonly string[]): number =>
   deleteWhere(isPendingIn(chunkIds));
 
@@ -138,6 +142,24 @@ export const listCandidatesByStatus = (status: CandidateStatus): IngestionCandid
 
 export const listCandidatesByDocument = (documentId: string): IngestionCandidate[] =>
   listWhere(eq(candidates.documentId, documentId));
+
+export const countDecidedCandidates = (documentId: string): number =>
+  countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));
+
+export type CandidateTitle = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title'>;
+
+/** In the order in which they were stored. */
+export const listPendingTitles = (types: readonly CandidateType[]): CandidateTitle[] =>
+  getDatabase()
+    .select({
+      id: candidates.id,
+      candidateType: sql<CandidateType>`${candidates.candidateType}`,
+      title: candidates.title,
+    })
+    .from(candidates)
+    .where(and(isPending, inArray(candidates.candidateType, [...types])))
+    .orderBy(sql`rowid`)
+    .all();
 
 /** What names characters comes last, so that it finds those which the same promotion makes. */
 export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType'>[] =>

@@ -1,4 +1,5 @@
-import { and, eq, gt, lte } from 'drizzle-orm';
+import { and, asc, eq, gt, lte } from 'drizzle-orm';
+import type { ChapterRecord } from '../../../../shared/types/book';
 import { getDatabase, schema } from '../../database';
 
 /** Chapters as stretches of a stored document. */
@@ -14,3 +15,6 @@ export const resolveChapterAt = (documentId: string, codepoint: number): string 
       and(eq(chapters.documentId, documentId), lte(chapters.charStart, codepoint), gt(chapters.charEnd, codepoint)),
     )
     .get()?.id ?? null;
+
+export const listChaptersForDocument = (documentId: string): ChapterRecord[] =>
+  getDatabase().select().from(chapters).where(eq(chapters.documentId, documentId)).orderBy(asc(chapters.number)).all();

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { PAGE_GROUND, THEMES, type Theme } from '../../../../shared/app/appearance';
 import type { Recorder } from '../../kit/selfCheck';
 import { listSourceFiles, readSource } from '../../kit/sourceText';
@@ -41,7 +40,7 @@ const FILL_PAIRS = TONES.map((tone): Pair => ['on-accent', `${tone}-solid`]);
 const MARK_PAIRS = onEveryGround(['edge', ...[1, 2, 3, 4, 5, 6, 7, 8].map((place) => `category-${place}`)]);
 
 export function checkThemes({ ok }: Recorder): void {
-  const themes = readThemeTokens(readFileSync('src/renderer/tokens.css', 'utf8'));
+  const themes = readThemeTokens(readSource('renderer/tokens.css'));
 
   function readable(label: string, pairs: Pair[], least: number): void {
     const faint = THEMES.flatMap((theme) =>

@@ -12,5 +12,6 @@ export const PIN_EXEMPT: Partial<Record<ChannelName, string>> = {
 export const APP_WIDE_STORES: Record<string, string> = {
   seriesStore: 'It holds the list of series and which one is open.',
   typing: 'Each editor takes its own entry away when the switch closes it.',
+  recordWrites: 'It keeps nothing: these are the actions of the writing store, which is registered.',
   modelDownloads: 'A model is downloaded for the computer, whatever series is open.',
 };

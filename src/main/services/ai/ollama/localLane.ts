@@ -17,6 +17,9 @@ export interface SequentialOptions extends Pick<LaneProgress, 'signal' | 'onProg
   release?: () => Promise<void> | void;
 }
 
+/** Stores a result before the next question is asked. When it fails, so does the pass. */
+export type OnResult<Value> = (value: Value) => Promise<void> | void;
+
 export interface SequentialOutcome<Value> {
   /** Null drops the item, for the reason in `error`. */
   value: Value | null;
@@ -55,7 +58,7 @@ export async function runSequential<Item, Value>(
   items: readonly Item[],
   idOf: (item: Item) => string,
   step: (item: Item, index: number) => Promise<SequentialOutcome<Value>>,
-  options: SequentialOptions,
+  options: SequentialOptions & { onResult?: OnResult<Value> },
 ): Promise<SequentialResult<Value>> {
   const { signal, onProgress, stage, label, release } = options;
   const total = items.length;
@@ -76,6 +79,7 @@ export async function runSequential<Item, Value>(
         console.warn(`[${stage}] ${id}: ${reason} — dropped`);
       } else {
         pass.results.push(outcome.value);
+        await options.onResult?.(outcome.value);
       }
       exhaustedInARow = outcome.budgetExhausted ? exhaustedInARow + 1 : 0;
       if (exhaustedInARow >= BUDGET_EXHAUSTION_LIMIT) throw new Error(exhaustedMessage(options));

@@ -6,7 +6,7 @@ export const BINARY_PROBE_BYTES = 64 * 1024;
 
 const OWN_FILES: Record<string, string> = { '.kelmocollection': 'collection', '.kelmobundle': 'series bundle' };
 
-function headOf(path: string): Buffer {
+export function headOf(path: string): Buffer {
   const file = openSync(path, 'r');
   try {
     const head = Buffer.alloc(BINARY_PROBE_BYTES);

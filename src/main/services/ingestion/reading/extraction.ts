@@ -18,6 +18,7 @@ import {
   clearBankedExtractions,
   setChunkExtractedPriorKey,
 } from '../../../db/queries/ingestion/ingestionChunks';
+import { recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { mergeItems } from './itemMerge';
@@ -62,7 +63,10 @@ export function persistExtractions(documentId: string, extractions: readonly Chu
     CANDIDATE_TYPES,
     merged.map(({ candidateType }) => candidateType),
   );
-  return { sourcedCount: sourced.length, merged: merged.length, ...counts, byType };
+  const chunksShown = new Set(
+    merged.flatMap(({ chunkId, fields = [] }) => [chunkId, ...fields.map(({ sourceChunkId }) => sourceChunkId)]),
+  );
+  return { sourcedCount: sourced.length, merged: merged.length, ...counts, byType, chunksShown };
 }
 
 /** Nothing readable came back, or the model was unsure and found nothing: no ground to replace an earlier reading. */
@@ -136,12 +140,19 @@ function replaceReading(documentId: string, answers: ChunkExtraction[], bankKey:
     if (!options.priorKey) return stored;
     setChunkExtractedPriorKey(chunkIds, options.priorKey);
     clearBankedExtractions(chunkIds);
-    // A chunk that holds nothing has no candidate to show that it was read, and would be paid for at every reading.
-    for (const answer of answers) {
-      if (answer.items.length === 0) bankChunkExtraction(answer.id, JSON.stringify(answer), bankKey);
+    // A chunk that holds nothing, or whose findings went unquoted into another's candidate, has no candidate to show
+    // that it was read, and would be paid for at every reading.
+    for (const answer of answers.filter(({ id }) => !stored.chunksShown.has(id))) {
+      bankChunkExtraction(answer.id, JSON.stringify({ ...answer, items: [] }), bankKey);
     }
     return stored;
   });
+}
+
+/** A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. */
+function creditReplayedModels({ replayed, toAsk }: ExtractionPlan, { runId, readerModels = [] }: ExtractionOptions) {
+  if (!runId || replayed.length === 0 || toAsk.length > 0) return;
+  for (const model of readerModels) recordModelUsed(runId, model);
 }
 
 export async function runExtraction(documentId: string, options: ExtractionOptions): Promise<ExtractionSummary> {
@@ -149,11 +160,13 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   announce(plan, options);
   const all = [...plan.replayed, ...(await askExtractor(plan, options))];
   const answers = all.filter((answer) => !saysNothing(answer));
-  const { sourcedCount, merged, mergedCount, ...counts } = replaceReading(documentId, answers, plan.bankKey, options);
+  const stored = replaceReading(documentId, answers, plan.bankKey, options);
+  const { sourcedCount, merged, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
+  creditReplayedModels(plan, options);
 
   const chunksSubmitted = plan.worthy - plan.reused;
   // A model that made nothing of any chunk has not found an empty book.
-  const chunksAnswered = answers.length === 0 ? 0 : all.filter(({ failed }) => !failed).length;
+  const chunksAnswered = answers.length + plan.reused === 0 ? 0 : all.filter(({ failed }) => !failed).length;
   return {
     worthyChunks: plan.worthy,
     extracted: sourcedCount,
@@ -161,7 +174,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
     chunksFailed: chunksSubmitted - chunksAnswered,
     candidatesCreated: merged,
     merged: mergedCount,
-    ...counts,
+    ...{ fieldsUnioned, valueConflicts, byType },
     chunksReused: plan.reused,
     chunksReplayed: plan.replayed.length,
     priorChanged: plan.reused === 0 && plan.anotherModel === 0,

@@ -11,7 +11,7 @@ import { classifyChunkHeuristics, escalates, type HeuristicTriage, isWorthReadin
 
 /** What a reading would ask and what it would reuse. The run and its price sheet both go by these, and nothing is written. */
 
-type TriagedChunk = Pick<StoredChunk, 'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triagedBookKey'>;
+export type TriagedChunk = Pick<StoredChunk, 'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triagedBookKey'>;
 
 export interface TriagePlan<Chunk> {
   reused: number;

@@ -23,6 +23,17 @@ export interface TriageOptions extends LaneProgress {
 
 type Fresh = TriagePlan<StoredChunk>['fresh'];
 
+/** A label that was paid for stays until the model has been asked again: a re-reading that stops must not cost it. */
+const awaitsNewVerdict = ({ chunk, escalated }: Fresh[number]): boolean => escalated && chunk.triageStage === 'llm';
+
+function storeHeuristics(labelled: Fresh, key: string): void {
+  inTransaction(() => {
+    for (const { chunk, heuristic } of labelled) {
+      updateChunkTriage(chunk.id, { ...heuristic, bookRelevance: 'unknown', stage: 'heuristic' }, key);
+    }
+  });
+}
+
 /** False when the store refuses it: one bad label doesn't cost the others of a paid batch. */
 function storeVerdict({ id, type, worth, bookRelevance }: TriageVerdict, confidence: number, key: string): boolean {
   try {
@@ -40,12 +51,15 @@ async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void
   const { classifier, book, signal, onProgress, onModel, onUsage } = options;
   const key = bookKey(book);
   const waiting = new Map(asked.map(({ chunk, heuristic }) => [chunk.id, heuristic.confidence]));
+  const stored = new Set<string>();
   let failures = 0;
 
   function onVerdict(verdict: TriageVerdict): void {
     const confidence = waiting.get(verdict.id);
     waiting.delete(verdict.id);
-    if (confidence !== undefined && !storeVerdict(verdict, confidence, key)) failures += 1;
+    if (confidence === undefined) return;
+    if (storeVerdict(verdict, confidence, key)) stored.add(verdict.id);
+    else failures += 1;
   }
 
   const chunks = asked.map(({ chunk: { id, text, segmentKind, headerPath } }) => ({
@@ -56,6 +70,10 @@ async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void
   }));
   const verdicts = await classifier.classify(chunks, book, { signal, onProgress, onModel, onUsage, onVerdict });
   inTransaction(() => verdicts.forEach(onVerdict));
+  storeHeuristics(
+    asked.filter((entry) => awaitsNewVerdict(entry) && !stored.has(entry.chunk.id)),
+    key,
+  );
   if (failures === 0) return;
   console.warn(
     `[triage] ${failures} of ${asked.length} chunk(s) kept their heuristic label because the store rejected the classifier's verdict — the run CONTINUED rather than discarding the batch.`,
@@ -68,12 +86,10 @@ async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void
 
 export async function runTriage(documentId: string, options: TriageOptions): Promise<TriageSummary> {
   const { reused, reusedLegacy, fresh } = await planTriage(listChunksByDocument(documentId), options);
-  const key = bookKey(options.book);
-  inTransaction(() => {
-    for (const { chunk, heuristic } of fresh) {
-      updateChunkTriage(chunk.id, { ...heuristic, bookRelevance: 'unknown', stage: 'heuristic' }, key);
-    }
-  });
+  storeHeuristics(
+    fresh.filter((entry) => !awaitsNewVerdict(entry)),
+    bookKey(options.book),
+  );
 
   const asked = fresh.filter(({ escalated }) => escalated);
   if (reused > 0) {

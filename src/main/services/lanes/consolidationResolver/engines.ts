@@ -3,7 +3,7 @@ import { renderBook } from '../../../../shared/ingestion/bookBlock';
 import type { BookContext } from '../../../../shared/types/ai';
 import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
-import { logCharsPerToken } from '../../ai/ollama/localLane';
+import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
@@ -13,8 +13,12 @@ import { INSTRUCTIONS, MAX_TOKENS, RESOLVE_TOOL, renderCluster } from './prompt'
 
 /** Splits each cluster into its real entities and merges their payloads. */
 export interface EntityResolver {
-  /** At most one resolution for a cluster, in any order. */
-  resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]>;
+  /** At most one resolution for a cluster, in any order. Those that come one by one also go to `onResult` at once. */
+  resolve(
+    clusters: readonly ConsolidationCluster[],
+    book: BookContext,
+    onResult?: OnResult<ClusterResolution>,
+  ): Promise<ClusterResolution[]>;
 }
 
 const label = 'consolidation';
@@ -80,7 +84,11 @@ function logEmptyPayloads(model: string, resolutions: readonly ClusterResolution
 export class OllamaEntityResolver implements EntityResolver {
   constructor(private readonly opts: LocalEngineOptions = {}) {}
 
-  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+  async resolve(
+    clusters: readonly ConsolidationCluster[],
+    book: BookContext,
+    onResult?: OnResult<ClusterResolution>,
+  ): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
     const model = extractionModel('ollama');
     const pass = await runLocalPass({
@@ -90,6 +98,7 @@ export class OllamaEntityResolver implements EntityResolver {
       label,
       asks: asksFor(clusters, book),
       skipTooWide: true,
+      onResult,
       read(answer, { key }, cut) {
         if (!cut) return toResolution(key, answer);
         console.warn(

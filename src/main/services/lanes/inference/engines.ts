@@ -3,7 +3,7 @@ import type { BookContext } from '../../../../shared/types/ai';
 import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/inference';
 import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
-import { logCharsPerToken } from '../../ai/ollama/localLane';
+import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
 import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
@@ -13,8 +13,15 @@ import { discardProposal, emptyProposal, toInferenceProposal, unansweredProposal
 
 /** Concludes, for each character, the fields that no single scene settles. */
 export interface InferenceEngine {
-  /** At most one proposal for a dossier, in any order. A dossier without one counts as `unanswered`. */
-  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]>;
+  /**
+   * At most one proposal for a dossier, in any order. A dossier without one counts as `unanswered`. Those that come one by
+   * one also go to `onResult` at once.
+   */
+  infer(
+    dossiers: readonly InferenceDossier[],
+    book: BookContext,
+    onResult?: OnResult<InferenceProposal>,
+  ): Promise<InferenceProposal[]>;
 }
 
 const label = 'inference';
@@ -66,7 +73,11 @@ export class GeminiInferenceEngine implements InferenceEngine {
 export class OllamaInferenceEngine implements InferenceEngine {
   constructor(private readonly opts: LocalEngineOptions = {}) {}
 
-  async infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
+  async infer(
+    dossiers: readonly InferenceDossier[],
+    book: BookContext,
+    onResult?: OnResult<InferenceProposal>,
+  ): Promise<InferenceProposal[]> {
     if (dossiers.length === 0) return [];
     const model = extractionModel('ollama');
     const stage = 'infer-local';
@@ -77,6 +88,7 @@ export class OllamaInferenceEngine implements InferenceEngine {
       label,
       asks: dossiers.map((dossier) => ({ key: dossier.subjectRef, dossier, ...inferenceAsk(dossier, book) })),
       skipTooWide: true,
+      onResult,
       read: (answer, { key, dossier }, cut) =>
         cut ? discardProposal(key, stage) : toInferenceProposal(answer, dossier),
     });

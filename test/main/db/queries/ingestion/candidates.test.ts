@@ -39,7 +39,10 @@ const propose = (title: string, more: Partial<CandidateInput> = {}): string =>
     ...more,
   });
 
-const titles = (candidates = listAllCandidates()): string[] => candidates.map(({ title }) => title).sort();
+const titles = (): string[] =>
+  listAllCandidates()
+    .map(({ title }) => title)
+    .sort();
 
 test('an edit changes what it names of one candidate, and never the status', () => {
   const fieldProvenance = [{ field: 'age', origin: 'revealed', confidence: 'high', quote: 'at forty' } as const];

@@ -1,0 +1,45 @@
+import { currentDatabasePath } from '../db/database';
+import { writeWhole } from '../files/writeWhole';
+import { resolveBookContext } from '../services/ingestion/bookIdentity';
+import {
+  acceptPacketAnswer,
+  packetText,
+  preparePacketRead,
+  prepareStoredPacketRead,
+  viewPacketPlan,
+} from '../services/ingestion/packets/readingPacketDoor';
+import { getHandlerContext, handle, runPinnedToSeries } from './frame';
+
+/** Planning waits, for the steer and the local server: the author may open another series meanwhile. */
+const pinned = <T>(job: () => Promise<T>): Promise<T> => runPinnedToSeries(currentDatabasePath(), job);
+
+const sizing = (model: string, sizeTokens?: number | null) => ({ model, sizeTokens, book: resolveBookContext() });
+
+const textOf = (documentId: string, index: number, model: string, size: number): Promise<string> =>
+  pinned(() => packetText({ documentId, index, ...sizing(model, size) }));
+
+export function registerPacketChannels(): void {
+  handle('packet:prepare', (filePath, hand, model, size) =>
+    pinned(() => preparePacketRead({ filePath, hand, ...sizing(model, size) })),
+  );
+  handle('packet:prepareStored', (documentId, model, size) =>
+    pinned(() => prepareStoredPacketRead({ documentId, ...sizing(model, size) })),
+  );
+  handle('packet:view', (documentId, model, size) => pinned(() => viewPacketPlan({ documentId, ...sizing(model, size) })));
+  handle('packet:text', textOf);
+  handle('packet:accept', (documentId, index, pasted, answers, model, size) =>
+    pinned(() => acceptPacketAnswer({ ...answers, documentId, index, pasted, ...sizing(model, size) })),
+  );
+
+  handle('packet:save', async (documentId, index, model, size) => {
+    const text = await textOf(documentId, index, model, size);
+    const destFile = await getHandlerContext().window.chooseSaveFile({
+      title: `Save reading packet ${index}`,
+      proposedName: `reading-packet-${String(index).padStart(2, '0')}.md`,
+      filter: { name: 'Markdown', extensions: ['md'] },
+    });
+    if (!destFile) return { cancelled: true };
+    writeWhole(destFile, text);
+    return { destFile, bytes: Buffer.byteLength(text) };
+  });
+}

@@ -1,0 +1,7 @@
+export * from './citations';
+export * from './drives';
+export * from './engines';
+export * from './items';
+export * from './network';
+export * from './olderBibleTables';
+export * from './seeds';

@@ -1,0 +1,139 @@
+import { indexCodePoints } from '../../../../shared/common/codePoints';
+import { countEach } from '../../../../shared/common/countEach';
+import { parseRoman } from '../../../../shared/common/romanNumerals';
+import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/chapterSpine';
+import { isInCapitals } from '../../sections/chapterHeadings';
+import { isBlank, type Line, toLines } from '../intake/lines';
+
+/** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
+
+/** In code points. Headings that stand closer together are a table of contents. */
+export const MIN_CHAPTER_SPAN = 2000;
+export const MIN_CHAPTERS = 2;
+const LONGEST_HEADING = 120;
+const MOST_TITLE_LINES = 3;
+
+const START_MARKER = /^\s*\*{3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{3}/i;
+const END_MARKER = /^\s*\*{3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
+const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
+const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
+const HEADING_LABEL = /^(?:#{1,6}\s+)?(?:chapter|adventure)\s+/i;
+/** "Chapter 3 was the worst." is a sentence. */
+const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
+
+export const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
+
+interface Body extends Pick<ChapterSpine, 'bookTitle' | 'bodyStart' | 'bodyEnd'> {
+  lines: Line[];
+}
+
+/** A public-domain e-book has front matter and a licence around the book; any other text is all body. */
+function findBody(content: string): Body {
+  const text = indexCodePoints(content);
+  const lines = toLines(text);
+  let first = 0;
+  let end = lines.length;
+  let markedTitle = '';
+  for (const [at, line] of lines.entries()) {
+    const title = START_MARKER.exec(line.text)?.[1];
+    if (title !== undefined) [first, markedTitle] = [at + 1, title];
+    else if (at > first && END_MARKER.test(line.text)) {
+      end = at;
+      break;
+    }
+  }
+  const [title = markedTitle] = lines.slice(0, first).flatMap((line) => TITLE_LINE.exec(line.text)?.[1] ?? []);
+  const startOf = (at: number): number => lines[at]?.start ?? text.length;
+  return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines };
+}
+
+interface HeadingRule {
+  name: ChapterSpine['ruleFired'];
+  /** Null for a line that is no heading; the title is empty for a numeral that stands alone. */
+  read(heading: string, lines: readonly Line[], at: number): { number: number; title: string } | null;
+}
+
+/** "IV. The Ford". */
+const ROMAN_TITLE: HeadingRule = {
+  name: 'roman-title-monotonic',
+  read(heading) {
+    const [, numeral = '', rest = ''] = ROMAN_HEADING.exec(heading) ?? [];
+    const number = numeral && parseRoman(numeral);
+    return number ? { number, title: collapseWs(rest) } : null;
+  },
+};
+
+/** The short paragraph in capitals that printers set beneath "Chapter IV". */
+function titleBeneath(lines: readonly Line[], headingAt: number): string {
+  const following = lines.slice(headingAt + 2, headingAt + 3 + MOST_TITLE_LINES);
+  const title = collapseWs(
+    following
+      .slice(0, Math.max(following.findIndex(isBlank), 0))
+      .map(({ text }) => text)
+      .join(' '),
+  );
+  return isInCapitals(title) ? title : '';
+}
+
+/** "Chapter 4", "ADVENTURE IV. THE FORD"; and the headings of the rule above, since some books change over half-way. */
+const LABELLED_NUMBER: HeadingRule = {
+  name: 'labelled-number-monotonic',
+  read(heading, lines, at) {
+    if (!HEADING_LABEL.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
+    const [, numeral = '', rest = ''] = NUMBER_AND_TITLE.exec(heading.replace(HEADING_LABEL, '')) ?? [];
+    const number = parseRoman(numeral) ?? Number(numeral);
+    if (!number) return null;
+    return { number, title: collapseWs(rest) || titleBeneath(lines, at) || collapseWs(heading.replace(/^#+/, '')) };
+  },
+};
+
+function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
+  const rejected = countEach(HEADING_REJECTIONS, []);
+  const isOpen = (line?: Line): boolean => !line || isBlank(line);
+  const headings = [];
+  for (const [at, { text, start }] of lines.entries()) {
+    if (start < bodyStart || start >= bodyEnd) continue;
+    const headingText = text.trim();
+    const heading = headingText.length <= LONGEST_HEADING && rule.read(headingText, lines, at);
+    if (!heading) continue;
+    if (!isOpen(lines[at - 1]) || !isOpen(lines[at + 1])) rejected['not-standalone'] += 1;
+    else if (heading.title === '') rejected['bare-numeral'] += 1;
+    else headings.push({ ...heading, headingText, charStart: start });
+  }
+  return { headings, rejected };
+}
+
+function spineBy(rule: HeadingRule, body: Body): ChapterSpine {
+  const { bookTitle, bodyStart, bodyEnd } = body;
+  const { headings, rejected } = findHeadings(body, rule);
+  const kept: typeof headings = [];
+  for (const [at, heading] of headings.entries()) {
+    const span = (headings[at + 1]?.charStart ?? bodyEnd) - heading.charStart;
+    if (span < MIN_CHAPTER_SPAN) rejected['below-min-span'] += 1;
+    else if (heading.number !== kept.length + 1) rejected['non-monotonic'] += 1;
+    else kept.push(heading);
+  }
+
+  const found = { bookTitle, bodyStart, bodyEnd, rejected, titleTreatment: 'as-written-whitespace-collapsed' } as const;
+  if (kept.length < MIN_CHAPTERS) {
+    const reason =
+      headings.length === 0
+        ? 'No roman-numeral chapter headings found in the document body.'
+        : `Found ${kept.length} chapter heading(s) — below the ${MIN_CHAPTERS}-chapter floor; no spine could be established.`;
+    return { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason };
+  }
+  const chapters = kept.map((heading, at) => ({ ...heading, charEnd: kept[at + 1]?.charStart ?? bodyEnd }));
+  const spine = { ...found, chapters, ruleFired: rule.name };
+  const dropped = rejected['non-monotonic'];
+  if (dropped === 0) return { ...spine, confidence: 'high' };
+  const reason = `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`;
+  return { ...spine, confidence: 'low', reason };
+}
+
+export function detectChapters(content: string): ChapterSpine {
+  const body = findBody(content);
+  const byNumerals = spineBy(ROMAN_TITLE, body);
+  if (byNumerals.confidence === 'high') return byNumerals;
+  const byLabels = spineBy(LABELLED_NUMBER, body);
+  return byLabels.chapters.length > byNumerals.chapters.length ? byLabels : byNumerals;
+}

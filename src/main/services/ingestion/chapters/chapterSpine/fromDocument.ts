@@ -1,0 +1,50 @@
+import type { ChapterRecord } from '../../../../../shared/types/book';
+import type { ChapterFromDocument } from '../../../../../shared/types/chapterSpine';
+import type { StoredDocument } from '../../../../../shared/types/document';
+import { SECTION_UNPOSITIONED } from '../../../../../shared/types/section';
+import { inTransaction } from '../../../../db/database';
+import { getDocument } from '../../../../db/queries/facts/documents';
+import { listBooks } from '../../../../db/queries/sections/books';
+import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
+import { createChapter, getChapter } from '../../../../db/queries/sections/chapters';
+import { createNextBook } from '../../../sections/chapterFactory';
+
+export interface GenerationToKeep {
+  documentId: string;
+  title: string;
+  bookTitle: string;
+  /** It becomes a variant of that chapter only when a reason comes with it. */
+  parentChapterId?: string | null;
+  branchReason?: string | null;
+}
+
+function describe({ id, bookId, title, number, charStart, charEnd, parentId }: ChapterRecord, text: StoredDocument) {
+  const parent = parentId ? getChapter(parentId) : null;
+  return {
+    ...{ ok: true as const, chapterId: id, bookId, documentId: text.id, title, number },
+    charStart: charStart ?? 0,
+    charEnd: charEnd ?? text.codepointLength,
+    parent: parent && { chapterId: parent.id, title: parent.title, number: parent.number },
+  };
+}
+
+/** Makes a whole document one chapter, which stands beside its book until the author gives it a place. */
+export function makeChapterFromDocument(generation: GenerationToKeep): ChapterFromDocument {
+  const { documentId, title, bookTitle, parentChapterId: parentId } = generation;
+  const text = getDocument(documentId);
+  if (!text) return { ok: false, why: 'that generation has not been read in yet — read it in first, then promote it' };
+  const [existing] = listChaptersForDocument(documentId);
+  if (existing) return { ...describe(existing, text), alreadyPromoted: true, bookOutcome: 'matched' };
+
+  const books = listBooks();
+  const book = books.length === 1 ? books[0] : books.find((other) => other.title === bookTitle);
+  const branchReason = generation.branchReason?.trim();
+  const chapter = inTransaction(() =>
+    createChapter({
+      ...{ bookId: (book ?? createNextBook(bookTitle)).id, number: SECTION_UNPOSITIONED, title },
+      ...{ documentId, charStart: 0, charEnd: text.codepointLength, detectionSource: 'promoted' },
+      ...(parentId && branchReason && { parentId, branchReason, branchText: text.content }),
+    }),
+  );
+  return { ...describe(chapter, text), alreadyPromoted: false, bookOutcome: book ? 'matched' : 'created' };
+}

@@ -1,0 +1,93 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { BookRecord, ChapterRecord } from '../../../../../shared/types/book';
+import { inTransaction } from '../../../../db/database';
+import { updateBook } from '../../../../db/queries/sections/books';
+import {
+  countChaptersBySource,
+  countChaptersWithoutBook,
+  deleteBareBooks,
+  deleteBareChapters,
+  idsReferredTo,
+  isComparableTime,
+  listBooksAdoptedSince,
+  listBooksMadeSince,
+  listChaptersDetectedSince,
+} from '../../../../db/queries/sections/detectedChapters';
+import { holdsAuthorsWords } from './persist';
+
+type NamedChapter = Pick<ChapterRecord, 'id' | 'number' | 'title'>;
+type NamedBook = Pick<BookRecord, 'id' | 'title'>;
+
+interface RollbackTargets {
+  chaptersTargeted: NamedChapter[];
+  /** Detected since then too, but they hold the author's words, or scenes or a conversation hang on them. */
+  chaptersKept: NamedChapter[];
+  booksTargeted: NamedBook[];
+  /** Left without a chapter, but other records belong to them. */
+  booksKept: NamedBook[];
+  booksTitleRestored: { id: string; from: string; to: string }[];
+}
+
+export interface ChapterRollback extends RollbackTargets {
+  since: string;
+  dryRun: boolean;
+  chaptersDeleted: number;
+  booksRemoved: number;
+  /** The chapters outside the target, by their source. */
+  survivorsBefore: Record<string, number>;
+  survivorsAfter: Record<string, number>;
+  survivorsHeld: boolean;
+  detectedRemaining: number;
+  orphanChapters: number;
+}
+
+const idsOf = (rows: readonly { id: string }[]): string[] => rows.map(({ id }) => id);
+const namedChapter = ({ id, number, title }: ChapterRecord): NamedChapter => ({ id, number, title });
+
+function findTargets(since: string): RollbackTargets {
+  const chaptersInUse = idsReferredTo('chapters');
+  const holdsWork = (chapter: ChapterRecord): boolean => holdsAuthorsWords(chapter) || chaptersInUse.has(chapter.id);
+  const detected = listChaptersDetectedSince(since);
+  const chaptersTargeted = detected.filter((chapter) => !holdsWork(chapter)).map(namedChapter);
+
+  const booksInUse = idsReferredTo('books', 'chapters');
+  const emptied = listBooksMadeSince(since, idsOf(chaptersTargeted)).map(({ id, title }) => ({ id, title }));
+  return {
+    chaptersTargeted,
+    chaptersKept: detected.filter(holdsWork).map(namedChapter),
+    booksTargeted: emptied.filter(({ id }) => !booksInUse.has(id)),
+    booksKept: emptied.filter(({ id }) => booksInUse.has(id)),
+    booksTitleRestored: listBooksAdoptedSince(since).map(({ id, title, titleBeforeDetect }) => ({
+      id,
+      from: title,
+      to: titleBeforeDetect || title,
+    })),
+  };
+}
+
+function takeBack({ chaptersTargeted, booksTargeted, booksTitleRestored }: RollbackTargets) {
+  for (const { id, to } of booksTitleRestored) updateBook(id, { title: to, titleBeforeDetect: null });
+  return {
+    chaptersDeleted: deleteBareChapters(idsOf(chaptersTargeted)),
+    booksRemoved: deleteBareBooks(idsOf(booksTargeted)),
+    survivorsAfter: countChaptersBySource(),
+    orphanChapters: countChaptersWithoutBook(),
+  };
+}
+
+/** Takes back what detection has made since a time, all of it or nothing. */
+export function rollbackChapterSpine(since: string, { dryRun = false }: { dryRun?: boolean } = {}): ChapterRollback {
+  if (!isComparableTime(since)) throw new Error(`"${since}" is not a time. Write it like 2026-07-17 12:00:00.`);
+  return inTransaction(() => {
+    const targets = findTargets(since);
+    const survivorsBefore = countChaptersBySource(idsOf(targets.chaptersTargeted));
+    const done = dryRun
+      ? { chaptersDeleted: 0, booksRemoved: 0, survivorsAfter: survivorsBefore, orphanChapters: 0 }
+      : takeBack(targets);
+    return {
+      ...{ since, dryRun, ...targets, survivorsBefore, ...done },
+      survivorsHeld: isDeepStrictEqual(survivorsBefore, done.survivorsAfter),
+      detectedRemaining: countChaptersBySource().detected ?? 0,
+    };
+  });
+}

@@ -1,0 +1,31 @@
+import type { ChapterCounts, ChapterSpineSummary, DocumentSpineResult } from '../../../../shared/types/chapterSpine';
+import type { StoredDocument } from '../../../../shared/types/document';
+import { listDocuments } from '../../../db/queries/facts/documents';
+import { detectChapters } from './chapterDetection';
+import { persistChapterSpine } from './chapterSpine';
+
+function detectAndPersist({ id, title, content }: StoredDocument): DocumentSpineResult {
+  const spine = detectChapters(content);
+  const { chapters, confidence, rejected, reason } = spine;
+  return {
+    ...{ documentId: id, documentTitle: title, confidence, chaptersDetected: chapters.length, rejected },
+    persisted: chapters.length > 0 ? persistChapterSpine(id, spine) : null,
+    ...(reason && { reason }),
+  };
+}
+
+/** Finds the chapters of every text in the series. It may be run again: what it found before is updated in place. */
+export function runChapterSpineDetection(): ChapterSpineSummary {
+  const results = listDocuments().map(detectAndPersist);
+  const spines = results.flatMap(({ persisted }) => persisted ?? []);
+  const total = (count: keyof ChapterCounts): number => spines.reduce((sum, spine) => sum + spine[count], 0);
+  return {
+    documentsScanned: results.length,
+    documentsWithSpine: spines.length,
+    documentsWithoutSpine: results.length - spines.length,
+    chaptersCreated: total('chaptersCreated'),
+    chaptersUpdated: total('chaptersUpdated'),
+    chaptersSkippedAuthored: total('chaptersSkippedAuthored'),
+    results,
+  };
+}

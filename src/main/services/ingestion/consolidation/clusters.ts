@@ -1,0 +1,45 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { ConsolidationWorkload } from '../../../../shared/types/consolidation';
+import { type CandidateType, ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
+import { type CandidateTitle, getCandidate, listPendingTitles } from '../../../db/queries/ingestion/candidates';
+import type { ConsolidationCluster } from '../../lanes/consolidationResolver';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { groupLookAlikes } from './lookAlikes';
+
+export const toMember = ({ id, ...candidate }: IngestionCandidate) => ({ ...candidate, candidateId: id });
+
+/** A candidate as it stood when the model was asked. */
+export type Member = ReturnType<typeof toMember>;
+
+export interface CandidateCluster extends ConsolidationCluster {
+  candidateType: CandidateType;
+  members: Member[];
+}
+
+/** What an earlier consolidation made is among them while it is pending. */
+export const eligibleForConsolidation = (): CandidateTitle[] => listPendingTitles(ENTITY_CANDIDATE_TYPES);
+
+/** A place and a character of one name are two things. */
+async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
+  const found: { candidateType: CandidateType; group: CandidateTitle[] }[] = [];
+  for (const [candidateType, ofType] of groupBy(candidates, (candidate) => candidate.candidateType)) {
+    for (const group of await groupLookAlikes(ofType)) found.push({ candidateType, group });
+  }
+  return found;
+}
+
+export async function buildClusters(candidates: readonly CandidateTitle[]): Promise<CandidateCluster[]> {
+  const clusters: CandidateCluster[] = [];
+  await forEachInSlices(await lookAlikesByType(candidates), ({ candidateType, group }) => {
+    const members = group.flatMap(({ id }) => getCandidate(id) ?? []).map(toMember);
+    if (members.length > 1) clusters.push({ id: `cluster-${clusters.length}`, candidateType, members });
+  });
+  return clusters;
+}
+
+/** What the author is asked to pay for, found in the same way as a run finds it. */
+export async function consolidationWorkload(): Promise<ConsolidationWorkload> {
+  const eligible = eligibleForConsolidation();
+  return { eligible: eligible.length, clusters: (await lookAlikesByType(eligible)).length };
+}

@@ -1,0 +1,79 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { ConsolidationSummary } from '../../../../shared/types/consolidation';
+import { inTransaction } from '../../../db/database';
+import { getCandidate, insertCandidate, updateCandidateStatusBulk } from '../../../db/queries/ingestion/candidates';
+import type { ClusterResolution, EntityResolver, ResolvedGroup } from '../../lanes/consolidationResolver';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { buildClusters, type CandidateCluster, eligibleForConsolidation, type Member } from './clusters';
+import { mergedCandidate } from './mergedCandidate';
+
+/** Replaces pending candidates that a model finds to be one entity by one new one. Nothing enters the bible here. */
+
+export { consolidationWorkload } from './clusters';
+
+/** An answer can take hours, and the review page stays open. What the author has decided or edited since is hers. */
+function isUntouched({ candidateId, title, payload }: Member): boolean {
+  const now = getCandidate(candidateId);
+  return now?.status === 'pending' && now.title === title && isDeepStrictEqual(now.payload, payload);
+}
+
+function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[], summary: ConsolidationSummary) {
+  const { candidateType } = cluster;
+  const unclaimed = new Map(cluster.members.entries());
+  function claim(index: number): Member | never[] {
+    const member = unclaimed.get(index);
+    unclaimed.delete(index);
+    return member ?? [];
+  }
+
+  for (const group of groups) {
+    const members = group.memberIndexes.flatMap(claim);
+    if (members.length < 2) continue;
+    if (!members.every(isUntouched)) {
+      console.log(`[consolidate] "${group.canonicalTitle}" was reviewed in the meantime and is left unmerged`);
+      continue;
+    }
+    const ids = members.map(({ candidateId }) => candidateId);
+    inTransaction(() => {
+      insertCandidate(mergedCandidate(candidateType, group, members));
+      updateCandidateStatusBulk(ids, 'superseded');
+    });
+    summary.consolidated += 1;
+    summary.superseded += members.length;
+    summary.byType[candidateType] = (summary.byType[candidateType] ?? 0) + 1;
+  }
+}
+
+/** What was merged before a failure stays merged. */
+export async function runConsolidation({
+  resolver,
+  book,
+}: {
+  resolver: EntityResolver;
+  book: BookContext;
+}): Promise<ConsolidationSummary> {
+  const eligible = eligibleForConsolidation();
+  const clusters = await buildClusters(eligible);
+  const summary: ConsolidationSummary = {
+    ...{ eligible: eligible.length, clusters: clusters.length },
+    ...{ consolidated: 0, superseded: 0, byType: {}, unresolved: 0 },
+  };
+  if (clusters.length === 0) return summary;
+
+  const waiting = new Map(clusters.map((cluster) => [cluster.id, cluster]));
+  function store({ clusterId, groups }: ClusterResolution): void {
+    const cluster = waiting.get(clusterId);
+    if (!cluster || groups.length === 0) return;
+    waiting.delete(clusterId);
+    mergeCluster(cluster, groups, summary);
+  }
+
+  const answers = new Map((await resolver.resolve(clusters, book, store)).map((answer) => [answer.clusterId, answer]));
+  await forEachInSlices(
+    clusters.flatMap(({ id }) => answers.get(id) ?? []),
+    store,
+  );
+  if (waiting.size > 0) console.warn(`[consolidate] no usable answer for ${[...waiting.keys()].join(', ')}`);
+  return { ...summary, unresolved: waiting.size };
+}

@@ -1,0 +1,126 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { InferenceProposal, InferenceResult } from '../../../../shared/types/inference';
+import type { GraphClient } from '../../graph/GraphClient';
+import type { InferenceEngine } from '../../lanes/inference';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
+import { writeInference } from './writeInference';
+
+/** Fills the fields of characters that no single scene settles. It writes only where the bible is silent. */
+
+export interface InferenceOptions {
+  engine: InferenceEngine;
+  book: BookContext;
+  /** Absent: every character. */
+  subjects?: readonly string[];
+  /** Absent or 0: no limit. */
+  limit?: number;
+}
+
+/** At most: who is passed over shows only when the dossiers are built. */
+export const inferenceWorkload = (): { subjects: number } => ({ subjects: listCharacterNames().length });
+
+const emptyResult = (): InferenceResult => ({
+  subjectsConsidered: 0,
+  subjectsSkippedThinEvidence: 0,
+  subjectsSkippedNothingToInfer: 0,
+  subjectsSkippedNoSubject: 0,
+  subjectsInferred: 0,
+  fieldsProposed: 0,
+  factsWritten: 0,
+  fieldsDeclined: 0,
+  fieldsRejectedNotEmpty: 0,
+  citationsDropped: 0,
+  passagesUnverifiable: 0,
+  errors: [],
+});
+
+const SKIP_COUNTS = {
+  'thin-evidence': 'subjectsSkippedThinEvidence',
+  'nothing-to-infer': 'subjectsSkippedNothingToInfer',
+  'no-subject': 'subjectsSkippedNoSubject',
+} as const;
+
+function chooseSubjects({ subjects, limit = 0 }: InferenceOptions, errors: string[]): string[] {
+  const names = listCharacterNames().filter((name) => subjects?.includes(name) ?? true);
+  for (const asked of subjects ?? []) {
+    if (!names.includes(asked)) errors.push(`subject not found in this bible: ${JSON.stringify(asked)}`);
+  }
+  if (limit <= 0 || names.length <= limit) return names;
+  if (!subjects) errors.push(`limit=${limit} dropped ${names.length - limit} subject(s) from this run`);
+  return names.slice(0, limit);
+}
+
+async function buildDossiers(names: readonly string[], result: InferenceResult): Promise<CitedDossier[]> {
+  const dossiers: CitedDossier[] = [];
+  clearDossierCache();
+  await forEachInSlices(names, (name) => {
+    const outcome = buildDossier('character', name);
+    if (outcome.ok) {
+      dossiers.push(outcome.dossier);
+      result.passagesUnverifiable += outcome.dossier.passagesUnverifiable;
+    } else result[SKIP_COUNTS[outcome.reason]] += 1;
+  });
+  clearDossierCache();
+  return dossiers;
+}
+
+async function writeProposal(
+  graph: GraphClient,
+  dossier: CitedDossier,
+  { fields }: InferenceProposal,
+  result: InferenceResult,
+): Promise<void> {
+  const answered = new Set(fields.map(({ field }) => field));
+  result.fieldsProposed += fields.length;
+  result.fieldsDeclined += dossier.inferableFields.filter(({ field }) => !answered.has(field)).length;
+  const writtenBefore = result.factsWritten;
+  for (const proposed of fields) {
+    await letOthersWork();
+    try {
+      await writeInference(graph, dossier, proposed, result);
+    } catch (failure) {
+      result.errors.push(
+        `${dossier.subjectRef}.${proposed.field}: fact REJECTED after the row was written — ${messageOf(failure)} (the value was taken back)`,
+      );
+    }
+  }
+  if (result.factsWritten > writtenBefore) result.subjectsInferred += 1;
+}
+
+function logResult(result: InferenceResult): void {
+  console.log(
+    `[inference] considered=${result.subjectsConsidered} inferred=${result.subjectsInferred} ` +
+      `skipped(thin=${result.subjectsSkippedThinEvidence}, known=${result.subjectsSkippedNothingToInfer}) ` +
+      `proposed=${result.fieldsProposed} written=${result.factsWritten} declined=${result.fieldsDeclined} ` +
+      `rejected=${result.fieldsRejectedNotEmpty} citationsDropped=${result.citationsDropped} ` +
+      `passagesUnverifiable=${result.passagesUnverifiable} errors=${result.errors.length}`,
+  );
+  for (const error of result.errors) console.log(`[inference] ERROR ${error}`);
+}
+
+/** The caller pins the series. What was written before a failure of the engine stays written. */
+export async function runInference(graph: GraphClient, options: InferenceOptions): Promise<InferenceResult> {
+  const result = emptyResult();
+  const names = chooseSubjects(options, result.errors);
+  result.subjectsConsidered = names.length;
+  const dossiers = await buildDossiers(names, result);
+  if (dossiers.length === 0) return result;
+
+  const waiting = new Map(dossiers.map((dossier) => [dossier.subjectRef, dossier]));
+  async function store(proposal: InferenceProposal): Promise<void> {
+    const dossier = waiting.get(proposal.subjectRef);
+    if (!dossier || proposal.unanswered) return;
+    waiting.delete(proposal.subjectRef);
+    await writeProposal(graph, dossier, proposal, result);
+  }
+
+  const proposals = await options.engine.infer(dossiers, options.book, store);
+  const bySubject = new Map(proposals.map((proposal) => [proposal.subjectRef, proposal]));
+  for (const proposal of dossiers.flatMap(({ subjectRef }) => bySubject.get(subjectRef) ?? [])) await store(proposal);
+  for (const name of waiting.keys()) result.errors.push(`${name}: the model gave no usable answer — nothing inferred`);
+  logResult(result);
+  return result;
+}

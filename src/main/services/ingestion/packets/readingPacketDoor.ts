@@ -1,0 +1,141 @@
+import { randomUUID } from 'node:crypto';
+import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { BookContext } from '../../../../shared/types/ai';
+import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../../shared/types/packet';
+import { inTransaction } from '../../../db/database';
+import { getDocument, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
+import { deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';
+import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
+import { finishRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
+import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
+import { probeModelContext } from '../../ai/ollama/ollamaContext';
+import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
+import { intakeAndChunk } from '../intake/intakeAndChunk';
+import { buildReadingSteer } from '../priors/readingSteer';
+import { readHistoryForApp } from '../readHistory';
+import { persistExtractions } from '../reading/extraction';
+import { storedTextSource } from '../storedTexts';
+import {
+  fixedTokensOf,
+  isSizeSet,
+  type ModelLimits,
+  packetBlocks,
+  packetBudget,
+  planPackets,
+  type ReadingPacket,
+  readAnswer,
+  renderPacket,
+  tokensOfPassages,
+} from './readingPacket';
+
+/** A reading by an AI of the author's own. No model is called here, and nothing is spent. */
+
+interface Sizing {
+  book: BookContext;
+  /** As the author names it. */
+  model: string;
+  /** With one, neither the model nor the steer has a say in how the text is cut. */
+  sizeTokens?: number | null;
+}
+
+type PlanRequest = Sizing & { documentId: string };
+type PacketRequest = PlanRequest & { index: number };
+type PastedAnswer = PacketRequest & PacketSourceAnswers & { pasted: string };
+
+const LOCAL_MODEL_TAG = /^[\w.-]+(?::[\w.-]+)?$/;
+const NO_LIMITS: ModelLimits = { input: null, output: null };
+
+/** Only the local server can be asked; of a chat app's model nothing is known. */
+async function knownLimits(model: string): Promise<ModelLimits> {
+  if (!LOCAL_MODEL_TAG.test(model)) return NO_LIMITS;
+  const probe = await probeModelContext(model).catch(() => null);
+  return probe?.trainedContext ? { input: probe.modelfileNumCtx ?? probe.trainedContext, output: null } : NO_LIMITS;
+}
+
+export async function planFor(documentId: string, book: BookContext, model: string, sizeTokens?: number | null) {
+  const document = getDocument(documentId);
+  if (!document) throw new Error('That text is no longer in this series.');
+  const passages = listChunksByDocument(documentId);
+  const chapters = listChaptersForDocument(documentId).flatMap(({ title, charStart, charEnd }) =>
+    charStart === null || charEnd === null ? [] : { title, charStart, charEnd },
+  );
+  const blocks = packetBlocks(book, await buildReadingSteer());
+  const limits = isSizeSet(sizeTokens) ? NO_LIMITS : await knownLimits(model.trim());
+  const budget = packetBudget(limits, fixedTokensOf(blocks), sizeTokens);
+  return { document, passages, blocks, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };
+}
+
+export async function viewPacketPlan({ documentId, book, model, sizeTokens }: PlanRequest): Promise<PacketPlan> {
+  const { document, passages, chapters, budget, packets } = await planFor(documentId, book, model, sizeTokens);
+  return {
+    documentId,
+    documentTitle: document.title,
+    totalTokens: tokensOfPassages(passages),
+    passages: passages.length,
+    chapters: chapters.length,
+    budget,
+    packets: packets.map(({ passageIds, ...outline }) => outline),
+    history: readHistoryForApp(document.contentHash, [model]),
+  };
+}
+
+export async function preparePacketRead(request: Sizing & { filePath: string; hand: string }): Promise<PacketPlan> {
+  const { documentId } = intakeAndChunk({ filePath: request.filePath, nonCanonical: nonCanonicalForHand(request.hand) });
+  return viewPacketPlan({ ...request, documentId });
+}
+
+export async function prepareStoredPacketRead(request: PlanRequest): Promise<PacketPlan> {
+  const source = storedTextSource(request.documentId);
+  if (!source.ok) throw new Error(source.why);
+  // A text that came without its passages would make a plan without a packet.
+  intakeAndChunk({ text: source.text, textFormat: 'markdown', title: source.label });
+  return viewPacketPlan(request);
+}
+
+async function planWithPacket({ documentId, book, model, sizeTokens, index }: PacketRequest) {
+  const plan = await planFor(documentId, book, model, sizeTokens);
+  const packet = plan.packets.find((planned) => planned.index === index);
+  if (!packet) throw new Error(`There is no packet ${index} at this size.`);
+  return { ...plan, packet };
+}
+
+export async function packetText(request: PacketRequest): Promise<string> {
+  const { packet, packets, document, passages, blocks } = await planWithPacket(request);
+  return renderPacket({ packet, packetCount: packets.length, documentTitle: document.title, passages, blocks });
+}
+
+/** The model's earlier proposals go only together with the arrival of its new ones. */
+function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions: ChunkExtraction[]) {
+  const { documentId, model, hand, materialKind, canonDefaultOff, who } = answer;
+  const disposition = dispositionForHand(hand, canonDefaultOff);
+  const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
+  const runId = openRun({ ...opening, id: randomUUID() });
+  try {
+    recordModelUsed(runId, model);
+    return inTransaction(() => {
+      if (who) setDocumentWho(documentId, who);
+      if (materialKind) setDocumentKind(documentId, materialKind);
+      const answered = extractions.map(({ id }) => id);
+      const replaced = deletePendingCandidatesForModels(answered, [model]);
+      const { merged: candidatesCreated } = persistExtractions(documentId, extractions, runId);
+      const chunks = packet.passageIds.length;
+      setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });
+      finishRun(runId, 'done');
+      return { runId, candidatesCreated, replaced };
+    });
+  } catch (failure) {
+    finishRun(runId, 'failed', messageOf(failure));
+    throw failure;
+  }
+}
+
+export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {
+  const model = answer.model.trim();
+  if (!model) throw new Error('Name the model you used, so this read can be told apart from others.');
+  const { packet } = await planWithPacket(answer);
+  const { extractions, report } = readAnswer(answer.pasted, packet);
+  if (extractions.length === 0) return { report };
+  return { report, ...recordReading({ ...answer, model }, packet, extractions) };
+}

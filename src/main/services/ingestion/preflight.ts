@@ -1,0 +1,182 @@
+import { basename } from 'node:path';
+import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
+import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai';
+import type { IngestPreflight, MeasuredRun } from '../../../shared/types/preflight';
+import { getDocumentByHash } from '../../db/queries/facts/documents';
+import { countDecidedCandidates } from '../../db/queries/ingestion/candidates';
+import { listChunksByDocument } from '../../db/queries/ingestion/ingestionChunks';
+import { getLastMeasuredRun } from '../../db/queries/ingestion/ingestionRuns';
+import {
+  escalationWillRun,
+  ingestChoiceRefusal,
+  resolveIngestProviderDetailed,
+  resolveModelTiers,
+  unchosenNotice,
+  usableIngestProviders,
+} from '../ai/apiKey';
+import { timeExpectationFor } from '../upkeep/tuningEstimator/runTimes';
+import { chunkDocument } from './intake/chunker';
+import { prepareSourceContent, prepareSourceFile } from './intake/intake';
+import { buildReadingSteer, priorKeyOf, type ReadingSteer } from './priors/readingSteer';
+import { readHistoryForApp } from './readHistory';
+import { type ExtractionPlan, planExtraction, planTriage, type TriagedChunk, type TriagePlan } from './reading/readingPlan';
+import { readerModelsOf } from './reuse';
+
+/** Prices a reading from the plans that the run itself follows. It writes nothing, needs no key and asks no server. */
+
+export interface PreflightInput {
+  filePath?: string;
+  /** Without a file; taken as Markdown. */
+  text?: string;
+  title?: string;
+  book: BookContext;
+  identity?: BookIdentity;
+  force?: boolean;
+  /** A provider chosen for this run only. */
+  run?: RunProviderRequest | null;
+}
+
+interface Reader {
+  /** The default one while nobody has chosen. */
+  provider: AiProvider;
+  chosen: boolean;
+  refusal: string | null;
+  tiers: ModelTiers | null;
+  /** Assumed while the models are unknown. */
+  escalates: boolean;
+}
+
+function resolveReader(run: PreflightInput['run']): Reader {
+  const resolution = resolveIngestProviderDetailed(run);
+  const { provider, chosen, chosenForRun } = resolution;
+  const tiers = chosenForRun?.tiers ?? resolveModelTiers(provider);
+  const refusal = unchosenNotice(resolution) ?? ingestChoiceRefusal(resolution);
+  return { provider, chosen, refusal, tiers, escalates: !tiers || escalationWillRun(provider, tiers) };
+}
+
+const draftChunksOf = (content: string): TriagedChunk[] =>
+  chunkDocument(content).map((chunk) => ({ ...chunk, triageStage: '', triagedBookKey: '' }));
+
+const triageCounts = ({ fresh, reused, reusedLegacy, bookChanged }: TriagePlan<unknown>) => ({
+  triageRequests: fresh.filter(({ escalated }) => escalated).length,
+  triageReused: reused,
+  triageReusedLegacy: reusedLegacy,
+  triageBookChanged: bookChanged,
+});
+
+/** There is no plan for a source that was never sorted. */
+const extractionCounts = (plan: ExtractionPlan | null) => ({
+  worthyChunks: plan?.worthy ?? null,
+  extractRequests: plan?.toAsk.length ?? null,
+  extractReused: plan?.reused ?? 0,
+  extractReplayed: plan?.replayed.length ?? 0,
+  extractAnotherModel: plan?.anotherModel ?? 0,
+  extractUnknownModel: plan?.unknownModel ?? 0,
+});
+
+function describeSteer({ primed, prior: { entries, connections, lexicon } }: ReadingSteer): string[] {
+  const pairs = connections?.untied.length ?? 0;
+  const words = lexicon?.targets.length ?? 0;
+  return [
+    primed && `the bible (${entries.length} entities the model will be told about)`,
+    pairs > 0 && `connection gaps (${pairs} un-tied pairs)`,
+    words > 0 && `the lexicon (${words} marked words)`,
+    !primed && 'the quarantine name list — this is a COLD start, no bible exists yet',
+  ].filter((steer) => steer !== false);
+}
+
+function nearestMeasuredRun(documentId: string | undefined, provider: AiProvider): MeasuredRun | null {
+  const run = getLastMeasuredRun(documentId, provider);
+  if (!run) return null;
+  const { startedAt, state, chunks, inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens } = run;
+  return {
+    ...{ startedAt, state, chunks, inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens },
+    models: run.modelsUsed,
+    sameDocument: run.documentId === documentId,
+  };
+}
+
+const escalationSkippedFor = ({ escalates, tiers }: Reader): string | null =>
+  escalates
+    ? null
+    : `Escalation will not run: the stronger model and the reading model are the same (${tiers?.extraction}), so a second pass would ask the same question of the same model. That is 0 extra requests, not an unknown number.`;
+
+function listUnknowable(
+  { provider, chosen, tiers, escalates }: Reader,
+  sheet: Pick<IngestPreflight, 'worthyChunks' | 'lastMeasuredRun' | 'timeExpectation'>,
+): string[] {
+  const escalation =
+    chosen && tiers
+      ? `How many chunks escalate to ${tiers.escalation}. That lane fires on ${tiers.extraction}'s OWN low-confidence answers, so it cannot be known until they arrive.`
+      : 'How many chunks escalate to the stronger model. That lane fires on the reading model’s OWN low-confidence answers, so it cannot be known until they arrive.';
+  return [
+    escalates && escalation,
+    'How many tokens the models will WRITE back. Output is the larger half of the bill on the deep stages, and no run can be asked in advance how much it will have to say.',
+    sheet.worthyChunks === null &&
+      'How many chunks are worth deep extraction — this source has never been sorted, so the worthy set does not exist yet. Only the triage half of this run can be counted up front.',
+    providerBillsMoney(provider) &&
+      !sheet.lastMeasuredRun &&
+      'What this will cost in money. No run on this series has recorded its token usage yet, so there is nothing measured to compare against — the next run will leave one.',
+    sheet.timeExpectation.basis === 'none' && sheet.timeExpectation.note,
+  ].filter((sentence) => sentence !== false);
+}
+
+const gradedAgainst = ({ book, identity }: PreflightInput): IngestPreflight['book'] =>
+  identity
+    ? { title: identity.book.title, source: identity.source, concern: identity.concern, note: identity.note }
+    : { title: book.title, source: 'bible-title', concern: null, note: null };
+
+/** Throws only for a file that is no manuscript or can't be read. It waits, so the caller pins it to its series. */
+export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
+  const { filePath, text = '', title, book, force = false } = input;
+  const { content, contentHash } = filePath ? prepareSourceFile(filePath) : prepareSourceContent(text, 'markdown');
+  const documentId = getDocumentByHash(contentHash)?.id;
+  const stored = documentId ? listChunksByDocument(documentId) : [];
+  // A document that has no chunks yet is cut by the run, like a new one.
+  const chunks: TriagedChunk[] = stored.length > 0 ? stored : draftChunksOf(content);
+  const triage = await planTriage(chunks, { book, force });
+
+  const steer = await buildReadingSteer();
+  const priorKey = priorKeyOf(book, steer);
+  const reader = resolveReader(input.run);
+  const { provider, chosen, tiers } = reader;
+  const readerModels = readerModelsOf(tiers);
+  const triaged = stored.some(({ triageStage }) => triageStage !== '');
+  const extraction = documentId && triaged ? planExtraction(documentId, { priorKey, force, readerModels }) : null;
+
+  const sheet = {
+    provider: chosen ? provider : null,
+    providerLabel: chosen ? AI_PROVIDER_LABELS[provider] : null,
+    providerOverride: reader.refusal,
+    providerChoices: usableIngestProviders().map((usable) => ({ provider: usable, label: AI_PROVIDER_LABELS[usable] })),
+    book: gradedAgainst(input),
+    lastMeasuredRun: nearestMeasuredRun(documentId, provider),
+    timeExpectation: timeExpectationFor(chunks.length, null, provider),
+    readHistory: readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []),
+    sourceTitle: filePath ? basename(filePath) : title || 'pasted text',
+    known: documentId !== undefined,
+    chunks: chunks.length,
+    ...triageCounts(triage),
+    triageModel: tiers?.triage ?? '',
+    ...extractionCounts(extraction),
+    readerModels,
+    priorKey,
+    priorChanged: !!extraction && extraction.worthy > 0 && extraction.reused === 0 && extraction.anotherModel === 0,
+    extractionModel: tiers?.extraction ?? '',
+    escalationSkipped: escalationSkippedFor(reader),
+    steers: describeSteer(steer),
+    decidedCandidates: documentId ? countDecidedCandidates(documentId) : 0,
+    force,
+  };
+  return { ...sheet, unknowable: listUnknowable(reader, sheet) };
+}
+
+export const ingestSpendAmount = ({
+  triageRequests,
+  extractRequests,
+}: Pick<IngestPreflight, 'triageRequests' | 'extractRequests'>): SpendAmount => ({
+  count: triageRequests + (extractRequests ?? 0),
+  basis: extractRequests === null ? 'atLeast' : 'exact',
+  noun: 'request to the model',
+  nounPlural: 'requests to the model',
+});

@@ -1,0 +1,81 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { ConsolidationSummary } from '../../../../shared/types/consolidation';
+import type { InferenceResult } from '../../../../shared/types/inference';
+import type { RunDeclined } from '../../../../shared/types/reading';
+import type { Quantity } from '../../../../shared/types/task';
+import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
+import { createLogger } from '../../app/logger';
+import { inferenceEngineFor, resolverFor } from '../../lanes/ingestEngines';
+import { finishTask, startTask } from '../../tasks/taskRegistry';
+import { resolveBookContext } from '../bookIdentity';
+import { consolidationWorkload, runConsolidation } from '../consolidation';
+import { inferenceWorkload, runInference } from '../inference';
+import { type RunContext, requireOpenSeries } from './runContext';
+
+/** The passes of a model over all that was read. Neither can be cancelled. */
+
+const log = createLogger('IPC');
+
+export const CONSOLIDATION_LANE = 'Consolidate duplicate entities';
+
+const PASSES = {
+  consolidate: { title: 'Consolidate duplicates', detail: 'clustering + LLM-merging duplicate entities (Batch)' },
+  infer: { title: 'Infer character depth', detail: 'reasoning across the corpus (Batch)' },
+};
+
+async function runAsTask<Result>(
+  kind: keyof typeof PASSES,
+  series: string,
+  work: () => Promise<Result>,
+  endOf: (result: Result) => [note: string, outcome: Quantity],
+): Promise<Result> {
+  log.info(`[ingestion:${kind}] live run — book="${series}"`);
+  const { task, report } = startTask({ kind, series, title: PASSES[kind].title, cancellable: false });
+  report(kind, PASSES[kind].detail);
+  try {
+    const result = await work();
+    finishTask(task.id, 'done', ...endOf(result));
+    return result;
+  } catch (failure) {
+    finishTask(task.id, 'failed', messageOf(failure));
+    throw failure;
+  }
+}
+
+export async function consolidateDuplicates({ asks, pinned }: RunContext): Promise<ConsolidationSummary | RunDeclined> {
+  requireOpenSeries('consolidating');
+  const book = resolveBookContext();
+  const { eligible, clusters } = await pinned(consolidationWorkload);
+  const spend = spendFor(CONSOLIDATION_LANE, {
+    amount: { count: clusters, basis: 'exact', noun: 'group of look-alike names', nounPlural: 'groups of look-alike names' },
+    note: `${eligible} pending entity ${eligible === 1 ? 'candidate' : 'candidates'} were grouped to find them. Nothing enters your story bible here — the merged results wait in the review queue like everything else.`,
+  });
+  const authorisation = await authoriseRun({ book, spend }, asks);
+  if (!authorisation.ok) return { cancelled: true };
+  return runAsTask(
+    'consolidate',
+    book.title,
+    () => pinned(() => runConsolidation({ resolver: resolverFor(authorisation.provider), book })),
+    ({ consolidated: count }) => [
+      `${count} consolidated`,
+      { count, noun: count === 1 ? 'duplicate merged' : 'duplicates merged' },
+    ],
+  );
+}
+
+export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): Promise<InferenceResult | RunDeclined> {
+  requireOpenSeries('inferring');
+  const book = resolveBookContext();
+  const spend = spendFor('Infer character depth from the whole corpus', {
+    amount: { count: inferenceWorkload().subjects, basis: 'atMost', noun: 'character' },
+    note: 'It writes only where your bible is silent, and everything it concludes lands unratified for you to accept or reject.',
+  });
+  const authorisation = await authoriseRun({ book, spend }, asks);
+  if (!authorisation.ok) return { cancelled: true };
+  return runAsTask(
+    'infer',
+    book.title,
+    () => pinned(() => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book })),
+    ({ factsWritten: count }) => [`${count} inferred fact(s)`, { count, noun: count === 1 ? 'new detail' : 'new details' }],
+  );
+}

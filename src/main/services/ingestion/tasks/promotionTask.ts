@@ -1,0 +1,65 @@
+import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import { promoteSummarySentence } from '../../../../shared/ingestion/promoteSummary';
+import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { Quantity } from '../../../../shared/types/task';
+import { currentDatabasePath, hasSeries } from '../../../db/database';
+import { createLogger } from '../../app/logger';
+import type { GraphClient } from '../../graph/GraphClient';
+import { promotedWrite } from '../../history/notedWrites';
+import { finishTask, startTask } from '../../tasks/taskRegistry';
+import { throttledReport } from '../../tasks/throttledReport';
+import { resolveBookContext } from '../bookIdentity';
+import { promotePreflight, runPromotion } from '../promotion';
+import type { RunContext } from './runContext';
+
+const log = createLogger('IPC');
+
+/** By the path of their series. Two promotions side by side would each put the other's work into the History. */
+const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
+
+function declaredIntent(): Quantity | undefined {
+  try {
+    const { promotable } = promotePreflight();
+    return promotable > 0 ? { count: promotable, noun: 'approved candidates' } : undefined;
+  } catch (failure) {
+    log.warn(`[ingestion:promote] pre-flight unavailable, running without a declared intent: ${messageOf(failure)}`);
+    return undefined;
+  }
+}
+
+async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
+  const started = startTask({
+    kind: 'promote',
+    series: hasSeries() ? resolveBookContext().title : 'unknown',
+    title: 'Promote approved candidates',
+    cancellable: false,
+    intent: declaredIntent(),
+  });
+  const report = throttledReport(started.report);
+  const onProgress = (done: number, total: number, type: string) =>
+    report('promoting', `${done} of ${total} — ${type}`, { progress: { done, total } });
+  try {
+    const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted));
+    const { promoted, skipped, errors, declined } = summary;
+    // The sentence names the first few, and sends the author here for the rest.
+    if (declined.length > 0) report('summary', declined.map(({ label, reason }) => `${label} — ${reason}`).join('; '));
+    report('summary', promoteSummarySentence(summary));
+    finishTask(started.task.id, 'done', `${promoted} promoted, ${skipped} unpromotable, ${errors.length} failed`, {
+      count: promoted,
+      noun: promoted === 1 ? 'entry added' : 'entries added',
+    });
+    return summary;
+  } catch (failure) {
+    finishTask(started.task.id, 'failed', messageOf(failure));
+    throw failure;
+  }
+}
+
+/** Asked for while the series is being promoted, it waits, and then takes what has been approved since. */
+export function promoteApproved({ graph, pinned }: RunContext): Promise<PromotionSummary> {
+  const series = currentDatabasePath();
+  const inTurn = queues.get(series) ?? createSerialQueue();
+  queues.set(series, inTurn);
+  return pinned(() => inTurn(() => promoteAsTask(graph)));
+}

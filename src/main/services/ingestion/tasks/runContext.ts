@@ -1,0 +1,15 @@
+import type { RunAsks } from '../../../../shared/types/ai';
+import { hasSeries } from '../../../db/database';
+import type { GraphClient } from '../../graph/GraphClient';
+
+/** What a run that the author starts in the window is given. */
+export interface RunContext {
+  asks: RunAsks;
+  graph: GraphClient;
+  /** Keeps a job with the series that she was looking at, whichever she opens meanwhile. */
+  pinned<T>(job: () => T | Promise<T>): Promise<T>;
+}
+
+export function requireOpenSeries(before: 'importing' | 'ingesting' | 'consolidating' | 'inferring'): void {
+  if (!hasSeries()) throw new Error(`No series open — create or open a series before ${before}.`);
+}
