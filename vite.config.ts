@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import { defineConfig, type Plugin, type UserConfig } from 'vite';
 import { cspMetaTag, PACKAGED_CSP } from './src/shared/app/csp.ts';
@@ -12,7 +12,19 @@ const policy: Plugin = {
   transformIndexHtml: (html) => html.replace('<head>', `<head>${cspMetaTag(PACKAGED_CSP)}`),
 };
 
-/** `vite build --mode <part>` builds one of the three parts of the program. */
+/** The probe runs the application's modules over a storage of its own, which is derived from the application's. */
+const probeStorage: Plugin = {
+  name: 'probe-storage',
+  enforce: 'pre',
+  async resolveId(source, importer) {
+    if (!importer || join(importer).startsWith(at('probe') + sep)) return null;
+    const resolved = join((await this.resolve(source, importer))?.id ?? '');
+    const replaced = ['database.ts', 'schema.ts'].find((file) => resolved === at('src/main/db', file));
+    return replaced ? this.resolve(at('probe/db', replaced)) : null;
+  },
+};
+
+/** `vite build --mode <part>` builds one of the parts of the program. */
 const PARTS: Record<string, UserConfig> = {
   // The main process keeps its names: a crash in a log has to be readable.
   main: {
@@ -23,6 +35,16 @@ const PARTS: Record<string, UserConfig> = {
       target: 'node20',
       minify: false,
       rollupOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name]-[hash].js' } },
+    },
+  },
+  probe: {
+    plugins: [probeStorage],
+    build: {
+      ssr: at('probe/probe-connections.ts'),
+      outDir: at('out/probe'),
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
     },
   },
   preload: {

@@ -82,11 +82,11 @@ export function installKeychain() {
   }
 }
 
-const PARTS = ['main', 'preload', 'renderer'];
+const PARTS = ['main', 'preload', 'renderer', 'probe'];
 
 /** Builds `out/` when a source is newer than the last build. */
 export function buildWhenStale() {
-  const sources = ['src', 'desktop', 'package.json', 'vite.config.ts'].map((name) => newestChange(at(name)));
+  const sources = ['src', 'desktop', 'probe', 'package.json', 'vite.config.ts'].map((name) => newestChange(at(name)));
   if (changedAt(at('out/.built')) <= Math.max(...sources)) build();
 }
 

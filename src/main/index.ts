@@ -12,6 +12,7 @@ import { failureMessage } from './services/app/failureMessage';
 import { setInstallation } from './services/app/installation';
 import { createLogger } from './services/app/logger';
 import { installSessionLog } from './services/app/sessionLog';
+import { afterExports } from './services/exchange/exportQueue';
 import { GraphClient } from './services/graph/GraphClient';
 import { graphStateAfterRebuild, onRebuildEnded, tryRebuildGraph } from './services/series/GraphRebuilder';
 import { rebuildAfterMissedWrites } from './services/series/rebuildAfterMissedWrites';
@@ -100,12 +101,12 @@ function warnOnce(window: DesktopWindow, warnings: { title: string; message: str
   });
 }
 
-/** What the last saves get, so that a stuck one doesn't keep the application from starting again. */
+/** What the last saves and exports get, so that a stuck one doesn't keep the application from starting again. */
 const LAST_SAVES_MS = 10_000;
 
 async function stop(graphClient: GraphClient, failure: Error | null): Promise<void> {
   setTaskWindow(null);
-  await Promise.race([finishSaves(), wait(LAST_SAVES_MS)]);
+  await Promise.race([finishSaves().then(() => afterExports(() => undefined)), wait(LAST_SAVES_MS)]);
   closeStores();
   void graphClient.close();
   if (failure) fail(failure);

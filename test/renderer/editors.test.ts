@@ -85,7 +85,7 @@ function watchStagedFiles() {
 const location = async (name: string) => (await main('writing:getLocations')).find((one) => one.name === name);
 const captions = async (name: string) => (await main('images:list', 'location', name)).map(({ caption }) => caption);
 
-test('Escape throws typing and pictures away; Ctrl+S stores them, with what stands in an add box', async () => {
+test('Escape asks before it throws typing and pictures away; Ctrl+S stores them, with what stands in an add box', async () => {
   await main('writing:createLocation', { name: 'Quay', mood: 'calm', aliases: ['The Steps'] });
   const files = watchStagedFiles();
   const editor = await openEditor('location:Quay', files.answers);
@@ -93,6 +93,7 @@ test('Escape throws typing and pictures away; Ctrl+S stores them, with what stan
   await addPictures(editor, 'olive');
   expect(files.present()).toEqual([true]);
   await editor.page.keyboard.press('Escape');
+  await editor.button('Discard').click();
   await expect.poll(files.present).toEqual([false]);
   expect(await location('Quay')).toMatchObject({ mood: 'calm' });
 
@@ -113,6 +114,41 @@ test('Escape throws typing and pictures away; Ctrl+S stores them, with what stan
   await editor.button('Keep it').first().click();
   await editor.save();
   expect(await captions('Quay')).toEqual(['green', 'blue']);
+});
+
+test('leaving asks only when something is unsaved, and its Save takes a picture and an add line along', async () => {
+  await main('writing:createLocation', { name: 'Pier', mood: 'calm' });
+  const editor = await openEditor('location:Pier');
+  const { page, box, button, dialog } = editor;
+  await box('Mood').fill('grim');
+  await box('Mood').fill('calm');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+
+  await editor.follow('location:Pier');
+  await addPictures(editor, 'gold');
+  await page.mouse.click(2, 2);
+  await button('Keep typing').click();
+  await editor.tab('Details');
+  await box('Name of a sub-location').fill('Steps');
+  await page.keyboard.press('Escape');
+  await page.getByText('“Pier” has changes that are not saved yet.').waitFor();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => dialog.count()).toBe(0);
+  expect(await location('Pier')).toMatchObject({ subLocations: [{ name: 'Steps' }] });
+  expect(await captions('Pier')).toHaveLength(1);
+});
+
+test('a Save does not close over a text that has a Save of its own', async () => {
+  await main('writing:createLocation', { name: 'Dock' });
+  const { page, box, button, tab, failure, dialog, save } = await openEditor('location:Dock');
+  await tab('Variants');
+  await box('Why “Dock” is different').fill('It never burned.');
+  await page.keyboard.press('Control+s');
+  expect(await failure()).toContain('a reason on the Variants tab');
+  await button('Save reason').click();
+  await dialog.getByText('recorded by').waitFor();
+  await save();
 });
 
 test('after a rename that worked and an update that failed, the next Save stores the rest', async () => {
@@ -202,6 +238,8 @@ test('a draft is written over neither by a preview nor by a new draft of its nam
   await button('Preview').click();
   await page.keyboard.press('Control+s');
   await button('Close').click();
+  await button('Discard').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   await page.keyboard.press('Control+n');
   await page.getByRole('dialog').getByText('Draft').click();

@@ -53,7 +53,7 @@ test('a failed run is reported with its own log, and nothing leaves before the p
   const { page, press, shows } = await openWith({
     'ingestion:listRuns': () => [run({ id: 'a', state: 'running' }), run({ state: 'failed', error: 'No answer.' })],
     'support:preview': noting(BUNDLE),
-    'support:save': noting({ path: '/Downloads/report.txt' }),
+    'support:save': noting({ path: '/Downloads/report.txt', shown: false }),
     'support:mail': noting({ opened: false, reason: '', to: '', cc: '', subject: '' }),
   });
   await shows('Nothing was added to your story bible. No answer.');
@@ -64,6 +64,7 @@ test('a failed run is reported with its own log, and nothing leaves before the p
 
   await press('Save and open my email');
   await shows(`couldn’t open your email program. Copy the report below and send it to ${SUPPORT_TO}`);
+  await shows('Saved. You will find the file here:');
   expect(asked.slice(1)).toEqual([
     [BUNDLE.text, 'report.txt'],
     ['In short', 'ingest failed'],

@@ -152,6 +152,7 @@ test('an author keeps a story bible by hand: makes, renames, merges, restores, d
   }
   await goTo('Search');
   await page.getByRole('textbox').fill('Wreck');
-  await results.getByText('Secret').waitFor();
+  await results.getByRole('button', { name: 'Wreck' }).press('Enter');
+  await page.getByRole('dialog', { name: 'Wreck' }).waitFor();
   await application.close();
 });

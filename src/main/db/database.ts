@@ -95,6 +95,20 @@ export const currentSeriesRunContext = (): SeriesRunContext | undefined => serie
 /** Runs `job` whole or not at all on the series in force; inside another transaction it nests. */
 export const inTransaction = <T>(job: TransactionJob<T>): T => inTransactionOn<T>(getRawDatabase(), job);
 
+/**
+ * For thousands of small commits that can be made again: none of them waits for the disk, and the first commit after the
+ * job takes them all there. A power cut loses the last few, each as a whole.
+ */
+export async function withUnsyncedCommits<T>(job: () => T | Promise<T>): Promise<T> {
+  const pinned = seriesContext.getStore()?.sqlite;
+  pinned?.pragma('synchronous = NORMAL');
+  try {
+    return await job();
+  } finally {
+    pinned?.pragma('synchronous = FULL');
+  }
+}
+
 export const isIsolatable = (dbPath: string): boolean => dbPath !== '' && dbPath !== ':memory:';
 
 const pinnedConnections = new Set<RawDatabase>();

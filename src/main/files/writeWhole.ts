@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { closeSync, createWriteStream, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Writable } from 'node:stream';
+import { withCleanUp } from './withCleanUp';
 
 /** Not named after the target, whose name may be as long as a name can be. */
 const stagedBeside = (path: string): string => join(dirname(path), `${randomUUID()}.part`);
@@ -30,14 +31,18 @@ export async function streamWhole(path: string, fill: (file: Writable) => Promis
   const staged = stagedBeside(path);
   const file = createWriteStream(staged, { fd: openSync(staged, 'wx'), flush: true });
   const closed = new Promise<void>((done) => file.once('close', done));
-  try {
-    await fill(file);
-    await closed;
-    renameSync(staged, path);
-  } catch (failure) {
-    file.destroy();
-    await closed;
-    rmSync(staged, { force: true });
-    throw failure;
-  }
+  await withCleanUp(
+    () => rmSync(staged, { force: true }),
+    async () => {
+      try {
+        await fill(file);
+      } catch (failure) {
+        file.destroy();
+        throw failure;
+      } finally {
+        await closed;
+      }
+      renameSync(staged, path);
+    },
+  );
 }

@@ -8,16 +8,22 @@ import {
 import { listFactHistory, listFactHistoryById } from '../db/queries/facts/factHistoryEntries';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/facts/subjectQueue';
 import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
-import { assembleBibleFacts, assembleRatificationQueue, offerMigrationCanonPull } from '../services/facts/bibleFacts';
+import { assembleBibleFacts, assembleRatificationQueue, listMatchedFactIds, offerMigrationCanonPull } from '../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
-import { handle, handleSeriesWrite } from './frame';
+import { acceptProposedFactRows } from '../services/ingestion/inference/factAcceptance';
+import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
 export function registerBibleChannels(): void {
   handle('bible:assembleFacts', assembleBibleFacts);
   handle('bible:ratifyFact', ({ id, ratified }) => setFactRatified(id, ratified, 'human'));
   handle('bible:setFactCanonical', ({ id, inCanon, actor }) => setFactCanonical(id, inCanon, actor));
+  // One act, committed before anything is waited for: no switch of series can fall into it.
+  handle('bible:acceptProposedFact', ({ factId }) =>
+    notedWrite('accept', () => acceptProposedFactRows(getHandlerContext().graphClient, factId)),
+  );
   handle('bible:assembleRatificationQueue', (filter) => assembleRatificationQueue(filter));
+  handle('bible:matchedFactIds', listMatchedFactIds);
   handle('bible:ratifyFactsBulk', ({ ids, ratified }) => ratifyFactsByIds(ids, ratified, 'human'));
   handle('bible:setFactsCanonicalBulk', ({ ids, inCanon, actor }) => setFactsCanonicalByIds(ids, inCanon, actor));
   handle('bible:migrationCanonOffer', offerMigrationCanonPull);

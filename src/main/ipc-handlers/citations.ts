@@ -4,7 +4,10 @@ import * as queue from '../db/queries/facts/citationReviewQueue';
 import { listRuns } from '../db/queries/ingestion/ingestionRuns';
 import { resolveEvidenceContext } from '../services/facts/evidenceContext';
 import { resolveFactIngestProvenanceBatch } from '../services/facts/factIngestProvenance';
-import { handle } from './frame';
+import { getHandlerContext, handle, runPinnedToSeries } from './frame';
+
+/** It brings the providers' clients along, which start-up shouldn't wait for. */
+const rescanTask = () => import('../services/ingestion/citationRescanTask');
 
 /** Lets the first request after a series was opened fill the queue, so that none reads one with claims missing. */
 const filled =
@@ -19,8 +22,17 @@ const filled =
 const isVerdict = (verdict: string): verdict is CitationVerdict =>
   CITATION_VERDICTS.includes(verdict as CitationVerdict);
 
+/** Its task tells how it ended, so the page gets no notice of a save to another book. */
+const rescanOnItsSeries = () =>
+  runPinnedToSeries(currentDatabasePath(), async () => {
+    const [{ runCitationRescanTask }, doors] = await Promise.all([rescanTask(), import('./runDoors')]);
+    return runCitationRescanTask({ ...doors.authorisationInput(), asks: doors.windowAsks(getHandlerContext().window) });
+  });
+
 export function registerCitationChannels(): void {
   handle('citations:list', filled(queue.listCitationReviews));
+  handle('citations:outline', filled(queue.outlineCitationReviews));
+  handle('citations:openIds', filled(queue.listOpenCitationReviewIds));
   handle('citations:count', filled(queue.countOpenCitationReviews));
   handle(
     'citations:acceptSpan',
@@ -41,6 +53,11 @@ export function registerCitationChannels(): void {
         ? queue.dispositionCitationReviews(ids, verdict)
         : { moved: 0, skippedSettled: 0, error: `unknown verdict: ${verdict}` },
     ),
+  );
+  handle('citations:rescan', filled(rescanOnItsSeries));
+  handle(
+    'citations:rescanPreview',
+    filled(async () => (await rescanTask()).previewCitationRescan()),
   );
 
   handle('bible:evidenceContext', (evidenceId) => resolveEvidenceContext(evidenceId));

@@ -1,10 +1,14 @@
-import { listRuns } from '../db/queries/ingestion/ingestionRuns';
-import { currentDatabasePath } from '../db/database';
+import { currentDatabasePath, hasSeries, runInSeriesContext } from '../db/database';
 import { listCandidateRows } from '../db/queries/ingestion/candidateRows';
 import * as candidates from '../db/queries/ingestion/candidates';
+import { listRuns } from '../db/queries/ingestion/ingestionRuns';
+import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
+import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
 import { promotePreflight } from '../services/ingestion/promotion';
 import { prepareImport, whoFor } from '../services/ingestion/sourceAuthor';
+import { listStoredTexts } from '../services/ingestion/storedTexts';
+import { consolidateDuplicates, inferCharacterDepth } from '../services/ingestion/tasks/corpusTasks';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { priceReading, readSource } from '../services/ingestion/tasks/readingTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
@@ -39,21 +43,28 @@ export function registerIngestionChannels(): void {
     return filePath ? prepareImport(filePath) : null;
   });
   handle('documents:whoFor', whoFor);
+  handle('documents:stored', () => (hasSeries() ? runInSeriesContext(currentDatabasePath(), listStoredTexts) : []));
   handle('ingestion:preflight', priceReading);
   handle('ingestion:runFunnel', async (given, options = {}) => {
     requireOpenSeries('ingesting');
     const filePath = given || options.documentId ? (given ?? '') : await pickSource();
     return filePath === null ? null : readSource(runContext(), filePath, options);
   });
+  handle('ingestion:consolidate', () => consolidateDuplicates(runContext()));
+  handle('ingestion:infer', () => inferCharacterDepth(runContext()));
+  handle('ingestion:detectChapters', async () => {
+    requireOpenSeries('detecting chapters');
+    const summary = await runContext().pinned(runChapterSpineDetection);
+    console.log(`[ingestion:detectChapters] ${detectionCounts(summary)}`);
+    return summary;
+  });
 
   handle('ingestion:listCandidates', listCandidateRows);
   handle('ingestion:getCandidate', candidates.getCandidate);
   handle('ingestion:updateCandidate', candidates.updateCandidate);
   handle('ingestion:updateStatus', candidates.updateCandidateStatus);
-  handle('ingestion:updateStatusBulk', (ids, status) =>
-    candidates.updateCandidateStatusBulk(Array.isArray(ids) ? ids : [], status),
-  );
-  handle('ingestion:prune', () => candidates.deleteCandidatesByStatus('likely-unrelated'));
+  handle('ingestion:updateStatusBulk', (ids, status) => ruleOnCandidates(Array.isArray(ids) ? ids : [], status));
+  handle('ingestion:prune', pruneUnrelated);
   handle('ingestion:seedDev', seedDevCandidates);
   handle('ingestion:promotePreflight', promotePreflight);
   handle('ingestion:promote', () => promoteApproved(runContext()));

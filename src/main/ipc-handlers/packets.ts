@@ -25,7 +25,9 @@ export function registerPacketChannels(): void {
   handle('packet:prepareStored', (documentId, model, size) =>
     pinned(() => prepareStoredPacketRead({ documentId, ...sizing(model, size) })),
   );
-  handle('packet:view', (documentId, model, size) => pinned(() => viewPacketPlan({ documentId, ...sizing(model, size) })));
+  handle('packet:view', (documentId, model, size) =>
+    pinned(() => viewPacketPlan({ documentId, ...sizing(model, size) })),
+  );
   handle('packet:text', textOf);
   handle('packet:accept', (documentId, index, pasted, answers, model, size) =>
     pinned(() => acceptPacketAnswer({ ...answers, documentId, index, pasted, ...sizing(model, size) })),

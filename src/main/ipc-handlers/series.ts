@@ -6,6 +6,7 @@ import {
   requireSeries,
   updateSeries,
 } from '../db/queries/series/series';
+import { afterExports } from '../services/exchange/exportQueue';
 import { exportSeries } from '../services/series/seriesExport';
 import { purgeSeries } from '../services/series/seriesPurge';
 import { createAndOpenSeries, switchSeries } from '../services/series/seriesSwitch';
@@ -31,13 +32,15 @@ export function registerSeriesChannels(): void {
 
   handle('series:update', (id, changes) => updateSeries(id, changes) ?? requireSeries(id));
 
-  handle('series:delete', (id) => {
-    const series = requireSeries(id);
-    if (getActiveSeries() === id) {
-      throw new Error('Cannot delete the active series. Switch to another series first.');
-    }
-    return purgeSeries(series, getHandlerContext().userDataFolder);
-  });
+  handle('series:delete', (id) =>
+    afterExports(() => {
+      const series = requireSeries(id);
+      if (getActiveSeries() === id) {
+        throw new Error('Cannot delete the active series. Switch to another series first.');
+      }
+      return purgeSeries(series, getHandlerContext().userDataFolder);
+    }),
+  );
 
   handle('series:export', async (id, destination) => {
     const series = requireSeries(id);

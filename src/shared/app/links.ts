@@ -8,6 +8,7 @@ export const EDITOR_BACKED = [
   'location',
   'prop_profile',
   'story_arc',
+  'secret',
   'series_bible',
   'role',
   'reference',

@@ -44,7 +44,12 @@ export function createMultiSearch(needles: readonly string[]): (text: string, on
   return (text, onHit) => {
     let state = root;
     for (let at = 0; at < text.length; at += 1) {
-      state = step(state, text.charCodeAt(at));
+      const code = text.charCodeAt(at);
+      const known = state.next.get(code);
+      const next = known ?? step(state.fallback, code);
+      // Prose takes the same few ways back over and over.
+      if (!known) state.next.set(code, next);
+      state = next;
       if (state.needles.length > 0) for (const needle of state.needles) onHit(needle, at + 1);
     }
   };

@@ -1,5 +1,5 @@
-import type { DocumentWho } from './document';
 import type { BibleActor } from './bible';
+import type { DocumentWho } from './document';
 
 /** Through which question the author said whose work the series is. */
 export const AUTHORSHIP_SOURCES = ['import-ask', 'edit-ask', 'settings'] as const;

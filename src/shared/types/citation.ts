@@ -98,7 +98,17 @@ export interface CitationReviewFilter {
   /** Open claims when absent. */
   state?: string;
   verdict?: CitationVerdict;
+  /** Only these claims. */
+  ids?: string[];
   limit?: number;
+}
+
+/** The claims that a filter matches, without their passages. The counts cover them all; the rows stop at the limit. */
+export interface CitationReviewOutline {
+  total: number;
+  openCount: number;
+  /** A claim's listing holds for as long as its state and the number of answers to it stay the same. */
+  rows: { id: string; state: string; answerCount: number }[];
 }
 
 export type SpanAcceptance =

@@ -119,15 +119,16 @@ export interface RatificationRow
     | 'stale'
     | 'reasoning'
   > {
+  /** The first passage that states the value in the book's own words. */
+  quote: string | null;
   evidenceCount: number;
   contextCount: number;
 }
 
-/** The counts and ids cover every match; the rows stop at the display cap. */
+/** The counts cover every match; the rows stop at the display cap. */
 export interface RatificationQueue {
   filter: RatificationFilter;
   totalMatching: number;
-  matchedIds: string[];
   rows: RatificationRow[];
   displayCap: number;
   byOrigin: OriginCounts;

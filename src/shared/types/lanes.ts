@@ -8,6 +8,17 @@ export interface AlignmentProposal {
   bibleName: string;
 }
 
+/** What a re-scan would ask, and whom. */
+export interface RescanPreview {
+  provider: AiProvider;
+  model: string;
+  /** The marked claims that this model has not read yet, and those that it has. */
+  eligible: number;
+  alreadyScanned: number;
+  /** Why no model can be asked. */
+  reason?: string;
+}
+
 export interface RescanOutcome {
   /** The model was asked. */
   ran: boolean;

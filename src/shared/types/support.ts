@@ -45,3 +45,9 @@ export type HealthFinding =
   | { status: 'attention' | 'failing'; found: string; fix: HealthFix };
 
 export type HealthCheckResult = HealthFinding & { id: string; label: string };
+
+export interface SavedSupportReport {
+  path: string;
+  /** Whether a file manager opened on it. */
+  shown: boolean;
+}

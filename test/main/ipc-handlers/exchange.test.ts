@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
@@ -26,6 +26,11 @@ test('a collection goes from the save dialog over a shelf to a new series, and t
   const { shelf } = followed;
   writeIndex(shelf, [saved.indexEntry]);
   expect((await ask(1, 'shelves:open', shelf.id)).have.byHash).toEqual({ [BOOK_HASH]: ['The Book'] });
+  expect(await ask(1, 'shelves:readHistory', BOOK_HASH.toUpperCase(), [])).toMatchObject({
+    lines: [{ collection: 'Read once', license: 'MIT' }],
+    checked: 1,
+  });
+  await expect(ask(1, 'shelves:readHistory', BOOK_HASH.slice(1), [])).rejects.toThrow('no fingerprint to look up');
   expect(await ask(1, 'shelves:fetch', shelf.id, 'other.kelmocollection')).toMatchObject({ ok: false });
 
   const fetched = await ask(1, 'shelves:fetch', shelf.id, 'the-book.kelmocollection');
@@ -38,4 +43,37 @@ test('a collection goes from the save dialog over a shelf to a new series, and t
   await ask(1, 'shelves:discard', fetched.file);
   expect(existsSync(fetched.file)).toBe(false);
   expect(await ask(1, 'series:getActive')).toEqual(mine);
+});
+
+test('no export takes the place of its series, and a deletion waits until the pictures are in the bundle', async () => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const { id, dbPath } = await ask(0, 'series:create', { name: 'Leaving' });
+  await ask(1, 'series:create', { name: 'Open' });
+  mkdirSync(join(dirname(dbPath), 'media'));
+  writeFileSync(join(dirname(dbPath), 'media', 'mara.png'), 'picture');
+  for (const channel of ['series:exportBundle', 'series:exportReadable'] as const) {
+    await expect(ask(2, channel, id, dbPath)).rejects.toThrow('the series itself');
+  }
+  const [exported] = await Promise.all([
+    ask(2, 'series:exportBundle', id, join(folder, 'last.kelmobundle')),
+    ask(2, 'series:delete', id),
+  ]);
+  expect([exported, existsSync(dbPath)]).toMatchObject([{ entryCount: 2 }, false]);
+});
+
+test('a readable file is refused for a record that would arrive garbled or nameless', async () => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const file = join(folder, 'edited.md');
+  await ask(1, 'series:exportReadable', (await ask(0, 'series:create', { name: 'Mine' })).id, file);
+  const exported = readFileSync(file);
+  function importWith(json: string, encoding: BufferEncoding = 'utf8') {
+    const added = Buffer.from(`---\nkind: character\n---\n\`\`\`json\n${json}\n\`\`\`\n`, encoding);
+    writeFileSync(file, Buffer.concat([exported, added]));
+    return ask(1, 'series:importReadable', file);
+  }
+  await expect(importWith('{"name":"Renée"}', 'latin1')).rejects.toThrow('not UTF-8');
+  await expect(importWith('{"name":" "}')).rejects.toThrow('has no "name"');
+  await expect(importWith('{"name":"Ren\uFFFDe"}')).resolves.toMatchObject({ queued: 0 });
 });

@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { entriesOf, loadEntry } from '../../../src/main/runs/headlessRun';
@@ -15,10 +15,12 @@ test('no variable starts two runs', () => {
 test('every run has its row, or nothing would ever start it', async () => {
   const started = new Set(await Promise.all(runs.map(loadEntry)));
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) => file.endsWith('.ts'));
+  const imports = files.flatMap((file) => readFileSync(join(folder, file), 'utf8').match(/^import \{[^}]*\}/gm) ?? []);
+  const isStepOfAnother = ({ name }: { name: string }) => imports.some((names) => names.split(/\W+/).includes(name));
   const withoutRow: string[] = [];
   for (const file of files) {
     const entries = entriesOf(await import(join(folder, file)));
-    if (entries.some((entry) => !started.has(entry))) withoutRow.push(file);
+    if (entries.some((entry) => !started.has(entry) && !isStepOfAnother(entry))) withoutRow.push(file);
   }
   expect(withoutRow).toEqual([]);
 });

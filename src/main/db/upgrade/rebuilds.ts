@@ -53,7 +53,7 @@ function addUndeclaredColumn(raw: Database, table: string, next: string, column:
 }
 
 /** Makes a table anew when the rules in the file don't admit every word that its columns may hold by now. */
-function admitNewWords(raw: Database, { name, columns }: DeclaredTable): void {
+export function admitNewWords(raw: Database, { name, columns }: DeclaredTable): void {
   const stored = storedSql(raw, 'table', name);
   if (!stored) return;
   const present = columnsOf(raw, name);

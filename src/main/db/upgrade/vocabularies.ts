@@ -7,12 +7,13 @@ import {
   RETIRED_RELATIONSHIP_TYPES,
 } from '../../../shared/records/vocabularySeeds';
 import { recordFactChangesOn } from '../queries/facts/factHistory';
+import { tableExists } from './probes';
 
 /** Moves the ties of a type that left the vocabulary to its successor, with the facts about them. */
-export function retireRelationshipTypes(raw: Database): void {
+export function retireRelationshipTypes(raw: Database, { keepsHistory = true } = {}): void {
   for (const { from, to } of RETIRED_RELATIONSHIP_TYPES) {
     const used = raw.prepare('SELECT 1 FROM character_relationships WHERE rel_type = ?').get(from);
-    if (used) {
+    if (used && keepsHistory) {
       const by = { who: 'tool', whoName: null, method: 'migration' } as const;
       recordFactChangesOn(
         raw,
@@ -20,7 +21,7 @@ export function retireRelationshipTypes(raw: Database): void {
         () => tieFactIds(raw),
         () => moveTies(raw, from, to),
       );
-    }
+    } else if (used) moveTies(raw, from, to);
     raw.prepare('DELETE FROM relationship_types WHERE type = ? AND builtin = 1').run(from);
   }
 }
@@ -58,9 +59,10 @@ function moveTies(raw: Database, from: string, to: string): void {
 /** Foreign keys are off during an upgrade, so what hangs on a fact doesn't go with it by itself. */
 function deleteFacts(raw: Database, where: string, types: { from: string; to: string }): void {
   const doomed = raw.prepare(`SELECT id FROM bible_facts AS fact WHERE ${where}`).pluck().all(types);
+  const hasDisclosures = tableExists(raw, 'fact_disclosures');
   for (const id of doomed) {
     raw.prepare('DELETE FROM bible_fact_evidence WHERE fact_id = ?').run(id);
-    raw.prepare('DELETE FROM fact_disclosures WHERE fact_id = ?').run(id);
+    if (hasDisclosures) raw.prepare('DELETE FROM fact_disclosures WHERE fact_id = ?').run(id);
     raw.prepare('DELETE FROM bible_facts WHERE id = ?').run(id);
   }
 }

@@ -32,7 +32,7 @@ const FACT_RECORDER =
   /\b(?:recordFactChanges|recordFactChangesOn|writeFactEntry|recordIdentityWrite)\(|INSERT INTO fact_history\b/;
 
 /** Beside the self-checks, which the kit leaves out, these write the rows of fixtures. */
-const FIXTURE_SOURCE = /(?:Measure|\/identityTimeCensus|\/namedRows)(?:\/|$)/;
+const FIXTURE_SOURCE = /(?:Measure|\/identityTimeCensus|\/namedRows|\/olderBibleTables)(?:\/|$)/;
 
 /** The main process's source, by path without extension. A folder that is on the ledger counts as one text. */
 function readModules(ledger: Record<string, number>): Map<string, string> {

@@ -9,6 +9,7 @@ import { selfCheck } from '../kit/selfCheck';
 import { checkFactHistory } from './factHistorySmoke';
 import type { HistoryCheck } from './historyCheck';
 import { checkLinkHistory } from './linkHistorySmoke';
+import { checkReadingHistory } from './readingHistorySmoke';
 import { checkSavedEdits } from './savedEditsSmoke';
 import { checkSavedPictures } from './savedPicturesSmoke';
 
@@ -36,6 +37,7 @@ export const runRecordSaveSmoke = (): Promise<0 | 1> =>
         mkdirSync(check.incoming, { recursive: true });
         await checkSavedEdits(check);
         await checkSavedPictures(check);
+        await checkReadingHistory(check);
         await checkLinkHistory(check);
         await checkFactHistory(check);
       });

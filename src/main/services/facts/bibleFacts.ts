@@ -1,3 +1,5 @@
+import { groupBy } from '../../../shared/common/groupBy';
+import { isVerbatim } from '../../../shared/facts/evidence';
 import { resolveFromRow } from '../../../shared/facts/fieldValues';
 import { FACT_ORIGINS } from '../../../shared/types/bible';
 import type {
@@ -11,7 +13,7 @@ import type {
 } from '../../../shared/types/facts';
 import { listFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQueue';
-import { listCanonByDefault, listUncitedFactIds, matchFactsBySubject } from '../../db/queries/facts/factFilters';
+import { listCanonByDefault, listMatchedIds, matchFactsBySubject, type SubjectMatches } from '../../db/queries/facts/factFilters';
 import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/facts/subjectRows';
 
 function isStaleAgainst(
@@ -60,10 +62,40 @@ const DEFAULT_DISPLAY_CAP = 300;
 
 function ratificationRow(fact: BibleFact): RatificationRow {
   const { evidence, context, canonSetAt, canonSetBy, createdAt, updatedAt, ...row } = fact;
-  return { ...row, stale: computeStale(fact), evidenceCount: evidence.length, contextCount: context.length };
+  return {
+    ...row,
+    stale: computeStale(fact),
+    quote: evidence.find(({ locator }) => isVerbatim(locator))?.quote ?? null,
+    evidenceCount: evidence.length,
+    contextCount: context.length,
+  };
 }
 
-/** The facts that wait for a person's word. Only those shown are read in full; the database counts the rest. */
+const sumOf = (subjects: SubjectMatches[], counted: (subject: SubjectMatches) => number): number =>
+  subjects.reduce((sum, subject) => sum + counted(subject), 0);
+const factsOf = (subjects: SubjectMatches[]): number => sumOf(subjects, ({ facts }) => facts);
+
+/** The matches of a filter, parted by whether their subject still has a record. */
+function matchSubjects(filter: RatificationFilter, exists = subjectExistsCheck()) {
+  const matches = groupBy(matchFactsBySubject(filter), (one) => exists(one.subjectKind, one.subjectRef));
+  return { listed: matches.get(true) ?? [], removed: matches.get(false) ?? [] };
+}
+
+/** As many of the first subjects as it takes to have so many facts. */
+function leadingSubjects(subjects: SubjectMatches[], facts: number): SubjectMatches[] {
+  let lacking = facts;
+  return subjects.filter((subject) => {
+    const isNeeded = lacking > 0;
+    lacking -= subject.facts;
+    return isNeeded;
+  });
+}
+
+/** Every match in the order of the queue, also those beyond its rows: megabytes on a long series. */
+export const listMatchedFactIds = (filter: RatificationFilter): string[] =>
+  listMatchedIds(filter, matchSubjects(filter).listed);
+
+/** The facts that wait for a person's word. Only those shown are read; the database counts the rest. */
 export function assembleRatificationQueue(
   asked: RatificationFilter,
   { displayCap = DEFAULT_DISPLAY_CAP } = {},
@@ -75,37 +107,28 @@ export function assembleRatificationQueue(
     support: asked.support ?? 'any',
   };
   const exists = subjectExistsCheck();
-  const uncited = new Set(listUncitedFactIds());
-  const matchedIds: string[] = [];
+  const { listed, removed } = matchSubjects(filter, exists);
+  const uncited =
+    filter.support === 'no-citation' ? listed : matchSubjects({ ...filter, support: 'no-citation' }, exists).listed;
   const byOrigin = noOrigins();
-  const counts = { unratifiedCount: 0, nonCanonicalCount: 0, noCitationCount: 0 };
-  const setAside: RatificationQueue['setAside'] = { total: 0, byKind: {} };
-  for (const subject of matchFactsBySubject(filter)) {
-    const { subjectKind, subjectRef, factIds } = subject;
-    if (!exists(subjectKind, subjectRef)) {
-      setAside.total += factIds.length;
-      setAside.byKind[subjectKind] = (setAside.byKind[subjectKind] ?? 0) + factIds.length;
-      continue;
-    }
-    for (const id of factIds) {
-      matchedIds.push(id);
-      if (uncited.has(id)) counts.noCitationCount += 1;
-    }
-    for (const origin of FACT_ORIGINS) byOrigin[origin] += subject.byOrigin[origin];
-    counts.unratifiedCount += subject.unratified;
-    counts.nonCanonicalCount += subject.nonCanonical;
-  }
-  const rows = listFactsByIds(matchedIds.slice(0, displayCap)).map(ratificationRow);
+  for (const origin of FACT_ORIGINS) byOrigin[origin] = sumOf(listed, (subject) => subject.byOrigin[origin]);
+  const removedByKind = [...groupBy(removed, ({ subjectKind }) => subjectKind)];
+  const shownIds = listMatchedIds(filter, leadingSubjects(listed, displayCap)).slice(0, displayCap);
+  const rows = listFactsByIds(shownIds).map(ratificationRow);
   return {
     filter,
-    totalMatching: matchedIds.length,
-    matchedIds,
+    totalMatching: factsOf(listed),
     rows,
     displayCap,
     byOrigin,
-    ...counts,
+    unratifiedCount: sumOf(listed, ({ unratified }) => unratified),
+    nonCanonicalCount: sumOf(listed, ({ nonCanonical }) => nonCanonical),
+    noCitationCount: factsOf(uncited),
     staleCountDisplayed: rows.filter((row) => row.stale).length,
-    setAside,
+    setAside: {
+      total: factsOf(removed),
+      byKind: Object.fromEntries(removedByKind.map(([kind, subjects]) => [kind, factsOf(subjects)])),
+    },
   };
 }
 

@@ -2,7 +2,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
-import { currentDatabasePath, hasSeries, runInSeriesContext } from '../../db/database';
+import { currentDatabasePath, hasSeries, inTransaction, runInSeriesContext, withUnsyncedCommits } from '../../db/database';
 import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,
@@ -21,6 +21,7 @@ import {
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
+import { forEachInSlices, SLICE_MS } from '../tasks/inSlices';
 import { differingFields, recordSave } from './recordSave';
 import { recordDeletion } from './savedWrites';
 import { deletedNoteOf, setAsideDeleted } from './setAside';
@@ -46,20 +47,20 @@ interface RecordChange {
  * Looks at all records now, and again when the answer is called: that lists what became of them. A promotion takes
  * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
  */
-function watchRecords(kinds: readonly ListedKind[]): () => RecordChange[] {
+function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange> {
   if (!hasSeries()) return () => [];
   const [snapshot, ends, end] = [takeRecordSnapshot(kinds), listHistoryEnds(), lastRecordSavePlace()];
-  return () => {
+  return function* () {
     const savedSince = listNewestSavesAfter(end);
     const now = takeRecordSnapshot(kinds);
-    return listChangedRecords(snapshot, now).flatMap(({ kind, ref }) => {
+    for (const { kind, ref } of listChangedRecords(snapshot, now)) {
       const id = subjectQueueId(kind, ref);
       const save = savedSince.get(id);
       const before = save?.act === 'deleted' ? null : (save?.snapshot ?? snapshot.formOf(kind, ref));
       const after = now.formOf(kind, ref);
       const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
-      return isAsItWas ? [] : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
-    });
+      if (!isAsItWas) yield { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+    }
   };
 }
 
@@ -68,7 +69,7 @@ export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }:
   return runAct<T>(() => {
     const listChanges = watchRecords(NOTED_KINDS);
     const outcome = write();
-    for (const { kind, ref, before, after, lastBefore } of listChanges()) {
+    for (const { kind, ref, before, after, lastBefore } of [...listChanges()]) {
       if (after) {
         // What an undo brings back goes on with the History of its name, and an absorb has joined two on purpose.
         if (!before && act !== 'undo' && act !== 'absorb') setAsideDeleted(kind, ref);
@@ -119,6 +120,27 @@ export function createdWrite<T>(kinds: readonly ListedKind[], method: string, wr
   });
 }
 
+/** Thousands of entries take a second. When the author saves between two slices, what is left is looked at anew. */
+async function recordInSlices(
+  listChanges: () => Iterable<RecordChange>,
+  record: (change: RecordChange) => void,
+): Promise<void> {
+  let changes = listChanges()[Symbol.iterator]();
+  function recordSlice(): boolean {
+    const until = performance.now() + SLICE_MS;
+    for (let next = changes.next(); !next.done; next = changes.next()) {
+      record(next.value);
+      if (performance.now() > until) return true;
+    }
+    return false;
+  }
+  while (hasSeries() && inTransaction(recordSlice)) {
+    const end = lastRecordSavePlace();
+    await letOthersWork();
+    if (lastRecordSavePlace() !== end) changes = listChanges()[Symbol.iterator]();
+  }
+}
+
 /** Told of each record that a promotion wrote, and of the candidate it came from. */
 export type ReportPromoted = (candidateId: string, kind: string, ref: string) => void;
 
@@ -138,16 +160,15 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
     const listChanges = watchRecords(PROMOTED_KINDS);
     // Each look at a long series takes a while.
     await letOthersWork();
-    const outcome = await write(report);
-    await runAct(() => {
-      const texts = new Map([...ownCandidates].map((id) => [id, provenanceOfCandidate(id)]));
-      const common = commonProvenance([...texts.values()]);
-      for (const { kind, ref, before, after, lastBefore } of listChanges()) {
-        if (!after) continue;
-        if (!before) setAsideDeleted(kind, ref);
-        const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
-        recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
-      }
+    const outcome = await withUnsyncedCommits(() => write(report));
+    const texts = new Map<string, Provenance | null>();
+    await forEachInSlices(ownCandidates, (id) => texts.set(id, provenanceOfCandidate(id)));
+    const common = commonProvenance([...texts.values()]);
+    await recordInSlices(listChanges, ({ kind, ref, before, after, lastBefore }) => {
+      if (!after) return;
+      if (!before) setAsideDeleted(kind, ref);
+      const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
+      recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
     });
     return outcome;
   });

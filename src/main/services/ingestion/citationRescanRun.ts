@@ -89,7 +89,8 @@ function summaryOf({ answered, placed, ambiguous, unplaceable, declined, unmatch
 
 function nothingToTake(model: string, log: (line: string) => void): RescanOutcome {
   const requested = collectRescanRequests().length;
-  if (requested === 0) {
+  // A limit of none takes nothing either, and then the claims have not been read.
+  if (requested === 0 || collectRescanRequests({ notScannedBy: model }).length > 0) {
     log('RE-SCAN — nothing has been marked for a re-scan. Nothing was asked and nothing was spent.');
     return emptyOutcome('nothing-requested');
   }

@@ -56,11 +56,22 @@ function newerThan(row: SeenModel, rows: readonly SeenModel[]): string | null {
   if (!isListed(row)) return null;
   const listing = rows
     .filter((other) => other.provider === row.provider && isListed(other))
-    .map(({ modelId, created, methods }): ListedModel => ({ id: modelId, ...(created && { created }), ...(methods && { methods }) }));
+    .map(
+      ({ modelId, created, methods }): ListedModel => ({
+        id: modelId,
+        ...(created && { created }),
+        ...(methods && { methods }),
+      }),
+    );
   return newerInFamily(row.provider, row.modelId, listing);
 }
 
-export function bookSentence(provider: AiProvider, read: CrossSeriesRead, row: SeenModel, newer: string | null): string {
+export function bookSentence(
+  provider: AiProvider,
+  read: CrossSeriesRead,
+  row: SeenModel,
+  newer: string | null,
+): string {
   const opening = `${read.title} was read by ${read.model}`;
   if (row.retiredSince) return `${opening}, ${RETIRED_ENDINGS[provider]}`;
   return newer ? `${opening}; newer: ${newer}` : opening;

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
 import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai';
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/preflight';
@@ -19,7 +20,13 @@ import { chunkDocument } from './intake/chunker';
 import { prepareSourceContent, prepareSourceFile } from './intake/intake';
 import { buildReadingSteer, priorKeyOf, type ReadingSteer } from './priors/readingSteer';
 import { readHistoryForApp } from './readHistory';
-import { type ExtractionPlan, planExtraction, planTriage, type TriagedChunk, type TriagePlan } from './reading/readingPlan';
+import {
+  type ExtractionPlan,
+  planExtraction,
+  planTriage,
+  type TriagedChunk,
+  type TriagePlan,
+} from './reading/readingPlan';
 import { readerModelsOf } from './reuse';
 
 /** Prices a reading from the plans that the run itself follows. It writes nothing, needs no key and asks no server. */
@@ -130,7 +137,9 @@ const gradedAgainst = ({ book, identity }: PreflightInput): IngestPreflight['boo
 export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
   const { filePath, text = '', title, book, force = false } = input;
   const { content, contentHash } = filePath ? prepareSourceFile(filePath) : prepareSourceContent(text, 'markdown');
+  await letOthersWork();
   const documentId = getDocumentByHash(contentHash)?.id;
+  await letOthersWork();
   const stored = documentId ? listChunksByDocument(documentId) : [];
   // A document that has no chunks yet is cut by the run, like a new one.
   const chunks: TriagedChunk[] = stored.length > 0 ? stored : draftChunksOf(content);

@@ -49,9 +49,19 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
 /** A server that hangs takes ten minutes over each question, so it isn't asked the rest of a book. */
 const UNREACHABLE_LIMIT = 3;
 
+/** The steer of a long series is the same megabyte in every question of a book. */
+const systemLengths = new WeakMap<object, number>();
+
+function lengthOf(system: StructuredAsk['system']): number {
+  if (typeof system === 'string') return system.length;
+  const length = systemLengths.get(system) ?? joinSystem(system).length;
+  systemLengths.set(system, length);
+  return length;
+}
+
 export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): ContextDemand => ({
   schemaChars: JSON.stringify(tool.input_schema).length,
-  systemChars: joinSystem(system).length,
+  systemChars: lengthOf(system),
   inputChars: user.length,
   outputTokens: maxTokens,
 });

@@ -40,6 +40,8 @@ const BIBLE_DOMAINS = [
 ];
 type BibleDomain = (typeof BIBLE_DOMAINS)[number];
 
+export const BIBLE_DOMAINS_FOR_TEST: readonly BibleDomain[] = BIBLE_DOMAINS;
+
 const isEmpty = (value: unknown): boolean =>
   value === null || value === undefined || (typeof value === 'string' && value.trim() === '');
 

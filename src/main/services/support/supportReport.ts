@@ -3,7 +3,7 @@ import { join, win32 } from 'node:path';
 import { APP_VERSION } from '../../../shared/app/appVersion';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { SUPPORT_CC, SUPPORT_TO } from '../../../shared/support/makerAddresses';
-import type { SupportMailOutcome } from '../../../shared/types/support';
+import type { SavedSupportReport, SupportMailOutcome } from '../../../shared/types/support';
 import { isInside } from '../../files/isInside';
 import { writeWhole } from '../../files/writeWhole';
 import { logsFolder } from '../app/installation';
@@ -30,16 +30,21 @@ export async function saveSupportReport(
   text: string,
   suggestedFileName: string | undefined,
   { folder, showInFolder }: { folder: string; showInFolder: Opener },
-): Promise<{ path: string }> {
+): Promise<SavedSupportReport> {
   // The rule of Windows knows both kinds of slash.
   const suggested = join(folder, win32.basename(suggestedFileName ?? ''));
   const path = isInside(folder, suggested) ? suggested : join(folder, 'taleweft-support.txt');
   mkdirSync(folder, { recursive: true });
   writeWhole(path, text);
   log.info(`support:save wrote ${Buffer.byteLength(text)} bytes → ${path}`);
-  // The report is saved, with or without a file manager, and the author is told where.
-  await showInFolder(path).catch((failure) => log.warn(`support:save did not show the file: ${messageOf(failure)}`));
-  return { path };
+  try {
+    await showInFolder(path);
+    return { path, shown: true };
+  } catch (failure) {
+    // The report is saved, with or without a file manager, and the author is told where.
+    log.warn(`support:save did not show the file: ${messageOf(failure)}`);
+    return { path, shown: false };
+  }
 }
 
 export async function mailSupport(

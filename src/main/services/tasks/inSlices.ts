@@ -1,6 +1,6 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
 
-const SLICE_MS = 20;
+export const SLICE_MS = 20;
 
 /** Does a job for each item, and lets the window's requests through every few milliseconds. */
 export async function forEachInSlices<Item>(items: Iterable<Item>, job: (item: Item) => void): Promise<void> {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { emptyLocation } from '../../../shared/records/blankRecords';
 import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { useWritingStore } from '../../stores/writingStore';
 import { useStagedImages } from '../pictures/useStagedImages';
 import { Button } from '../shared/buttons/Button';
@@ -13,6 +14,7 @@ import { FieldGroup } from './frame/FieldGroup';
 import { type FormField, FormFields } from './frame/FormFields';
 import { IdentityControls } from './frame/IdentityControls';
 import { useRecordEditor } from './frame/useRecordEditor';
+import type { StagedForm } from './frame/useStagedForm';
 import { type SubjectWords, useSubjectTabs } from './frame/useSubjectTabs';
 
 const FIELDS: FormField<KnowledgeLocation>[] = [
@@ -49,10 +51,18 @@ const WORDS: SubjectWords = {
 
 const NO_SUB_LOCATION: SubLocation = { name: '', description: '' };
 
-function SubLocations({ places, onChange }: { places: SubLocation[]; onChange(places: SubLocation[]): void }) {
-  const [next, setNext] = useState(NO_SUB_LOCATION);
+function SubLocations({ form }: { form: StagedForm<KnowledgeLocation> }) {
+  const places = form.values.subLocations;
+  const onChange = (subLocations: SubLocation[]): void => form.set({ subLocations });
+  const [next, showNext] = useState(NO_SUB_LOCATION);
+  const hasName = next.name.trim() !== '';
+  useUnsavedPart(!hasName && next.description.trim() !== '', { storedApart: 'a sub-location without a name' });
+  function setNext(place: SubLocation): void {
+    showNext(place);
+    form.setNextEntry('subLocations', place.name.trim() === '' ? null : place);
+  }
   function add(): void {
-    if (next.name.trim() === '') return;
+    if (!hasName) return;
     onChange([...places, next]);
     setNext(NO_SUB_LOCATION);
   }
@@ -109,7 +119,7 @@ function LocationForm({ location, onClose }: { location?: KnowledgeLocation | nu
   const details = (
     <>
       <FormFields form={form} fields={FIELDS} />
-      <SubLocations places={form.values.subLocations} onChange={(subLocations) => form.set({ subLocations })} />
+      <SubLocations form={form} />
     </>
   );
   return (

@@ -12,6 +12,7 @@ import { FieldGroup } from './frame/FieldGroup';
 import { type FormField, FormFields } from './frame/FormFields';
 import { OrdinalField } from './frame/OrdinalField';
 import { useRecordEditor } from './frame/useRecordEditor';
+import type { StagedForm } from './frame/useStagedForm';
 
 const ARC_TYPES = optionsOf({ main: 'Main', subplot: 'Subplot', character: 'Character', mystery: 'Mystery' });
 
@@ -25,14 +26,14 @@ const FIELDS: FormField<KnowledgeStoryArc>[] = [
   { field: 'currentStatus', label: 'Current Status' },
 ];
 
-function EscalationPoints({
-  points,
-  onChange,
-}: {
-  points: EscalationPoint[];
-  onChange(points: EscalationPoint[]): void;
-}) {
-  const [next, setNext] = useState<EscalationPoint>({ description: '', episodeNumber: 1 });
+function EscalationPoints({ form }: { form: StagedForm<KnowledgeStoryArc> }) {
+  const points = form.values.escalationPoints;
+  const onChange = (escalationPoints: EscalationPoint[]): void => form.set({ escalationPoints });
+  const [next, showNext] = useState<EscalationPoint>({ description: '', episodeNumber: 1 });
+  function setNext(point: EscalationPoint): void {
+    showNext(point);
+    form.setNextEntry('escalationPoints', point.description.trim() === '' ? null : point);
+  }
   function add(): void {
     if (next.description.trim() === '') return;
     onChange([...points, next]);
@@ -57,6 +58,7 @@ function EscalationPoints({
           label="Description"
           value={next.description}
           onChange={(description) => setNext({ ...next, description })}
+          onEnter={add}
         />
         <Button onClick={add}>Add</Button>
       </div>
@@ -84,10 +86,7 @@ function StoryArcForm({ arc, onClose }: { arc?: KnowledgeStoryArc | null; onClos
       save={save}
     >
       <FormFields form={form} fields={FIELDS} />
-      <EscalationPoints
-        points={form.values.escalationPoints}
-        onChange={(escalationPoints) => form.set({ escalationPoints })}
-      />
+      <EscalationPoints form={form} />
     </EditorFrame>
   );
 }

@@ -24,6 +24,9 @@ import { readByLine, textsLine } from './collectionLines';
 /** A shelf with no more entries than this is taken in at a glance. */
 const SEARCH_OVER = 6;
 
+/** A list of a megabyte can hold half a million entries that are none, and a line for each would stop the window. */
+const MOST_UNREADABLE_SHOWN = 50;
+
 const searchedIn = ({ name, models, texts }: ShelfEntry) => [name, ...models, ...texts.map(({ title }) => title)];
 
 function holdsLine(readable: number, unreadable: number): string {
@@ -77,9 +80,12 @@ export function ShelfPanel({ opened, onDialogClosed }: { opened: OpenedShelf; on
           {lastFetched === entry.file && <Failure sentence={fetching.failure} />}
         </Card>
       ))}
-      {unreadable.map(({ at, name, reason }) => (
+      {unreadable.slice(0, MOST_UNREADABLE_SHOWN).map(({ at, name, reason }) => (
         <Note key={at} tone="warning">{`Entry ${at}${name ? ` (${name})` : ''} cannot be read: ${reason}.`}</Note>
       ))}
+      {unreadable.length > MOST_UNREADABLE_SHOWN && (
+        <Note tone="warning">{`…and ${(unreadable.length - MOST_UNREADABLE_SHOWN).toLocaleString()} more.`}</Note>
+      )}
       {have.unread.length > 0 && (
         <Note>Could not check {have.unread.map(({ series }) => series).join(', ')} for books you already have.</Note>
       )}

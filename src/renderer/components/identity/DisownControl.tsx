@@ -11,6 +11,7 @@ import type { DisownRequest, SalvageColumn } from '../../../shared/types/identit
 import type { TriageKind } from '../../../shared/types/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
 import { Tick } from '../shared/fields/Tick';
@@ -55,6 +56,7 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
   const [take, setTake] = useState<string[]>([]);
   const [reason, setReason] = useState('');
   const hasReason = reason.trim() !== '';
+  useUnsavedPart(hasReason, { storedApart: 'the reason for a ruling that was not made' });
 
   const request = { disown: currentName, ...(keep && { keep }), take, reason };
   // The rows stay while a tick or a letter is answered; they would otherwise vanish under the author's hand.

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { joinNote } from '../../../shared/identity/identityWords';
 import { useAction } from '../../hooks/useAction';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { FactProvenancePanel } from '../facts/FactProvenancePanel';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
@@ -29,6 +30,7 @@ export function PersonaOffer({
   const [why, setWhy] = useState('');
   const [confirming, setConfirming] = useState(false);
   const reason = why.trim();
+  useUnsavedPart(reason !== '', { storedApart: 'a note on two faces that were not recorded' });
   const declare = useAction(() => onDeclare({ anchor, other, reason }));
 
   function write(text: string): void {

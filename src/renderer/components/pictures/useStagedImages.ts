@@ -4,6 +4,7 @@ import type { MergeSubjectKind } from '../../../shared/types/identity';
 import type { ImageEdits } from '../../../shared/types/image';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 
 export type StagedImages = ReturnType<typeof useStagedImages>;
 
@@ -72,6 +73,7 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
   const having = (key: string) => (entry: PictureEntry) => entry.key === key;
   const without = (entries: PictureEntry[], key: string) => entries.filter((entry) => entry.key !== key);
   const edits = imageEditsOf(shown, stored);
+  useUnsavedPart(edits !== undefined);
 
   return {
     shown,

@@ -24,6 +24,10 @@ function editorOf(type: EditorBackedType, key: string, tab: string | null, lists
       const record = named(lists.storyArcs);
       return record && { kind: 'story_arc', record };
     }
+    case 'secret': {
+      const record = named(lists.secrets);
+      return record && { kind: type, record };
+    }
     case 'series_bible':
       return lists.seriesBible ? { kind: type } : undefined;
     case 'role':

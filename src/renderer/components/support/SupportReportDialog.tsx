@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SUPPORT_TO } from '../../../shared/support/makerAddresses';
-import type { SupportBundle, SupportMailOutcome } from '../../../shared/types/support';
+import type { SavedSupportReport, SupportBundle, SupportMailOutcome } from '../../../shared/types/support';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
@@ -10,8 +10,7 @@ import { Callout } from '../shared/status/Callout';
 import { Code, Note } from '../shared/status/Note';
 import { LogLines } from './LogLines';
 
-interface Sent {
-  path: string;
+interface Sent extends SavedSupportReport {
   mail: SupportMailOutcome;
 }
 
@@ -29,8 +28,8 @@ export function SupportReportDialog({
   const { data: bundle, failure, loading } = useRequest(() => taleweft.support.preview(onlyFileName), [onlyFileName]);
   const [sent, setSent] = useState<Sent | null>(null);
   const send = useAction(async ({ text, suggestedFileName, summary }: SupportBundle) => {
-    const { path } = await taleweft.support.save(text, suggestedFileName);
-    setSent({ path, mail: await taleweft.support.mail(summary, subjectSuffix) });
+    const saved = await taleweft.support.save(text, suggestedFileName);
+    setSent({ ...saved, mail: await taleweft.support.mail(summary, subjectSuffix) });
   });
   const lead = onlyFileName
     ? 'This is everything Taleweft recorded about that run, plus what it knows about this computer.'
@@ -106,9 +105,13 @@ const WhatWillHappen = () => (
   </Note>
 );
 
-const WhatIsLeftToDo = ({ path, mail }: Sent) => (
+const WhatIsLeftToDo = ({ path, shown, mail }: Sent) => (
   <>
-    <Callout role="status" tone="success" title="Saved. The folder is open with the file selected.">
+    <Callout
+      role="status"
+      tone="success"
+      title={shown ? 'Saved. The folder is open with the file selected.' : 'Saved. You will find the file here:'}
+    >
       <Code>{path}</Code>
     </Callout>
     {mail.opened ? (

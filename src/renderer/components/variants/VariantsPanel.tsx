@@ -3,6 +3,7 @@ import { composeVariantKey, validateVariantLabel } from '../../../shared/records
 import { stillLinkedLine, variantCreatedLine } from '../../../shared/records/variantWords';
 import type { VariantCreation, VariantKind, VariantOptions } from '../../../shared/types/variants';
 import { useAction } from '../../hooks/useAction';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
 import { Tick } from '../shared/fields/Tick';
@@ -93,6 +94,7 @@ function NewVariant({ kind, subjectRef, onCreate, onVariantsChanged, copyNote }:
   const [note, setNote] = useState<string | null>(null);
   const { label, reason, copyFields } = form;
   const { ok, problem } = validateVariantLabel(label);
+  useUnsavedPart((label + reason).trim() !== '', { storedApart: 'a variant that was not created' });
 
   const create = useAction(async () => {
     setNote(null);

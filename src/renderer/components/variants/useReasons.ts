@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { VariantAxis } from '../../../shared/types/variants';
 import { type Action, useRowAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
+import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 
 /** The author's sentence about one member of a group, as she is editing it. */
 export interface EditedReason {
@@ -21,6 +22,9 @@ export function useReasons(axis: VariantAxis, names: string[], onSaved: (name: s
   // A draft ends when it is what is stored, so what the author types on during a save stays.
   const differing = [...drafts].filter(([name, text]) => text !== (reasons.get(name)?.reason ?? ''));
   if (differing.length < drafts.size) setDrafts(new Map(differing));
+  useUnsavedPart(differing.length > 0, {
+    storedApart: `a reason on the ${axis === 'persona' ? 'Personas' : 'Variants'} tab`,
+  });
 
   const savingOf = useRowAction(async (name: string, text: string) => {
     await taleweft.variants.setReason(axis, name, text);

@@ -70,8 +70,10 @@ function whyUnusable({ kind, table, row }: ReadableRecord, schema: Schema): stri
   }
   // SQLite takes NULL for a key of one column, and nobody could open or delete such a record.
   const [key, ...more] = shape.key;
-  if (key && more.length === 0 && (row[key] ?? null) === null) return `This record has no "${key}" in its JSON block.`;
-  return null;
+  if (!key || more.length > 0) return null;
+  const value = row[key] ?? null;
+  const isBlankName = key === 'name' && typeof value === 'string' && value.trim() === '';
+  return value === null || isBlankName ? `This record has no "${key}" in its JSON block.` : null;
 }
 
 /** Each record that is given again with its repeats, in the order of the first repeats. */

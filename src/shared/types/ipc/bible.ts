@@ -8,6 +8,7 @@ import type {
   RatificationFilter,
   RatificationQueue,
 } from '../facts';
+import type { FactAcceptance } from '../inference';
 import type { SubjectQueue, SubjectQueueFilter } from '../subjectQueue';
 import type { RetconLedger, RetconLedgerFilter, SupersededForSubject } from '../superseded';
 import { channel } from './channel';
@@ -21,7 +22,9 @@ export const BIBLE_CHANNELS = {
   'bible:ratifyFact': channel<(ruling: { id: string; ratified: boolean }) => BibleFact | null>()(),
   'bible:setFactCanonical':
     channel<(ruling: { id: string; inCanon: boolean; actor: BibleActor }) => BibleFact | null>()(),
+  'bible:acceptProposedFact': channel<(proposal: { factId: string }) => FactAcceptance>()(),
   'bible:assembleRatificationQueue': channel<(filter: RatificationFilter) => RatificationQueue>()(),
+  'bible:matchedFactIds': channel<(filter: RatificationFilter) => string[]>()(),
   'bible:ratifyFactsBulk': channel<(ruling: { ids: string[]; ratified: boolean }) => Changed>()(),
   'bible:setFactsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()(),
   'bible:migrationCanonOffer': channel<() => MigrationCanonOffer>()(),

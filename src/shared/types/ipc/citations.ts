@@ -1,18 +1,24 @@
 import type {
   CitationReviewFilter,
   CitationReviewListing,
+  CitationReviewOutline,
   CodePointSpan,
   DispositionOutcome,
   EvidenceContext,
   SpanAcceptance,
 } from '../citation';
 import type { FactIngestProvenance, IngestionRun } from '../ingestionRun';
+import type { RescanOutcome, RescanPreview } from '../lanes';
 import { channel } from './channel';
 
 export const CITATION_CHANNELS = {
   'citations:list': channel<(filter?: CitationReviewFilter) => CitationReviewListing[]>()({
     page: 'bible.citations.list',
   }),
+  'citations:outline': channel<(filter: CitationReviewFilter) => CitationReviewOutline>()({
+    page: 'bible.citations.outline',
+  }),
+  'citations:openIds': channel<(filter: CitationReviewFilter) => string[]>()({ page: 'bible.citations.openIds' }),
   'citations:count': channel<() => number>()({ page: 'bible.citations.count' }),
   'citations:acceptSpan': channel<(choice: CodePointSpan & { rowId: string }) => SpanAcceptance>()({
     page: 'bible.citations.acceptSpan',
@@ -24,11 +30,13 @@ export const CITATION_CHANNELS = {
   'citations:disposition': channel<(judged: { ids: string[]; verdict: string }) => DispositionOutcome>()({
     page: 'bible.citations.disposition',
   }),
+  'citations:rescan': channel<() => RescanOutcome>()({ page: 'bible.citations.rescan' }),
+  'citations:rescanPreview': channel<() => RescanPreview>()({ page: 'bible.citations.rescanPreview' }),
 
   'bible:evidenceContext': channel<(evidenceId: string) => EvidenceContext>()(),
   'bible:factIngestProvenance':
     channel<(factIds?: string[]) => { runs: IngestionRun[]; byFactId: Record<string, FactIngestProvenance> }>()(),
 };
 
-/** What the citation review can do: choose among passages that exist, and judge. */
+/** What the citation review can do: choose among passages that exist, judge, and have another model read again. */
 export const CITATION_REVIEW_CHANNELS = Object.keys(CITATION_CHANNELS).filter((name) => name.startsWith('citations:'));

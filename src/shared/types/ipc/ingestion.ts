@@ -1,10 +1,14 @@
 import type { RunProviderRequest } from '../ai';
 import type { PreparedImport, SourceWriter } from '../authorship';
 import type { CandidateListing, CandidatePatch, CandidateQuery, IngestionCandidate } from '../candidate';
+import type { ChapterSpineSummary } from '../chapterSpine';
+import type { ConsolidationSummary } from '../consolidation';
+import type { InferenceResult } from '../inference';
 import type { CandidateStatus } from '../ingestion';
 import type { IngestionRun } from '../ingestionRun';
 import type { IngestPreflight } from '../preflight';
 import type { PromotePreflight, PromotionSummary } from '../promotion';
+import type { StoredText } from '../readHistory';
 import type { FunnelSummary, ReadingOptions, RunDeclined } from '../reading';
 import { channel } from './channel';
 
@@ -15,14 +19,24 @@ export const INGESTION_CHANNELS = {
   'documents:whoFor': channel<(source: { documentId?: string; filePath?: string }) => SourceWriter>()({
     page: 'authorship.whoFor',
   }),
+  /** Newest first; none while no series is open. */
+  'documents:stored': channel<() => StoredText[]>()({ page: 'ingestion.storedTexts' }),
   /** With a document's id, that text is priced in place of the file. */
   'ingestion:preflight':
     channel<
-      (filePath: string, force?: boolean, run?: RunProviderRequest | null, documentId?: string | null) => IngestPreflight
+      (
+        filePath: string,
+        force?: boolean,
+        run?: RunProviderRequest | null,
+        documentId?: string | null,
+      ) => IngestPreflight
     >()(),
   /** Asks for a file where it is given no source. Null: none was picked, or the task was cancelled. */
   'ingestion:runFunnel':
     channel<(filePath?: string | null, options?: ReadingOptions) => FunnelSummary | RunDeclined | null>()(),
+  'ingestion:consolidate': channel<() => ConsolidationSummary | RunDeclined>()(),
+  'ingestion:infer': channel<() => InferenceResult | RunDeclined>()(),
+  'ingestion:detectChapters': channel<() => ChapterSpineSummary>()(),
 
   'ingestion:listCandidates': channel<(query?: CandidateQuery) => CandidateListing>()(),
   'ingestion:getCandidate': channel<(id: string) => IngestionCandidate | null>()(),

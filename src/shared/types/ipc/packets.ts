@@ -18,7 +18,12 @@ export const PACKET_CHANNELS = {
   'packet:text': channel<(documentId: string, index: number, model: string, size: ShownSize) => string>()(),
   'packet:save':
     channel<
-      (documentId: string, index: number, model: string, size: ShownSize) => { destFile: string; bytes: number } | Cancelled
+      (
+        documentId: string,
+        index: number,
+        model: string,
+        size: ShownSize,
+      ) => { destFile: string; bytes: number } | Cancelled
     >()(),
   'packet:accept':
     channel<

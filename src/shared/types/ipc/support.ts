@@ -1,5 +1,5 @@
 import type { ReleaseVerdict } from '../../support/releaseList';
-import type { HealthCheckResult, LogFileRow, SupportBundle, SupportMailOutcome } from '../support';
+import type { HealthCheckResult, LogFileRow, SavedSupportReport, SupportBundle, SupportMailOutcome } from '../support';
 import { channel } from './channel';
 
 export const SUPPORT_CHANNELS = {
@@ -17,6 +17,6 @@ export const SUPPORT_CHANNELS = {
 
   'support:preview': channel<(onlyFileName?: string) => SupportBundle>()(),
   /** Into the Downloads folder. */
-  'support:save': channel<(text: string, suggestedFileName?: string) => { path: string }>()(),
+  'support:save': channel<(text: string, suggestedFileName?: string) => SavedSupportReport>()(),
   'support:mail': channel<(summary: string, subjectSuffix?: string) => SupportMailOutcome>()(),
 };

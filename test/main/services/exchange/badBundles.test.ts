@@ -98,6 +98,13 @@ function hiddenTrigger(): Buffer {
   return bytes;
 }
 
+function brokenPage(): Buffer {
+  const db = new Database(':memory:').exec('PRAGMA page_size = 4096; CREATE TABLE notes (line TEXT)');
+  const bytes = db.serialize();
+  db.close();
+  return bytes.fill(0xaa, 4096);
+}
+
 function importing(bytes: Buffer) {
   const file = join(root, 'given.kelmobundle');
   writeFileSync(file, bytes);
@@ -128,6 +135,8 @@ describe('an import is refused in a sentence and leaves nothing behind', () => {
     ['one path twice', () => saying({}, entryOf('./taleweft.db')), 'path is taken'],
     ['no database', () => saying({ entries: [entryOf('media/b.png')] }), 'it is not a series'],
     ['a database that is none', () => withDatabase(randomBytes(8192)), 'database in this bundle is damaged'],
+    ['an empty database', () => withDatabase(Buffer.alloc(0)), 'is not a series (it is empty)'],
+    ['a broken page that no upgrade reads', () => withDatabase(brokenPage()), 'database in this bundle is damaged'],
     ['a trigger in disguise', () => withDatabase(hiddenTrigger()), 'cannot be removed'],
     ['a folder outside', () => saying({ series: { name: 'Книга', slug: '../out' } }), 'outside the series directory'],
     ['a folder in a series', () => saying({ series: { name: 'Книга', slug: 'a/media' } }), 'outside the series'],

@@ -20,6 +20,7 @@ test.each([
   { homeFolder: JANE, text: 'at file:///c:/Users/Jane%20Doe/app.js', left: 'at file:///~/app.js' },
   { homeFolder: '/srv/people/o’hara (2)/', text: 'in /srv/people/o’hara (2).', left: 'in ~.' },
   { homeFolder: '/home/jan', text: '/home/jan.smith/a /home/janet/b /home/jan/c', left: '~/a ~/b ~/c' },
+  { homeFolder: '/home/jan', text: '/media/jan/STICK /run/media/jan/a b/media/c', left: '~/STICK ~/a b/media/c' },
   { homeFolder: '/', text: 'read 3/4 of /tmp/a', left: 'read 3/4 of /tmp/a' },
   { keys: ['own+key/of.any-shape', 'a'], text: 'sent own+key/of.any-shape away', left: 'sent [REDACTED api-key] away' },
   { text: '{"x-api-key": "abcd.1234-efgh"}', left: '{"x-api-key": "[REDACTED api-key]"}' },
@@ -37,8 +38,8 @@ test.each([
 ])('a report named $suggested is saved in the folder, even without a file manager', ({ suggested, saved }) =>
   withTemporaryFolder(async (home) => {
     const folder = join(home, 'Downloads');
-    const { path } = await saveSupportReport('The report', suggested, { folder, showInFolder: nobodyAnswers });
-    expect([path, readFileSync(path, 'utf8')]).toEqual([join(folder, saved), 'The report']);
+    const { path, shown } = await saveSupportReport('The report', suggested, { folder, showInFolder: nobodyAnswers });
+    expect([path, readFileSync(path, 'utf8'), shown]).toEqual([join(folder, saved), 'The report', false]);
   }),
 );
 

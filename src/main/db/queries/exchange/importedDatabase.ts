@@ -1,7 +1,20 @@
 import type { ForeignCodeReport } from '../../../../shared/types/exchange';
 import { applySchema, openWritableDatabase, RETIRED_TABLES } from '../../database';
 import { listTables } from '../../upgrade/probes';
+import { withReadOnly } from '../../workerConnection';
 import { replaceForeignCode } from './foreignCode';
+
+/**
+ * Why a file can be no series' database; null when it can. The upgrade would make an empty series of an empty file, and
+ * meets only the damage in the pages that it happens to read.
+ */
+export const findDamage = (dbPath: string): Promise<string | null> =>
+  withReadOnly(dbPath, async (db) => {
+    if ((await db.query('SELECT 1 FROM sqlite_master LIMIT 1')).length === 0) return 'it is empty';
+    // Only broken pages count: a row that breaks a rule of its table must not cost the author a backup.
+    const findings = await db.query<{ quick_check: string }>('PRAGMA quick_check');
+    return findings.some(({ quick_check }) => quick_check.startsWith('*** in database')) ? 'it has broken pages' : null;
+  });
 
 /**
  * Makes the database of a bundle one of this build's, whole in its one file. `knownTables` are those that it came with,

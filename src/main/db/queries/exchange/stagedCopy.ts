@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { COUNT_TABLES } from '../../../../shared/exchange/bundleFormat';
 import type { BundleManifest, CollectionSettings } from '../../../../shared/types/exchange';
 import { removeDatabase } from '../../../files/databaseFiles';
+import { withCleanUp } from '../../../files/withCleanUp';
 import { openWritableDatabase, type RawDatabase } from '../../database';
 import { inTransactionOn } from '../../transaction';
 import { DECLARED_TABLES } from '../../upgrade/declared';
@@ -73,19 +74,20 @@ export async function copyDatabase(sourcePath: string, copyPath: string): Promis
 }
 
 /** Writes the database that goes into a bundle to `stagedPath`, which the caller removes. */
-export async function stageDatabase(
+export function stageDatabase(
   sourcePath: string,
   stagedPath: string,
   collection?: CollectionSettings,
 ): Promise<Contents> {
   // Copied twice: what a changed row said before stays in the gaps of its file, in part even with secure_delete.
   const draftPath = `${stagedPath}.draft`;
-  try {
-    await copyDatabase(sourcePath, draftPath);
-    const contents = prepareCopy(draftPath, collection);
-    await copyDatabase(draftPath, stagedPath);
-    return contents;
-  } finally {
-    removeDatabase(draftPath);
-  }
+  return withCleanUp(
+    () => removeDatabase(draftPath),
+    async () => {
+      await copyDatabase(sourcePath, draftPath);
+      const contents = prepareCopy(draftPath, collection);
+      await copyDatabase(draftPath, stagedPath);
+      return contents;
+    },
+  );
 }

@@ -15,6 +15,7 @@ import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import type {
   CitationReviewFilter,
   CitationReviewListing,
+  CitationReviewOutline,
   CitationReviewRow,
   CodePointSpan,
   DispositionOutcome,
@@ -90,23 +91,43 @@ export const getCitationReview = (id: string): CitationReviewRow | null =>
 
 export const rescanAttemptsFor = (rowId: string): RescanAttempt[] => attemptsByRow([rowId]).get(rowId) ?? [];
 
-export const countOpenCitationReviews = (): number =>
-  countRows(citationReviewQueue, eq(citationReviewQueue.state, 'open'));
+const IS_OPEN = eq(citationReviewQueue.state, 'open');
+
+export const countOpenCitationReviews = (): number => countRows(citationReviewQueue, IS_OPEN);
+
+const matching = ({ state = 'open', verdict, ids }: CitationReviewFilter): SQL | undefined =>
+  and(
+    state === 'all' ? undefined : eq(citationReviewQueue.state, state),
+    verdict && eq(citationReviewQueue.verdict, verdict),
+    ids && inArray(citationReviewQueue.id, idsIn(ids)),
+  );
+
+const readStates = (condition: SQL | undefined, limit = -1) =>
+  getDatabase()
+    .select({ id: citationReviewQueue.id, state: citationReviewQueue.state })
+    .from(citationReviewQueue)
+    .where(condition)
+    .orderBy(sql`rowid`)
+    .limit(limit)
+    .all();
+
+export const listOpenCitationReviewIds = (filter: CitationReviewFilter): string[] =>
+  readStates(and(matching(filter), IS_OPEN)).map(({ id }) => id);
+
+export function outlineCitationReviews(filter: CitationReviewFilter): CitationReviewOutline {
+  const rows = readStates(matching(filter), filter.limit);
+  const attempts = attemptsByRow(rows.map(({ id }) => id));
+  return {
+    total: countRows(citationReviewQueue, matching(filter)),
+    openCount: countRows(citationReviewQueue, and(matching(filter), IS_OPEN)),
+    rows: rows.map((row) => ({ ...row, answerCount: attempts.get(row.id)?.length ?? 0 })),
+  };
+}
 
 /** The claims with the passages they were made about. All is read at once; describing thousands lets others work. */
-export async function listCitationReviews({
-  state = 'open',
-  verdict,
-  limit,
-}: CitationReviewFilter = {}): Promise<CitationReviewListing[]> {
+export async function listCitationReviews(filter: CitationReviewFilter = {}): Promise<CitationReviewListing[]> {
   let busySince = performance.now();
-  const rows = readRows(
-    and(
-      state === 'all' ? undefined : eq(citationReviewQueue.state, state),
-      verdict && eq(citationReviewQueue.verdict, verdict),
-    ),
-    limit,
-  );
+  const rows = readRows(matching(filter), filter.limit);
   const documentIds = new Set(rows.flatMap((row) => row.documentId ?? []));
   const documents = new Map([...documentIds].map((id) => [id, getDocument(id)]));
   const listings: CitationReviewListing[] = [];
@@ -210,7 +231,7 @@ export function dispositionCitationReviews(ids: readonly string[], verdict: Cita
     const moved = series
       .update(citationReviewQueue)
       .set({ state: 'reviewed', verdict })
-      .where(and(asked, eq(citationReviewQueue.state, 'open')))
+      .where(and(asked, IS_OPEN))
       .run().changes;
     return { moved, skippedSettled: found - moved };
   });

@@ -1,4 +1,4 @@
-import { and, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
@@ -53,13 +53,13 @@ const idsIn = (joined: string | null): string[] => joined?.split(',') ?? [];
 
 /** The facts of one subject that match a filter, as far as a queue counts them. */
 export interface SubjectMatches extends OfSubject {
-  factIds: string[];
+  facts: number;
   byOrigin: OriginCounts;
   unratified: number;
   nonCanonical: number;
 }
 
-type MatchedGroup = [string, string, string, number, number, number, number, number, number];
+type MatchedGroup = [string, string, number, number, number, number, number, number, number];
 
 /** The matches of a filter in the order of `listFactsFiltered`, counted by the database without reading them in full. */
 export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[] {
@@ -68,7 +68,7 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
     .select({
       subjectKind,
       subjectRef,
-      facts: sql.raw('group_concat(id ORDER BY field)'),
+      facts: count(),
       authored: sql.raw(`sum(origin = 'authored')`),
       imported: sql.raw(`sum(origin = 'imported')`),
       revealed: sql.raw(`sum(origin = 'revealed')`),
@@ -83,13 +83,30 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
   return groups
     .map(([subjectKind, subjectRef, facts, authored, imported, revealed, inferred, unratified, nonCanonical]) => {
       const byOrigin = { authored, imported, revealed, inferred };
-      return { subjectKind, subjectRef, factIds: idsIn(facts), byOrigin, unratified, nonCanonical };
+      return { subjectKind, subjectRef, facts, byOrigin, unratified, nonCanonical };
     })
     .sort(bySubject);
 }
 
-/** The facts that rest on no citation. Asking this of each match in the database takes twice as long. */
-export const listUncitedFactIds = (): string[] => getRawDatabase().prepare(UNCITED).pluck().all() as string[];
+/** The ids of the matches of these subjects: subject after subject as they are given, and field after field. */
+export function listMatchedIds(filter: RatificationFilter, subjects: readonly OfSubject[]): string[] {
+  const ofSubject = getDatabase()
+    .select({ ids: sql<string | null>`group_concat(id ORDER BY field)` })
+    .from(bibleFacts)
+    .where(
+      and(
+        eq(bibleFacts.subjectKind, sql.placeholder('subjectKind')),
+        eq(bibleFacts.subjectRef, sql.placeholder('subjectRef')),
+        matching({ ...filter, support: 'any' }),
+      ),
+    )
+    .prepare();
+  const ids = subjects.flatMap((subject) => idsIn(ofSubject.get({ ...subject })?.ids ?? null));
+  if (filter.support !== 'no-citation') return ids;
+  // As part of the query above, these would be worked out anew for every subject.
+  const uncited = new Set(getRawDatabase().prepare(UNCITED).pluck().all());
+  return ids.filter((id) => uncited.has(id));
+}
 
 /** The facts of a subject that are in canon, as far as they are there only because nobody has said otherwise. */
 export interface CanonByDefault extends OfSubject {
@@ -112,7 +129,9 @@ export function listCanonByDefault(): CanonByDefault[] {
          sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
          sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
          sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
-       FROM (SELECT *, origin = 'inferred' AND id IN (${UNCITED}) AS unsupported FROM bible_facts WHERE in_canon)
+       FROM (SELECT *, origin = 'inferred' AND id IN (${UNCITED}) AS unsupported FROM bible_facts
+         WHERE in_canon AND (subject_kind, subject_ref) IN
+           (SELECT subject_kind, subject_ref FROM bible_facts WHERE origin = 'inferred' AND id IN (${UNCITED})))
        GROUP BY subject_kind, subject_ref`,
     )
     .all() as (Omit<CanonByDefault, 'factIds'> & { facts: string | null })[];

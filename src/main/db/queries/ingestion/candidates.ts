@@ -99,7 +99,10 @@ export function markCandidatePromoted(id: string): void {
   updateWhere(hasId(id), { promotedAt: now, updatedAt: now });
 }
 
-export const deleteCandidatesByStatus = (status: CandidateStatus): number => deleteWhere(eq(candidates.status, status));
+export function deleteCandidatesByStatus(status: CandidateStatus, atMost = Number.MAX_SAFE_INTEGER): number {
+  const chosen = getDatabase().select({ place: sql`rowid` }).from(candidates).where(eq(candidates.status, status));
+  return deleteWhere(inArray(sql`rowid`, chosen.limit(atMost)));
+}
 
 export const deleteCandidatesByDocument = (documentId: string): number =>
   deleteWhere(eq(candidates.documentId, documentId));
@@ -146,20 +149,26 @@ export const listCandidatesByDocument = (documentId: string): IngestionCandidate
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));
 
-export type CandidateTitle = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title'>;
+export type CandidateTitle = Pick<IngestionCandidate, 'id' | 'candidateType' | 'title' | 'runId' | 'documentId'>;
 
-/** In the order in which they were stored. */
-export const listPendingTitles = (types: readonly CandidateType[]): CandidateTitle[] =>
-  getDatabase()
-    .select({
-      id: candidates.id,
-      candidateType: sql<CandidateType>`${candidates.candidateType}`,
-      title: candidates.title,
-    })
-    .from(candidates)
-    .where(and(isPending, inArray(candidates.candidateType, [...types])))
-    .orderBy(sql`rowid`)
-    .all();
+const TITLES_AT_ONCE = 1000;
+
+/** In the order in which they were stored, read in parts so that a caller can let others work in between. */
+export function* eachPendingTitle(types: readonly CandidateType[]): Generator<CandidateTitle> {
+  const { id, title, runId, documentId } = candidates;
+  const candidateType = sql<CandidateType>`${candidates.candidateType}`;
+  for (let after: number | undefined = 0; after !== undefined; ) {
+    const part: (CandidateTitle & { place: number })[] = getDatabase()
+      .select({ id, candidateType, title, runId, documentId, place: sql<number>`rowid` })
+      .from(candidates)
+      .where(and(isPending, inArray(candidates.candidateType, [...types]), sql`rowid > ${after}`))
+      .orderBy(sql`rowid`)
+      .limit(TITLES_AT_ONCE)
+      .all();
+    yield* part;
+    after = part.at(-1)?.place;
+  }
+}
 
 /** What names characters comes last, so that it finds those which the same promotion makes. */
 export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType'>[] =>

@@ -78,13 +78,20 @@ interface ProposedEntity {
   payload: string;
 }
 
-/** Consolidated ones first, and among equals the approved. Walk it without a wait and without a write. */
-export const eachProposedEntity = (): Iterable<ProposedEntity> =>
-  getRawDatabase()
-    .prepare<[string], ProposedEntity>(
-      `SELECT candidate_type AS candidateType, title, payload FROM ingestion_candidates
-       WHERE status IN ('pending', 'approved') AND candidate_type IN (SELECT value FROM json_each(?))
-       ORDER BY iif(json_valid(payload), json_type(payload, '$.consolidated'), NULL) IS NOT 'true',
-         status = 'pending', rowid`,
-    )
-    .iterate(JSON.stringify(ENTITY_CANDIDATE_TYPES));
+/**
+ * Consolidated ones first, and among equals the approved. Walk it without a wait and without a write. Asked rank by
+ * rank: the caller needs the first few, and sorting a long queue with its payloads would hold up the window.
+ */
+export function* eachProposedEntity(): Generator<ProposedEntity> {
+  const ofRank = getRawDatabase().prepare<[string, string, number], ProposedEntity>(
+    `SELECT candidate_type AS candidateType, title, payload FROM ingestion_candidates
+     WHERE status = ? AND +candidate_type IN (SELECT value FROM json_each(?))
+       AND iif(instr(payload, 'consolidated') AND json_valid(payload), json_type(payload, '$.consolidated') IS 'true', 0) = ?
+     ORDER BY rowid`,
+  );
+  for (const consolidated of [1, 0]) {
+    for (const status of ['approved', 'pending']) {
+      yield* ofRank.iterate(status, JSON.stringify(ENTITY_CANDIDATE_TYPES), consolidated);
+    }
+  }
+}

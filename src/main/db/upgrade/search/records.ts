@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels';
 import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
 
-interface SearchedTable {
+export interface SearchedTable {
   type: SearchEntityType;
   table: string;
   key: string;
@@ -14,7 +14,7 @@ interface SearchedTable {
   body: string;
 }
 
-const SEARCHED_TABLES: readonly SearchedTable[] = [
+export const SEARCHED_TABLES: readonly SearchedTable[] = [
   { type: 'draft', table: 'drafts', key: 'filename', body: 'content' },
   {
     type: 'character_profile',
@@ -103,7 +103,7 @@ const contentsOf = (searched: SearchedTable): string => {
    FROM ${table}`;
 };
 
-function triggersOf(searched: SearchedTable): SearchTrigger[] {
+export function triggersOf(searched: SearchedTable): SearchTrigger[] {
   const { type, table, key, title = [], body } = searched;
   const remove = (row: 'old' | 'new') => removeFromIndexSql(type, keyText(searched, `${row}.`));
   const insert = `INSERT INTO search_index (entity_type, entity_key, title, body)

@@ -7,6 +7,7 @@ import {
   phoneticSettings,
 } from '../../../../shared/identity/phonetics';
 import type { FoundClass } from '../../../../shared/types/identity';
+import { identityClaimPhrase } from '../../../services/ingestion/promotion';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 
 const RESPELLINGS = [
@@ -106,6 +107,27 @@ function check({ ok }: Recorder): void {
   );
 }
 
+function checkIdentityClaims({ ok }: Recorder): void {
+  const drift = identityClaimPhrase({
+    relation:
+      "Gram and Grandma appear to be the same character referred to by variant names; in this chunk 'Grama' performs the actions attributed elsewhere to Gram.",
+    dynamic: 'same person; no relational dynamic',
+  });
+  ok('11. ★ the live Gram/Grandma identity claim is caught', drift === 'same character', drift);
+  const friendship = identityClaimPhrase({
+    relation: 'former friend, companion and lodger',
+    dynamic: 'Watson thinks warmly of Varnes, though they have grown apart.',
+    history: 'They lodged together at Tallow Street until a marriage parted them.',
+    speaks_to_them: "Watson calls Varnes 'my former friend and companion'.",
+  });
+  ok("11b. ★★ NON-VACUITY: clean-aldric's REAL Watson→Varnes FRIEND_OF is NOT caught", friendship === '', friendship);
+  const mention = { relation: 'brother', history: 'For years the villagers thought they were the same person.' };
+  ok(
+    '11c. …and a passing mention outside relation/dynamic does not trip it either',
+    identityClaimPhrase(mention) === '',
+  );
+}
+
 const OPTIONS: SelfCheckOptions = {
   name: 'NAME_DRIFT',
   banner: 'NAME_DRIFT gate — the fourth identity class, and the identity-claim refusal',
@@ -113,4 +135,8 @@ const OPTIONS: SelfCheckOptions = {
 };
 
 /** Spellings of one spoken name are found and chained, and never merged without the author. */
-export const runNameDriftSmoke = (): Promise<0 | 1> => selfCheck(OPTIONS, check);
+export const runNameDriftSmoke = (): Promise<0 | 1> =>
+  selfCheck(OPTIONS, (recorder) => {
+    check(recorder);
+    checkIdentityClaims(recorder);
+  });

@@ -13,7 +13,9 @@ async function consolidate(): Promise<void> {
   if (!authorisation.ok) throw new Error('The door was declined; nothing has been read.');
   const { provider, resolution } = authorisation;
   const stored = resolution.storedChoice ?? '(none — using the default)';
-  console.log(`CONSOLIDATE provider: ${provider} · key source: ${getKeyStatus(provider).source} · stored choice: ${stored}`);
+  console.log(
+    `CONSOLIDATE provider: ${provider} · key source: ${getKeyStatus(provider).source} · stored choice: ${stored}`,
+  );
   if (!book) throw new Error('No series open — open one in the app first.');
   console.log(`CONSOLIDATE_START book="${book.title}"`);
   const summary = await runInSeriesContext(currentDatabasePath(), () =>

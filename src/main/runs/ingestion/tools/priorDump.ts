@@ -4,7 +4,7 @@ import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import type { PriorEntry } from '../../../../shared/types/extraction';
 import { initDatabase } from '../../../db/database';
 import { listSubjectRows } from '../../../db/queries/ingestion/priorSources';
-import { renderBiblePrior } from '../../../services/ai/extractionPrompt';
+import { renderBiblePrior } from '../../../services/ai/extractionPrompt/priors';
 import { buildBibleDirectory } from '../../../services/ingestion/priors/bibleDirectory';
 
 const VALUES_CHECKED = 4;

@@ -26,7 +26,7 @@ export const renderKnown = (known: readonly KnownEntity[]): string =>
 
 const BIBLE_RULES = `1. REUSE THESE EXACT NAMES. They are the bible's canonical titles: coin no new one for a thing it already names. "The brass key", "her father's key" and "the key to the tower" are three wordings of ONE prop, and must stay one, under the title listed.
 2. FILL THE GAPS. Each entity lists the fields the bible has no record of. If this chunk supports one of them, extract it; the FIELD CATALOG above says what each field name means. Fields not listed need not be extracted again. Things the bible does not name at all are still wanted.
-3. YOU ARE NOT SHOWN WHAT THE BIBLE BELIEVES, only what it calls things and what it is missing. Do not reconstruct, guess at, agree with or corroborate it. Extract only what THIS chunk states, cite this chunk, and omit any field you cannot support from the text in front of you.`;
+3. YOU ARE NOT BEING SHOWN WHAT THE BIBLE ALREADY BELIEVES, only what it calls things and what it is missing. Do not reconstruct, guess at, agree with or corroborate it. Extract only what THIS chunk states, cite this chunk, and omit any field you cannot support from the text in front of you.`;
 
 function renderEntry({ candidateType, title, aliases, missingFields }: PriorEntry): string {
   const alsoCalled = aliases.length > 0 ? ` (also called: ${aliases.join(', ')})` : '';
@@ -71,7 +71,7 @@ const LEXICON_KINDS = `Two kinds, and the SECOND is the one that gets missed:
 - REPURPOSED: an ordinary word the book bends to a particular meaning. Give \`ordinaryMeaning\` as well: it is what makes the term legible.`;
 
 const LEXICON_RULES = `1. DO NOT EXTRACT A LISTED TERM AGAIN, unless this chunk adds what the bible plainly lacks: a literal gloss the text gives, who coined it, where it first appears. Reuse the listed spelling.
-2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. A mark (bold, italics, quotation marks) is not a meaning. Emit a \`lexicon\` item only if this chunk establishes a sense particular to the book, and cite that passage.
+2. THE SECOND LIST IS WHERE TO LOOK, NOT WHAT TO FIND. A MARK IS NOT A MEANING: bold, italics and quotation marks prove nothing. Emit a \`lexicon\` item only if this chunk establishes a sense particular to the book, and cite that passage. Otherwise emit NOTHING for the word: an invented definition is worse than none.
 3. YOU ARE NEVER SHOWN WHAT A LISTED TERM MEANS. Do not reconstruct or corroborate it.`;
 
 export function renderLexiconPrior({ held, targets, termsOmitted }: LexiconPrior): string {

@@ -4,7 +4,7 @@ import { messageOf } from '../../../../shared/common/unknownValues';
 import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
 import type { BundleImportPreview, BundleManifest, ForeignCodeReport } from '../../../../shared/types/exchange';
 import type { SeriesRecord } from '../../../../shared/types/series';
-import { upgradeImportedDatabase } from '../../../db/queries/exchange/importedDatabase';
+import { findDamage, upgradeImportedDatabase } from '../../../db/queries/exchange/importedDatabase';
 import {
   afterOtherImports,
   assertTypedNameFree,
@@ -49,17 +49,23 @@ function assertTablesKnown({ tables, appVersion }: BundleManifest, knownTables: 
   );
 }
 
+const damaged = (how: string): Error =>
+  new Error(`The database in this bundle is damaged or is not a series (${how}).`);
+
 async function stageSeries(file: string, stagingDir: string): Promise<ForeignCodeReport> {
   const { manifest } = await extractBundle(file, stagingDir);
+  const dbPath = join(stagingDir, BUNDLE_DB_ENTRY);
   try {
-    const { foreignCode, knownTables } = upgradeImportedDatabase(join(stagingDir, BUNDLE_DB_ENTRY));
+    const damage = await findDamage(dbPath);
+    if (damage) throw damaged(damage);
+    const { foreignCode, knownTables } = upgradeImportedDatabase(dbPath);
     assertTablesKnown(manifest, knownTables);
     return foreignCode;
   } catch (failure) {
     // The usual sentences for these would send the author to mend a story of their own.
     if (!/^SQLITE_(NOTADB|CORRUPT|ERROR|CONSTRAINT)/.test(String((failure as NodeJS.ErrnoException).code)))
       throw failure;
-    throw new Error(`The database in this bundle is damaged or is not a series (${messageOf(failure)}).`);
+    throw damaged(messageOf(failure));
   }
 }
 

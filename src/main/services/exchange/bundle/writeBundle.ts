@@ -1,17 +1,17 @@
-import { existsSync, mkdirSync, statSync } from 'node:fs';
+import { mkdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
-import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { BUNDLE_DB_ENTRY, BUNDLE_DIRS, BUNDLE_FORMAT_VERSION } from '../../../../shared/exchange/bundleFormat';
 import { isUnsafeEntryPath } from '../../../../shared/exchange/manifest';
 import type { BundleEntry, BundleManifest, CollectionSettings } from '../../../../shared/types/exchange';
 import { stageDatabase } from '../../../db/queries/exchange/stagedCopy';
 import { removeDatabase } from '../../../files/databaseFiles';
 import { fingerprintOf, readPieces, startFingerprint } from '../../../files/filePieces';
-import { followLinks } from '../../../files/followLinks';
 import { listFiles } from '../../../files/listFiles';
+import { withCleanUp } from '../../../files/withCleanUp';
 import { streamWhole } from '../../../files/writeWhole';
+import { exportInTurn } from '../exportQueue';
 import { encodeHeader } from './header';
 
 export interface BundleOptions {
@@ -69,38 +69,35 @@ async function* contentOf(manifest: BundleManifest, sources: Source[]): AsyncGen
   }
 }
 
-/** Two exports of one series would share their staged copy. */
-const inTurn = createSerialQueue();
+async function stageAndWrite(options: BundleOptions, stagedDbPath: string): Promise<WrittenBundle> {
+  const { series, sourceDbPath, seriesDir, destFile, appVersion, collection } = options;
+  mkdirSync(dirname(stagedDbPath), { recursive: true });
+  const { tables, counts } = await stageDatabase(sourceDbPath, stagedDbPath, collection);
+  const sources = await listSources(stagedDbPath, seriesDir);
+  const manifest: BundleManifest = {
+    formatVersion: BUNDLE_FORMAT_VERSION,
+    appVersion,
+    exportedAt: new Date().toISOString(),
+    series: { name: series.name, slug: series.slug, description: series.description },
+    entries: sources.map(({ entry }) => entry),
+    tables,
+    counts,
+    ...(collection && { collection }),
+  };
+  await streamWhole(destFile, (file) =>
+    pipeline(contentOf(manifest, sources), createGzip({ chunkSize: 256 * 1024 }), file),
+  );
+  return { destFile, bytes: statSync(destFile).size, manifest };
+}
 
 /** Writes a series as one file. Whatever stood at the destination stays until the new file is complete. */
 export function writeBundle(options: BundleOptions): Promise<WrittenBundle> {
-  const { series, sourceDbPath, seriesDir, destFile, appVersion, tempDir = dirname(destFile), collection } = options;
-  return inTurn(async () => {
-    if (!existsSync(sourceDbPath)) throw new Error(`No database to export at ${sourceDbPath}`);
-    if (followLinks(destFile) === followLinks(sourceDbPath)) {
-      throw new Error('That file is the series itself. Choose another one.');
-    }
-    mkdirSync(tempDir, { recursive: true });
-    const stagedDbPath = join(tempDir, `.bundle-staging-${series.slug}-${process.pid}.db`);
-    try {
-      const { tables, counts } = await stageDatabase(sourceDbPath, stagedDbPath, collection);
-      const sources = await listSources(stagedDbPath, seriesDir);
-      const manifest: BundleManifest = {
-        formatVersion: BUNDLE_FORMAT_VERSION,
-        appVersion,
-        exportedAt: new Date().toISOString(),
-        series: { name: series.name, slug: series.slug, description: series.description },
-        entries: sources.map(({ entry }) => entry),
-        tables,
-        counts,
-        ...(collection && { collection }),
-      };
-      await streamWhole(destFile, (file) =>
-        pipeline(contentOf(manifest, sources), createGzip({ chunkSize: 256 * 1024 }), file),
-      );
-      return { destFile, bytes: statSync(destFile).size, manifest };
-    } finally {
-      removeDatabase(stagedDbPath);
-    }
-  });
+  const { series, destFile, tempDir = dirname(destFile) } = options;
+  const stagedDbPath = join(tempDir, `.bundle-staging-${series.slug}-${process.pid}.db`);
+  return exportInTurn(options, () =>
+    withCleanUp(
+      () => removeDatabase(stagedDbPath),
+      () => stageAndWrite(options, stagedDbPath),
+    ),
+  );
 }

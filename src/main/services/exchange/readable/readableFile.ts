@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { classifyTable, orderTables } from '../../../../shared/exchange/readable/format';
 import { headingText, headText, jsonColumnsOf, recordText } from '../../../../shared/exchange/readable/write';
@@ -6,6 +6,7 @@ import type { ReadableExportOutcome, ReadableRow } from '../../../../shared/type
 import type { SeriesRecord } from '../../../../shared/types/series';
 import { type SeriesSnapshot, withSeriesSnapshot } from '../../../db/queries/exchange/readableRows';
 import { streamWhole } from '../../../files/writeWhole';
+import { exportInTurn } from '../exportQueue';
 import { mapInSlices } from './mapInSlices';
 
 export interface ReadableOptions {
@@ -48,13 +49,14 @@ async function readSections({ tables, rowsOf }: SeriesSnapshot) {
 }
 
 /** Writes a series as one Markdown file. The series is only read, and a failure leaves the destination as it was. */
-export async function writeReadable(options: ReadableOptions): Promise<WrittenReadable> {
+export function writeReadable(options: ReadableOptions): Promise<WrittenReadable> {
   const { series, sourceDbPath, destFile, madeBy, now = () => new Date() } = options;
-  if (!existsSync(sourceDbPath)) throw new Error(`No database to export at ${sourceDbPath}`);
-  const { pieces, records, jsonColumns, excluded } = await withSeriesSnapshot(sourceDbPath, readSections);
-  const { name, description } = series;
-  const header = { series: name, description, madeBy, exportedAt: now().toISOString(), jsonColumns };
-  const text = [headText(header, records, excluded), ...pieces.map((piece) => `\n${piece}`)];
-  await streamWhole(destFile, (file) => pipeline(text, file));
-  return { destFile, bytes: statSync(destFile).size, records, excluded };
+  return exportInTurn(options, async () => {
+    const { pieces, records, jsonColumns, excluded } = await withSeriesSnapshot(sourceDbPath, readSections);
+    const { name, description } = series;
+    const header = { series: name, description, madeBy, exportedAt: now().toISOString(), jsonColumns };
+    const text = [headText(header, records, excluded), ...pieces.map((piece) => `\n${piece}`)];
+    await streamWhole(destFile, (file) => pipeline(text, file));
+    return { destFile, bytes: statSync(destFile).size, records, excluded };
+  });
 }

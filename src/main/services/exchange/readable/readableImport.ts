@@ -39,6 +39,9 @@ function insertRecord(record: ReadableRecord): void {
   try {
     insertRow(record.table, record.row);
   } catch (failure) {
+    if (failure instanceof RangeError) {
+      throw new Error(refusalFor([problemWith(record, 'One of its values is too large or too deeply nested.')]));
+    }
     // A rule of the table that the record breaks is for the author to mend; a full disk is not.
     if (!/^SQLITE_(CONSTRAINT|MISMATCH)/.test(String((failure as NodeJS.ErrnoException).code))) throw failure;
     throw new Error(refusalFor([problemWith(record, `${messageOf(failure)}.`)]));

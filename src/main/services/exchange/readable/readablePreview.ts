@@ -1,11 +1,17 @@
+import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { labelFor, READABLE_MAX_BYTES } from '../../../../shared/exchange/readable/format';
 import { parseBlocks, readBlocks } from '../../../../shared/exchange/readable/parse';
 import { describeProblem } from '../../../../shared/exchange/readable/problems';
 import { type Review, reviewRecords } from '../../../../shared/exchange/readable/review';
-import type { ParsedReadable, ReadableImportPreview, ReadablePreview } from '../../../../shared/types/readable';
+import type {
+  ParsedReadable,
+  ReadableImportPreview,
+  ReadablePreview,
+  ReadableProblem,
+} from '../../../../shared/types/readable';
 import { thisBuildSchema } from '../../../db/queries/exchange/readableRows';
 import { mapInSlices } from './mapInSlices';
 
@@ -21,10 +27,20 @@ async function readLines(file: string): Promise<string[]> {
   return lines;
 }
 
+/** An editor may have saved the file in another encoding, and every “é” would arrive as the mark for a lost letter. */
+async function findEncodingProblems(file: string, lines: string[]): Promise<ReadableProblem[]> {
+  const at = lines.findIndex((line) => line.includes('\uFFFD'));
+  if (at < 0 || isUtf8(await readFile(file))) return [];
+  return [{ line: at + 1, message: 'This line has letters that are not UTF-8. Save the file as UTF-8 text.' }];
+}
+
 async function parseFile(file: string): Promise<ParsedReadable> {
   const { size } = await stat(file);
   if (size <= READABLE_MAX_BYTES) {
-    return parseBlocks(await mapInSlices(readBlocks(await readLines(file)), (block) => block));
+    const lines = await readLines(file);
+    const parsed = parseBlocks(await mapInSlices(readBlocks(lines), (block) => block));
+    if (parsed.header) parsed.problems.push(...(await findEncodingProblems(file, lines)));
+    return parsed;
   }
   const message = `This file is ${inMegabytes(size)} MB; a readable file may be at most ${inMegabytes(READABLE_MAX_BYTES)} MB.`;
   return { header: null, records: [], problems: [{ line: 1, message }] };

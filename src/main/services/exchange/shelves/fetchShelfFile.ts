@@ -45,7 +45,11 @@ async function download(address: string, entry: ListedFile, write: Write, io: Sh
     const sentence = SHELF_UNREADABLE[answer.reason].replace(COLLECTION_INDEX_FILE, 'file');
     throw new Refusal(answer.detail ? `${sentence} (${answer.detail})` : sentence);
   }
-  if ((await streamCapped(answer.res, entry.bytes, write)) === 'too-large') {
+  const length = await streamCapped(answer.res, entry.bytes, write).catch((failure) => {
+    // All that the client says of a connection that broke is "terminated".
+    throw failure instanceof TypeError ? new Error('the connection broke off. Try again.') : failure;
+  });
+  if (length === 'too-large') {
     throw new Refusal(
       `Refused: the file is larger than the ${entry.bytes.toLocaleString()} bytes the shelf’s list says.`,
     );

@@ -11,10 +11,12 @@ import { isBlank, type Line, toLines } from '../intake/lines';
 export const MIN_CHAPTER_SPAN = 2000;
 export const MIN_CHAPTERS = 2;
 const LONGEST_HEADING = 120;
-const MOST_TITLE_LINES = 3;
+/** A title beneath a heading has ended within so many lines, empty ones included. */
+const TITLE_REACH = 6;
 
-const START_MARKER = /^\s*\*{3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{3}/i;
-const END_MARKER = /^\s*\*{3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
+// A text that came as HTML has two asterisks left of the three.
+const START_MARKER = /^\s*\*{2,3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{2}/i;
+const END_MARKER = /^\s*\*{2,3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
 const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
 const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
 const HEADING_LABEL = /^(?:#{1,6}\s+)?(?:chapter|adventure)\s+/i;
@@ -65,14 +67,13 @@ const ROMAN_TITLE: HeadingRule = {
 
 /** The short paragraph in capitals that printers set beneath "Chapter IV". */
 function titleBeneath(lines: readonly Line[], headingAt: number): string {
-  const following = lines.slice(headingAt + 2, headingAt + 3 + MOST_TITLE_LINES);
-  const title = collapseWs(
-    following
-      .slice(0, Math.max(following.findIndex(isBlank), 0))
-      .map(({ text }) => text)
-      .join(' '),
-  );
-  return isInCapitals(title) ? title : '';
+  const following = lines.slice(headingAt + 1, headingAt + 1 + TITLE_REACH).map(({ text }) => text.trim());
+  const [paragraph = '', after] = following
+    .join('\n')
+    .trimStart()
+    .split(/\n(?:\n|$)/);
+  const title = collapseWs(paragraph);
+  return after !== undefined && isInCapitals(title) ? title : '';
 }
 
 /** "Chapter 4", "ADVENTURE IV. THE FORD"; and the headings of the rule above, since some books change over half-way. */

@@ -1,6 +1,7 @@
 import type { ChapterCounts, ChapterSpineSummary, DocumentSpineResult } from '../../../../shared/types/chapterSpine';
 import type { StoredDocument } from '../../../../shared/types/document';
 import { listDocuments } from '../../../db/queries/facts/documents';
+import { forEachInSlices } from '../../tasks/inSlices';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
 
@@ -14,9 +15,13 @@ function detectAndPersist({ id, title, content }: StoredDocument): DocumentSpine
   };
 }
 
-/** Finds the chapters of every text in the series. It may be run again: what it found before is updated in place. */
-export function runChapterSpineDetection(): ChapterSpineSummary {
-  const results = listDocuments().map(detectAndPersist);
+/**
+ * Finds the chapters of every text in the series; what it found before is updated in place. It waits between books, so
+ * the caller pins it to its series.
+ */
+export async function runChapterSpineDetection(): Promise<ChapterSpineSummary> {
+  const results: DocumentSpineResult[] = [];
+  await forEachInSlices(listDocuments(), (document) => void results.push(detectAndPersist(document)));
   const spines = results.flatMap(({ persisted }) => persisted ?? []);
   const total = (count: keyof ChapterCounts): number => spines.reduce((sum, spine) => sum + spine[count], 0);
   return {
@@ -29,3 +34,7 @@ export function runChapterSpineDetection(): ChapterSpineSummary {
     results,
   };
 }
+
+/** For the log. */
+export const detectionCounts = (summary: ChapterSpineSummary): string =>
+  `scanned=${summary.documentsScanned} withSpine=${summary.documentsWithSpine} withoutSpine=${summary.documentsWithoutSpine} created=${summary.chaptersCreated} updated=${summary.chaptersUpdated} skippedAuthored=${summary.chaptersSkippedAuthored}`;

@@ -2,9 +2,10 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import type { IngestionCandidate } from '../../../../shared/types/candidate';
 import type { ConsolidationWorkload } from '../../../../shared/types/consolidation';
 import { type CandidateType, ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
-import { type CandidateTitle, getCandidate, listPendingTitles } from '../../../db/queries/ingestion/candidates';
+import { type CandidateTitle, eachPendingTitle, getCandidate } from '../../../db/queries/ingestion/candidates';
 import type { ConsolidationCluster } from '../../lanes/consolidationResolver';
 import { forEachInSlices } from '../../tasks/inSlices';
+import { resolveIngestDisposition } from '../ingestDisposition';
 import { groupLookAlikes } from './lookAlikes';
 
 export const toMember = ({ id, ...candidate }: IngestionCandidate) => ({ ...candidate, candidateId: id });
@@ -17,8 +18,20 @@ export interface CandidateCluster extends ConsolidationCluster {
   members: Member[];
 }
 
-/** What an earlier consolidation made is among them while it is pending. */
-export const eligibleForConsolidation = (): CandidateTitle[] => listPendingTitles(ENTITY_CANDIDATE_TYPES);
+/**
+ * What an earlier consolidation made is among them while it is pending. Another version of the story is not: a merged
+ * candidate belongs to no document, so it would be promoted over the canon records in place of onto variants.
+ */
+export async function eligibleForConsolidation(): Promise<CandidateTitle[]> {
+  const dispositions = new Map<string, string>();
+  const eligible: CandidateTitle[] = [];
+  await forEachInSlices(eachPendingTitle(ENTITY_CANDIDATE_TYPES), (candidate) => {
+    const source = `${candidate.runId} ${candidate.documentId}`;
+    if (!dispositions.has(source)) dispositions.set(source, resolveIngestDisposition(candidate));
+    if (dispositions.get(source) !== 'variant') eligible.push(candidate);
+  });
+  return eligible;
+}
 
 /** A place and a character of one name are two things. */
 async function lookAlikesByType(candidates: readonly CandidateTitle[]) {
@@ -40,6 +53,6 @@ export async function buildClusters(candidates: readonly CandidateTitle[]): Prom
 
 /** What the author is asked to pay for, found in the same way as a run finds it. */
 export async function consolidationWorkload(): Promise<ConsolidationWorkload> {
-  const eligible = eligibleForConsolidation();
+  const eligible = await eligibleForConsolidation();
   return { eligible: eligible.length, clusters: (await lookAlikesByType(eligible)).length };
 }

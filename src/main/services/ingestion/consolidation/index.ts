@@ -53,7 +53,7 @@ export async function runConsolidation({
   resolver: EntityResolver;
   book: BookContext;
 }): Promise<ConsolidationSummary> {
-  const eligible = eligibleForConsolidation();
+  const eligible = await eligibleForConsolidation();
   const clusters = await buildClusters(eligible);
   const summary: ConsolidationSummary = {
     ...{ eligible: eligible.length, clusters: clusters.length },

@@ -1,4 +1,3 @@
-import { groupBy } from '../../../../shared/common/groupBy';
 import { forEachInSlices } from '../../tasks/inSlices';
 
 /** Finds titles that may name one thing. It is generous, for dictated notes spell by ear: a model tells them apart. */
@@ -41,16 +40,13 @@ export const significantTokens = (normalized: string): string[] =>
 
 const skeletonsOf = (normalized: string): string[] => significantTokens(normalized).map(skeleton);
 
-function soundAlike(one: readonly string[], other: readonly string[]): boolean {
+/** Takes the skeletons of two titles, in whatever order their words stand. */
+function titlesAlike(one: readonly string[], other: readonly string[]): boolean {
   const [shorter, longer] = shorterFirst(one, other);
   const shared = shorter.filter((word) => longer.some((each) => skeletonsMatch(word, each))).length;
   if (shared === shorter.length) return shared > 0;
   return shared >= MIN_SHARED_WORDS && shared >= MIN_SHARE_OF_WORDS * shorter.length;
 }
-
-/** Takes two normalised titles. */
-export const titlesAlike = (one: string, other: string): boolean =>
-  (one === other && one !== '') || soundAlike(skeletonsOf(one), skeletonsOf(other));
 
 function createSets(size: number) {
   const parents = Array.from({ length: size }, (_, index) => index);
@@ -84,7 +80,7 @@ function createJoiner({ rootOf, join }: ReturnType<typeof createSets>): (normali
     for (const beginning of new Set(words.map((word) => word.slice(0, MIN_PREFIX_LENGTH)))) {
       const earlier = byBeginning.get(beginning) ?? [];
       for (const other of earlier) {
-        if (rootOf(other.index) !== rootOf(index) && soundAlike(other.words, words)) join(index, other.index);
+        if (rootOf(other.index) !== rootOf(index) && titlesAlike(other.words, words)) join(index, other.index);
       }
       earlier.push({ index, words });
       byBeginning.set(beginning, earlier);
@@ -100,6 +96,11 @@ export async function groupLookAlikes<Item extends { title: string }>(items: rea
     joinTitle(normalizeTitle(title), index);
     joinHead(headOf(title), index);
   });
-  const groups = groupBy([...items.entries()], ([index]) => sets.rootOf(index));
-  return [...groups.values()].filter((group) => group.length > 1).map((group) => group.map(([, item]) => item));
+  const groups = new Map<number, Item[]>();
+  await forEachInSlices(items.entries(), ([index, item]) => {
+    const root = sets.rootOf(index);
+    if (!groups.has(root)) groups.set(root, []);
+    groups.get(root)?.push(item);
+  });
+  return [...groups.values()].filter((group) => group.length > 1);
 }

@@ -2,6 +2,7 @@ import { asList, asText } from '../../../../shared/common/unknownValues';
 import type { CandidateInput } from '../../../../shared/types/candidate';
 import type { CandidateType } from '../../../../shared/types/extraction';
 import type { ResolvedGroup } from '../../lanes/consolidationResolver';
+import { resolveIngestDisposition } from '../ingestDisposition';
 import { mergePayloads, unionFieldProvenance } from '../reading/itemMerge';
 import type { Member } from './clusters';
 
@@ -28,6 +29,8 @@ export function mergedCandidate(
   return {
     candidateType,
     title,
+    // Without its run, what was only a proposal would be promoted as canon.
+    runId: members.find((member) => resolveIngestDisposition(member) === 'proposal')?.runId,
     payload: {
       ...mergePayloads([group.payload, ...ownFields]).payload,
       aliases: dedupeAliases(title, aliases),

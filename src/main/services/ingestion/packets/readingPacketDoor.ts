@@ -82,7 +82,10 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
 }
 
 export async function preparePacketRead(request: Sizing & { filePath: string; hand: string }): Promise<PacketPlan> {
-  const { documentId } = intakeAndChunk({ filePath: request.filePath, nonCanonical: nonCanonicalForHand(request.hand) });
+  const { documentId } = intakeAndChunk({
+    filePath: request.filePath,
+    nonCanonical: nonCanonicalForHand(request.hand),
+  });
   return viewPacketPlan({ ...request, documentId });
 }
 

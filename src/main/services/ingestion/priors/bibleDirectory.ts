@@ -31,11 +31,12 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
     row: Record<string, unknown>;
     weight: number;
   }[] = [];
+  const counts = new Map<string, Map<string, number>>();
+  await forEachInSlices(PRIOR_DOMAINS, (kind) => counts.set(kind, passageCounts(kind)));
   await forEachInSlices(PRIOR_DOMAINS, (kind) => {
-    const weights = passageCounts(kind);
     for (const row of readOrNone(() => listSubjectRows(kind))) {
       const title = asText(row.name).trim();
-      if (title) subjects.push({ kind, title, row, weight: weights.get(title) ?? 0 });
+      if (title) subjects.push({ kind, title, row, weight: counts.get(kind)?.get(title) ?? 0 });
     }
   });
   subjects.sort((one, other) => other.weight - one.weight || inNameOrder(one.title, other.title));

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
 import type { ConnectionPrior } from '../../../../shared/types/extraction';
@@ -49,6 +50,7 @@ export async function buildConnectionPrior({
   cap = DEFAULT_TARGET_CAP,
   floor = DEFAULT_SHARED_CHUNK_FLOOR,
 } = {}): Promise<ScannedConnections> {
+  await letOthersWork();
   const names = readOrNone(() => listSubjectNames('character'))
     .filter((name) => name.length >= MIN_NAME_LENGTH)
     .sort(inNameOrder);
@@ -58,8 +60,10 @@ export async function buildConnectionPrior({
       inNameOrder(one.from, other.from) || inNameOrder(one.to, other.to) || inNameOrder(one.relType, other.relType),
   );
 
+  await letOthersWork();
   const pairs = createPairCodes(names);
   const namesIn = createNameFinder(names);
+  await letOthersWork();
   const shared = new Map<number, number>();
   let chunksScanned = 0;
   await forEachInSlices(readOrNone(eachChunkText), (text) => {

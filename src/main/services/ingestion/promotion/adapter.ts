@@ -51,9 +51,11 @@ const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) =>
 export const SET_COLS = columnsByKind((catalogue) => fieldNames(catalogue));
 export const FACT_COLS = columnsByKind(factFields);
 
-/** The values of a record's data that may carry facts. */
+/** The values of a record's data that may carry facts. A blank one is written nowhere, and so replaces no fact. */
 export const persistedStrings = (data: Payload, kind: CataloguedKind): Record<string, string> =>
-  Object.fromEntries(FACT_COLS[kind].flatMap((field) => (asText(data[field]) ? [[field, asText(data[field])]] : [])));
+  Object.fromEntries(
+    FACT_COLS[kind].flatMap((field) => (asText(data[field]).trim() ? [[field, asText(data[field])]] : [])),
+  );
 
 export function requireCandidateName({ candidateType, payload, title }: IngestionCandidate, word = 'name'): string {
   const name = asText(payload.name) || title;

@@ -15,9 +15,8 @@ import {
   type PromotedSubject,
   type PromotionDecline,
   persistedStrings,
-  SET_COLS,
 } from './adapter';
-import { presentFields, proposalSafeValues, storedRowOf } from './enrichment';
+import { proposalSafeValues, storedRowOf } from './enrichment';
 import { planFacts } from './factPlan';
 
 /** What joins two names. An edge is written only with a fact that can be cited, and never onto a name that was guessed. */
@@ -79,7 +78,8 @@ function withOneField(
   field: string,
   byDefault: string,
 ) {
-  const value = asText(payload[field]) || asText(storedRowOf(subjectKind, subjectRef)?.[field]) || byDefault;
+  const known = [payload[field], storedRowOf(subjectKind, subjectRef)?.[field]].map(asText);
+  const value = known.find((text) => text.trim()) ?? byDefault;
   return { subjectKind, subjectRef, values: { [field]: value } };
 }
 
@@ -125,7 +125,7 @@ export const relationship: Adapter = (graph, candidate) => {
   const subjectRef = relationshipSubjectRef(from, to, type);
   const refusal = tieRefusal(from, to, type, payload);
   if (refusal) return decline('relationship', subjectRef, ...refusal);
-  const values = persistedStrings(presentFields(payload, SET_COLS.relationship), 'relationship');
+  const values = persistedStrings(payload, 'relationship');
   return writeIfCitable(candidate, { subjectKind: 'relationship', subjectRef, values }, (details) =>
     addCharacterRelationshipRows(graph, from, to, type, 'tool', details),
   );

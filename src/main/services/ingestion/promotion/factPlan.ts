@@ -115,9 +115,11 @@ export function recordFacts(
 
   const facts: BibleFact[] = [];
   for (const plan of plans) {
-    if (held.has(plan.field) && plan.assertedValue !== row?.[plan.field]) {
+    // Her fact also stands where the reading agrees: as a model's, the next reading could write over her words.
+    if (!held.has(plan.field)) facts.push(upsertFact({ subjectKind, subjectRef, ...plan, inCanon }));
+    else if (plan.assertedValue !== row?.[plan.field]) {
       skipped.push({ candidateId: candidate.id, field: plan.field, reason: 'author-held' });
-    } else facts.push(upsertFact({ subjectKind, subjectRef, ...plan, inCanon }));
+    }
   }
   for (const request of reviews) {
     queueForReview(

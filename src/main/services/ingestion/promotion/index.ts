@@ -12,7 +12,7 @@ import {
   updateCandidateStatus,
 } from '../../../db/queries/ingestion/candidates';
 import type { GraphClient } from '../../graph/GraphClient';
-import { runAct } from '../../graph/mirror';
+import { commitAct } from '../../graph/mirror';
 import type { ReportPromoted } from '../../history/notedWrites';
 import { forEachInSlices } from '../../tasks/inSlices';
 import type { Adapter } from './adapter';
@@ -112,10 +112,24 @@ function tell<Args extends unknown[]>(listener: ((...args: Args) => void) | unde
   }
 }
 
-async function promoteOne(graph: GraphClient, id: string, summary: PromotionSummary, onPromoted?: ReportPromoted) {
+interface Promotion {
+  graph: GraphClient;
+  summary: PromotionSummary;
+  /** The graph's writes of the last acts, oldest first. */
+  following: (Promise<unknown> | undefined)[];
+  onPromoted?: ReportPromoted;
+}
+
+/** The graph takes as long over a candidate as the rows do, so it works beside them: at most this far behind. */
+const GRAPH_LAG = 16;
+
+async function promoteOne(id: string, { graph, summary, following, onPromoted }: Promotion): Promise<void> {
   const stored = getCandidate(id);
   // The review page stays open during a promotion, and the author may have changed her mind.
-  if (stored?.status !== 'approved' || stored.promotedAt) return;
+  if (stored?.status !== 'approved' || stored.promotedAt) {
+    summary.batchSize -= 1;
+    return;
+  }
   const { candidateType } = stored;
   const adapter = ADAPTERS.get(candidateType);
   if (!adapter) {
@@ -128,7 +142,8 @@ async function promoteOne(graph: GraphClient, id: string, summary: PromotionSumm
 
   const candidate = coerceCandidate(stored);
   await forEachInSlices(candidate.fieldProvenance, (entry) => evidenceOf(candidate, entry));
-  const outcome = await runAct(() => promoteRows(graph, adapter, candidate));
+  const { outcome, followed } = commitAct(() => promoteRows(graph, adapter, candidate));
+  following.push(followed);
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;
     summary.declined.push({ id, candidateType, ...refusal });
@@ -155,15 +170,18 @@ export async function runPromotion(
 ): Promise<PromotionSummary> {
   const batch = listApprovedUnpromotedCandidates();
   const summary = emptySummary(batch.length);
+  const following: Promotion['following'] = [];
   for (const [index, { id, candidateType }] of batch.entries()) {
+    if (following.length > GRAPH_LAG) await following.shift();
     tell(onProgress, index + 1, batch.length, candidateType);
     try {
-      await promoteOne(graph, id, summary, onPromoted);
+      await promoteOne(id, { graph, summary, following, onPromoted });
     } catch (failure) {
       summary.errors.push({ id, candidateType, message: messageOf(failure) });
       countOne(summary.errorsByType, candidateType);
     }
   }
+  for (const followed of following) await followed;
   clearEvidenceCache();
   return summary;
 }

@@ -82,11 +82,13 @@ export const draftProse: Adapter = (graph, { payload, title }) => {
   const wanted = asText(payload.filename) || (title && `${slug(title)}.md`);
   if (!wanted) throw new Error('draft_prose candidate has no filename basis (payload.filename and title empty)');
   const stem = wanted.replace(/\.\w+$/, '');
+  const filename = keyFor(content, stem, wanted.slice(stem.length), getDraft);
+  const stored = getDraft(filename);
   saveDraftRows(graph, {
-    filename: keyFor(content, stem, wanted.slice(stem.length), getDraft),
-    episodeNumber: pnum(payload.episodeNumber, 0),
-    version: pnum(payload.version, 1),
-    stage: asText(payload.stage) || 'ingested',
+    filename,
+    episodeNumber: pnum(payload.episodeNumber, stored?.episodeNumber ?? 0),
+    version: pnum(payload.version, stored?.version ?? 1),
+    stage: asText(payload.stage) || stored?.stage || 'ingested',
     content,
   });
   return undefined;

@@ -1,3 +1,4 @@
+import { counted } from '../../../../shared/common/counted';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { ConsolidationSummary } from '../../../../shared/types/consolidation';
 import type { InferenceResult } from '../../../../shared/types/inference';
@@ -17,6 +18,7 @@ import { type RunContext, requireOpenSeries } from './runContext';
 const log = createLogger('IPC');
 
 export const CONSOLIDATION_LANE = 'Consolidate duplicate entities';
+export const INFERENCE_LANE = 'Infer character depth from the whole corpus';
 
 const PASSES = {
   consolidate: { title: 'Consolidate duplicates', detail: 'clustering + LLM-merging duplicate entities (Batch)' },
@@ -47,7 +49,12 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
   const book = resolveBookContext();
   const { eligible, clusters } = await pinned(consolidationWorkload);
   const spend = spendFor(CONSOLIDATION_LANE, {
-    amount: { count: clusters, basis: 'exact', noun: 'group of look-alike names', nounPlural: 'groups of look-alike names' },
+    amount: {
+      count: clusters,
+      basis: 'exact',
+      noun: 'group of look-alike names',
+      nounPlural: 'groups of look-alike names',
+    },
     note: `${eligible} pending entity ${eligible === 1 ? 'candidate' : 'candidates'} were grouped to find them. Nothing enters your story bible here — the merged results wait in the review queue like everything else.`,
   });
   const authorisation = await authoriseRun({ book, spend }, asks);
@@ -56,8 +63,8 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
     'consolidate',
     book.title,
     () => pinned(() => runConsolidation({ resolver: resolverFor(authorisation.provider), book })),
-    ({ consolidated: count }) => [
-      `${count} consolidated`,
+    ({ consolidated: count, unresolved }) => [
+      `${count} consolidated${unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : ''}`,
       { count, noun: count === 1 ? 'duplicate merged' : 'duplicates merged' },
     ],
   );
@@ -66,7 +73,7 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
 export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): Promise<InferenceResult | RunDeclined> {
   requireOpenSeries('inferring');
   const book = resolveBookContext();
-  const spend = spendFor('Infer character depth from the whole corpus', {
+  const spend = spendFor(INFERENCE_LANE, {
     amount: { count: inferenceWorkload().subjects, basis: 'atMost', noun: 'character' },
     note: 'It writes only where your bible is silent, and everything it concludes lands unratified for you to accept or reject.',
   });
@@ -76,6 +83,9 @@ export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): 
     'infer',
     book.title,
     () => pinned(() => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book })),
-    ({ factsWritten: count }) => [`${count} inferred fact(s)`, { count, noun: count === 1 ? 'new detail' : 'new details' }],
+    ({ factsWritten: count }) => [
+      `${count} inferred fact(s)`,
+      { count, noun: count === 1 ? 'new detail' : 'new details' },
+    ],
   );
 }

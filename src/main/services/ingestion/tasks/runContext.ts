@@ -10,6 +10,8 @@ export interface RunContext {
   pinned<T>(job: () => T | Promise<T>): Promise<T>;
 }
 
-export function requireOpenSeries(before: 'importing' | 'ingesting' | 'consolidating' | 'inferring'): void {
+export function requireOpenSeries(
+  before: 'importing' | 'ingesting' | 'consolidating' | 'inferring' | 'detecting chapters',
+): void {
   if (!hasSeries()) throw new Error(`No series open — create or open a series before ${before}.`);
 }

@@ -37,9 +37,12 @@ const keyRules = (keys: readonly string[]): Rule[] =>
 function homeRules(homeFolder: string): Rule[] {
   if (/^([A-Za-z]:)?[/\\]*$/.test(homeFolder)) return [];
   const steps = homeFolder.replace(/[/\\]+$/, '').split(/[/\\]+/);
-  const path = steps.map((step) => `(?:${literal(step)}|${literal(encodeURI(step))})`).join('[/\\\\]{1,4}');
+  const spelt = steps.map((step) => `(?:${literal(step)}|${literal(encodeURI(step))})`);
+  const path = spelt.join('[/\\\\]{1,4}');
+  // Linux shows a memory stick, where a backup is likely to go, under the name of the home folder.
+  const drives = `(?:/run)?/media/${spelt.at(-1)}`;
   // Half of a longer name is somebody else's folder, which the patterns take whole.
-  return [[new RegExp(`${path}(?!\\.?[\\p{L}\\p{N}_-])`, 'giu'), '~']];
+  return [[new RegExp(`(?:${path}|${drives})(?!\\.?[\\p{L}\\p{N}_-])`, 'giu'), '~']];
 }
 
 /** Hides keys and the names of home folders. The line stays, and so does the rest of a path. */

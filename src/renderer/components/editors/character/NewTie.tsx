@@ -6,6 +6,7 @@ import { type TieEnd, tieSentences } from '../../../../shared/records/kinship';
 import type { CharacterTie } from '../../../../shared/types/character';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
+import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';
@@ -55,6 +56,7 @@ export function NewTie({
   const [sentenceKey, setSentenceKey] = useState(FIRST_SENTENCE);
   const { selected, matches, isUnknown, failure } = useCounterparty(typed, own.name);
   const other = selected ?? typed.trim();
+  useUnsavedPart(other !== '', { storedApart: 'a tie that was not added' });
   const sentences = tieSentences(own, { name: other || '…', gender: '' }, [...words.types.values()], words.terms);
   const sentence = sentences.find(({ key }) => key === sentenceKey);
 

@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/records/characterLists';
 import type { CharacterTie } from '../../../../shared/types/character';
 import { type Request, useRequest } from '../../../hooks/useRequest';
+import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 
 /** A list as it is stored and as the author has made it. It is offered for editing once `request` has its answer. */
 export interface StagedList<Entry> {
@@ -69,5 +70,6 @@ export function useStagedLists(storedName: string | undefined) {
       ...tieEdits(renamed(ties.saved), renamed(ties.staged)),
     });
   }
+  useUnsavedPart(editsAs(storedName ?? '') !== undefined);
   return { skills, ties, editsAs };
 }

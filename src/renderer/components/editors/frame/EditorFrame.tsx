@@ -6,6 +6,7 @@ import { type Tab, TabBar } from '../../shared/layout/TabBar';
 import { ErrorBoundary } from '../../shared/status/ErrorBoundary';
 import { useEditorKeys } from './useEditorKeys';
 import type { EditorSave } from './useEditorSave';
+import { useLeaving } from './useLeaving';
 
 type HistorySubject = Pick<ComponentProps<typeof HistoryButton>, 'kind' | 'name'> & {
   /** None while the record is new: it has no History, and its button reads "Create". */
@@ -18,7 +19,10 @@ const failingAlone = (tab: Tab): Tab => ({
   content: <ErrorBoundary name="This tab">{tab.content}</ErrorBoundary>,
 });
 
-/** The dialog of every editor: title, tabs, and a footer that stays in view. It is open as long as it is drawn. */
+/**
+ * The dialog of every editor: title, tabs, and a footer that stays in view. It is open as long as it is drawn. Only
+ * "Cancel" gives up what is unsaved without a question.
+ */
 export function EditorFrame({
   title,
   titleAction,
@@ -58,12 +62,14 @@ export function EditorFrame({
 }) {
   const [chosen, setChosen] = useState(initialTab);
   const shownTab = tabs?.find(({ id }) => id === chosen) ?? tabs?.[0];
-  const onKeyDown = useEditorKeys(save.enabled && !save.busy && !readOnly, save.run);
   const { subjectRef } = record;
+  const { store, leave } = useLeaving(save, record.name ?? subjectRef);
+  const onKeyDown = useEditorKeys(save.enabled && !save.busy && !readOnly, store);
   return (
     <Modal
       open
-      onClose={save.close}
+      onClose={leave}
+      marksTyping={false}
       title={title}
       titleAction={titleAction}
       description={description}
@@ -75,11 +81,11 @@ export function EditorFrame({
         <>
           {offer && <div className="max-h-[30dvh] w-full overflow-y-auto">{offer}</div>}
           {subjectRef !== undefined && <HistoryButton {...record} subjectRef={subjectRef} onRestored={save.close} />}
-          <Button data-focus-first={readOnly || undefined} onClick={save.close}>
+          <Button data-focus-first={readOnly || undefined} onClick={readOnly ? leave : save.close}>
             {readOnly ? 'Close' : 'Cancel'}
           </Button>
           {!readOnly && (
-            <Button tone="primary" disabled={!save.enabled} busy={save.busy && 'Saving...'} onClick={save.run}>
+            <Button tone="primary" disabled={!save.enabled} busy={save.busy && 'Saving...'} onClick={store}>
               {saveLabel}
             </Button>
           )}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { UnsavedParts } from '../../../hooks/useUnsavedParts';
 import { DialogBoundary } from '../../shared/dialogs/DialogBoundary';
 
 /** What the host of any editor gives it. */
@@ -25,7 +26,7 @@ export function EditorOpening({
   const onClose = (): void => onOpenChange(false);
   return (
     <DialogBoundary key={on ?? ''} onClose={onClose}>
-      {children(onClose)}
+      <UnsavedParts>{children(onClose)}</UnsavedParts>
     </DialogBoundary>
   );
 }

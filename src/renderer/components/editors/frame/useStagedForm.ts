@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 import { usePendingLists } from '../../shared/fields/usePendingLists';
 
 export interface StagedForm<Form> {
@@ -6,7 +7,9 @@ export interface StagedForm<Form> {
   set(changes: Partial<Form>): void;
   /** For the `onDraft` of a list's add box. */
   draftFor(field: keyof Form & string): (text: string) => void;
-  /** What a Save sends: the values, and the texts that still stand in add boxes. */
+  /** Is told the entry that stands complete in the add line of a list of records, or null. */
+  setNextEntry(field: keyof Form & string, entry: object | null): void;
+  /** What a Save sends: the values, and what still stands in add boxes and add lines. */
   toSave: Form;
 }
 
@@ -17,11 +20,20 @@ export interface StagedForm<Form> {
 export function useStagedForm<Form extends object>(stored: Form): StagedForm<Form> {
   const [changed, setChanged] = useState<Partial<Form>>({});
   const pending = usePendingLists<Form>();
+  const [nextEntries, setNextEntries] = useState<Record<string, object | null>>({});
   const values = { ...stored, ...changed };
+  const lengthened = Object.entries(nextEntries).flatMap(([field, entry]) =>
+    entry ? [[field, [...(values[field as keyof Form] as object[]), entry]]] : [],
+  );
+  const toSave: Form = { ...pending.apply(values), ...Object.fromEntries(lengthened) };
+  const differs = (field: keyof Form): boolean =>
+    toSave[field] !== stored[field] && JSON.stringify(toSave[field]) !== JSON.stringify(stored[field]);
+  useUnsavedPart((Object.keys(toSave) as (keyof Form)[]).some(differs));
   return {
     values,
     set: (changes) => setChanged((last) => ({ ...last, ...changes })),
     draftFor: pending.draftFor,
-    toSave: pending.apply(values),
+    setNextEntry: (field, entry) => setNextEntries((last) => ({ ...last, [field]: entry })),
+    toSave,
   };
 }

@@ -58,7 +58,11 @@ export function ModelGroup({ group, query, sort }: { group: ModelReportGroup; qu
   const rows = matchingRows(group.rows, query, sort);
   const checked = checkedAt ? `Last checked ${dateOf(checkedAt)}.` : 'Its list has not been read here yet.';
   return (
-    <Fold title={label} count={groupSummary(group, query ? rows.length : null)} heldBy={[open ?? query !== '', setOpen]}>
+    <Fold
+      title={label}
+      count={groupSummary(group, query ? rows.length : null)}
+      heldBy={[open ?? query !== '', setOpen]}
+    >
       <Note>{note ? `${checked} ${note}` : checked}</Note>
       {group.rows.length > 0 && rows.length === 0 && <Note>Nothing matches.</Note>}
       <ul className="divide-y divide-border empty:hidden">

@@ -57,8 +57,13 @@ export function ModelReportSection() {
           <Button busy={check.busy && 'Checking…'} onClick={() => check.run()}>
             Check for new models
           </Button>
-          <ListSearch label="Search models or books" placeholder="Search models or books" value={search} onChange={setSearch} />
-          <Choice label="Sort" value={sort} options={optionsOf(SORT_WORDS)} onChange={setSort} />
+          <ListSearch
+            label="Search models or books"
+            placeholder="Search models or books"
+            value={search}
+            onChange={setSearch}
+          />
+          <Choice<ModelSort> label="Sort" value={sort} options={optionsOf(SORT_WORDS)} onChange={setSort} />
         </Toolbar>
         <Note>Checking asks each provider for its list of models, free; no text is sent and nothing is spent.</Note>
         {checkNotes.length > 0 && (

@@ -23,6 +23,7 @@ export function Modal({
   tone = 'plain',
   strict = false,
   staysOnClickBeside = strict,
+  marksTyping = true,
   failure = null,
   onKeyDown,
 }: {
@@ -44,6 +45,8 @@ export function Modal({
   strict?: boolean;
   /** Escape still closes it: for a long text, in which a stray click would lose the place. */
   staysOnClickBeside?: boolean;
+  /** Off for a dialog that knows by itself what is unsaved in it. */
+  marksTyping?: boolean;
   /** Stands above the buttons, where it is seen however far the rest is scrolled. */
   failure?: string | null;
   /** Hears the keys pressed anywhere in it. */
@@ -90,7 +93,7 @@ export function Modal({
           onKeyDown={onKeyDown}
           onEscapeKeyDown={keepWhenEscapeIsTaken}
           onInteractOutside={keepOnClickBeside}
-          onInput={noteTyping}
+          onInput={marksTyping ? noteTyping : undefined}
           onOpenAutoFocus={takeFocus}
           onCloseAutoFocus={returnFocus}
           className={`fixed top-1/2 left-1/2 z-dialog flex max-h-[85dvh] w-[90vw] -translate-x-1/2 -translate-y-1/2 flex-col rounded-md border border-border bg-surface-raised shadow-raised outline-none ${WIDTHS[width]} ${tall ? 'h-[85dvh]' : ''}`}
@@ -103,7 +106,7 @@ export function Modal({
             </Dialog.Title>
             {titleAction}
           </div>
-          <div className="isolate min-h-0 grow scroll-pt-20 scroll-pb-6 space-y-5 overflow-y-auto px-6 pt-1 pb-6">
+          <div className="isolate min-h-0 grow scroll-pb-6 space-y-5 overflow-y-auto px-6 pt-1 pb-6 has-data-sticky:scroll-pt-20">
             {description && (
               <Dialog.Description className="wrap-anywhere whitespace-pre-line text-muted">
                 {description}

@@ -43,6 +43,7 @@ export function TabBar({
       <div ref={top} />
       <Tabs.List
         aria-label={label}
+        data-sticky={sticky || undefined}
         className={`flex flex-wrap gap-x-6 border-b border-border ${sticky ? 'sticky -top-1.5 z-raised bg-surface-raised' : ''}`}
       >
         {tabs.map((tab) => (

@@ -32,7 +32,7 @@ export function RowText({
         <span title={title} className={`block truncate font-serif ${muted ? 'text-muted' : 'text-text-strong'}`}>
           {title}
         </span>
-        {detail && <span className="line-clamp-2 text-sm wrap-anywhere text-muted">{detail}</span>}
+        {detail && <span className="line-clamp-2 text-sm wrap-break-word text-muted">{detail}</span>}
         {children && <span className="block pt-1">{children}</span>}
       </span>
       {aside && <span className="shrink-0 text-sm text-muted">{aside}</span>}

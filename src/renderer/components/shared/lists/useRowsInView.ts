@@ -72,17 +72,20 @@ export function useRowsInView(
 
   const { scroller, listTop } = useScroller(list, isLong);
   const [guessedHeight] = useState(() => GUESSED_ROW_REM * pxPerRem());
+  // Spare rows serve scrolling only. Before that they would double the work of showing the list.
+  const [hasScrolled, setScrolled] = useState(false);
   const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
     enabled: isLong,
     count: keys.length,
     getScrollElement: () => scroller,
     getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
     estimateSize: () => guessedHeight,
-    overscan: ROWS_BEYOND_THE_EDGE,
+    overscan: hasScrolled ? ROWS_BEYOND_THE_EDGE : 0,
     scrollMargin: listTop,
   });
   const inView = virtualizer.getVirtualItems();
   const { scrollOffset } = virtualizer;
+  if (!hasScrolled && scrollOffset) setScrolled(true);
 
   // Rows that come or go above the view must not move what the author is reading.
   const before = useRef({ keys, inView });

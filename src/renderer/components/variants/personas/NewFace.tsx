@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { joinNote } from '../../../../shared/identity/identityWords';
 import { useAction } from '../../../hooks/useAction';
+import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 import { FactProvenancePanel } from '../../facts/FactProvenancePanel';
 import { NameChoice, useOtherNames } from '../../identity/NameChoice';
 import { Button } from '../../shared/buttons/Button';
@@ -27,6 +28,7 @@ export function NewFace({
   const [chosen, setChosen] = useState('');
   const [note, setNote] = useState('');
   const [confirming, setConfirming] = useState(false);
+  useUnsavedPart(note.trim() !== '', { storedApart: 'a note on a face that was not recorded' });
 
   function choose(name: string): void {
     setChosen(name);

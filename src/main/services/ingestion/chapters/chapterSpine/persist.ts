@@ -5,7 +5,12 @@ import { inTransaction } from '../../../../db/database';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
-import { createChapter, getChapterByNumber, listChapters, updateChapter } from '../../../../db/queries/sections/chapters';
+import {
+  createChapter,
+  getChapterByNumber,
+  listChapters,
+  updateChapter,
+} from '../../../../db/queries/sections/chapters';
 import { bookIsUnreferenced } from '../../../../db/queries/sections/detectedChapters';
 import { createNextBook } from '../../../sections/chapterFactory';
 

@@ -36,7 +36,11 @@ export const tokensOfPassages = (passages: readonly Passage[]): number =>
 
 export const isSizeSet = (size?: number | null): size is number => typeof size === 'number' && size > 0;
 
-export function packetBudget({ input, output }: ModelLimits, fixedTokens: number, override?: number | null): PacketBudget {
+export function packetBudget(
+  { input, output }: ModelLimits,
+  fixedTokens: number,
+  override?: number | null,
+): PacketBudget {
   if (isSizeSet(override)) return { textTokens: Math.round(override), known: false, note: 'the size you set' };
   if (input === null && output === null) {
     const textTokens = DEFAULT_PACKET_TEXT_TOKENS;
@@ -61,7 +65,9 @@ function groupByChapter(passages: readonly Passage[], chapters: readonly PacketC
   const byStart = [...chapters].sort((a, b) => a.charStart - b.charStart);
   const groups: PassageGroup[] = [];
   for (const passage of [...passages].sort((a, b) => a.ordinal - b.ordinal)) {
-    const chapter = byStart.find(({ charStart, charEnd }) => charStart <= passage.charStart && passage.charStart < charEnd);
+    const chapter = byStart.find(
+      ({ charStart, charEnd }) => charStart <= passage.charStart && passage.charStart < charEnd,
+    );
     const last = groups.at(-1);
     if (chapter && last?.chapter === chapter) last.passages.push(passage);
     else groups.push({ chapter, passages: [passage] });

@@ -1,0 +1,28 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import type { CandidateStatus } from '../../../shared/types/ingestion';
+import { currentDatabasePath, runInSeriesContext } from '../../db/database';
+import { deleteCandidatesByStatus, updateCandidateStatusBulk } from '../../db/queries/ingestion/candidates';
+
+/** A ruling on 100,000 candidates takes a second. None depends on another, so they are written some at a time. */
+
+const AT_ONCE = 2_500;
+
+/** Both answer how many candidates they met. */
+export const ruleOnCandidates = (ids: readonly string[], status: CandidateStatus): Promise<number> =>
+  runInSeriesContext(currentDatabasePath(), async () => {
+    let changed = 0;
+    for (let from = 0; from < ids.length; from += AT_ONCE) {
+      if (from > 0) await letOthersWork();
+      changed += updateCandidateStatusBulk(ids.slice(from, from + AT_ONCE), status);
+    }
+    return changed;
+  });
+
+export const pruneUnrelated = (): Promise<number> =>
+  runInSeriesContext(currentDatabasePath(), async () => {
+    for (let deleted = 0; ; await letOthersWork()) {
+      const some = deleteCandidatesByStatus('likely-unrelated', AT_ONCE);
+      deleted += some;
+      if (some < AT_ONCE) return deleted;
+    }
+  });

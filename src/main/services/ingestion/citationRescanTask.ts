@@ -1,0 +1,44 @@
+import { messageOf } from '../../../shared/common/unknownValues';
+import type { RescanOutcome, RescanPreview } from '../../../shared/types/lanes';
+import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
+import { resolveIngestProviderDetailed } from '../ai/apiKey';
+import { rescannerFor } from '../lanes/ingestEngines';
+import { finishTask, startTask } from '../tasks/taskRegistry';
+import { type RescanRunInput, runCitationRescan } from './citationRescanRun';
+
+/** The re-scan as the author starts it: with the model that reads their notes, as a task that they can watch. */
+
+/** Only labels a button, so it asks nobody anything. It picks its claims as the run does, or the two could disagree. */
+export function previewCitationRescan(): RescanPreview {
+  const { provider } = resolveIngestProviderDetailed();
+  let model: string;
+  try {
+    model = rescannerFor(provider).model;
+  } catch (failure) {
+    return { provider, model: '', eligible: 0, alreadyScanned: 0, reason: messageOf(failure) };
+  }
+  const eligible = collectRescanRequests({ notScannedBy: model }).length;
+  return { provider, model, eligible, alreadyScanned: collectRescanRequests().length - eligible };
+}
+
+export async function runCitationRescanTask({
+  asks,
+  book,
+}: Pick<RescanRunInput, 'asks' | 'book'>): Promise<RescanOutcome> {
+  const rescanner = rescannerFor(resolveIngestProviderDetailed().provider);
+  const { task, report } = startTask({
+    kind: 'rescan',
+    series: book?.title || 'unknown',
+    title: `Re-scan citations with ${rescanner.model}`,
+    cancellable: false,
+  });
+  try {
+    const outcome = await runCitationRescan({ rescanner, asks, book, log: (line) => report('rescan', line) });
+    if (outcome.reason === 'cancelled') finishTask(task.id, 'cancelled');
+    else finishTask(task.id, 'done', undefined, { count: outcome.placed + outcome.ambiguous, noun: 'passage' });
+    return outcome;
+  } catch (failure) {
+    finishTask(task.id, 'failed', messageOf(failure));
+    throw failure;
+  }
+}

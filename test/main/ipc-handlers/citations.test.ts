@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type DesktopWindow, secretStoreOf } from '../../../desktop';
+import { enqueueCitationReview } from '../../../src/main/db/queries/facts/citationReviewQueue';
+import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
+import { storeText } from '../../../src/main/runs/kit/citedText';
+import { providerKeyEnvNames } from '../../../src/main/runs/kit/gateEnvNeutral';
+import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
+import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
+import { setInstallation } from '../../../src/main/services/app/installation';
+import { subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
+import type { TaskRecord } from '../../../src/shared/types/task';
+import { TIERS } from '../services/lanes/standInProviders';
+import { ask, openHandlerContext } from './handlerContext';
+import { standInForEachTest } from './providerContext';
+
+const standIn = standInForEachTest();
+let main: Awaited<ReturnType<typeof openHandlerContext>>;
+
+beforeEach(async () => {
+  main = await openHandlerContext();
+  setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets: secretStoreOf(null) });
+});
+afterEach(() => main.close());
+
+/** More switches than any page has seen: the request goes to the series now open. */
+const NOW = 99;
+const BOOK = 'The gulls 🐦 cried. Mara took the helm at dawn. The tide turned.';
+
+test('a re-scan is paid for once, shows as a task, and its answer stays with the book that it began in', async () => {
+  const model = TIERS.google.extraction;
+  for (const name of providerKeyEnvNames('google')) vi.stubEnv(name, STAND_IN_KEYS.google);
+  setModelTiers('google', TIERS.google);
+  setIngestProvider('google');
+  const glass = await ask(NOW, 'series:create', { name: 'Glass' });
+  const salt = await ask(NOW, 'series:create', { name: 'Salt' });
+  const claim = { claimKey: 'helm', subjectKind: 'character', subjectRef: 'Mara', field: 'occupation' };
+  const passage = storeText('Salt', BOOK, 'hash').cite(BOOK);
+  const rowId = enqueueCitationReview({ ...claim, ...passage, claim: 'Mara steered the ship.' }) ?? '';
+  const dialog = vi.fn<DesktopWindow['ask']>().mockResolvedValue(1);
+  getHandlerContext().window.ask = dialog;
+  const ended: TaskRecord[] = [];
+  subscribeTaskUpdates((task) => task.state !== 'running' && ended.push(task));
+
+  expect(await ask(NOW, 'citations:rescan')).toMatchObject({ ran: false, reason: 'nothing-requested' });
+  await ask(NOW, 'citations:disposition', { ids: [rowId], verdict: 'rescan_requested' });
+  const preview = { provider: 'google', model, eligible: 1, alreadyScanned: 0 };
+  expect(await ask(NOW, 'citations:rescanPreview')).toEqual(preview);
+  expect([dialog.mock.calls, standIn.seen]).toEqual([[], []]);
+
+  dialog.mockResolvedValueOnce(0);
+  expect(await ask(NOW, 'citations:rescan')).toMatchObject({ ran: false, reason: 'cancelled' });
+  expect(standIn.questions).toEqual([]);
+
+  standIn.reset({ answer: () => ({ error: 'out of order' }) });
+  await expect(ask(NOW, 'citations:rescan')).rejects.toThrow('out of order');
+
+  standIn.reset({ answer: () => ({ json: { answers: [{ row_id: rowId, quote: 'Mara took the helm' }] } }) });
+  dialog.mockImplementationOnce(() => ask(NOW, 'series:switch', glass.id).then(() => 1));
+  expect(await ask(NOW, 'citations:rescan')).toMatchObject({ ran: true, asked: 1, placed: 1 });
+  expect(main.pushes.map(([event]) => event)).not.toContain('writing:savedElsewhere');
+
+  await ask(NOW, 'series:switch', salt.id);
+  const [row] = await ask(NOW, 'citations:list', { state: 'all' });
+  expect(row).toMatchObject({ claim: 'Mara steered the ship.', candidates: [{ quote: 'Mara took the helm' }] });
+  expect(await ask(NOW, 'citations:rescanPreview')).toEqual({ ...preview, eligible: 0, alreadyScanned: 1 });
+  const task = { kind: 'rescan', series: 'Salt', title: `Re-scan citations with ${model}`, cancellable: false };
+  expect(ended).toMatchObject([
+    { ...task, state: 'done', outcome: { count: 0 } },
+    { ...task, state: 'cancelled' },
+    { ...task, state: 'failed', error: expect.stringContaining('out of order') },
+    { ...task, state: 'done', stage: 'rescan', outcome: { count: 1, noun: 'passage' } },
+  ]);
+});
+
+test('where no model is chosen, the preview says so and counts nothing', async () => {
+  const { reason, ...preview } = await ask(NOW, 'citations:rescanPreview');
+  expect(preview).toMatchObject({ model: '', eligible: 0, alreadyScanned: 0 });
+  expect(reason).toBeTruthy();
+  await expect(ask(NOW, 'citations:rescan')).rejects.toThrow(reason);
+});

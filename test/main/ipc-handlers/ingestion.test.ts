@@ -1,0 +1,251 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type DesktopWindow, secretStoreOf } from '../../../desktop';
+import { inTransaction } from '../../../src/main/db/database';
+import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
+import { ROWS_A_PART } from '../../../src/main/db/queries/ingestion/candidateRows';
+import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
+import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
+import { slicesBack } from '../../../src/main/runs/ingestion/kit';
+import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
+import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
+import { setPollIntervalForGates } from '../../../src/main/services/ai/batchPolling';
+import { getInstallation, setInstallation } from '../../../src/main/services/app/installation';
+import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
+import {
+  __resetTaskRegistryForTest,
+  listTasks,
+  subscribeTaskUpdates,
+} from '../../../src/main/services/tasks/taskRegistry';
+import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import type { SeriesRecord } from '../../../src/shared/types/series';
+import { TIERS } from '../services/lanes/standInProviders';
+import { ask, openHandlerContext } from './handlerContext';
+import { isTriage, madeUpBook, readPassage } from './passageReader';
+import { standInForEachTest } from './providerContext';
+
+/** Beyond every switch: the request goes to the open series. */
+const NOW = 99;
+const PEOPLE = 8;
+
+const standIn = standInForEachTest({ answer: readPassage });
+const window = { ask: vi.fn<DesktopWindow['ask']>(), chooseFile: vi.fn<DesktopWindow['chooseFile']>() };
+let main: Awaited<ReturnType<typeof openHandlerContext>>;
+let [first, other] = [] as unknown as [SeriesRecord, SeriesRecord];
+let book: string;
+
+function fileWith(name: string, text: string): string {
+  writeFileSync(join(main.folder, name), text);
+  return join(main.folder, name);
+}
+
+beforeEach(async () => {
+  main = await openHandlerContext();
+  setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets: secretStoreOf(null) });
+  Object.assign(getHandlerContext().window, window);
+  window.ask.mockReset().mockResolvedValue(1);
+  vi.stubEnv('ANTHROPIC_API_KEY', STAND_IN_KEYS.anthropic);
+  vi.stubEnv('GEMINI_API_KEY', STAND_IN_KEYS.google);
+  setPollIntervalForGates(1);
+  for (const provider of AI_PROVIDERS) setModelTiers(provider, TIERS[provider]);
+  setIngestProvider('ollama');
+  other = await ask(NOW, 'series:create', { name: 'Other' });
+  first = await ask(NOW, 'series:create', { name: 'First' });
+  book = fileWith('book.md', `by Ada Quill\n\n${madeUpBook()}`);
+});
+afterEach(async () => {
+  __resetTaskRegistryForTest();
+  await main.close();
+});
+
+const candidates = async () => (await ask(NOW, 'ingestion:listCandidates')).rows;
+const approveAll = async () =>
+  ask(
+    NOW,
+    'ingestion:updateStatusBulk',
+    (await candidates()).map(({ id }) => id),
+    'approved',
+  );
+const extractions = () => standIn.questions.filter((question) => !isTriage(question));
+const charactersInGraph = async () => (await main.graphClient.query('MATCH (c:Character) RETURN c.name')).length;
+
+/** Does something while the model has the nth passage to read. */
+function duringExtraction(nth: number, job: () => Promise<unknown>): void {
+  standIn.script.answer = async (question) => {
+    if (!isTriage(question) && extractions().length === nth) await job();
+    return readPassage(question);
+  };
+}
+
+test.each(AI_PROVIDERS)('%s reads a book once, and it is promoted into facts that quote it', async (provider) => {
+  const options = { provider, hand: 'author', who: { who: 'author' } };
+  const sheet = await ask(NOW, 'ingestion:preflight', book, false, { provider });
+  const summary = await ask(NOW, 'ingestion:runFunnel', book, options);
+  expect(summary).toMatchObject({ chunks: sheet.chunks, extraction: { candidatesCreated: PEOPLE, chunksFailed: 0 } });
+  expect(standIn.questions.filter(isTriage)).toHaveLength(sheet.triageRequests);
+  expect(window.ask).toHaveBeenCalledTimes(provider === 'ollama' ? 0 : 1);
+  const [run] = await ask(NOW, 'ingestion:listRuns');
+  const modelsUsed = [TIERS[provider].triage, TIERS[provider].extraction];
+  expect(run).toMatchObject({ id: listTasks()[0]?.id, provider, state: 'done', disposition: 'canon', modelsUsed });
+  expect(run?.inputTokens).toBeGreaterThan(0);
+
+  standIn.reset();
+  window.ask.mockClear();
+  await ask(NOW, 'ingestion:runFunnel', '', { ...options, documentId: run?.documentId ?? '' });
+  expect([standIn.questions, window.ask.mock.calls]).toEqual([[], []]);
+  expect(await ask(NOW, 'documents:whoFor', { filePath: book })).toEqual({
+    prior: { who: 'author', whoName: null },
+    scannedName: 'Ada Quill',
+  });
+
+  await approveAll();
+  expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ promoted: PEOPLE, errors: [] });
+  const facts = listCharacterNames().flatMap((name) => listFactsForSubject('character', name));
+  expect(facts.flatMap(({ evidence }) => evidence).filter(slicesBack)).toHaveLength(PEOPLE);
+  expect(await charactersInGraph()).toBe(PEOPLE);
+});
+
+test('a cancelled reading answers nothing, and the next asks only for the rest', async () => {
+  duringExtraction(3, () => ask(NOW, 'task:cancel', listTasks()[0]?.id ?? ''));
+  expect(await ask(NOW, 'ingestion:runFunnel', book)).toBeNull();
+  expect([listTasks(), await ask(NOW, 'ingestion:listRuns')]).toMatchObject([
+    [{ state: 'cancelled' }],
+    [{ state: 'cancelled' }],
+  ]);
+  const answered = extractions().slice(0, 2);
+
+  standIn.reset();
+  await ask(NOW, 'ingestion:runFunnel', book);
+  expect(standIn.questions.filter(({ user }) => answered.some((earlier) => earlier.user === user))).toEqual([]);
+  expect(await candidates()).toHaveLength(PEOPLE);
+});
+
+test('a reading and a promotion stay with their series when another is opened half-way', async () => {
+  duringExtraction(2, () => ask(NOW, 'series:switch', other.id));
+  await ask(NOW, 'ingestion:runFunnel', book);
+  expect([await candidates(), await ask(NOW, 'ingestion:listRuns')]).toEqual([[], []]);
+
+  await ask(NOW, 'series:switch', first.id);
+  expect(await approveAll()).toBe(PEOPLE);
+  const promotion = ask(NOW, 'ingestion:promote');
+  while (listCharacterNames().length < 2) await new Promise(setImmediate);
+  await ask(NOW, 'series:switch', other.id);
+  expect(await promotion).toMatchObject({ promoted: PEOPLE });
+  expect([listCharacterNames(), await charactersInGraph()]).toEqual([[], 0]);
+  await ask(NOW, 'series:switch', first.id);
+  expect(listCharacterNames()).toHaveLength(PEOPLE);
+});
+
+test('promotions of a series take turns, and report a few times however many steps they make', async () => {
+  await ask(NOW, 'ingestion:runFunnel', fileWith('crowd.md', madeUpBook({ peopleAChapter: 50, wordsAParagraph: 30 })));
+  await approveAll();
+  let mostAtOnce = 0;
+  subscribeTaskUpdates(() => {
+    mostAtOnce = Math.max(mostAtOnce, listTasks().filter(({ state }) => state === 'running').length);
+  });
+  const summaries = await Promise.all([ask(NOW, 'ingestion:promote'), ask(NOW, 'ingestion:promote')]);
+  expect([mostAtOnce, ...summaries.map(({ batchSize }) => batchSize)]).toEqual([1, 200, 0]);
+  const task = listTasks().find(({ intent }) => intent?.count === 200);
+  expect(task).toMatchObject({ error: '200 promoted, 0 unpromotable, 0 failed', outcome: { noun: 'entries added' } });
+  const log = readFileSync(task?.logPath ?? '', 'utf8');
+  expect(log).toContain('200 of 200 — character');
+  expect(log.split('\n').length).toBeLessThan(200);
+});
+
+test('what is declined or refused leaves no task and no run, and sends nothing', async () => {
+  setIngestProvider('anthropic');
+  window.ask.mockResolvedValue(0);
+  expect(await ask(NOW, 'ingestion:runFunnel', book)).toEqual({ cancelled: true });
+  expect(window.ask.mock.lastCall?.[0].detail).toMatch(/book\.md is \d+ chunks of text\./);
+  expect(await ask(NOW, 'ingestion:runFunnel', '', { documentId: 'gone' })).toMatchObject({
+    why: expect.stringContaining('not in the series that is open now'),
+  });
+  await expect(ask(NOW, 'ingestion:runFunnel', fileWith('empty.txt', ''))).rejects.toThrow('is empty');
+  for (const picked of [null, fileWith('book.pdf', '%PDF'), fileWith('notes.html', '<p>Notes</p>')]) {
+    window.chooseFile.mockResolvedValue(picked);
+    for (const channel of ['ingestion:runFunnel', 'ingestion:pickSource', 'authorship:prepareImport'] as const) {
+      expect(await ask(NOW, channel)).toBeNull();
+    }
+  }
+  expect([listTasks(), await ask(NOW, 'ingestion:listRuns'), standIn.questions]).toEqual([[], [], []]);
+});
+
+test('consolidation and inference are asked about only when they have something to send', async () => {
+  setIngestProvider('anthropic');
+  window.ask.mockResolvedValue(0);
+  expect(await ask(NOW, 'ingestion:consolidate')).toMatchObject({ clusters: 0 });
+  expect(await ask(NOW, 'ingestion:infer')).toMatchObject({ factsWritten: 0 });
+  expect(
+    listTasks()
+      .map(({ outcome }) => outcome?.noun)
+      .sort(),
+  ).toEqual(['duplicates merged', 'new details']);
+
+  await ask(NOW, 'ingestion:runFunnel', book, { provider: 'ollama' });
+  await approveAll();
+  await ask(NOW, 'ingestion:promote');
+  for (const title of ['Mara Vance', 'Mara']) {
+    insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' });
+  }
+  standIn.reset();
+  expect(await ask(NOW, 'ingestion:consolidate')).toEqual({ cancelled: true });
+  expect(await ask(NOW, 'ingestion:infer')).toEqual({ cancelled: true });
+  expect(window.ask.mock.calls.map(([{ detail }]) => detail)).toEqual([
+    expect.stringContaining('1 group of look-alike names'),
+    expect.stringContaining(`no more than ${PEOPLE} characters`),
+  ]);
+  expect(standIn.questions).toEqual([]);
+});
+
+test("another's version is a proposal until the author accepts it", async () => {
+  for (const [hand, trade] of [
+    ['author', 'pilot'],
+    ['third_party', 'smuggler'],
+  ]) {
+    const text = madeUpBook({ chapters: 1, peopleAChapter: 1 }).replace('pilot', trade ?? '');
+    await ask(NOW, 'ingestion:runFunnel', fileWith(`${hand}.md`, text), { hand });
+    await approveAll();
+    await ask(NOW, 'ingestion:promote');
+  }
+  const [name = ''] = listCharacterNames();
+  const factId = listFactsForSubject('character', name).find(({ field }) => field === 'occupation')?.id ?? '';
+  expect(await ask(NOW, 'bible:acceptProposedFact', { factId })).toMatchObject({
+    accepted: true,
+    supersededValue: 'pilot',
+  });
+});
+
+test('the review list comes in parts, and afterwards only what has changed', async () => {
+  const candidate = {
+    candidateType: 'prop',
+    qualityGrade: 'low',
+    relevanceGrade: 'low',
+    payload: { name: 'Oar' },
+  } as const;
+  const ids = inTransaction(() => Array.from({ length: ROWS_A_PART + 1 }, () => insertCandidate(candidate)));
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  const part = await ask(NOW, 'ingestion:listCandidates');
+  const rest = await ask(NOW, 'ingestion:listCandidates', { after: part.next ?? 0 });
+  expect([[...part.rows, ...rest.rows].map(({ id }) => id), rest.next]).toEqual([ids, null]);
+
+  const [edited = '', pruned = ''] = ids;
+  await ask(NOW, 'ingestion:updateCandidate', edited, { title: 'The oar' });
+  await ask(NOW, 'ingestion:updateStatus', pruned, 'likely-unrelated');
+  expect(await ask(NOW, 'ingestion:prune')).toBe(1);
+  expect(await ask(NOW, 'ingestion:updateStatusBulk', edited as never, 'rejected')).toBe(0);
+  expect(await ask(NOW, 'ingestion:listCandidates', { changedSince: part.asOf })).toMatchObject({
+    rows: [{ id: edited, title: 'The oar' }],
+    total: ROWS_A_PART,
+  });
+  expect(await ask(NOW, 'ingestion:getCandidate', edited)).toMatchObject({ payload: { name: 'Oar' } });
+});
+
+test('sample candidates replace each other, can be promoted, and stay out of an installed application', async () => {
+  await ask(NOW, 'ingestion:seedDev');
+  await ask(NOW, 'ingestion:seedDev');
+  expect(await candidates()).toHaveLength(7);
+  expect(await ask(NOW, 'ingestion:promote')).toMatchObject({ batchSize: 2, promoted: 2 });
+  setInstallation({ ...getInstallation(), isPackaged: true });
+  await expect(ask(NOW, 'ingestion:seedDev')).rejects.toThrow('only offered in development');
+});

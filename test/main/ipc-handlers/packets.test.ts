@@ -1,0 +1,67 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getRawDatabase } from '../../../src/main/db/database';
+import { listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
+import { bookOf } from '../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
+import { finding } from '../../../src/main/runs/ingestion/packets/readingPacketSmoke/packets';
+import { ask, openHandlerContext } from './handlerContext';
+
+const MODEL = 'small:8b';
+const SOURCE = { hand: 'author' };
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+let file: string;
+beforeEach(async () => {
+  context = await openHandlerContext();
+  await ask(0, 'series:create', { name: 'The Salt Road' });
+  file = join(context.folder, 'draft.txt');
+  writeFileSync(file, bookOf(...[1, 2, 3, 4, 5, 6, 7, 8].flatMap((n) => [`Chapter ${n}`, 40, 40, 40])));
+  const shown = { model_info: { 'general.architecture': 'small', 'small.context_length': 16384 } };
+  vi.stubGlobal('fetch', async () => Response.json(shown));
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  await context.close();
+});
+
+const answerFor = (label = '', names: string[]): string => JSON.stringify({ [label]: { items: names.map(finding) } });
+
+test('packets keep their passages at the size that was shown, however the steer grows', async () => {
+  const { documentId } = await ask(1, 'packet:prepare', file, 'author', MODEL);
+  expect(await ask(1, 'ingestion:detectChapters')).toMatchObject({ chaptersCreated: 8 });
+  const { budget, packets, chapters } = await ask(1, 'packet:prepareStored', documentId, MODEL);
+  expect([budget.known, chapters]).toEqual([true, 8]);
+
+  const names = Array.from({ length: 60 }, (_, n) => `Sailor number ${n} of the salt fleet`);
+  await ask(1, 'packet:accept', documentId, 1, answerFor('P1', names), SOURCE, MODEL, budget.textTokens);
+  expect((await ask(1, 'packet:view', documentId, MODEL)).budget.textTokens).toBeLessThan(budget.textTokens);
+  expect(await ask(1, 'packet:view', documentId, MODEL, budget.textTokens)).toMatchObject({
+    packets,
+    history: { repeats: [{ route: 'pasted', model: MODEL }] },
+  });
+
+  getHandlerContext().window.chooseSaveFile = async ({ proposedName }) => join(context.folder, proposedName);
+  await ask(1, 'packet:save', documentId, 2, MODEL, budget.textTokens);
+  expect(readFileSync(join(context.folder, 'reading-packet-02.md'), 'utf8')).toContain(
+    `=== ${packets[1]?.labels[0]} ===`,
+  );
+  await expect(ask(1, 'packet:text', documentId, 99, MODEL, 8000)).rejects.toThrow('There is no packet 99');
+});
+
+test("a paste replaces only its own model's proposals, and none when it fails", async () => {
+  const { documentId } = await ask(1, 'packet:prepare', file, 'author', MODEL);
+  const paste = (model: string, name: string) =>
+    ask(1, 'packet:accept', documentId, 1, answerFor('P1', [name]), SOURCE, model, 8000);
+  await paste('One', 'Mara');
+  await paste('Other', 'Tobin');
+  await paste(' one ', 'Ilse');
+  await expect(paste(' ', 'Nobody')).rejects.toThrow('Name the model');
+  getRawDatabase().exec(
+    "CREATE TRIGGER stuck BEFORE INSERT ON ingestion_candidates BEGIN SELECT RAISE(ABORT, 'stuck'); END",
+  );
+  await expect(paste('One', 'Lost')).rejects.toThrow('stuck');
+  expect(listAllCandidates().map(({ title }) => title)).toEqual(['Tobin', 'Ilse']);
+  expect((await ask(1, 'ingestion:listRuns')).filter(({ state }) => state === 'failed')).toHaveLength(1);
+});

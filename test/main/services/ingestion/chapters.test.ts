@@ -1,0 +1,120 @@
+import { describe, expect, test } from 'vitest';
+import { getDatabase, getRawDatabase, schema } from '../../../../src/main/db/database';
+import { listBooks, updateBook } from '../../../../src/main/db/queries/sections/books';
+import { getChapter, listChapters, updateChapter } from '../../../../src/main/db/queries/sections/chapters';
+import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
+import { storeText } from '../../../../src/main/runs/kit/citedText';
+import { detectChapters } from '../../../../src/main/services/ingestion/chapters/chapterDetection';
+import {
+  listChaptersForDocument,
+  makeChapterFromDocument,
+  rollbackChapterSpine,
+} from '../../../../src/main/services/ingestion/chapters/chapterSpine';
+import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
+import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
+import { createNextChapter } from '../../../../src/main/services/sections/chapterFactory';
+import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+const headed = (...headings: string[]): string => bookOf('🌊', ...headings.flatMap((heading) => [heading, 30]));
+
+test.each([
+  { headings: ['Chapter 1', '## CHAPTER 2: Ford', 'Chapter 3 was the worst.'], titles: ['Chapter 1', 'Ford'] },
+  {
+    headings: ['Chapter I\n\n\nIN WHICH WE\nSET OUT', 'Chapter II\n\nRain fell.'],
+    titles: ['IN WHICH WE SET OUT', 'Chapter II'],
+  },
+  { headings: ['ADVENTURE I. SALT', 'II.', 'II. TAR'], titles: ['SALT', 'TAR'] },
+  { headings: ['I. Salt', 'II. Tar', 'Chapter 3'], titles: ['Salt', 'Tar'] },
+  {
+    headings: ['I. Salt', 'II. Tar', 'II. Rope', 'IIII. Oar', 'III. Sail'],
+    titles: ['Salt', 'Tar', 'Sail'],
+    confidence: 'low',
+  },
+  { headings: ['I. Salt'], titles: [], confidence: 'none' },
+])('chapters under $headings', ({ headings, titles, confidence = 'high' }) => {
+  const text = headed(...headings);
+  const spine = detectChapters(text);
+  expect(spine).toMatchObject({ confidence, chapters: titles.map((title) => ({ title })) });
+  for (const { charStart, charEnd, headingText } of spine.chapters) {
+    expect(sliceByCodepoint(text, charStart, charEnd).split('\n')[0]).toBe(headingText);
+  }
+});
+
+test('an e-book that came as HTML has its title, and ends before its licence', () => {
+  const html = `<pre>*** START OF THE PROJECT GUTENBERG EBOOK SALT ***\n${headed('Chapter 1', 'Chapter 2')}
+*** END OF THE PROJECT GUTENBERG EBOOK SALT ***\nLicence</pre>`;
+  const { text } = htmlToMarkdown(html);
+  const { bookTitle, chapters } = detectChapters(text);
+  expect(bookTitle).toBe('SALT');
+  expect(sliceByCodepoint(text, chapters[1]?.charEnd ?? 0, Infinity)).toMatch(/^\*+ END OF/);
+});
+
+describe('in a series', () => {
+  emptySeriesForEachTest();
+
+  const storeDraft = (hash: string, title = 'draft.txt'): string =>
+    storeText(title, headed('I. Salt', 'II. Tar', 'III. Rope', 'IV. Sail'), hash).id;
+  const chapterIdsOf = (documentId: string): string[] => listChaptersForDocument(documentId).map(({ id }) => id);
+
+  test('untitled manuscripts keep a book each, also under one file name and after a renaming', async () => {
+    const drafts = [storeDraft('first'), storeDraft('second')];
+    expect(await runChapterSpineDetection()).toMatchObject({ documentsWithSpine: 2, chaptersCreated: 8 });
+    const before = drafts.map(chapterIdsOf);
+    updateBook(listBooks()[0]?.id ?? '', { title: 'The Salt Road' });
+    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 0, chaptersUpdated: 8 });
+    expect(drafts.map(chapterIdsOf)).toEqual(before);
+    expect(listBooks().map(({ title }) => title)).toEqual(['The Salt Road', 'draft.txt']);
+  });
+
+  test('what the author made or wrote in is left as it is', async () => {
+    const own = [
+      {},
+      { detectionSource: 'promoted', documentId: 'generation' },
+      { detectionSource: 'detected', documentId: 'first', bodyText: 'Her words.' },
+    ].map((changes) => updateChapter(createNextChapter({ title: 'Hers' }, 'draft.txt').id, changes));
+    storeText(
+      'draft.txt',
+      `Title: draft.txt\n*** START OF THE PROJECT GUTENBERG EBOOK A ***\n${headed('I. A', 'II. B', 'III. C', 'IV. D')}`,
+      'a',
+    );
+    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 1, chaptersSkippedAuthored: 3 });
+    expect(listChapters(own[0]?.bookId ?? '').slice(0, 3)).toEqual(own);
+  });
+
+  test('a rollback keeps and names what holds work of the author, and is all or nothing', async () => {
+    const drafts = [storeDraft('first'), storeDraft('second', 'other.txt')];
+    const [, bookId = ''] = (await runChapterSpineDetection()).results.map(({ persisted }) => persisted?.bookId);
+    const [discussed = '', planned = ''] = chapterIdsOf(drafts[0] ?? '');
+    getDatabase().insert(schema.writingConversations).values({ chapterId: discussed }).run();
+    updateChapter(planned, { synopsis: 'They quarrel.' });
+    getDatabase().insert(schema.characters).values({ bookId, name: 'Mara' }).run();
+    expect(() => rollbackChapterSpine('last week')).toThrow('is not a time');
+
+    updateBook(bookId, { titleBeforeDetect: 'Book 2' });
+    getRawDatabase().exec("CREATE TRIGGER stuck BEFORE DELETE ON chapters BEGIN SELECT RAISE(ABORT, 'stuck'); END");
+    expect(() => rollbackChapterSpine('2000-01-01')).toThrow('stuck');
+    expect(listBooks()[1]?.title).toBe('other.txt');
+    getRawDatabase().exec('DROP TRIGGER stuck');
+
+    expect(rollbackChapterSpine('2000-01-01')).toMatchObject({
+      ...{ chaptersKept: [{ id: discussed }, { id: planned }], booksKept: [{ id: bookId }] },
+      ...{ chaptersDeleted: 6, booksRemoved: 0, survivorsHeld: true },
+    });
+  });
+
+  test('a generation becomes one unplaced variant, however often it is kept', () => {
+    const parent = createNextChapter({ title: 'Ford' }, 'The Salt Road');
+    const generation = { title: 'Ferry', bookTitle: 'Another', parentChapterId: parent.id, branchReason: ' darker ' };
+    expect(makeChapterFromDocument({ ...generation, documentId: 'none' }).ok).toBe(false);
+
+    const documentId = storeText('Ferry', 'Waves 🌊', 'ferry').id;
+    const kept = makeChapterFromDocument({ ...generation, documentId });
+    expect(kept).toMatchObject({ bookId: parent.bookId, number: 0, charEnd: 7, parent: { chapterId: parent.id } });
+    expect(getChapter(kept.ok ? kept.chapterId : '')).toMatchObject({ branchReason: 'darker', branchText: 'Waves 🌊' });
+    expect(makeChapterFromDocument({ documentId, title: 'X', bookTitle: 'Y' })).toEqual({
+      ...kept,
+      alreadyPromoted: true,
+    });
+  });
+});

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { setDocumentNonCanonical } from '../../../../src/main/db/queries/facts/documents';
+import { listCandidatesByStatus, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
+import { openRun } from '../../../../src/main/db/queries/ingestion/ingestionRuns';
+import { BOOK, seedCandidate, seedDocument } from '../../../../src/main/runs/ingestion/kit';
+import { consolidationWorkload, runConsolidation } from '../../../../src/main/services/ingestion/consolidation';
+import { groupLookAlikes } from '../../../../src/main/services/ingestion/consolidation/lookAlikes';
+import { resolveIngestDisposition } from '../../../../src/main/services/ingestion/ingestDisposition';
+import { type EntityResolver, toResolution } from '../../../../src/main/services/lanes/consolidationResolver';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+const pending = (title: string, payload = {}, more = {}): string =>
+  seedCandidate('character', title, payload, { status: 'pending', ...more });
+const pendingTitles = (): string[] =>
+  listCandidatesByStatus('pending')
+    .map(({ title }) => title)
+    .sort();
+
+const group = (canonical_title: string, member_indexes: number[], payload = {}) => ({
+  canonical_title,
+  member_indexes,
+  payload,
+});
+const answer = (cluster: number, ...groups: object[]) => toResolution(`cluster-${cluster}`, { groups });
+const consolidate = (resolve: EntityResolver['resolve']) => runConsolidation({ resolver: { resolve }, book: BOOK });
+
+test.each([
+  { titles: ["Mara's Lantern (old)", 'The Lantern of Mara'], alike: true },
+  { titles: ['Anna', 'Annabel'], alike: true },
+  { titles: ['Tides — spring floods', 'Tides — neap'], alike: true },
+  { titles: ['Tobin Reese Hall West', 'Tobin Reese Hall East'], alike: true },
+  { titles: ['Orrin', 'Vale', 'Orrin Vale'], alike: true },
+  { titles: ['Captain Orrin Vale', 'Kapitan Orin Vail'], alike: false },
+  { titles: ['Bo', 'Boris'], alike: false },
+  { titles: ['???', '!!!'], alike: false },
+])('look-alikes: $titles', async ({ titles, alike }) => {
+  const items = titles.map((title) => ({ title }));
+  expect(await groupLookAlikes(items)).toEqual(alike ? [items] : []);
+});
+
+test('a merge keeps what the model left out, takes no member twice, and counts the cluster without an answer', async () => {
+  pending('Kessa', { name: 'Kessa', occupation: 'clerk', aliases: ['the Keeper'] });
+  pending('Kessa Wynn', { greatestFear: 'fire' });
+  for (const title of ['Kess', 'Tobin', 'Tobin Reese']) pending(title);
+  seedCandidate('location', 'Kessa', {}, { status: 'pending' });
+
+  const summary = await consolidate(async () => [
+    answer(0, group('Kessa Wynn', [0, 0, 1, 9], { occupation: 'archivist' }), group('Kess', [1, 2])),
+    answer(1),
+  ]);
+  expect(summary).toEqual({
+    eligible: 6,
+    clusters: 2,
+    consolidated: 1,
+    superseded: 2,
+    byType: { character: 1 },
+    unresolved: 1,
+  });
+  expect(pendingTitles()).toEqual(['Kess', 'Kessa', 'Kessa Wynn', 'Tobin', 'Tobin Reese']);
+  expect(listCandidatesByStatus('pending').find(({ payload }) => payload.consolidated)?.payload).toMatchObject({
+    name: 'Kessa Wynn',
+    occupation: 'archivist',
+    greatestFear: 'fire',
+    aliases: ['Kessa', 'the Keeper'],
+  });
+});
+
+test('what the author rejects while the model is at work stays rejected', async () => {
+  const [rejected = ''] = ['Kessa', 'Kessa Wynn'].map((title) => pending(title));
+  const summary = await consolidate(async () => {
+    updateCandidateStatus(rejected, 'rejected');
+    return [answer(0, group('Kessa Wynn', [0, 1]))];
+  });
+  expect(summary.consolidated).toBe(0);
+  expect(listCandidatesByStatus('rejected')).toMatchObject([{ id: rejected }]);
+});
+
+test('an answer that came before a failure is kept, and not asked for again', async () => {
+  for (const title of ['Kessa', 'Kessa Wynn', 'Tobin', 'Tobin Reese']) pending(title);
+  const run = consolidate(async (_clusters, _book, onResult) => {
+    await onResult?.(answer(0, group('Kessa Wynn', [0, 1])));
+    throw new Error('the model went away');
+  });
+  await expect(run).rejects.toThrow('went away');
+  expect(await consolidationWorkload()).toEqual({ eligible: 3, clusters: 1 });
+});
+
+test('a merge turns neither a proposal nor another version of the story into canon', async () => {
+  const runId = openRun({ id: 'by-an-ai', kind: 'ingest', disposition: 'proposal' });
+  const documentId = seedDocument('Fan fiction', 'Kess sailed away.');
+  setDocumentNonCanonical(documentId, true);
+  pending('Kessa');
+  pending('Kessa Wynn', {}, { runId });
+  pending('Kess', {}, { documentId });
+  await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1, 2]))]);
+  expect(listCandidatesByStatus('pending').map(resolveIngestDisposition).sort()).toEqual(['proposal', 'variant']);
+});

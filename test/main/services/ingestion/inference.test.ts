@@ -1,0 +1,77 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { countFacts, getFact, listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import {
+  deleteCharacterProfile,
+  getCharacterProfile,
+  updateCharacterProfile,
+} from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import {
+  CASE_BOOK,
+  CLERK,
+  conclusion,
+  DETECTIVE,
+  LANDLADY,
+  seedBible,
+} from '../../../../src/main/runs/ingestion/inference/inferenceFixture';
+import { withStandIn } from '../../../../src/main/runs/kit/standIn';
+import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
+import { runInference } from '../../../../src/main/services/ingestion/inference';
+import { acceptProposedFact } from '../../../../src/main/services/ingestion/inference/factAcceptance';
+import { type InferenceEngine, OllamaInferenceEngine } from '../../../../src/main/services/lanes/inference';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+const graph = new GraphClient();
+beforeAll(async () => {
+  await graph.open();
+  await graph.initSchema();
+});
+afterAll(() => graph.close());
+emptySeriesForEachTest();
+beforeEach(() => seedBible(graph));
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+const infer = (engine: InferenceEngine, subjects?: string[]) =>
+  runInference(graph, { engine, book: CASE_BOOK, subjects });
+
+test('a local answer is stored before the next is asked for, and one that is cut off is an error, not a decline', async () => {
+  vi.stubEnv('KELMO_INGEST_PROVIDER', 'ollama');
+  vi.stubEnv('KELMO_MODEL_TIERS', 'qwen2.5:7b,qwen2.5:7b,qwen2.5:7b');
+  const before = countFacts();
+  const writtenWhenAsked: number[] = [];
+  const json = { fields: [{ ...conclusion('greatestFear', []), passage_indices: [0] }] };
+  const result = await withStandIn(
+    { answer: () => ({ json, cutOff: writtenWhenAsked.push(countFacts() - before) === 3 }) },
+    () => infer(new OllamaInferenceEngine()),
+  );
+  expect(writtenWhenAsked).toEqual([0, 1, 2]);
+  expect(result).toMatchObject({ fieldsProposed: 2, factsWritten: 2, fieldsDeclined: 24 + 21 });
+  expect(result.errors).toEqual([expect.stringContaining(`${LANDLADY}: the model gave no usable answer`)]);
+});
+
+test('what the author types while the model is at work stands, and no gender is made up', async () => {
+  const engine: InferenceEngine = {
+    async infer() {
+      updateCharacterProfile(DETECTIVE, { greatestFear: 'boredom' });
+      return [{ subjectRef: DETECTIVE, fields: [conclusion('greatestFear', [0]), conclusion('gender', [0])] }];
+    },
+  };
+  expect(await infer(engine, [DETECTIVE, 'Nobody'])).toMatchObject({
+    subjectsConsidered: 1,
+    factsWritten: 0,
+    fieldsRejectedNotEmpty: 1,
+    errors: ['subject not found in this bible: "Nobody"', expect.stringContaining('is not a registered gender')],
+  });
+  expect(getCharacterProfile(DETECTIVE)).toMatchObject({ greatestFear: 'boredom', gender: '' });
+});
+
+test('a fact whose value reaches no record is not accepted', async () => {
+  deleteCharacterProfile(CLERK);
+  const claim = { subjectKind: 'character', assertedValue: 'tall', origin: 'imported', confidence: 'low' } as const;
+  const ofNoColumn = upsertFact({ ...claim, subjectRef: DETECTIVE, field: 'shoeSize' });
+  for (const { id } of [...listFactsForSubject('character', CLERK), ofNoColumn]) {
+    expect(await acceptProposedFact(graph, id)).toMatchObject({ accepted: false });
+    expect(getFact(id)?.ratified).toBe(false);
+  }
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { promoteSummarySentence } from '../../../src/shared/ingestion/promoteSummary';
+import type { DeclinedCandidate, PromotionSummary } from '../../../src/shared/types/promotion';
+
+const failed = (candidateType: string, message: string) => ({ id: message, candidateType, message });
+
+const held = (label: string, detail?: string): DeclinedCandidate => ({
+  ...{ id: label, candidateType: 'skill', subjectKind: 'skill' },
+  ...{ label, reason: 'uncitable', detail },
+});
+
+test.each<[Partial<PromotionSummary>, string]>([
+  [{}, 'Nothing to promote — no approved candidate is waiting.'],
+  [{ batchSize: 3, promoted: 3 }, 'Promoted all 3.'],
+  [
+    {
+      ...{ batchSize: 9, promoted: 1, declined: [held('Mara|rowing')] },
+      ...{ skippedByType: { dialog: 2, poem: 1 }, skippedReasons: { dialog: 'no row' } },
+      errors: [failed('role', 'first'), failed('prop', 'nameless'), failed('role', 'second'), failed('role', 'third')],
+      errorsByType: { role: 3 },
+    },
+    'Promoted 1 of 9. 3 can never promote: dialog (2) — no row; poem (1) — no adapter is registered for this type. These will not change on a re-run. 4 failed (retryable): role (3) — first; prop (1) — nameless. 1 held back. Mara|rowing — uncitable',
+  ],
+  [
+    { batchSize: 7, declined: [...'ABCDEFG'].map((label) => held(label, `${label}.`)) },
+    "Promoted 0 of 7. 7 held back. A. B. C. D. E. (and 2 more — this run's log lists them.)",
+  ],
+  [
+    { batchSize: 3, promoted: 1 },
+    'Promoted 1 of 3. 2 were not written and were not skipped — the adapter declined them; they stay approved and can promote on a later run.',
+  ],
+])('the sentence of a promotion, case %#', (summary, sentence) => {
+  expect(promoteSummarySentence(summary)).toBe(sentence);
+});
