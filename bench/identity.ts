@@ -20,7 +20,7 @@ const HERO_TIES = 100;
 const ALIKE_NAMES = 300;
 
 /** Makes the first character the hero, who is in two scenes of three, and gives the queue something to ask about. */
-function fillStory([hero = '', ...others]: string[]): void {
+export function fillStory([hero = '', ...others]: string[]): void {
   const [fact] = rowsOf('bible_facts', { subject_kind: 'character', subject_ref: hero });
   for (let at = 0; at < SCENES; at += 1) {
     const cast = [...(at % 3 === 0 ? [] : [hero]), ...others.slice(at, at + 4)];

@@ -9,7 +9,7 @@ import { withNeutralProviderEnv } from '../src/main/runs/kit/gateEnvNeutral';
 import { type StandIn, withStandIn } from '../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../src/main/services/ai/apiKey';
 import { setInstallation } from '../src/main/services/app/installation';
-import type { CandidateRow } from '../src/shared/types/candidate';
+import { UNFILTERED } from '../src/shared/types/candidate';
 import { ask, openHandlerContext } from '../test/main/ipc-handlers/handlerContext';
 import { madeUpBook, readPassage } from '../test/main/ipc-handlers/passageReader';
 import { longSeries } from './longSeries';
@@ -33,27 +33,13 @@ async function measured<T>(what: string, job: () => Promise<T>): Promise<T> {
   return answer;
 }
 
-async function listCandidates(changedSince?: string): Promise<CandidateRow[]> {
-  const rows: CandidateRow[] = [];
-  for (let after: number | null = 0; after !== null; ) {
-    const part: { rows: CandidateRow[]; next: number | null } = await ask(NOW, 'ingestion:listCandidates', {
-      after,
-      changedSince,
-    });
-    rows.push(...part.rows);
-    after = part.next;
-    await new Promise(setImmediate);
-  }
-  return rows;
-}
-
 async function readAndPromote(novel: string, standIn: StandIn): Promise<void> {
   await measured('the price sheet', () => ask(NOW, 'ingestion:preflight', novel));
   await measured('150,000 words to candidates', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
   standIn.reset();
   await measured('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
   console.log(`… which asked ${standIn.questions.length} questions`);
-  const ids = (await listCandidates()).filter(({ status }) => status === 'pending').map(({ id }) => id);
+  const ids = await ask(NOW, 'ingestion:listCandidateIds', { ...UNFILTERED, status: 'pending' });
   await measured(`approving ${ids.length}`, () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'));
   const { promoted } = await measured('… and promoting them', () => ask(NOW, 'ingestion:promote'));
   if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
@@ -66,12 +52,8 @@ async function reviewLongQueue(): Promise<void> {
   const ids = inTransaction(() =>
     Array.from({ length: QUEUE }, (_, at) => insertCandidate({ ...candidate, title: `Thing ${at}`, payload, runId })),
   );
-  const { asOf } = await measured('the first of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
-  await measured('… all of them', () => listCandidates());
-  await measured('… a ruling and what it changed', async () => {
-    await ask(NOW, 'ingestion:updateStatus', ids[0] ?? '', 'rejected');
-    return listCandidates(asOf);
-  });
+  await measured('a page of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
+  await measured('… by title', () => ask(NOW, 'ingestion:listCandidates', { sort: 'title' }));
   await measured('… a ruling on all', () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'));
   await measured('… pruning all', () => ask(NOW, 'ingestion:prune'));
 }

@@ -1,10 +1,10 @@
 import { copyFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import type { SeriesRecord } from '../src/shared/types/series';
 import { startApplication } from '../test/window/kit';
 import { longSeries } from './longSeries';
+import { has, shownAfterMs } from './shownAfter';
 import { median, show } from './timing';
 
 const RUNS = 5;
@@ -25,22 +25,6 @@ function makeHero(dbPath: string): string {
   closeDatabase();
   return name;
 }
-
-/**
- * From the author's click or key until the frame is drawn in which `isShown` holds. The page takes the time itself:
- * the driver's own waits would be longer than what is measured.
- */
-async function shownAfterMs(page: Page, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string) {
-  await page.evaluate(`void (window.shownAfter = new Promise((answer) =>
-    addEventListener('${event}', ({ timeStamp }) => {
-      const look = () => (${isShown}) ? setTimeout(() => answer(performance.now() - timeStamp)) : requestAnimationFrame(look);
-      requestAnimationFrame(look);
-    }, { capture: true, once: true })))`);
-  await act();
-  return page.evaluate<number>('window.shownAfter');
-}
-
-const has = (selector: string): string => `document.querySelector('${selector}')`;
 
 /** The writers' room on a long series, in the real window. */
 export const measure = (): Promise<void> =>

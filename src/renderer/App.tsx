@@ -14,12 +14,20 @@ import { ErrorBoundary } from './components/shared/status/ErrorBoundary';
 import { useKeptFocus } from './hooks/useKeptFocus';
 import { ArrangementsPage } from './pages/ArrangementsPage';
 import { ChapterPage } from './pages/ChapterPage';
+import { CitationReviewPage } from './pages/CitationReviewPage';
 import { Dashboard } from './pages/Dashboard';
+import { DocumentTablesPage } from './pages/DocumentTablesPage';
+import { IdentityQueuePage } from './pages/IdentityQueuePage';
+import { KinshipQueryPage } from './pages/KinshipQueryPage';
+import { LexiconPage } from './pages/LexiconPage';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NoSuchPage } from './pages/NoSuchPage';
 import { NotBuiltYet } from './pages/NotBuiltYet';
+import { RatificationQueuePage } from './pages/RatificationQueuePage';
+import { RetconLedgerPage } from './pages/RetconLedgerPage';
 import { SearchPage } from './pages/SearchPage';
 import { SettingsPage } from './pages/SettingsPage';
+import { VocabulariesPage } from './pages/VocabulariesPage';
 import { WritersRoomPage } from './pages/WritersRoomPage';
 import { ROUTES } from './routes';
 import { useProductionStore } from './stores/productionStore';
@@ -32,6 +40,14 @@ const PAGES: Record<string, ReactNode> = {
   '/writers-room': <WritersRoomPage />,
   '/writers-room/:chapterId': <WritersRoomPage />,
   '/search': <SearchPage />,
+  '/identity': <IdentityQueuePage />,
+  '/kinship': <KinshipQueryPage />,
+  '/ratify': <RatificationQueuePage />,
+  '/citations': <CitationReviewPage />,
+  '/retcons': <RetconLedgerPage />,
+  '/tables': <DocumentTablesPage />,
+  '/lexicon': <LexiconPage />,
+  '/vocabularies': <VocabulariesPage />,
   '/arrangements': <ArrangementsPage />,
   '/settings': <SettingsPage />,
 };

@@ -151,6 +151,14 @@ test('a Save does not close over a text that has a Save of its own', async () =>
   await save();
 });
 
+test('Shift+Tab goes from the tabs of an editor round to its Save', async () => {
+  await main('writing:createLocation', { name: 'Lock' });
+  const { page, dialog, tab } = await openEditor('location:Lock');
+  await tab('Images');
+  await page.keyboard.press('Shift+Tab');
+  expect(await dialog.locator(':focus').innerText()).toBe('Save');
+});
+
 test('after a rename that worked and an update that failed, the next Save stores the rest', async () => {
   await main('writing:createLocation', { name: 'Mill' });
   let updates = 0;

@@ -18,5 +18,8 @@ test.each(['dark', 'light'])('no piece of the kit keeps anybody out in the %s th
   const names = await openGallery('names', { theme });
   await names.getByRole('combobox', { name: 'Rival' }).click();
   faults.push(...(await faultsOf(names, 'an open choice')));
+  const records = await openGallery('records', { theme });
+  await records.getByRole('button', { name: 'Add new' }).click();
+  faults.push(...(await faultsOf(records, 'a dialog of tabs')));
   expect(faults).toEqual([]);
 });

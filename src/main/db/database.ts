@@ -5,6 +5,7 @@ import Database from 'better-sqlite3';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
 import type { BibleSubjectKind } from '../../shared/types/bible';
 import { connectForWriting } from './connect';
+import { perConnection } from './perConnection';
 import { schema } from './schema';
 import { subjectCanonTable } from './subjectCanon';
 import { inTransactionOn, type TransactionJob } from './transaction';
@@ -168,12 +169,17 @@ export function checkpointDatabase(dbPath: string): void {
   }
 }
 
+const canonStamps = perConnection((_: RawDatabase) => new Map<string, Database.Statement>());
+
 /** Says whether a record is canon. False when records of the kind can't be anything else. */
 export function stampSubjectCanon(kind: BibleSubjectKind, ref: string, inCanon: boolean, setBy: string): boolean {
   const table = subjectCanonTable(kind);
   if (!table) return false;
-  getRawDatabase()
-    .prepare(`UPDATE ${table} SET in_canon = ?, canon_set_at = ?, canon_set_by = ? WHERE name = ?`)
-    .run(inCanon ? 1 : 0, new Date().toISOString(), setBy, ref);
+  const raw = getRawDatabase();
+  const stamp =
+    canonStamps(raw).get(table) ??
+    raw.prepare(`UPDATE ${table} SET in_canon = ?, canon_set_at = ?, canon_set_by = ? WHERE name = ?`);
+  canonStamps(raw).set(table, stamp);
+  stamp.run(inCanon ? 1 : 0, new Date().toISOString(), setBy, ref);
   return true;
 }

@@ -8,7 +8,12 @@ import {
 import { listFactHistory, listFactHistoryById } from '../db/queries/facts/factHistoryEntries';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/facts/subjectQueue';
 import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
-import { assembleBibleFacts, assembleRatificationQueue, listMatchedFactIds, offerMigrationCanonPull } from '../services/facts/bibleFacts';
+import {
+  assembleBibleFacts,
+  assembleRatificationQueue,
+  listMatchedFactIds,
+  offerMigrationCanonPull,
+} from '../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
 import { acceptProposedFactRows } from '../services/ingestion/inference/factAcceptance';

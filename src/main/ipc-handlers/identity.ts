@@ -1,6 +1,7 @@
 import { PROFILE_TABLE } from '../../shared/identity/nameSites';
 import { phoneticSettings } from '../../shared/identity/phonetics';
 import type { MergeSubjectKind } from '../../shared/types/identity';
+import { keptUntilWritten } from '../db/keptUntilWritten';
 import { notedWrite } from '../services/history/notedWrites';
 import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
 import { disownSubjectInApp, previewDisown } from '../services/identity/disown';
@@ -8,7 +9,7 @@ import { applyDecision } from '../services/identity/identityDecision';
 import { listIdentityDecisions, rollbackMerges } from '../services/identity/identityMerge';
 import { assembleIdentityQueue } from '../services/identity/identityQueue';
 import { mergeSubjectInApp } from '../services/identity/mergeSubject';
-import { countTriage, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
+import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
 import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
@@ -37,8 +38,14 @@ function checked(kind: MergeSubjectKind): MergeSubjectKind {
 const merge = (kind: MergeSubjectKind, from: string, into: string) =>
   answerOf(notedWrite('merge', () => mergeSubjectInApp(checked(kind), from, into)));
 
+// The rail asks for these on every page.
+const standardQueue = keptUntilWritten(() => assembleIdentityQueue());
+const triageCounts = keptUntilWritten(countTriage);
+
 export function registerIdentityChannels(): void {
-  handle('identity:assembleQueue', (reach) => assembleIdentityQueue(phoneticSettings(reach)));
+  handle('identity:assembleQueue', (reach) =>
+    reach === 'wide' ? assembleIdentityQueue(phoneticSettings(reach)) : standardQueue(),
+  );
   handleSeriesWrite('identity:decide', (decision) => {
     if (decision.verdict === 'merge' || decision.verdict === 'reject') checked(decision.subjectKind);
     return answerOf(notedWrite(decision.verdict, () => applyDecision(decision)));
@@ -50,9 +57,10 @@ export function registerIdentityChannels(): void {
     return withRebuild(notedWrite('undo', () => rollbackMerges(runId, losingRef)));
   });
 
+  handle('writing:listRecordNames', (kind) => listRecordNames(checked(kind)));
   handle('writing:listUnrowedRefs', (kind) => listUnrowedRefs(checked(kind)));
   handle('writing:listTriage', (kind) => listTriage(checked(kind)));
-  handle('writing:countTriage', countTriage);
+  handle('writing:countTriage', triageCounts);
 
   handleSeriesWrite('writing:renameCharacter', (from, to) => answerOf(renameCharacterSaved(from, to)));
   handleSeriesWrite('writing:renameLocation', (from, to) => answerOf(renameSaved('location', from, to)));

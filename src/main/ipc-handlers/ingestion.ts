@@ -1,19 +1,21 @@
 import { currentDatabasePath, hasSeries, runInSeriesContext } from '../db/database';
-import { listCandidateRows } from '../db/queries/ingestion/candidateRows';
+import { listCandidateIds, listCandidateRows } from '../db/queries/ingestion/candidateRows';
 import * as candidates from '../db/queries/ingestion/candidates';
 import { listRuns } from '../db/queries/ingestion/ingestionRuns';
-import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
 import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
+import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
 import { promotePreflight } from '../services/ingestion/promotion';
 import { prepareImport, whoFor } from '../services/ingestion/sourceAuthor';
 import { listStoredTexts } from '../services/ingestion/storedTexts';
-import { consolidateDuplicates, inferCharacterDepth } from '../services/ingestion/tasks/corpusTasks';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
-import { priceReading, readSource } from '../services/ingestion/tasks/readingTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
 import { getHandlerContext, handle, runPinnedToSeries } from './frame';
-import { admitSource, windowAsks } from './runDoors';
+
+/** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
+const readingTask = () => import('../services/ingestion/tasks/readingTask');
+const corpusTasks = () => import('../services/ingestion/tasks/corpusTasks');
+const runDoors = () => import('./runDoors');
 
 const SOURCE_FILTERS = [
   { name: 'Text', extensions: ['txt', 'md', 'markdown'] },
@@ -25,14 +27,20 @@ const SOURCE_FILTERS = [
 async function pickSource(given?: string): Promise<string | null> {
   const { window } = getHandlerContext();
   const path = given || (await window.chooseFile({ filters: SOURCE_FILTERS }));
-  return path && (await admitSource(window, path)) ? path : null;
+  return path && (await (await runDoors()).admitSource(window, path)) ? path : null;
 }
 
-/** For a run in the series that is in force now. */
-function runContext(): RunContext {
-  const { window, graphClient } = getHandlerContext();
+/** For the series that is in force now, so it is taken before a request's first wait. */
+function pinToSeries(): RunContext['pinned'] {
   const series = currentDatabasePath();
-  return { asks: windowAsks(window), graph: graphClient, pinned: (job) => runPinnedToSeries(series, job) };
+  return (job) => runPinnedToSeries(series, job);
+}
+
+async function runContext(before: Parameters<typeof requireOpenSeries>[0]): Promise<RunContext> {
+  requireOpenSeries(before);
+  const pinned = pinToSeries();
+  const { window, graphClient } = getHandlerContext();
+  return { pinned, graph: graphClient, asks: (await runDoors()).windowAsks(window) };
 }
 
 export function registerIngestionChannels(): void {
@@ -44,22 +52,32 @@ export function registerIngestionChannels(): void {
   });
   handle('documents:whoFor', whoFor);
   handle('documents:stored', () => (hasSeries() ? runInSeriesContext(currentDatabasePath(), listStoredTexts) : []));
-  handle('ingestion:preflight', priceReading);
-  handle('ingestion:runFunnel', async (given, options = {}) => {
-    requireOpenSeries('ingesting');
-    const filePath = given || options.documentId ? (given ?? '') : await pickSource();
-    return filePath === null ? null : readSource(runContext(), filePath, options);
+  handle('ingestion:preflight', async (...request) => {
+    const { pinned } = await runContext('ingesting');
+    return pinned(async () => (await readingTask()).priceReading(...request));
   });
-  handle('ingestion:consolidate', () => consolidateDuplicates(runContext()));
-  handle('ingestion:infer', () => inferCharacterDepth(runContext()));
+  handle('ingestion:runFunnel', async (given, options = {}) => {
+    const context = await runContext('ingesting');
+    const filePath = given || options.documentId ? (given ?? '') : await pickSource();
+    return filePath === null ? null : (await readingTask()).readSource(context, filePath, options);
+  });
+  handle('ingestion:consolidate', async () => {
+    const context = await runContext('consolidating');
+    return (await corpusTasks()).consolidateDuplicates(context);
+  });
+  handle('ingestion:infer', async () => {
+    const context = await runContext('inferring');
+    return (await corpusTasks()).inferCharacterDepth(context);
+  });
   handle('ingestion:detectChapters', async () => {
     requireOpenSeries('detecting chapters');
-    const summary = await runContext().pinned(runChapterSpineDetection);
+    const summary = await pinToSeries()(runChapterSpineDetection);
     console.log(`[ingestion:detectChapters] ${detectionCounts(summary)}`);
     return summary;
   });
 
   handle('ingestion:listCandidates', listCandidateRows);
+  handle('ingestion:listCandidateIds', listCandidateIds);
   handle('ingestion:getCandidate', candidates.getCandidate);
   handle('ingestion:updateCandidate', candidates.updateCandidate);
   handle('ingestion:updateStatus', candidates.updateCandidateStatus);
@@ -67,7 +85,7 @@ export function registerIngestionChannels(): void {
   handle('ingestion:prune', pruneUnrelated);
   handle('ingestion:seedDev', seedDevCandidates);
   handle('ingestion:promotePreflight', promotePreflight);
-  handle('ingestion:promote', () => promoteApproved(runContext()));
+  handle('ingestion:promote', () => promoteApproved({ graph: getHandlerContext().graphClient, pinned: pinToSeries() }));
 
   handle('ingestion:listRuns', () => listRuns());
 }

@@ -5,6 +5,9 @@ export const NON_CITATION_LOCATORS: readonly EvidenceLocator[] = ['context', 'hu
 
 export const isCitation = (locator: EvidenceLocator): boolean => !NON_CITATION_LOCATORS.includes(locator);
 
+/** Whether the quote is the book's own text, and not a model's words pinned to the passage around them. */
+export const isVerbatim = (locator: EvidenceLocator): boolean => locator === 'exact' || locator === 'recovered';
+
 export const isPendingCitation = (locator: EvidenceLocator): boolean => locator === 'human_review';
 
 /** Whether a revealed fact may be stored on such a passage. */

@@ -32,25 +32,50 @@ export type CandidateInput = Pick<IngestionCandidate, 'candidateType' | 'quality
 
 export type CandidatePatch = Partial<Pick<IngestionCandidate, 'title' | 'payload' | 'qualityGrade' | 'relevanceGrade'>>;
 
-/** What the review list shows of a candidate, and filters it by. */
+/** What the review list shows of a candidate. */
 export type CandidateRow = Pick<
   IngestionCandidate,
   'id' | 'candidateType' | 'title' | 'status' | 'qualityGrade' | 'relevanceGrade' | 'promotedAt' | 'runId'
 >;
 
-export interface CandidateQuery {
-  /** The `next` of the part before. */
-  after?: number;
-  /** The `asOf` of the first part of an earlier listing: only what was added or changed since. */
-  changedSince?: string;
+/** As a filter's reading: every candidate for which none can be named. */
+export const NO_READING = '__no_reading__';
+
+export type CandidateSort = 'grade' | 'title' | 'type';
+
+/** Which candidates the review list holds, and in which order. */
+export interface CandidateFilter {
+  status: CandidateStatus | 'all';
+  type: CandidateType | 'all';
+  quality: Grade | 'all';
+  relevance: Grade | 'all';
+  /** The id of a run, `NO_READING` or "all". */
+  reading: string;
+  /** A part of the title, in any case. */
+  search: string;
+  sort: CandidateSort;
 }
 
-/** A part of the candidates, in the order in which they were stored. */
+export const UNFILTERED: CandidateFilter = {
+  status: 'all',
+  type: 'all',
+  quality: 'all',
+  relevance: 'all',
+  reading: 'all',
+  search: '',
+  sort: 'grade',
+};
+
+export const CANDIDATES_A_PAGE = 200;
+
+/** One page of the review list. */
 export interface CandidateListing {
   rows: CandidateRow[];
-  /** Null for the last part. */
-  next: number | null;
-  /** Of all candidates. Whoever holds more after taking in the changes holds deleted ones, and lists all again. */
-  total: number;
-  asOf: string;
+  /** From 0. It is the last one when the page that was asked for lies past the end. */
+  page: number;
+  matching: number;
+  /** These three are of all candidates, whatever the filter. */
+  counts: Partial<Record<CandidateFilter['status'], number>>;
+  types: CandidateType[];
+  awaitingPromotion: number;
 }

@@ -2,7 +2,8 @@ import type { MergeSubjectKind } from './identity';
 
 /** The names that the author still has to sort out. A shape ranks a name and decides nothing. */
 
-export type TriageKind = Extract<MergeSubjectKind, 'character' | 'location'>;
+export const TRIAGE_KINDS = ['character', 'location'] as const satisfies readonly MergeSubjectKind[];
+export type TriageKind = (typeof TRIAGE_KINDS)[number];
 
 /** "Ada (Mara)", "Ada (as narrator)" and "Ada, Mara, Tom". */
 export const NAME_SHAPES = ['parenthetical', 'qualified', 'comma-list'] as const;

@@ -4,7 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopWindow, secretStoreOf } from '../../../desktop';
 import { inTransaction } from '../../../src/main/db/database';
 import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
-import { ROWS_A_PART } from '../../../src/main/db/queries/ingestion/candidateRows';
+import {
+  lastRecordSavePlace,
+  latestRecordSave,
+  listRecordSaves,
+} from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
@@ -153,6 +157,24 @@ test('promotions of a series take turns, and report a few times however many ste
   expect(log.split('\n').length).toBeLessThan(200);
 });
 
+test('a long promotion ends with a full graph, and a save in the midst of its History stays the newest', async () => {
+  const names = Array.from({ length: 1_000 }, (_, at) => `Sailor ${at}`);
+  const approved = {
+    candidateType: 'character',
+    status: 'approved',
+    qualityGrade: 'high',
+    relevanceGrade: 'high',
+  } as const;
+  inTransaction(() => names.map((name) => insertCandidate({ ...approved, title: name, payload: { name } })));
+  const promotion = ask(NOW, 'ingestion:promote');
+  while (lastRecordSavePlace() === 0) await new Promise(setImmediate);
+  await ask(NOW, 'writing:updateCharacter', 'Sailor 999', { occupation: 'pilot' });
+  await promotion;
+  expect(await charactersInGraph()).toBe(names.length);
+  expect(latestRecordSave('character', 'Sailor 999')).toMatchObject({ snapshot: { occupation: 'pilot' } });
+  expect(names.slice(0, -1).filter((name) => listRecordSaves('character', name).length !== 1)).toEqual([]);
+});
+
 test('what is declined or refused leaves no task and no run, and sends nothing', async () => {
   setIngestProvider('anthropic');
   window.ask.mockResolvedValue(0);
@@ -216,29 +238,21 @@ test("another's version is a proposal until the author accepts it", async () => 
   });
 });
 
-test('the review list comes in parts, and afterwards only what has changed', async () => {
+test('rulings on thousands of candidates reach all of them, and no other', async () => {
   const candidate = {
     candidateType: 'prop',
     qualityGrade: 'low',
     relevanceGrade: 'low',
     payload: { name: 'Oar' },
   } as const;
-  const ids = inTransaction(() => Array.from({ length: ROWS_A_PART + 1 }, () => insertCandidate(candidate)));
-  await new Promise((resolve) => setTimeout(resolve, 2));
-  const part = await ask(NOW, 'ingestion:listCandidates');
-  const rest = await ask(NOW, 'ingestion:listCandidates', { after: part.next ?? 0 });
-  expect([[...part.rows, ...rest.rows].map(({ id }) => id), rest.next]).toEqual([ids, null]);
-
-  const [edited = '', pruned = ''] = ids;
-  await ask(NOW, 'ingestion:updateCandidate', edited, { title: 'The oar' });
-  await ask(NOW, 'ingestion:updateStatus', pruned, 'likely-unrelated');
-  expect(await ask(NOW, 'ingestion:prune')).toBe(1);
-  expect(await ask(NOW, 'ingestion:updateStatusBulk', edited as never, 'rejected')).toBe(0);
-  expect(await ask(NOW, 'ingestion:listCandidates', { changedSince: part.asOf })).toMatchObject({
-    rows: [{ id: edited, title: 'The oar' }],
-    total: ROWS_A_PART,
-  });
-  expect(await ask(NOW, 'ingestion:getCandidate', edited)).toMatchObject({ payload: { name: 'Oar' } });
+  const [kept = '', ...others] = inTransaction(() => Array.from({ length: 5_002 }, () => insertCandidate(candidate)));
+  await ask(NOW, 'ingestion:updateCandidate', kept, { title: 'The oar' });
+  await ask(NOW, 'ingestion:updateStatus', kept, 'approved');
+  expect(await ask(NOW, 'ingestion:updateStatusBulk', kept as never, 'rejected')).toBe(0);
+  expect(await ask(NOW, 'ingestion:updateStatusBulk', others, 'likely-unrelated')).toBe(others.length);
+  expect(await ask(NOW, 'ingestion:prune')).toBe(others.length);
+  expect(await candidates()).toMatchObject([{ id: kept, title: 'The oar', status: 'approved' }]);
+  expect(await ask(NOW, 'ingestion:getCandidate', kept)).toMatchObject({ payload: { name: 'Oar' } });
 });
 
 test('sample candidates replace each other, can be promoted, and stay out of an installed application', async () => {

@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import type { Page } from 'playwright-core';
 import { build } from 'vite';
-import { closeBrowser, openPage } from '../kit';
+import { type Answers, closeBrowser, openPage } from '../kit';
 
 export const EXHIBITS = readdirSync(join(import.meta.dirname, 'exhibits')).map((file) => basename(file, '.tsx'));
 
@@ -27,9 +27,13 @@ async function buildGallery(): Promise<string> {
 }
 
 /** One file of `exhibits/` in a real browser. `asked` goes into the address: `theme`, `scale`, and what the exhibit reads. */
-export async function openGallery(show: string, asked: Record<string, string> = {}): Promise<Page> {
+export async function openGallery(
+  show: string,
+  asked: Record<string, string> = {},
+  answers: Answers = {},
+): Promise<Page> {
   built ??= buildGallery();
-  const { page } = await openPage(() => ({}), undefined, await built);
+  const { page } = await openPage(() => answers, undefined, await built);
   await page.goto(`/?${new URLSearchParams({ show, ...asked })}`);
   await page.getByRole('main').waitFor();
   return page;

@@ -1,5 +1,13 @@
 import { index, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { FRAME_KINDS, PLACE_KINDS, POSITION_SOURCES, TRAVERSAL_SUBJECT_KINDS } from '../../../shared/types/map';
+import {
+  FEATURE_KINDS,
+  FRAME_KINDS,
+  GEOMETRY_TYPES,
+  PLACE_KINDS,
+  PLACE_RELATION_KINDS,
+  POSITION_SOURCES,
+  TRAVERSAL_SUBJECT_KINDS,
+} from '../../../shared/types/map';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 export const mapPlaces = table(
@@ -37,21 +45,19 @@ export const mapPlaceFrames = table(
   ],
 );
 
-const RELATION_WORDS = ['near', 'within', 'direction', 'distance'] as const;
-
 export const placeRelations = table(
   'place_relations',
   {
     id: id(),
     fromRef: text().notNull(),
     toRef: text().notNull(),
-    relationKind: text({ enum: RELATION_WORDS }).notNull(),
+    relationKind: text({ enum: PLACE_RELATION_KINDS }).notNull(),
     bearing: text(),
     distanceLabel: text(),
     createdAt: stamp(),
   },
   (self) => [
-    oneOf(self.relationKind, quoted(RELATION_WORDS)),
+    oneOf(self.relationKind, quoted(PLACE_RELATION_KINDS)),
     unique().on(self.fromRef, self.toRef, self.relationKind),
     index('idx_place_relations_from').on(self.fromRef),
     index('idx_place_relations_to').on(self.toRef),
@@ -114,9 +120,6 @@ export const mapFrames = table(
   },
   (self) => [index('idx_map_frames_parent').on(self.parentFrameId)],
 );
-
-const FEATURE_KINDS = ['coastline', 'river', 'route', 'forest', 'landmass', 'zone', 'other'] as const;
-const GEOMETRY_TYPES = ['Point', 'LineString', 'Polygon', 'MultiPolygon'] as const;
 
 export const frameTerrainFeatures = table(
   'frame_terrain_features',

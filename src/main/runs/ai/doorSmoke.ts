@@ -30,6 +30,7 @@ import { addressesAsked, NOTHING_FORCED, thrownBy, tiersOf } from '../kit/provid
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
 import { type StandIn, withStandIn } from '../kit/standIn';
+import { checkPaidDoors } from './paidDoors';
 
 const GATE_SPEND: SpendWork = {
   lane: 'gate lane',
@@ -291,7 +292,14 @@ async function checkDoor(recorder: Recorder, standIn: StandIn): Promise<void> {
   setModelTiers('ollama', STORED_TIERS);
   setModelListerForGates(() => Object.values(STORED_TIERS).map((id) => ({ id })));
   try {
-    for (const group of [checkQuestions, checkWording, checkHeadless, checkUnchosen, checkChoiceOfRun]) {
+    for (const group of [
+      checkQuestions,
+      checkWording,
+      checkHeadless,
+      checkPaidDoors,
+      checkUnchosen,
+      checkChoiceOfRun,
+    ]) {
       await group(recorder, standIn);
     }
   } finally {

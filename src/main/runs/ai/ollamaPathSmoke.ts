@@ -14,6 +14,7 @@ import {
 } from '../../../shared/ai/constants';
 import { type IngestChoiceControl, ingestChoiceControl } from '../../../shared/ai/ingestChoiceControl';
 import { deleteSetting, getSetting, setSetting } from '../../db/queries/app/settings';
+import { isRunProviderKnown } from '../../db/queries/ingestion/ingestionRuns';
 import { getRegistry } from '../../db/registry';
 import {
   clearModelTiers,
@@ -179,6 +180,15 @@ function checkChannel({ ok }: Recorder): void {
   );
 }
 
+function checkRunWriter({ ok }: Recorder): void {
+  const refused = AI_PROVIDERS.filter((provider) => !isRunProviderKnown(provider));
+  ok(
+    '14. ★★ every provider the app can select is one the run writer can record — no hand-kept second list',
+    refused.length === 0,
+    { refused, all: AI_PROVIDERS },
+  );
+}
+
 async function checkEnvironment({ ok }: Recorder): Promise<void> {
   setSetting(INGEST_PROVIDER_META_KEY, 'anthropic');
   const under = (provider?: string, tiers?: string) =>
@@ -210,11 +220,21 @@ async function checkEnvironment({ ok }: Recorder): Promise<void> {
   );
 }
 
-function checkSettingsPage({ ok }: Recorder): void {
+function checkReportingSurfaces({ ok }: Recorder): void {
   const page = settingsPageCode();
+  const dialog = findModule('IngestPreflightDialog').text;
   ok(
     '12. ★ both reporting surfaces actually RENDER the override — a payload nothing reads is the defect itself',
-    page.includes('choice.overridden') && page.includes('{choice.refusal}'),
+    page.includes('choice.overridden') &&
+      page.includes('{choice.refusal}') &&
+      dialog.includes('>{providerOverride}<') &&
+      dialog.includes('{sheet.providerLabel}'),
+  );
+  const payerAt = dialog.search(/>\s*Read by /);
+  ok(
+    '12b. ★★ the pre-flight dialog branches on an absent payer instead of rendering it (UAT-002)',
+    payerAt > 0 && dialog.slice(Math.max(0, payerAt - 300), payerAt).includes('providerLabel === null'),
+    { payerAt },
   );
   const nudge = codeBefore(page, 'is the one selected, so reading', 600);
   ok(
@@ -289,9 +309,10 @@ const GROUPS = [
   checkNoTalkOfKeys,
   checkOverride,
   checkChannel,
+  checkRunWriter,
   checkEnvironment,
   checkControls,
-  checkSettingsPage,
+  checkReportingSurfaces,
   checkRefusedWrite,
 ];
 

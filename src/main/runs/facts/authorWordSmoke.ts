@@ -21,7 +21,7 @@ import { type CitedText, storeText } from '../kit/citedText';
 import { withGraph } from '../kit/graph';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { listSourceFiles, readSource } from '../kit/sourceText';
+import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
 
 const FIXTURE_DETECTIVE = 'Edmund Harrow';
 const DOC = `Chapter 1. ${FIXTURE_DETECTIVE} keeps bees in Dorset now, and his rooms smell of smoke and wax.\n`;
@@ -133,6 +133,12 @@ function checkOneWayToSave({ ok }: Recorder): void {
     (file) => /^renderer\/(?!stores\/)/.test(file) && direct.test(readSource(file)),
   );
   ok('no editor saves beside the writing store, whose lists would fall behind', beside.length === 0, beside);
+  const lexiconSavers = listSourceFiles().filter((file) => readSource(file).includes('taleweft.lexicon.save('));
+  ok(
+    'a term is saved by its card on the lexicon page, and by nothing else',
+    lexiconSavers.join() === findModule('TermCard').files.join(),
+    lexiconSavers,
+  );
 }
 
 /** What the author types into an editor outranks what a reading found, and nothing else may claim to. */

@@ -10,7 +10,7 @@ import {
 } from '../../db/queries/facts/bibleFacts';
 import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
 import { subjectCanonKinds } from '../../db/subjectCanon';
-import { assembleRatificationQueue } from '../../services/facts/bibleFacts';
+import { assembleRatificationQueue, listMatchedFactIds } from '../../services/facts/bibleFacts';
 import { CLOSINGS, type Closing } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
@@ -94,7 +94,8 @@ function checkFactRulings({ ok }: Recorder, { f1, f2, f3, f4, f5 }: Facts): numb
   );
 
   const queue = assembleRatificationQueue({});
-  const { totalMatching, matchedIds, byOrigin, unratifiedCount, nonCanonicalCount } = queue;
+  const { totalMatching, byOrigin, unratifiedCount, nonCanonicalCount } = queue;
+  const matchedIds = listMatchedFactIds({});
   const isExact = totalMatching === 9 && matchedIds.length === 9 && unratifiedCount === 9 && nonCanonicalCount === 0;
   const origins = byOrigin.revealed === 2 && byOrigin.inferred === 7 && byOrigin.authored === 0;
   const kinds = queue.rows.map((row) => row.subjectKind);
@@ -111,7 +112,10 @@ function checkFactRulings({ ok }: Recorder, { f1, f2, f3, f4, f5 }: Facts): numb
   const again = ratifyFactsByIds(pair, true, 'human').changed;
   ok(
     '3. BULK RATIFY: changed === the 2 chosen; default queue drops to 7; a SECOND call changes nothing',
-    sameSet(ratified, pair) && shorter.totalMatching === 7 && !shorter.matchedIds.includes(f1.id) && again.length === 0,
+    sameSet(ratified, pair) &&
+      shorter.totalMatching === 7 &&
+      !listMatchedFactIds({}).includes(f1.id) &&
+      again.length === 0,
     `changed=${ratified.length} total=${shorter.totalMatching} second=${again.length}`,
   );
 
@@ -170,7 +174,8 @@ function checkFactFilters({ ok }: Recorder, { orphan }: Facts): void {
   );
 
   const capped = assembleRatificationQueue({ subjectKind: 'reference' }, { displayCap: 2 });
-  const { totalMatching, matchedIds, rows, displayCap } = capped;
+  const { totalMatching, rows, displayCap } = capped;
+  const matchedIds = listMatchedFactIds(capped.filter);
   ok(
     '8. CAP: 5 reference facts match; matchedIds is the WHOLE 5 while rows is truncated to the cap of 2',
     totalMatching === 5 && matchedIds.length === 5 && rows.length === 2 && displayCap === 2,
@@ -178,7 +183,7 @@ function checkFactFilters({ ok }: Recorder, { orphan }: Facts): void {
   );
 
   const all = assembleRatificationQueue({ ratifiedState: 'all' });
-  const isListed = all.matchedIds.includes(orphan.id) || all.rows.some((row) => row.id === orphan.id);
+  const isListed = listMatchedFactIds(all.filter).includes(orphan.id) || all.rows.some((row) => row.id === orphan.id);
   const isCounted = all.setAside.total === 1 && all.setAside.byKind.character === 1;
   ok(
     '8b. 94-05 SET ASIDE: a fact whose record is gone is kept, never listed, out of "select all", counted by kind',

@@ -12,7 +12,7 @@ import {
 } from '../../db/queries/facts/bibleFacts';
 import { countFactHistory, listFactHistory, listFactHistoryById } from '../../db/queries/facts/factHistoryEntries';
 import { countRowsOf, valuesOf } from '../../db/queries/identity/tableRows';
-import { assembleRatificationQueue } from '../../services/facts/bibleFacts';
+import { assembleRatificationQueue, listMatchedFactIds } from '../../services/facts/bibleFacts';
 import { rollbackMerges } from '../../services/identity/identityMerge';
 import { mergeSubjectInApp } from '../../services/identity/mergeSubject';
 import { createStoryArc, renameStoryArc } from '../../services/records/arcGraph';
@@ -150,7 +150,8 @@ async function checkRemovals({ graph, attempt }: HistoryCheck): Promise<void> {
       const typed = tieHistory();
       await saveCanvasTie(graph, 'remove', ...tie);
       const kept = listFactsForSubject('relationship', tieRef);
-      const { setAside, matchedIds } = queueAll();
+      const { setAside, filter } = queueAll();
+      const matchedIds = listMatchedFactIds(filter);
       return [
         typed.length === 1 &&
           says(typed[0], { act: 'created', who: 'author' }) &&

@@ -13,7 +13,12 @@ import type {
 } from '../../../shared/types/facts';
 import { listFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQueue';
-import { listCanonByDefault, listMatchedIds, matchFactsBySubject, type SubjectMatches } from '../../db/queries/facts/factFilters';
+import {
+  listCanonByDefault,
+  listMatchedIds,
+  matchFactsBySubject,
+  type SubjectMatches,
+} from '../../db/queries/facts/factFilters';
 import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/facts/subjectRows';
 
 function isStaleAgainst(

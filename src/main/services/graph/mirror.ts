@@ -65,15 +65,12 @@ function commit<T>(rows: TransactionJob<T>): { outcome: T; writes: MirrorWrite[]
   }
 }
 
-/** For long work, whose next act need not wait for the graph. `followed` never fails. */
-export function commitAct<T>(rows: TransactionJob<T>): { outcome: T; followed?: Promise<unknown> } {
-  const { outcome, writes } = commit<T>(rows);
-  return graphMirrorsThisSeries() ? { outcome, followed: Promise.all(writes.map(send)) } : { outcome };
-}
+/** An act that the graph hears nothing of: for long work that has the graph rebuilt when it ends. */
+export const runUnmirroredAct = <T>(rows: TransactionJob<T>): T => commit<T>(rows).outcome;
 
 /** Commits all rows of an act, or none, before it returns. The answer comes when the graph has followed. */
 export async function runAct<T>(rows: TransactionJob<T>): Promise<T> {
-  const { outcome, followed } = commitAct<T>(rows);
-  if (followed) await followed;
+  const { outcome, writes } = commit<T>(rows);
+  if (graphMirrorsThisSeries()) await Promise.all(writes.map(send));
   return outcome;
 }

@@ -2,7 +2,13 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
-import { currentDatabasePath, hasSeries, inTransaction, runInSeriesContext, withUnsyncedCommits } from '../../db/database';
+import {
+  currentDatabasePath,
+  hasSeries,
+  inTransaction,
+  runInSeriesContext,
+  withUnsyncedCommits,
+} from '../../db/database';
 import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,

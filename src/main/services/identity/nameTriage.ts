@@ -62,6 +62,9 @@ function suspectRows({ kind, known, stamps }: Names): SuspectName[] {
     .sort(hardestFirst);
 }
 
+export const listRecordNames = (kind: MergeSubjectKind): string[] =>
+  listTexts(PROFILE_TABLE[kind], 'name').filter((name) => name !== '');
+
 export const listUnrowedRefs = (kind: MergeSubjectKind): UnrowedRef[] => listFrom(kind, unrowedRefs);
 
 export const listSuspectRows = (kind: MergeSubjectKind): SuspectName[] => listFrom(kind, suspectRows);

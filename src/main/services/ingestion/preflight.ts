@@ -137,7 +137,6 @@ const gradedAgainst = ({ book, identity }: PreflightInput): IngestPreflight['boo
 export async function computeIngestPreflight(input: PreflightInput): Promise<IngestPreflight> {
   const { filePath, text = '', title, book, force = false } = input;
   const { content, contentHash } = filePath ? prepareSourceFile(filePath) : prepareSourceContent(text, 'markdown');
-  await letOthersWork();
   const documentId = getDocumentByHash(contentHash)?.id;
   await letOthersWork();
   const stored = documentId ? listChunksByDocument(documentId) : [];

@@ -19,14 +19,6 @@ interface Step {
   actions: { label: string; route: string }[];
 }
 
-/** The pages that can do their part by now. A step joins the path together with its page. */
-const WORKING_PAGES = ['/settings', '/writers-room'];
-
-function offered(step: Step): Step[] {
-  const actions = step.actions.filter(({ route }) => WORKING_PAGES.includes(route));
-  return actions.length > 0 || step.actions.length === 0 ? [{ ...step, actions }] : [];
-}
-
 function aboutStories(count: number): string {
   if (count === 0) return 'Create an empty one, or open a .kelmobundle someone sent you.';
   return `${count} ${count === 1 ? 'story' : 'stories'} on this computer.`;
@@ -86,12 +78,12 @@ export function stepsOf(status: FirstRunStatus): Step[] {
   return hasNotes ? [...steps, review] : steps;
 }
 
-/** Shown as long as a step is open that leads to a page. */
+/** Shown as long as a step is open. */
 export function FirstRunPath() {
   const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
   const { data: status } = useRequest(() => taleweft.firstRun.status(), [seriesId]);
-  const steps = status ? stepsOf(status).flatMap(offered) : [];
-  if (!steps.some(({ done, actions }) => !done && actions.length > 0)) return null;
+  const steps = status ? stepsOf(status) : [];
+  if (steps.every(({ done }) => done)) return null;
   return (
     <Section title="Getting started" note="This disappears once you have been round the loop once.">
       <ol className="space-y-5">

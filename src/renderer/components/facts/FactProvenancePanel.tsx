@@ -46,7 +46,7 @@ export function FactProvenancePanel({
   );
 }
 
-async function readAttributions(factIds: string[]): Promise<Map<string, FactAttribution>> {
+export async function readAttributions(factIds: string[]): Promise<Map<string, FactAttribution>> {
   const { runs, byFactId } = await taleweft.bible.factIngestProvenance(factIds);
   const index = buildRunIndex(runs);
   return new Map(Object.values(byFactId).map((one) => [one.factId, resolveFactAttribution(one, index)]));

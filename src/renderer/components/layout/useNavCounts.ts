@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
+import { create } from 'zustand';
 import type { NavBadge, NavCounts } from '../../../shared/types/navChrome';
+import { useRequest } from '../../hooks/useRequest';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 
 const orZero = (count: Promise<number>): Promise<number> => count.catch(() => 0);
@@ -14,31 +15,25 @@ async function countPendingIdentity(): Promise<number> {
   return groups + names;
 }
 
-/** How the work behind a badge is counted. */
-const COUNTERS: Partial<Record<NavBadge, () => Promise<number>>> = {
-  pendingIdentity: countPendingIdentity,
-  citationCount: () => taleweft.bible.citations.count(),
-  retconCount: async () => (await taleweft.bible.retconLedger({ limit: 0 })).total,
-};
+const useRecounts = create<NavCounts>(() => ({}));
+
+/** For the page on which the work behind a badge is done: the badge then follows each ruling. */
+export function recountBadge(badge: NavBadge): void {
+  useRecounts.setState((recounts) => ({ [badge]: (recounts[badge] ?? 0) + 1 }));
+}
 
 /** Counted again on every page and in every series; a count that can't be had is 0, never an error on the page. */
-export function useNavCounts(): NavCounts {
+function useBadge(badge: NavBadge, count: () => Promise<number>): number {
   const series = useSeriesStore(({ activeSeries }) => activeSeries);
   const hasSeries = useHasOpenSeries();
   const { pathname } = useLocation();
-  const [counts, setCounts] = useState<NavCounts>({});
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of series or page is what asks again
-  useEffect(() => {
-    if (!hasSeries) return setCounts({});
-    let newest = true;
-    for (const [badge, count] of Object.entries(COUNTERS)) {
-      void orZero(count()).then((waiting) => newest && setCounts((last) => ({ ...last, [badge]: waiting })));
-    }
-    return () => {
-      newest = false;
-    };
-  }, [series, hasSeries, pathname]);
-
-  return counts;
+  const recounts = useRecounts((all) => all[badge]);
+  const ask = async () => (hasSeries ? orZero(count()) : 0);
+  return useRequest(ask, [series?.id, hasSeries], [series, pathname, recounts]).data ?? 0;
 }
+
+export const useNavCounts = (): NavCounts => ({
+  pendingIdentity: useBadge('pendingIdentity', countPendingIdentity),
+  citationCount: useBadge('citationCount', () => taleweft.bible.citations.count()),
+  retconCount: useBadge('retconCount', async () => (await taleweft.bible.retconLedger({ limit: 0 })).total),
+});

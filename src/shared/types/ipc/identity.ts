@@ -37,6 +37,7 @@ export const IDENTITY_CHANNELS = {
   /** Undoes a whole run, or its decision about one name. */
   'identity:rollbackRun': channel<(run: { runId: string; losingRef?: string }) => RollbackResult>()(SERIES_WRITE),
 
+  'writing:listRecordNames': channel<(kind: TriageKind) => string[]>()(),
   'writing:listUnrowedRefs': channel<(kind: TriageKind) => UnrowedRef[]>()(),
   'writing:listTriage': channel<(kind: TriageKind) => TriageEntry[]>()(),
   'writing:countTriage': channel<() => TriageCounts>()(),

@@ -1,6 +1,6 @@
 import type { RunProviderRequest } from '../ai';
 import type { PreparedImport, SourceWriter } from '../authorship';
-import type { CandidateListing, CandidatePatch, CandidateQuery, IngestionCandidate } from '../candidate';
+import type { CandidateFilter, CandidateListing, CandidatePatch, IngestionCandidate } from '../candidate';
 import type { ChapterSpineSummary } from '../chapterSpine';
 import type { ConsolidationSummary } from '../consolidation';
 import type { InferenceResult } from '../inference';
@@ -38,7 +38,9 @@ export const INGESTION_CHANNELS = {
   'ingestion:infer': channel<() => InferenceResult | RunDeclined>()(),
   'ingestion:detectChapters': channel<() => ChapterSpineSummary>()(),
 
-  'ingestion:listCandidates': channel<(query?: CandidateQuery) => CandidateListing>()(),
+  'ingestion:listCandidates': channel<(filter?: Partial<CandidateFilter>, page?: number) => CandidateListing>()(),
+  /** Of all pages, in no order. */
+  'ingestion:listCandidateIds': channel<(filter: CandidateFilter) => string[]>()(),
   'ingestion:getCandidate': channel<(id: string) => IngestionCandidate | null>()(),
   'ingestion:updateCandidate': channel<(id: string, patch: CandidatePatch) => void>()(),
   'ingestion:updateStatus': channel<(id: string, status: CandidateStatus) => void>()(),

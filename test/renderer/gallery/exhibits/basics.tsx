@@ -18,6 +18,7 @@ import { Section } from '../../../../src/renderer/components/shared/layout/Secti
 import { Stack } from '../../../../src/renderer/components/shared/layout/Stack';
 import { TabBar } from '../../../../src/renderer/components/shared/layout/TabBar';
 import { Toolbar } from '../../../../src/renderer/components/shared/layout/Toolbar';
+import { PassageInContext } from '../../../../src/renderer/components/shared/prose/PassageInContext';
 import { Callout } from '../../../../src/renderer/components/shared/status/Callout';
 import { Badge, Chip } from '../../../../src/renderer/components/shared/status/Chip';
 import { CountLine } from '../../../../src/renderer/components/shared/status/CountLine';
@@ -98,7 +99,13 @@ function Fields() {
   return (
     <Section title="Fields" note="Each has its name above it.">
       <Card>
-        <Field label="Name" value={text} onChange={setText} error="Another character has this name." />
+        <Field
+          label="Name"
+          value={text}
+          suggestions={['Mara Voss']}
+          onChange={setText}
+          error="Another character has this name."
+        />
         <Field label="Notes" lines={2} value={text} onChange={setText} note="It grows with its text." />
         <Toolbar end={<Button tone="primary">Apply</Button>}>
           <Field label="Key" secret value={text} onChange={setText} />
@@ -189,6 +196,13 @@ export function Exhibit() {
         <Fields />
         <Tellings />
       </Contents>
+      <PassageInContext
+        heading="What the book says there"
+        contextText="Fog lay on the quay. Mara took the helm unasked. Nobody spoke."
+        spanStart={21}
+        spanEnd={48}
+        strong={[{ start: 26, end: 39 }]}
+      />
       <TabBar
         label="Mara"
         chosen={tab}

@@ -9,10 +9,12 @@ import { usePendingLists } from '../../../../src/renderer/components/shared/fiel
 import { VocabField } from '../../../../src/renderer/components/shared/fields/VocabField';
 import { Page } from '../../../../src/renderer/components/shared/layout/Page';
 import { Section } from '../../../../src/renderer/components/shared/layout/Section';
+import { Grid } from '../../../../src/renderer/components/shared/lists/Grid';
 import { RowText } from '../../../../src/renderer/components/shared/lists/RowText';
 import { SortableList } from '../../../../src/renderer/components/shared/lists/SortableList';
 import { RemovedRow, StagedRow, UnsavedTag } from '../../../../src/renderer/components/shared/lists/StagedRows';
 import { Table } from '../../../../src/renderer/components/shared/lists/Table';
+import { PageNews } from '../../../../src/renderer/components/shared/status/PageNews';
 
 const NAMES = ['Annabel', 'Anna', ...Array.from({ length: 5000 }, (_, index) => `Sailor ${index + 1}`)]
   .map((name) => ({ value: name, label: name, group: 'Characters' }))
@@ -81,6 +83,8 @@ export function Exhibit() {
           onStore={async () => true}
           renderRow={({ title, state }, place) => <RowText place={place + 1} title={title} aside={state} />}
         />
+        <PageNews news="Saved “The Salt Road”." />
+        <Grid label="Ships" head={['Name', 'Name', '']} rows={[['Petrel', 'Sturmvogel', 'sunk'], ['Gannet']]} />
         <Table
           label="Length of the books"
           rows={BOOKS}

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, count, eq, inArray, isNull, not, type Placeholder, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList, parsed } from '../../../../shared/common/storedValues';
 import { asRecord } from '../../../../shared/common/unknownValues';
@@ -10,6 +10,7 @@ import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../d
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
+import { preparedInsert } from '../common/preparedWrites';
 
 /** What waits between a reading and the bible. Nothing here is searched, and nothing here changes a record or a fact. */
 
@@ -49,18 +50,10 @@ const updateWhere = (where: SQL, changes: Partial<typeof candidates.$inferInsert
 
 const deleteWhere = (where: SQL | undefined): number => getDatabase().delete(candidates).where(where).run().changes;
 
-const GIVEN_COLUMNS = [
+const addCandidate = preparedInsert(candidates, [
   ...(['id', 'documentId', 'sourceChunkId', 'runId', 'candidateType', 'title', 'payload', 'fieldProvenance'] as const),
   ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'updatedAt'] as const),
-];
-
-const addCandidate = perConnection((series: SeriesDatabase) => {
-  const values = Object.fromEntries(GIVEN_COLUMNS.map((column) => [column, sql.placeholder(column)]));
-  return series
-    .insert(candidates)
-    .values(values as Record<(typeof GIVEN_COLUMNS)[number], Placeholder>)
-    .prepare();
-});
+]);
 
 /** Answers the new id. */
 export function insertCandidate(input: CandidateInput): string {
@@ -73,7 +66,7 @@ export function insertCandidate(input: CandidateInput): string {
     rationale = '',
   } = input;
   const id = randomUUID();
-  addCandidate(getDatabase()).run({
+  addCandidate({
     ...{ ...input, id, documentId, sourceChunkId, runId, title, status, rationale },
     payload: JSON.stringify(input.payload ?? {}),
     fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
@@ -178,6 +171,8 @@ export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id
     .where(isPromotable)
     .orderBy(inArray(candidates.candidateType, ['relationship', 'skill', 'scene']), sql`rowid`)
     .all();
+
+export const countApprovedUnpromoted = (): number => countRows(candidates, isPromotable);
 
 export function countApprovedUnpromotedByType(): Map<CandidateType, number> {
   const { candidateType } = candidates;

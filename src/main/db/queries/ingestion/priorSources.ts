@@ -57,7 +57,7 @@ export const listTies = () =>
     .orderBy(asStored)
     .all();
 
-function* readOneByOne(ids: unknown[], select: string): Generator<string> {
+function* readOneByOne(ids: number[], select: string): Generator<string> {
   const read = getRawDatabase().prepare(select).pluck();
   for (const id of ids) yield (read.get(id) as string | undefined) ?? '';
 }
@@ -65,7 +65,8 @@ function* readOneByOne(ids: unknown[], select: string): Generator<string> {
 /** Each text is read when its turn has come, so that a caller can let others work in between. */
 const eachText = (table: string, column: string): Iterable<string> =>
   readOneByOne(
-    getRawDatabase().prepare(`SELECT rowid FROM ${table} ORDER BY rowid`).pluck().all(),
+    // With the plus, SQLite takes the numbers from an index instead of walking through all the texts.
+    getRawDatabase().prepare<[], number>(`SELECT rowid FROM ${table} ORDER BY +rowid`).pluck().all(),
     `SELECT ${column} FROM ${table} WHERE rowid = ?`,
   );
 

@@ -1,18 +1,215 @@
-import { getTableColumns } from 'drizzle-orm';
-import { getDatabase, schema } from '../../database';
+import { randomUUID } from 'node:crypto';
+import { eq, getTableColumns, or, sql } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map';
+import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
+import { preparedInsert } from '../common/preparedWrites';
+import { removePlacePositions } from './mapLayout';
 
-/** The places as the maps know them, by name; not every one of them is a location of the bible. */
+/** The places as the maps know them; not every one of them is a location of the bible. */
 
-const { mapPlaces, placeRelations } = schema;
+const { mapPlaceFrames: memberships, mapPlaces, placeRelations } = schema;
 
-export const listPlaces = () =>
+export type PlaceRow = typeof mapPlaces.$inferSelect;
+export type PlaceInput = Pick<MapPlace, 'id' | 'name' | 'placeKind'> &
+  Partial<Pick<MapPlace, 'lat' | 'lon' | 'uncertain' | 'positionSource' | 'description' | 'terrain'>>;
+export type RelationInput = Pick<PlaceRelation, 'toRef' | 'relationKind'> &
+  Partial<Pick<PlaceRelation, 'bearing' | 'distanceLabel'>>;
+
+let listener: (() => void) | undefined;
+
+/** One listener, told after every write of this module. */
+export function onPlaceDataChanged(next: () => void): void {
+  listener = next;
+}
+
+function placeDataChanged(): void {
+  try {
+    listener?.();
+  } catch (failure) {
+    console.error(`place data listener threw - ${messageOf(failure)}`);
+  }
+}
+
+export const clearedPosition = () => ({ lat: null, lon: null, positionSource: 'derived', uncertain: false }) as const;
+
+/** What a position counts as when a derivation moves it onto the place that survives a merge. */
+export const rescuedPositionSource = (prior: PositionSource): PositionSource =>
+  prior === 'registered' ? 'registered' : 'manual';
+
+export const solverSeeds = <Place extends Pick<MapPlace, 'lat' | 'lon'>>(places: readonly Place[]) =>
+  places.filter((place): place is Place & { lat: number; lon: number } => place.lat !== null && place.lon !== null);
+
+const ON_NO_FRAME = { frameId: null, frameX: null, frameY: null, framePositionSource: null };
+
+/** Without a frame to show it on, a place on several shows none of them: one is never picked by chance. */
+export function toPlace(row: PlaceRow, frames: FrameRef[] = [], onFrame?: string): MapPlace {
+  const { createdAt, updatedAt, ...place } = row;
+  const onlyOne = frames.length === 1 ? frames[0] : undefined;
+  const shown = onFrame === undefined ? onlyOne : frames.find(({ frameId }) => frameId === onFrame);
+  return { ...place, frames, ...(shown ?? ON_NO_FRAME) };
+}
+
+const toFrameRef = ({ frameId, frameX, frameY, framePositionSource }: FrameRef): FrameRef => ({
+  frameId,
+  frameX,
+  frameY,
+  framePositionSource,
+});
+
+export function frameRefsByPlace(): Map<string, FrameRef[]> {
+  const all = getDatabase().select().from(memberships).orderBy(memberships.frameId).all();
+  return new Map(
+    Array.from(
+      groupBy(all, ({ placeId }) => placeId),
+      ([id, refs]) => [id, refs.map(toFrameRef)],
+    ),
+  );
+}
+
+const byId = perConnection((series: SeriesDatabase) => {
+  const id = sql.placeholder('id');
+  return {
+    place: series.select().from(mapPlaces).where(eq(mapPlaces.id, id)).prepare(),
+    frames: series.select().from(memberships).where(eq(memberships.placeId, id)).orderBy(memberships.frameId).prepare(),
+  };
+});
+
+export const frameRefsOf = (id: string): FrameRef[] => byId(getDatabase()).frames.all({ id }).map(toFrameRef);
+
+export function getPlace(id: string, onFrame?: string): MapPlace | null {
+  const row = byId(getDatabase()).place.get({ id });
+  return row ? toPlace(row, frameRefsOf(id), onFrame) : null;
+}
+
+/** By the bytes of their names. */
+export function listPlaces(onFrame?: string): MapPlace[] {
+  const refs = frameRefsByPlace();
+  const rows = getDatabase().select().from(mapPlaces).orderBy(mapPlaces.name).all();
+  return rows.map((row) => toPlace(row, refs.get(row.id), onFrame));
+}
+
+export const listPlaceNames = (): string[] =>
   getDatabase()
-    .select({ name: mapPlaces.name, placeKind: mapPlaces.placeKind })
+    .select({ name: mapPlaces.name })
     .from(mapPlaces)
     .orderBy(mapPlaces.name)
-    .all();
+    .all()
+    .map(({ name }) => name);
 
 const { createdAt, ...relation } = getTableColumns(placeRelations);
 
-/** What the story says of one place as seen from another. */
-export const listRelations = () => getDatabase().select(relation).from(placeRelations).all();
+export const listRelations = (): PlaceRelation[] => getDatabase().select(relation).from(placeRelations).all();
+
+const PLACE_COLUMNS = [
+  ...(['name', 'placeKind', 'lat', 'lon', 'uncertain', 'positionSource'] as const),
+  ...(['description', 'terrain', 'updatedAt'] as const),
+];
+const putPlace = preparedInsert(mapPlaces, ['id', ...PLACE_COLUMNS], { key: ['id'], update: PLACE_COLUMNS });
+
+/** Writes the whole place: whoever has to keep a position, a description or a terrain passes it. */
+export function upsertPlace(place: PlaceInput): void {
+  const {
+    lat = null,
+    lon = null,
+    uncertain = false,
+    positionSource = 'manual',
+    description = '',
+    terrain = '',
+  } = place;
+  putPlace({
+    ...place,
+    lat,
+    lon,
+    uncertain,
+    positionSource,
+    description,
+    terrain,
+    updatedAt: new Date().toISOString(),
+  });
+  placeDataChanged();
+}
+
+const addRelation = preparedInsert(placeRelations, [
+  'id',
+  'fromRef',
+  'toRef',
+  'relationKind',
+  'bearing',
+  'distanceLabel',
+]);
+const dropRelationsFrom = perConnection((series: SeriesDatabase) =>
+  series
+    .delete(placeRelations)
+    .where(eq(placeRelations.fromRef, sql.placeholder('fromRef')))
+    .prepare(),
+);
+
+/** Replaces what is stated from one place. */
+export function setRelations(fromRef: string, relations: readonly RelationInput[]): void {
+  inTransaction(() => {
+    dropRelationsFrom(getDatabase()).run({ fromRef });
+    for (const { toRef, relationKind, bearing = null, distanceLabel = null } of relations) {
+      addRelation({ id: randomUUID(), fromRef, toRef, relationKind, bearing, distanceLabel });
+    }
+  });
+  placeDataChanged();
+}
+
+/** Tells no listener: it is for the writers of memberships. Answers whether the place exists. */
+export function touchPlace(id: string, extra: Partial<Omit<PlaceRow, 'id'>> = {}): boolean {
+  const changes = { ...extra, updatedAt: new Date().toISOString() };
+  return getDatabase().update(mapPlaces).set(changes).where(eq(mapPlaces.id, id)).run().changes > 0;
+}
+
+/** Null, like each setter below, for a place that isn't there. */
+function changePlace(id: string, changes: Partial<Omit<PlaceRow, 'id'>>): MapPlace | null {
+  if (!touchPlace(id, changes)) return null;
+  placeDataChanged();
+  return getPlace(id);
+}
+
+export const setPlacePosition = (id: string, lat: number, lon: number): MapPlace | null =>
+  changePlace(id, { lat, lon, positionSource: 'manual', uncertain: true });
+export const setPlaceKind = (id: string, placeKind: PlaceKind): MapPlace | null => changePlace(id, { placeKind });
+export const setPlaceTerrain = (id: string, terrain: string): MapPlace | null =>
+  changePlace(id, { terrain: terrain.trim() });
+export const setPlaceCanon = (id: string, canon: boolean): MapPlace | null => changePlace(id, { uncertain: !canon });
+
+export function setPlaceRegisteredPosition(id: string, lat: number, lon: number): void {
+  touchPlace(id, { lat, lon, positionSource: 'registered', uncertain: true });
+  placeDataChanged();
+}
+
+export function updatePlaceMetadata(id: string, name: string, placeKind: PlaceKind, description: string): void {
+  touchPlace(id, { name, placeKind, description });
+  placeDataChanged();
+}
+
+/** A parked position goes too, or it would come back with the next derivation. */
+export function clearPlacePosition(id: string): MapPlace | null {
+  if (!getPlace(id)) return null;
+  inTransaction(() => {
+    touchPlace(id, clearedPosition());
+    removePlacePositions([id]);
+  });
+  placeDataChanged();
+  return getPlace(id);
+}
+
+/** With its relations and memberships. Its parked position, and the waypoints and passages that name it, stay. */
+export function deletePlace(id: string): void {
+  const series = getDatabase();
+  inTransaction(() => {
+    const { name } = series.delete(mapPlaces).where(eq(mapPlaces.id, id)).returning().get() ?? {};
+    if (name === undefined) return;
+    series
+      .delete(placeRelations)
+      .where(or(eq(placeRelations.fromRef, name), eq(placeRelations.toRef, name)))
+      .run();
+    series.delete(memberships).where(eq(memberships.placeId, id)).run();
+  });
+  placeDataChanged();
+}

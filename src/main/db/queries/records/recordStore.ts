@@ -1,9 +1,10 @@
-import { eq, getTableColumns } from 'drizzle-orm';
+import { eq, getTableColumns, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { decodeStrings } from '../../../../shared/common/storedValues';
 import type { FieldSpec } from '../../../../shared/facts/bibleFields';
 import { serializeFieldValue } from '../../../../shared/facts/fieldValues';
-import { getDatabase } from '../../database';
+import { getDatabase, type SeriesDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
 
 /** How a field of a record goes into its column, whatever was given for it, and how it is read again. */
 export interface Field {
@@ -103,8 +104,27 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
     );
   const stamped = (columns: Row): Row => ({ ...columns, updatedAt: new Date().toISOString() });
 
+  // A promotion writes thousands of records, and each of these would take longer to build than to run.
+  const rowNamed = perConnection((series: SeriesDatabase) =>
+    series
+      .select()
+      .from(table)
+      .where(eq(keyColumn, sql.placeholder('name')))
+      .prepare(),
+  );
+  const writeWholeRow = perConnection((series: SeriesDatabase) => {
+    const written = [...rules.map(([field, { column = field }]) => column), 'updatedAt'];
+    const given = (column: string) => sql`${sql.placeholder(column)}`;
+    const set = Object.fromEntries(written.map((column) => [column, given(column)]));
+    return series
+      .insert(table)
+      .values({ [key]: given(key), ...set })
+      .onConflictDoUpdate({ target: keyColumn, set })
+      .prepare();
+  });
+
   function get(name: string): Stored | null {
-    const row = getDatabase().select().from(table).where(eq(keyColumn, name)).get();
+    const row = rowNamed(getDatabase()).get({ name });
     return row ? recordOf(row) : null;
   }
 
@@ -119,11 +139,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
     /** Writes the whole record: a field that isn't given is emptied. */
     upsert(record: Given<Stored>): void {
       const columns = stamped(columnsOf(record, () => true));
-      getDatabase()
-        .insert(table)
-        .values({ [key]: (record as Row)[key], ...columns })
-        .onConflictDoUpdate({ target: keyColumn, set: columns })
-        .run();
+      writeWholeRow(getDatabase()).run({ [key]: (record as Row)[key], ...columns });
     },
 
     /** Writes the given fields and no other. Null when no such record exists, or no field of it was given. */

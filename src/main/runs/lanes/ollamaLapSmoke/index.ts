@@ -9,6 +9,7 @@ import {
   setModelTiers,
 } from '../../../services/ai/apiKey';
 import { summariseFailures } from '../../../services/ai/ollama/localLane';
+import { ingestVerdict } from '../../../services/ingestion/reading/funnel';
 import { CLOSINGS } from '../../kit/closings';
 import { withVariables } from '../../kit/gateEnvNeutral';
 import { NOTHING_FORCED, tiersOf } from '../../kit/providerState';
@@ -159,6 +160,19 @@ function checkFailureSummary({ ok }: Recorder): void {
   );
 }
 
+function checkVerdict({ ok }: Recorder): void {
+  const verdictOf = (chunksFailed: number, candidatesCreated: number) =>
+    ingestVerdict({ chunksSubmitted: 39, chunksFailed, candidatesCreated });
+  const [unread, empty, partly] = [verdictOf(39, 0), verdictOf(0, 0), verdictOf(4, 7)];
+  ok(
+    '12. ★★ a run in which every chunk failed reports FAILED — an empty book with 0 candidates still reports done',
+    [unread, empty, partly].map(({ stage }) => stage).join() === 'failed,done,done' &&
+      unread.line.includes('NOT an empty book') &&
+      partly.line.includes('4 of 39'),
+    pairs({ unread: unread.stage, empty: empty.stage, partly: partly.line.slice(0, 80) }),
+  );
+}
+
 async function checkLaps(recorder: Recorder, server: StandIn): Promise<void> {
   setModelTiers('ollama', tiersOf(TRIAGE_MODEL, MAIN_MODEL));
   setIngestProvider('ollama');
@@ -170,6 +184,7 @@ async function checkLaps(recorder: Recorder, server: StandIn): Promise<void> {
   checkOneFactory(recorder);
   await checkSmallModel(recorder, server, lap);
   checkFailureSummary(recorder);
+  checkVerdict(recorder);
 }
 
 export function runOllamaLapSmoke(): Promise<number> {

@@ -5,6 +5,7 @@ import { OllamaInferenceEngine } from '../../../services/lanes/inference';
 import { OllamaRelationExtractor } from '../../../services/lanes/mapRelationExtractor';
 import { OllamaPlaceNameAligner } from '../../../services/lanes/placeNameAligner';
 import { OllamaBatchClassifier } from '../../../services/lanes/triageClassifier';
+import { findPaidDoors } from '../../ai/paidDoors';
 import { CLOSINGS } from '../../kit/closings';
 import { withVariables } from '../../kit/gateEnvNeutral';
 import { addressesAsked, NOTHING_FORCED } from '../../kit/providerState';
@@ -46,10 +47,13 @@ function checkDoorAsksBoth({ ok }: LocalRun): void {
     /askCoTenancy: \([\w, ]*\) =>\s*confirmCoTenancy\(window\b/.test(handlers);
   const payerAt = seam.indexOf('asks.askOverride(');
   const seamAsksBoth = payerAt >= 0 && payerAt < seam.indexOf('asks.askCoTenancy(');
+  const doors = findPaidDoors();
+  const doorsOnTheSeam = doors.filter(({ guarded }) => guarded).length;
+  const allOnTheSeam = doors.length > 0 && doorsOnTheSeam === doors.length;
   ok(
     '40. ★★ every door that asks about the PAYER also asks about the MACHINE — one seam, both dialogs wired, payer first',
-    adapterAsksBoth && seamAsksBoth && seam.includes('probeResidentModels('),
-    pairs({ adapterAsksBoth, seamAsksBoth, doorLen: handlers.length, seamLen: seam.length }),
+    allOnTheSeam && adapterAsksBoth && seamAsksBoth && seam.includes('probeResidentModels('),
+    pairs({ doorsOnTheSeam, adapterAsksBoth, seamAsksBoth, doorLen: handlers.length, seamLen: seam.length }),
   );
 }
 

@@ -21,6 +21,7 @@ import { withTemporaryFolder } from '../../kit/series';
 import { FAILURES_AT_END } from '../closings';
 import { checkLogNames, checkRunLogs } from './runLogs';
 import { checkSessionLogs } from './sessionLogs';
+import { checkUnpromotable } from './unpromotable';
 
 const NOW = Date.parse('2026-08-08T12:00:00.000Z');
 const FIVE_DAYS = 5 * 24 * 3_600_000;
@@ -108,6 +109,7 @@ export const runLoggingSmoke = (): Promise<number> =>
       checkLogNames(recorder);
       checkSessionLogs(recorder);
       await checkNotices(recorder);
+      await checkUnpromotable(recorder);
       checkLabels(recorder);
       return `${listLogFiles(logsFolder()).length} files in the sandbox log dir; evidence-in-line, intent-vs-outcome, absent-is-not-zero, voice-stays-out, survives-restart, path-escape-refused, console-to-file, unreadable-is-not-empty, unknown-kind-verbatim`;
     }),

@@ -12,8 +12,9 @@ import {
   updateCandidateStatus,
 } from '../../../db/queries/ingestion/candidates';
 import type { GraphClient } from '../../graph/GraphClient';
-import { commitAct } from '../../graph/mirror';
+import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mirror';
 import type { ReportPromoted } from '../../history/notedWrites';
+import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
 import type { Adapter } from './adapter';
 import * as edges from './edgeAdapters';
@@ -115,15 +116,14 @@ function tell<Args extends unknown[]>(listener: ((...args: Args) => void) | unde
 interface Promotion {
   graph: GraphClient;
   summary: PromotionSummary;
-  /** The graph's writes of the last acts, oldest first. */
-  following: (Promise<unknown> | undefined)[];
+  act: typeof runAct | typeof runUnmirroredAct;
   onPromoted?: ReportPromoted;
 }
 
-/** The graph takes as long over a candidate as the rows do, so it works beside them: at most this far behind. */
-const GRAPH_LAG = 16;
+/** The graph takes longer over one candidate than the rows do. From here on, filling it anew at the end is faster. */
+const REBUILD_GRAPH_FROM = 1_000;
 
-async function promoteOne(id: string, { graph, summary, following, onPromoted }: Promotion): Promise<void> {
+async function promoteOne(id: string, { graph, summary, act, onPromoted }: Promotion): Promise<void> {
   const stored = getCandidate(id);
   // The review page stays open during a promotion, and the author may have changed her mind.
   if (stored?.status !== 'approved' || stored.promotedAt) {
@@ -142,8 +142,7 @@ async function promoteOne(id: string, { graph, summary, following, onPromoted }:
 
   const candidate = coerceCandidate(stored);
   await forEachInSlices(candidate.fieldProvenance, (entry) => evidenceOf(candidate, entry));
-  const { outcome, followed } = commitAct(() => promoteRows(graph, adapter, candidate));
-  following.push(followed);
+  const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;
     summary.declined.push({ id, candidateType, ...refusal });
@@ -170,18 +169,18 @@ export async function runPromotion(
 ): Promise<PromotionSummary> {
   const batch = listApprovedUnpromotedCandidates();
   const summary = emptySummary(batch.length);
-  const following: Promotion['following'] = [];
+  const rebuildsGraph = batch.length >= REBUILD_GRAPH_FROM;
+  const act = rebuildsGraph ? runUnmirroredAct : runAct;
   for (const [index, { id, candidateType }] of batch.entries()) {
-    if (following.length > GRAPH_LAG) await following.shift();
     tell(onProgress, index + 1, batch.length, candidateType);
     try {
-      await promoteOne(id, { graph, summary, following, onPromoted });
+      await promoteOne(id, { graph, summary, act, onPromoted });
     } catch (failure) {
       summary.errors.push({ id, candidateType, message: messageOf(failure) });
       countOne(summary.errorsByType, candidateType);
     }
   }
-  for (const followed of following) await followed;
   clearEvidenceCache();
+  if (rebuildsGraph && graphMirrorsThisSeries()) await tryRebuildGraph(graph);
   return summary;
 }

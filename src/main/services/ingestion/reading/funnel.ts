@@ -1,3 +1,4 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai';
 import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/reading';
@@ -91,6 +92,7 @@ export async function runIngestionFunnel(
     ...{ ...progress, extractor, book, force, keepPriorReadings, readerModels, runId },
     ...{ known: steer.known, prior: priorToSend(steer), priorKey },
   });
+  await letOthersWork();
   if (!steer.primed) countOwnNamesAsKnown(documentId, priorKey, book, steer);
 
   const verdict = ingestVerdict(extraction);

@@ -11,7 +11,7 @@ import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { resolveBookContext } from '../bookIdentity';
 import { consolidationWorkload, runConsolidation } from '../consolidation';
 import { inferenceWorkload, runInference } from '../inference';
-import { type RunContext, requireOpenSeries } from './runContext';
+import type { RunContext } from './runContext';
 
 /** The passes of a model over all that was read. Neither can be cancelled. */
 
@@ -45,8 +45,7 @@ async function runAsTask<Result>(
 }
 
 export async function consolidateDuplicates({ asks, pinned }: RunContext): Promise<ConsolidationSummary | RunDeclined> {
-  requireOpenSeries('consolidating');
-  const book = resolveBookContext();
+  const book = await pinned(resolveBookContext);
   const { eligible, clusters } = await pinned(consolidationWorkload);
   const spend = spendFor(CONSOLIDATION_LANE, {
     amount: {
@@ -71,10 +70,9 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
 }
 
 export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): Promise<InferenceResult | RunDeclined> {
-  requireOpenSeries('inferring');
-  const book = resolveBookContext();
+  const { book, subjects } = await pinned(() => ({ book: resolveBookContext(), ...inferenceWorkload() }));
   const spend = spendFor(INFERENCE_LANE, {
-    amount: { count: inferenceWorkload().subjects, basis: 'atMost', noun: 'character' },
+    amount: { count: subjects, basis: 'atMost', noun: 'character' },
     note: 'It writes only where your bible is silent, and everything it concludes lands unratified for you to accept or reject.',
   });
   const authorisation = await authoriseRun({ book, spend }, asks);

@@ -57,7 +57,7 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
 }
 
 /** Asked for while the series is being promoted, it waits, and then takes what has been approved since. */
-export function promoteApproved({ graph, pinned }: RunContext): Promise<PromotionSummary> {
+export function promoteApproved({ graph, pinned }: Omit<RunContext, 'asks'>): Promise<PromotionSummary> {
   const series = currentDatabasePath();
   const inTurn = queues.get(series) ?? createSerialQueue();
   queues.set(series, inTurn);

@@ -3,7 +3,6 @@ import { isAiProvider } from '../../../../shared/ai/constants';
 import type { RunProviderRequest, SpendWork } from '../../../../shared/types/ai';
 import type { IngestPreflight } from '../../../../shared/types/preflight';
 import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/reading';
-import { currentDatabasePath, runInSeriesContext } from '../../../db/database';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { classifierFor, extractorFor } from '../../lanes/ingestEngines';
@@ -16,7 +15,7 @@ import { recordedIngestRun } from '../reading/funnel';
 import { readerModelsOf } from '../reuse';
 import { storedTextSource } from '../storedTexts';
 import { readingProgress } from './readingProgress';
-import { type RunContext, requireOpenSeries } from './runContext';
+import type { RunContext } from './runContext';
 
 /** A reading as the author starts it: priced, authorised, and only then begun as a task. */
 
@@ -36,23 +35,22 @@ function sourceOf(filePath: string, documentId?: string | null): Source | { why:
 const choiceOfRun = (asked?: Partial<RunProviderRequest> | null): RunProviderRequest | undefined =>
   isAiProvider(asked?.provider) ? { provider: asked.provider, tiers: asked.tiers } : undefined;
 
-/** It takes a moment on a long series, in which the author may open another. */
-const priceSource = (source: Source, force?: boolean, run?: RunProviderRequest): Promise<IngestPreflight> =>
-  runInSeriesContext(currentDatabasePath(), () => {
-    const identity = resolveBookIdentity();
-    return computeIngestPreflight({ ...source, book: identity.book, identity, force, run });
-  });
+async function priceSource(source: Source, force?: boolean, run?: RunProviderRequest) {
+  const identity = resolveBookIdentity();
+  const { book } = identity;
+  return { book, sheet: await computeIngestPreflight({ ...source, book, identity, force, run }) };
+}
 
-export function priceReading(
+/** It waits, so the caller pins it to its series. */
+export async function priceReading(
   filePath: string,
   force?: boolean,
   run?: RunProviderRequest | null,
   documentId?: string | null,
 ): Promise<IngestPreflight> {
-  requireOpenSeries('ingesting');
   const source = sourceOf(filePath, documentId);
   if ('why' in source) throw new Error(source.why);
-  return priceSource(source, force, choiceOfRun(run));
+  return (await priceSource(source, force, choiceOfRun(run))).sheet;
 }
 
 function spendOf(sheet: IngestPreflight, label: string): SpendWork {
@@ -69,15 +67,14 @@ export async function readSource(
   options: ReadingOptions,
 ): Promise<FunnelSummary | RunDeclined | null> {
   const { documentId, force, who, hand = '', materialKind = '' } = options;
-  const source = sourceOf(filePath, documentId);
+  const source = await pinned(() => sourceOf(filePath, documentId));
   if ('why' in source) {
     log.info(`[ingestion:runFunnel] stored text refused — ${source.why}`);
     return { cancelled: true, why: source.why };
   }
   const [kind, label] = 'title' in source ? ['stored text', source.title] : ['file', basename(filePath)];
-  const { book } = resolveBookIdentity();
   const run = choiceOfRun(options);
-  const sheet = await priceSource(source, force, run);
+  const { book, sheet } = await pinned(() => priceSource(source, force, run));
   const authorisation = await authoriseRun({ book, run, spend: spendOf(sheet, label) }, asks);
   if (!authorisation.ok) return { cancelled: true };
 

@@ -1,13 +1,9 @@
 import { mapKinshipTerms } from '../../../../shared/records/kinship';
 import { useRequest } from '../../../hooks/useRequest';
+import { readVocabularyLists } from '../../records/vocabularies/readVocabularyLists';
 
 async function readVocabularies() {
-  const [types, genders, pronounSets, terms] = await Promise.all([
-    taleweft.writing.listRelationshipTypes(),
-    taleweft.writing.listGenders(),
-    taleweft.writing.listPronounSets(),
-    taleweft.writing.listKinshipTerms(),
-  ]);
+  const { types, genders, pronounSets, terms } = await readVocabularyLists();
   return {
     types: new Map(types.map((type) => [type.type, type])),
     genders: genders.map(({ gender, label }) => ({ value: gender, label })),

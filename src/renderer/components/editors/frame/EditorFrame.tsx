@@ -63,7 +63,7 @@ export function EditorFrame({
   const [chosen, setChosen] = useState(initialTab);
   const shownTab = tabs?.find(({ id }) => id === chosen) ?? tabs?.[0];
   const { subjectRef } = record;
-  const { store, leave } = useLeaving(save, record.name ?? subjectRef);
+  const { store, leave, refusal } = useLeaving(save, record.name ?? subjectRef);
   const onKeyDown = useEditorKeys(save.enabled && !save.busy && !readOnly, store);
   return (
     <Modal
@@ -76,7 +76,7 @@ export function EditorFrame({
       width={width}
       tall={tall}
       onKeyDown={onKeyDown}
-      failure={save.failure}
+      failure={refusal ?? save.failure}
       actions={
         <>
           {offer && <div className="max-h-[30dvh] w-full overflow-y-auto">{offer}</div>}

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useUnsavedParts } from '../../../hooks/useUnsavedParts';
 import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
 import type { EditorSave } from './useEditorSave';
@@ -12,10 +13,14 @@ export function useLeaving(save: EditorSave, name: string | undefined) {
     save: canSave ? () => save.run() : undefined,
     discard: save.close,
   });
+
+  // A Save closes the editor, which would be the end of a text that it doesn't store.
+  const [isRefused, setRefused] = useState(false);
+  if (isRefused && !apart) setRefused(false);
   return {
+    refusal: isRefused ? `Not saved yet: closing would lose ${apart}. Finish it or clear it first.` : null,
     store(): void {
-      // A Save closes the editor, and would take such a text along.
-      if (apart) save.setFailure(`Nothing was saved yet: this would lose ${apart}. Finish it or clear it first.`);
+      if (apart) setRefused(true);
       else void typing.save();
     },
     leave: (): void => typing.leaveBy(save.close),

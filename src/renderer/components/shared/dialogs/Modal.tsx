@@ -14,6 +14,7 @@ export function Modal({
   open,
   onClose,
   title,
+  label,
   titleAction,
   description,
   actions,
@@ -30,6 +31,8 @@ export function Modal({
   open: boolean;
   onClose(): void;
   title: ReactNode;
+  /** What a screen reader calls it, where that isn't the title. */
+  label?: string;
   /** Stands at the right of the title. */
   titleAction?: ReactNode;
   /** Read out with the title. */
@@ -79,8 +82,9 @@ export function Modal({
     event.preventDefault();
     // Whatever opened it may be gone, as every page is after a change of series.
     const { current } = opener;
-    const next = current instanceof HTMLElement && current.isConnected ? current : document.querySelector('main');
-    next?.focus();
+    if (current instanceof HTMLElement && current.isConnected) current.focus();
+    // A dialog that closed together with this one may have given the focus back already.
+    else if (document.activeElement === document.body) document.querySelector('main')?.focus();
   }
 
   return (
@@ -90,6 +94,7 @@ export function Modal({
         <Dialog.Content
           ref={panel}
           {...(description ? {} : { 'aria-describedby': undefined })}
+          {...(label ? { 'aria-label': label, 'aria-labelledby': undefined } : {})}
           onKeyDown={onKeyDown}
           onEscapeKeyDown={keepWhenEscapeIsTaken}
           onInteractOutside={keepOnClickBeside}

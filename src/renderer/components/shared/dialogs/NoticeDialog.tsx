@@ -1,4 +1,5 @@
 import { Button } from '../buttons/Button';
+import { ChooseProviderAction } from '../ChooseProviderAction';
 import { Modal } from './Modal';
 
 export function NoticeDialog({
@@ -24,9 +25,12 @@ export function NoticeDialog({
       description={message}
       tone={tone === 'problem' ? 'danger' : 'plain'}
       actions={
+        <>
+        <ChooseProviderAction message={message} onLeave={onClose} />
         <Button tone="primary" onClick={onClose}>
           {dismissLabel}
         </Button>
+        </>
       }
     />
   );

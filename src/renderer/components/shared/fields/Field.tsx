@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, type Ref, useState } from 'react';
+import { type ChangeEvent, type KeyboardEvent, type Ref, useId, useState } from 'react';
 import { useUnsavedTyping } from '../../../hooks/useUnsavedTyping';
 import { READING_FACE } from '../prose/Prose';
 import { CONTROL_BOX, Labelled, type LabelledProps } from './Labelled';
@@ -9,12 +9,16 @@ export interface FieldProps extends LabelledProps {
   placeholder?: string;
   /** A box of more than one line begins this high and grows with its text. */
   lines?: number;
+  /** A box of one line grows too, and keeps the line breaks of its text. */
+  wraps?: boolean;
   /** Shows dots in place of the letters. */
   secret?: boolean;
   /** For an id or an address: it stands in the monospace, and its spelling isn't checked. */
   code?: boolean;
   /** A box of several lines sets its text as the manuscript is set, and grows without a limit. */
   prose?: boolean;
+  /** Offered under a box of one line, which takes any other text as well. */
+  suggestions?: readonly string[];
   /** Only a box of one line has it: in a taller one Enter begins a new line. */
   onEnter?(): void;
   onBlur?(): void;
@@ -31,6 +35,7 @@ const UNREMEMBERED = { autoComplete: 'off' };
 export function Field(props: FieldProps) {
   const { value, onChange, placeholder, lines = 1, secret, code, onEnter, onBlur, focusFirst, readOnly, ref } = props;
   const face = code ? 'font-mono text-sm!' : props.prose ? READING_FACE : '';
+  const listId = useId();
   const box = {
     ...UNREMEMBERED,
     ref,
@@ -50,7 +55,7 @@ export function Field(props: FieldProps) {
   return (
     <Labelled {...props}>
       {(control) =>
-        lines > 1 ? (
+        lines > 1 || props.wraps ? (
           <textarea
             {...control}
             {...box}
@@ -58,14 +63,24 @@ export function Field(props: FieldProps) {
             className={`${CONTROL_BOX} field-sizing-content w-full resize-none py-1.5 ${face} ${props.prose ? '' : 'max-h-[50dvh]'}`}
           />
         ) : (
-          <input
-            {...control}
-            {...box}
-            type={secret ? 'password' : 'text'}
-            spellCheck={secret || code ? false : undefined}
-            onKeyDown={enter}
-            className={`${CONTROL_BOX} w-full text-ellipsis ${face}`}
-          />
+          <>
+            <input
+              {...control}
+              {...box}
+              list={props.suggestions && listId}
+              type={secret ? 'password' : 'text'}
+              spellCheck={secret || code ? false : undefined}
+              onKeyDown={enter}
+              className={`${CONTROL_BOX} w-full text-ellipsis ${face}`}
+            />
+            {props.suggestions && (
+              <datalist id={listId}>
+                {props.suggestions.map((text) => (
+                  <option key={text} value={text} />
+                ))}
+              </datalist>
+            )}
+          </>
         )
       }
     </Labelled>

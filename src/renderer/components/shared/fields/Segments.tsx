@@ -1,4 +1,5 @@
 import { RadioGroup, ToggleGroup } from 'radix-ui';
+import { Tooltip } from '../status/Tooltip';
 import type { ChoiceProps, Option } from './Choice';
 import { Labelled, type LabelledProps } from './Labelled';
 
@@ -15,7 +16,12 @@ const Words = ({ label, count }: Option & Counted) => (
 );
 
 /** One of a few that all stand side by side, each with its count where it has one. */
-export function Segments<Value extends string>({ value, options, onChange, ...labelled }: ChoiceProps<Value, Counted>) {
+export function Segments<Value extends string>({
+  value,
+  options,
+  onChange,
+  ...labelled
+}: ChoiceProps<Value, Counted & { hint?: string }>) {
   return (
     <Labelled {...labelled}>
       {(control) => (
@@ -27,14 +33,15 @@ export function Segments<Value extends string>({ value, options, onChange, ...la
           className="flex w-fit flex-wrap rounded-sm border border-edge/60"
         >
           {options.map((option) => (
-            <RadioGroup.Item
-              key={option.value}
-              value={option.value}
-              disabled={option.disabled}
-              className={`${SEGMENT} min-h-8.5 min-w-14 rounded-b-none border-y-[0.125rem] border-transparent aria-checked:border-b-accent aria-checked:bg-border/60 aria-checked:text-text-strong`}
-            >
-              <Words {...option} />
-            </RadioGroup.Item>
+            <Tooltip key={option.value} text={option.hint}>
+              <RadioGroup.Item
+                value={option.value}
+                disabled={option.disabled}
+                className={`${SEGMENT} min-h-8.5 min-w-14 rounded-b-none border-y-[0.125rem] border-transparent aria-checked:border-b-accent aria-checked:bg-border/60 aria-checked:text-text-strong`}
+              >
+                <Words {...option} />
+              </RadioGroup.Item>
+            </Tooltip>
           ))}
         </RadioGroup.Root>
       )}

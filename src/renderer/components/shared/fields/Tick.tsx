@@ -3,12 +3,15 @@ import type { ReactNode } from 'react';
 /** A yes or no, with what it means beside it and, where there is something to say, a note beneath. */
 export function Tick({
   label,
+  named = false,
   note,
   checked,
   disabled,
   onChange,
 }: {
   label: string;
+  /** The label is the author's own words, and stands in the serif. */
+  named?: boolean;
   note?: ReactNode;
   checked: boolean;
   disabled?: boolean;
@@ -24,7 +27,9 @@ export function Tick({
         className="mt-0.5 size-4 shrink-0 accent-accent"
       />
       <span className="text-sm">
-        <span className="block font-medium">{label}</span>
+        <span className={`block ${named ? 'font-serif text-base/5 wrap-anywhere text-text-strong' : 'font-medium'}`}>
+          {label}
+        </span>
         {note && <span className="block text-muted">{note}</span>}
       </span>
     </label>

@@ -41,7 +41,9 @@ export function TabBar({
   return (
     <Tabs.Root value={chosen} onValueChange={choose}>
       <div ref={top} />
+      {/* The chosen tab is the Tab stop itself. With the row as the stop, Shift+Tab never leaves it in a dialog. */}
       <Tabs.List
+        tabIndex={-1}
         aria-label={label}
         data-sticky={sticky || undefined}
         className={`flex flex-wrap gap-x-6 border-b border-border ${sticky ? 'sticky -top-1.5 z-raised bg-surface-raised' : ''}`}
@@ -50,6 +52,7 @@ export function TabBar({
           <Tabs.Trigger
             key={tab.id}
             value={tab.id}
+            tabIndex={tab.id === chosen ? 0 : -1}
             className="flex items-center gap-2 border-b-[0.125rem] border-transparent py-2 text-left text-muted hover:text-text-strong data-[state=active]:border-accent data-[state=active]:text-text-strong"
           >
             {tab.label}

@@ -18,8 +18,12 @@ const RING = '-outline-offset-2 outline-accent has-[>[data-row-lead]:focus-visib
 const LOOKS = {
   ruled: { row: `flex items-center border-b border-border hover:bg-border/40 ${RING}`, body: 'px-3 py-2' },
   plain: { row: `flex items-center rounded-sm hover:bg-border/40 ${RING}`, body: 'px-3 py-1.5' },
+  /** For rows of many lines: the tick stands beside the first. */
+  tall: { row: `flex items-start border-b border-border *:data-row-lead:mt-4 ${RING}`, body: 'p-3' },
   /** For sentences that are only read. */
   lines: { row: `flex ${RING}`, body: 'px-1 py-0.5' },
+  /** For rows that are a `Card`. */
+  cards: { row: `flex rounded-md ${RING}`, body: 'py-1.5' },
   /** For rows that are a control of their own, like those of the rail. */
   bare: { row: 'flex', body: '' },
 };
@@ -50,8 +54,8 @@ export interface VirtualListProps<Row> {
   actions?(row: Row, index: number): ReactNode;
   /** For rows that `onOpen` unfolds: what stands beneath one, and null while it is folded. */
   details?(row: Row): ReactNode;
-  /** Gives each row a tick box, which `labelOf` names for a screen reader. */
-  ticks?: { of: Ticks<Row>; labelOf(row: Row): string };
+  /** Gives each row a tick box, which `labelOf` names for a screen reader. That of a locked row is disabled. */
+  ticks?: { of: Ticks<Row>; labelOf(row: Row): string; isLocked?(row: Row): boolean };
   /** For dragging, or for keys of the page's own. */
   rowEvents?(row: Row, index: number): Omit<ComponentProps<'li'>, 'className' | 'style' | 'ref' | 'onClick'>;
   look?: keyof typeof LOOKS;
@@ -151,6 +155,7 @@ function ListRow<Row>({
   const key = rowKey(row);
   const isChosen = key === chosen;
   const isTicked = ticks?.of.has(key) ?? false;
+  const isLocked = ticks?.isLocked?.(row) ?? false;
   const unfolded = details?.(row);
   const body = `min-w-0 grow ${details ? 'basis-0' : ''} ${LOOKS[look].body}`;
 
@@ -172,7 +177,7 @@ function ListRow<Row>({
       data-index={index}
       aria-posinset={index + 1}
       aria-setsize={rows.length}
-      tabIndex={onOpen || ticks || look === 'bare' ? undefined : 0}
+      tabIndex={onOpen || (ticks && !isLocked) || look === 'bare' ? undefined : 0}
       onClick={tickByClick}
       className={`relative ${LOOKS[look].row} ${details ? 'flex-wrap' : ''} ${isTicked ? 'bg-border/30' : ''}`}
     >
@@ -183,6 +188,7 @@ function ListRow<Row>({
           data-row-lead
           aria-label={ticks.labelOf(row)}
           checked={isTicked}
+          disabled={isLocked}
           tabIndex={onOpen ? -1 : undefined}
           onChange={({ nativeEvent }) => tick(ticks.of, key, nativeEvent as PointerEvent)}
           className="ml-3 size-4 shrink-0 accent-accent outline-none"

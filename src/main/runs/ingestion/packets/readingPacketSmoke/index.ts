@@ -18,8 +18,10 @@ function checkSource({ ok }: Recorder): void {
   const extraction = findModule('reading/extraction').text;
   const funnel = findModule('reading/funnel').text;
   ok(
-    '13. the pre-flight sheet carries the history',
-    /readHistory: readHistoryForApp\(\s*contentHash/.test(findModule('ingestion/preflight').text),
+    '13. the pre-flight sheet carries the history, and both dialogs show it',
+    /readHistory: readHistoryForApp\(\s*contentHash/.test(findModule('ingestion/preflight').text) &&
+      /<ReadHistoryBlock history=\{[\w.]*readHistory\}/.test(findModule('IngestPreflightDialog').text) &&
+      /<ReadHistoryBlock history=\{[\w.]*plan\.history\}/.test(findModule('ReadWithYourAiDialog').text),
   );
 
   const hits = [

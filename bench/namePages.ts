@@ -1,0 +1,66 @@
+import { copyFileSync } from 'node:fs';
+import { closeDatabase, initDatabase, inTransaction } from '../src/main/db/database';
+import { insertRow, listTexts } from '../src/main/db/queries/identity/tableRows';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import type { SeriesRecord } from '../src/shared/types/series';
+import { startApplication } from '../test/window/kit';
+import { fillStory } from './identity';
+import { longSeries } from './longSeries';
+import { has, shownAfterMs } from './shownAfter';
+import { median, show } from './timing';
+
+const RUNS = 5;
+const NAMES_WITHOUT_RECORD = 1_000;
+const QUEUE = 'ul[aria-label="Groups awaiting a decision"]';
+
+function fillQueues(dbPath: string): void {
+  initDatabase(dbPath);
+  inTransaction(() => {
+    fillStory(listTexts('character_profiles', 'name'));
+    for (let at = 0; at < NAMES_WITHOUT_RECORD; at += 1) {
+      const stamp = { event_id: `scene ${at}`, entity_kind: 'character', entity_ref: `the stranger ${at}` };
+      insertRow('event_participants', { id: `stranger ${at}`, ...stamp });
+    }
+  });
+  closeDatabase();
+}
+
+/** The identity queue and the kinship query on a long series, in the real window. */
+export const measure = (): Promise<void> =>
+  withTemporaryFolder(async (userDataFolder) => {
+    const first = await startApplication({ userDataFolder });
+    const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
+    await first.page.close();
+    await first.ended;
+    copyFileSync(longSeries(), dbPath);
+    fillQueues(dbPath);
+
+    const { page, ended } = await startApplication({ userDataFolder });
+    await page.getByText('connected', { exact: true }).waitFor();
+    const times = new Map<string, number[]>();
+    async function time(what: string, name: string, isShown: string): Promise<void> {
+      await page.waitForTimeout(500);
+      const press = () => page.getByRole('button', { name }).first().click();
+      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, 'click', press, isShown)]);
+    }
+    const waiting = `${has(QUEUE)}.dataset.totalRows`;
+    const queueChanges = async () => `${waiting} !== '${await page.evaluate(waiting)}'`;
+
+    for (let run = 0; run < RUNS; run += 1) {
+      await time('opening the identity queue', 'Identity Queue', has(`${QUEUE} li`));
+      await time('names ruled different, shown', "don't ask again", await queueChanges());
+      const card = page.locator(`${QUEUE} > li`).first();
+      for (const tick of await card.getByRole('checkbox').all()) await tick.check();
+      await time('a merge, shown', 'Merge 1 into', await queueChanges());
+      await time('a ruling while the graph follows', "don't ask again", await queueChanges());
+      await page.getByText(new RegExp(`(graph rebuilt[^]*){${run + 1}}`)).waitFor();
+
+      await time('opening the kinship query', 'Kinship Query', has('main select option + option'));
+      for (let step = 0; step < 3; step += 1) await page.getByRole('button', { name: '+ Add step' }).click();
+      await time('three steps from everybody', 'Run query', has('ul[aria-label="Matched characters"] li'));
+    }
+    await page.close();
+    await ended;
+
+    for (const [what, taken] of times) show(what, median(taken));
+  });

@@ -1,0 +1,24 @@
+import { getRawDatabase, type RawDatabase } from './database';
+
+/** Changes with every write: the first number counts this connection's own, the second the commits of all others. */
+const writeStamp = (sqlite: RawDatabase): string =>
+  `${sqlite.prepare('SELECT total_changes()').pluck().get()} ${sqlite.pragma('data_version', { simple: true })}`;
+
+/**
+ * For a costly read that is asked for again and again, as the counts of the rail are on every page: its answer is kept
+ * until anything is written to the series. `read` may depend on nothing but the series, and nobody may change its answer.
+ */
+export function keptUntilWritten<Answer>(read: () => Answer): () => Answer {
+  const kept = new WeakMap<RawDatabase, { stamp: string; answer: Answer }>();
+  return () => {
+    const sqlite = getRawDatabase();
+    // What a transaction sees may be taken back, and no stamp would tell.
+    if (sqlite.inTransaction) return read();
+    const stamp = writeStamp(sqlite);
+    const last = kept.get(sqlite);
+    if (last?.stamp === stamp) return last.answer;
+    const answer = read();
+    kept.set(sqlite, { stamp, answer });
+    return answer;
+  };
+}

@@ -1,0 +1,5 @@
+export * from './frames';
+export * from './frameTree';
+export * from './memberships';
+export * from './terrainFeatures';
+export * from './vesselWaypoints';

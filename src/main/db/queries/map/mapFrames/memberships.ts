@@ -1,0 +1,96 @@
+import { eq } from 'drizzle-orm';
+import type { FrameRef, MapFrame, MapPlace } from '../../../../../shared/types/map';
+import { getDatabase, inTransaction, schema } from '../../../database';
+import { preparedInsert } from '../../common/preparedWrites';
+import { frameRefsOf, getPlace, listPlaces, touchPlace } from '../mapPlaces';
+import { getFrame, noSuchFrame } from './frames';
+
+/** A place may stand on several local maps, unless it is aboard a vessel. */
+
+const { mapPlaceFrames: memberships } = schema;
+
+const ABOARD_ALONE = 'A room aboard a ship belongs to that ship alone, so it cannot also sit on another map.';
+
+const isVessel = ({ frameKind }: MapFrame): boolean => frameKind === 'vessel';
+
+function conflictOf(refs: readonly FrameRef[], frameId: string): string | null {
+  const target = getFrame(frameId);
+  if (!target) return noSuchFrame(frameId);
+  const others = refs.flatMap((ref) => (ref.frameId === frameId ? [] : (getFrame(ref.frameId) ?? [])));
+  const vessel = others.find(isVessel);
+  if (vessel) {
+    return `That place is aboard ${vessel.name}. ${ABOARD_ALONE} Remove it from ${vessel.name} first, then add it here.`;
+  }
+  if (!isVessel(target) || others.length === 0) return null;
+  const names = others.map(({ name }) => name).join(', ');
+  return `That place is on ${names}. ${ABOARD_ALONE} Remove it from ${others.length === 1 ? 'that map' : 'those maps'} first, then add it here.`;
+}
+
+/** Why the place may not join the frame; null when it may. */
+export const membershipConflict = (placeId: string, frameId: string): string | null =>
+  conflictOf(frameRefsOf(placeId), frameId);
+
+export const getPlaceOnFrame = (placeId: string, frameId: string): MapPlace | null => getPlace(placeId, frameId);
+
+export const listPlacesInFrame = (frameId: string): MapPlace[] =>
+  listPlaces(frameId).filter((place) => place.frameId !== null);
+
+/** The places on no frame, or with a frame all that could still join it. */
+export function listFramelessPlaces(frameId?: string | null): MapPlace[] {
+  const couldJoin = (refs: FrameRef[]): boolean =>
+    !!frameId && refs.every((ref) => ref.frameId !== frameId) && !conflictOf(refs, frameId);
+  return listPlaces().filter(({ frames }) => frames.length === 0 || couldJoin(frames));
+}
+
+const COLUMNS = ['frameId', 'placeId', 'frameX', 'frameY', 'framePositionSource', 'createdAt', 'updatedAt'] as const;
+const KEY = ['frameId', 'placeId'] as const;
+const MOVED = ['frameX', 'frameY', 'updatedAt'] as const;
+const putForAuthor = preparedInsert(memberships, COLUMNS, { key: KEY, update: MOVED });
+const putByHand = preparedInsert(memberships, COLUMNS, { key: KEY, update: [...MOVED, 'framePositionSource'] });
+
+function stamped() {
+  const now = new Date().toISOString();
+  return { createdAt: now, updatedAt: now };
+}
+
+/** For a writer that places it for the author: what she placed by hand stays marked so. Null takes it off every frame. */
+export function assignPlaceToFrame(
+  placeId: string,
+  frameId: string | null,
+  frameX: number | null = null,
+  frameY: number | null = null,
+): boolean {
+  if (frameId !== null && membershipConflict(placeId, frameId)) return false;
+  inTransaction(() => {
+    if (frameId === null) getDatabase().delete(memberships).where(eq(memberships.placeId, placeId)).run();
+    else putForAuthor({ frameId, placeId, frameX, frameY, framePositionSource: null, ...stamped() });
+    touchPlace(placeId);
+  });
+  return true;
+}
+
+function placeByHand(placeId: string, frameId: string, frameX: number, frameY: number): MapPlace | null {
+  inTransaction(() => {
+    putByHand({ frameId, placeId, frameX, frameY, framePositionSource: 'manual', ...stamped() });
+    touchPlace(placeId, { uncertain: true });
+  });
+  return getPlace(placeId, frameId);
+}
+
+/** The author puts a place on a frame, or moves it there. Null when that is refused. */
+export function placeIntoFrame(id: string, frameId: string, frameX: number, frameY: number): MapPlace | null {
+  const place = getPlace(id, frameId);
+  const isAllowed = place && (place.frameId !== null || !conflictOf(place.frames, frameId));
+  return isAllowed ? placeByHand(id, frameId, frameX, frameY) : null;
+}
+
+/** The author moves a place. Without a frame it must stand on exactly one: which was meant is never guessed. */
+export function setPlaceFramePosition(
+  id: string,
+  frameX: number,
+  frameY: number,
+  frameId?: string | null,
+): MapPlace | null {
+  const onFrame = getPlace(id, frameId ?? undefined)?.frameId;
+  return onFrame ? placeByHand(id, onFrame, frameX, frameY) : null;
+}

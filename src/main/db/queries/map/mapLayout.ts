@@ -1,0 +1,32 @@
+import { inArray } from 'drizzle-orm';
+import { getDatabase, inTransaction, schema } from '../../database';
+import { idsIn } from '../common/idLists';
+import { preparedInsert } from '../common/preparedWrites';
+
+/** Positions kept for places that a derivation removed, so that each stands where it stood when it returns. */
+
+const { mapLayout } = schema;
+
+const park = preparedInsert(mapLayout, ['placeId', 'lat', 'lon', 'updatedAt'], {
+  key: ['placeId'],
+  update: ['lat', 'lon', 'updatedAt'],
+});
+
+export function savePlacePositions(positions: readonly { placeId: string; lat: number; lon: number }[]): void {
+  const updatedAt = new Date().toISOString();
+  inTransaction(() => {
+    for (const position of positions) park({ ...position, updatedAt });
+  });
+}
+
+export function getMapLayout(): Record<string, { lat: number; lon: number }> {
+  const parked = getDatabase().select().from(mapLayout).all();
+  return Object.fromEntries(parked.map(({ placeId, lat, lon }) => [placeId, { lat, lon }]));
+}
+
+export function removePlacePositions(placeIds: readonly string[]): void {
+  getDatabase()
+    .delete(mapLayout)
+    .where(inArray(mapLayout.placeId, idsIn(placeIds)))
+    .run();
+}

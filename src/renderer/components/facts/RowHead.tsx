@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react';
+
+/** The first line of a row in a queue: what it is about, and after that its badges. */
+export function RowHead({
+  kind,
+  name,
+  field,
+  children,
+}: {
+  kind: string;
+  name: string;
+  field?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
+      <span className="tracking-wide uppercase">{kind}</span>
+      <span title={name} className="max-w-full truncate font-serif text-base font-semibold text-text-strong">
+        {name}
+      </span>
+      {field !== undefined && (
+        <>
+          <span aria-hidden="true">·</span>
+          <span className="text-sm wrap-anywhere text-text">{field}</span>
+        </>
+      )}
+      {children}
+    </div>
+  );
+}

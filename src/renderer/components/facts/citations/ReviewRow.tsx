@@ -1,0 +1,142 @@
+import { memo } from 'react';
+import { beginningOf } from '../../../../shared/common/codePoints';
+import { counted } from '../../../../shared/common/counted';
+import { isCitedReviewState } from '../../../../shared/facts/citationReview';
+import { missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
+import { dotted } from '../../../../shared/history/historyWords';
+import type { CitationReviewListing, RescanAttempt } from '../../../../shared/types/citation';
+import { Absent } from '../../history/Value';
+import { Button } from '../../shared/buttons/Button';
+import { PassageInContext } from '../../shared/prose/PassageInContext';
+import { Badge } from '../../shared/status/Chip';
+import { Note } from '../../shared/status/Note';
+import { RowHead } from '../RowHead';
+import type { CitationReview } from './useCitationReview';
+import { VerdictButtons } from './VerdictButtons';
+
+const LONGEST_OFFERED = 160;
+const CAPTION = 'text-xs tracking-wide text-muted uppercase';
+
+interface RowProps {
+  row: CitationReviewListing;
+  review: Pick<CitationReview, 'disposition' | 'acceptSpan' | 'acceptSpans'>;
+}
+
+export function ReviewRow({ row, review }: RowProps) {
+  const { id, state, verdict, candidates } = row;
+  return (
+    <div className="space-y-3">
+      <ClaimBesideBook row={row} />
+      {/* Not only while it is open: the passages that a re-scan finds are for claims that have their verdict. */}
+      {!isCitedReviewState(state) && candidates.length > 0 && <PassageChooser row={row} review={review} />}
+      {state === 'open' && (
+        <div className="flex flex-wrap gap-1.5">
+          <VerdictButtons onFile={(filed) => review.disposition([id], filed)} />
+        </div>
+      )}
+      {verdict && <Note tone="plain">{`Your verdict: ${VERDICT_ACTIONS[verdict].label}`}</Note>}
+    </div>
+  );
+}
+
+const Quoted = ({ children }: { children: string }) => (
+  <p className="font-serif wrap-anywhere text-text-strong">
+    <span aria-hidden="true">“</span>
+    {children}
+    <span aria-hidden="true">”</span>
+  </p>
+);
+
+/** A row is the same object for as long as it hasn't changed, so a ruling on another draws none of this again. */
+const ClaimBesideBook = memo(({ row }: { row: CitationReviewListing }) => {
+  const { state, candidates, focusStartInContext: start, focusEndInContext: end } = row;
+  const difference = row.miss && missSentence(row.miss);
+  const focus = start !== null && end !== null ? [{ start, end }] : [];
+  const onFocus =
+    ' The boldest words are the closest match to the claim — a pointer for your eye, not a judgement about the passage.';
+  return (
+    <>
+      <RowHead kind={row.subjectKind} name={row.subjectRef} field={row.field}>
+        {state !== 'open' && (
+          <Badge tone={isCitedReviewState(state) ? 'success' : 'muted'}>{STATE_LABEL[state] ?? state}</Badge>
+        )}
+        {candidates.length > 1 && (
+          <Badge
+            tone="warning"
+            hint="This passage occurs more than once inside the span it was claimed in, so no machine may choose between them."
+          >
+            {`${candidates.length} possible passages`}
+          </Badge>
+        )}
+      </RowHead>
+      <div className="grid gap-x-5 gap-y-3 @2xl:grid-cols-[2fr_3fr]">
+        <div className="min-w-0 space-y-1.5">
+          <p className={CAPTION}>The tool claimed the book says</p>
+          <Quoted>{row.claim}</Quoted>
+          {difference && <Note tone="warning">{`What differs: ${difference}`}</Note>}
+          {row.rescanAttempts.length > 0 && <OtherAnswers attempts={row.rescanAttempts} />}
+        </div>
+        <PassageInContext
+          heading={`What ${row.documentTitle || 'the document'} actually says there`}
+          contextText={row.contextText}
+          spanStart={row.spanStartInContext}
+          spanEnd={row.spanEndInContext}
+          strong={focus}
+          legend={`Highlighted: the part of the book this claim was attached to. Dimmed text either side is there so you can read around it.${focus.length > 0 ? onFocus : ''}`}
+        />
+      </div>
+    </>
+  );
+});
+
+function OtherAnswers({ attempts }: { attempts: RescanAttempt[] }) {
+  return (
+    <>
+      <p className={`pt-3 ${CAPTION}`}>{`Also read by ${counted(attempts.length, 'other model')}`}</p>
+      {attempts.map(({ model, provider, at, claim }) => (
+        <div key={model}>
+          <Note>{dotted(model, provider, at.slice(0, 10))}</Note>
+          {claim ? <Quoted>{claim}</Quoted> : <Absent>Found nothing about this in the passage.</Absent>}
+        </div>
+      ))}
+    </>
+  );
+}
+
+const shortened = (quote: string): string =>
+  quote.length > LONGEST_OFFERED ? `${beginningOf(quote, LONGEST_OFFERED)}…` : quote;
+
+function PassageChooser({ row: { id, candidates }, review }: RowProps) {
+  return (
+    <div className="flex flex-col items-start gap-1.5">
+      <Note tone="plain">The wording does occur here. Choose the passage the claim meant:</Note>
+      {candidates.map((span) => {
+        const characters = `characters ${span.charStart}–${span.charEnd}`;
+        return (
+          <Button
+            key={characters}
+            small
+            hint={`Cite ${characters} of the document. The stored quotation will be the book's own text.`}
+            onClick={() => review.acceptSpan(id, span)}
+          >
+            <span className="text-left font-normal wrap-anywhere">
+              <span className="text-muted tabular-nums">{`${characters} · `}</span>
+              <span className="font-serif">{`“${shortened(span.quote)}”`}</span>
+            </span>
+          </Button>
+        );
+      })}
+      {candidates.length > 1 && (
+        <Button
+          small
+          hint={`Cite all ${candidates.length} passages. Each becomes its own citation, holding the book's own text. Use this when the repetition itself is the evidence — a refrain, a repeated line.`}
+          onClick={() => review.acceptSpans(id, candidates)}
+        >
+          <span className="font-normal">
+            The claim means <strong>{`all ${candidates.length}`}</strong> — cite each passage
+          </span>
+        </Button>
+      )}
+    </div>
+  );
+}

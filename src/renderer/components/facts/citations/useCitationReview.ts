@@ -1,0 +1,96 @@
+import { useRef, useState } from 'react';
+import type { CitationVerdict } from '../../../../shared/facts/citationReview';
+import { citationNotice, rescanNotice, verdictNotice } from '../../../../shared/facts/citationWords';
+import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/citation';
+import { useAction, useActionsInTurn } from '../../../hooks/useAction';
+import { useRequest } from '../../../hooks/useRequest';
+import { recountBadge } from '../../layout/useNavCounts';
+import { useSelection } from '../useSelection';
+import { filterOf, useCitationRows } from './useCitationRows';
+
+export type CitationReview = ReturnType<typeof useCitationReview>;
+
+/** What the citation page shows and does. Verdicts are written in the order of the presses, also during a re-scan. */
+export function useCitationReview() {
+  const [choice, setChoice] = useState('open');
+  const newestChoice = useRef(choice);
+  const list = useCitationRows(choice);
+  // It follows the rows, so that they never wait for it.
+  const preview = useRequest(
+    async () => (list.data ? taleweft.bible.citations.rescanPreview().catch(() => null) : null),
+    [],
+    [list.data],
+  );
+  const selection = useSelection();
+  const [notice, setNotice] = useState('');
+  const inTurn = useActionsInTurn((job: () => Promise<void>) => job());
+  const rescan = useAction(async () => {
+    setNotice(rescanNotice(await taleweft.bible.citations.rescan(), preview.data?.model));
+    list.reload();
+  });
+
+  /** The last notice stays until the next is there: the rows beneath it would jump twice with every ruling. */
+  async function rule(write: () => Promise<string>): Promise<void> {
+    rescan.setFailure(null);
+    const worked = await inTurn.run(async () => {
+      setNotice(await write());
+      list.reload();
+      recountBadge('citationCount');
+    });
+    if (!worked) setNotice('');
+  }
+
+  const disposition = (ids: string[], verdict: CitationVerdict) =>
+    rule(async () => {
+      const outcome = await taleweft.bible.citations.disposition({ ids, verdict });
+      if (outcome.error) throw new Error(outcome.error);
+      selection.untick(selection.ids);
+      return verdictNotice(verdict, outcome);
+    });
+
+  const cite = (passages: number, write: () => Promise<SpanAcceptance>) =>
+    rule(async () => citationNotice(await write(), passages));
+
+  function clearFailures(): void {
+    inTurn.setFailure(null);
+    rescan.setFailure(null);
+  }
+
+  return {
+    choice,
+    answer: list.data,
+    readMore: list.readMore,
+    preview: preview.data,
+    failure: inTurn.failure ?? rescan.failure ?? list.failure,
+    isRescanning: rescan.busy,
+    notice,
+    selection,
+    disposition,
+    acceptSpan: (rowId: string, { charStart, charEnd }: CodePointSpan) =>
+      cite(1, () => taleweft.bible.citations.acceptSpan({ rowId, charStart, charEnd })),
+    acceptSpans(rowId: string, offered: CodePointSpan[]) {
+      const spans = offered.map(({ charStart, charEnd }) => ({ charStart, charEnd }));
+      return cite(spans.length, () => taleweft.bible.citations.acceptSpans({ rowId, spans }));
+    },
+    rescan() {
+      setNotice('');
+      clearFailures();
+      return rescan.run();
+    },
+    selectAllOpen: () =>
+      inTurn.run(async () => {
+        const ids = await taleweft.bible.citations.openIds(filterOf(choice));
+        if (newestChoice.current === choice) selection.replace(ids);
+      }),
+    choose(chosen: string): void {
+      newestChoice.current = chosen;
+      setChoice(chosen);
+      selection.replace([]);
+      clearFailures();
+    },
+    retry(): void {
+      clearFailures();
+      list.reload();
+    },
+  };
+}

@@ -1,0 +1,124 @@
+import { useRef, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
+import { acceptanceNotice, openingQuestion, type QueueQuestion } from '../../../../shared/facts/ratificationWords';
+import type { RatificationQueue, RatificationRow } from '../../../../shared/types/facts';
+import type { SubjectQueue } from '../../../../shared/types/subjectQueue';
+import { useActionsInTurn } from '../../../hooks/useAction';
+import { useRequest } from '../../../hooks/useRequest';
+import { recountBadge } from '../../layout/useNavCounts';
+import { readAttributions } from '../FactProvenancePanel';
+import { useSelection } from '../useSelection';
+
+export type QueueAnswer =
+  | ({ view: 'facts'; attributions: ReadonlyMap<string, FactAttribution> } & RatificationQueue)
+  | ({ view: 'subjects' } & SubjectQueue);
+
+async function readQueue({ view, facts, subjects }: QueueQuestion): Promise<QueueAnswer> {
+  if (view === 'subjects') return { view, ...(await taleweft.bible.assembleSubjectQueue(subjects)) };
+  const queue = await taleweft.bible.assembleRatificationQueue(facts);
+  // Facts can be ruled on without knowing their readings.
+  const attributions = await readAttributions(queue.rows.map(({ id }) => id)).catch(() => new Map());
+  return { view, ...queue, attributions };
+}
+
+const WRITERS = {
+  ratification: (ids: string[], ratified: boolean) => taleweft.bible.ratifyFactsBulk({ ids, ratified }),
+  factCanon: (ids: string[], inCanon: boolean) =>
+    taleweft.bible.setFactsCanonicalBulk({ ids, inCanon, actor: 'human' }),
+  subjectCanon: (ids: string[], inCanon: boolean) =>
+    taleweft.bible.setSubjectsCanonicalBulk({ ids, inCanon, actor: 'human' }),
+};
+
+export interface BulkRuling {
+  kind: keyof typeof WRITERS;
+  ids: string[];
+  to: boolean;
+}
+
+export type RatificationDesk = ReturnType<typeof useRatificationQueue>;
+
+/** What the ratification page shows and does. Its rulings are written in the order of the presses. */
+export function useRatificationQueue() {
+  const [address] = useSearchParams();
+  const [question, setQuestion] = useState(() => openingQuestion(address.get('rows'), address.get('canonState')));
+  const queue = useRequest(() => readQueue(question), [question]);
+  const offer = useRequest(() => taleweft.bible.migrationCanonOffer().catch(() => null), []);
+  const selection = useSelection();
+  const [notice, setNotice] = useState('');
+  /** The ruling that takes the last one back. */
+  const [lastAction, setLastAction] = useState<BulkRuling | null>(null);
+  const inTurn = useActionsInTurn((job: () => Promise<void>) => job());
+  const newestQuestion = useRef(question);
+  const accepting = useRef(new WeakSet<RatificationRow>());
+
+  function ask(changes: Partial<QueueQuestion>): void {
+    newestQuestion.current = { ...question, ...changes };
+    setQuestion(newestQuestion.current);
+    selection.replace([]);
+    setLastAction(null);
+    inTurn.setFailure(null);
+    if (changes.view) setNotice('');
+  }
+
+  function reload(): void {
+    queue.reload();
+    offer.reload();
+  }
+
+  const runBulk = ({ kind, ids, to }: BulkRuling) =>
+    inTurn.run(async () => {
+      const { changed } = await WRITERS[kind](ids, to);
+      if (changed.length > 0) setLastAction({ kind, ids: changed, to: !to });
+      selection.untick(selection.ids);
+      reload();
+    });
+
+  const undo = ({ kind, ids, to }: BulkRuling) =>
+    inTurn.run(async () => {
+      await WRITERS[kind](ids, to);
+      setLastAction((last) => (last?.ids === ids ? null : last));
+      reload();
+    });
+
+  async function acceptOne(row: RatificationRow): Promise<void> {
+    // A second press, before the row is read again, would wipe out the notice of what the first has replaced.
+    if (accepting.current.has(row)) return;
+    accepting.current.add(row);
+    await inTurn.run(async () => {
+      const answer = await taleweft.bible.acceptProposedFact({ factId: row.id });
+      if (!answer.accepted) throw new Error(answer.reason || 'The proposal could not be accepted.');
+      setNotice(acceptanceNotice(row, answer.supersededValue));
+      setLastAction(null);
+      recountBadge('retconCount');
+      queue.reload();
+    });
+  }
+
+  const selectAllMatching = (answer: QueueAnswer) =>
+    inTurn.run(async () => {
+      const ids = answer.view === 'facts' ? await taleweft.bible.matchedFactIds(answer.filter) : answer.matchedIds;
+      if (newestQuestion.current === question) selection.replace(ids);
+    });
+
+  return {
+    question,
+    answer: queue.data,
+    offer: offer.data,
+    failure: inTurn.failure ?? queue.failure,
+    busy: inTurn.busy,
+    notice,
+    selection,
+    lastAction,
+    ask,
+    runBulk,
+    undo,
+    acceptOne,
+    selectAllMatching,
+    dismissNotice: () => setNotice(''),
+    retry(): void {
+      inTurn.setFailure(null);
+      queue.reload();
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import type { RetconLedgerRow } from '../../../../shared/types/superseded';
+import { Absent, ValueText } from '../../history/Value';
+import { Badge } from '../../shared/status/Chip';
+import { OriginBadge } from '../OriginBadge';
+import { RowHead } from '../RowHead';
+
+export function LedgerRow({ row }: { row: RetconLedgerRow }) {
+  const { origin, evidenceCount, contextCount } = row;
+  const pointers = contextCount > 0 ? `, plus ${contextCount} context pointer(s)` : '';
+  return (
+    <div className="space-y-2">
+      <RowHead kind={row.subjectKind} name={row.subjectRef} field={row.field}>
+        {origin ? (
+          <OriginBadge origin={origin} />
+        ) : (
+          <Badge hint="This field never carried a bible_fact — array columns are refused provenance, so the archived value has none to show.">
+            NO FACT
+          </Badge>
+        )}
+        {row.wasImportedCanon && (
+          <Badge tone="warning" hint="The replaced value came from imported canon — someone else's material.">
+            WAS IMPORTED CANON
+          </Badge>
+        )}
+        {evidenceCount > 0 && (
+          <Badge hint={`${evidenceCount} citation(s) travelled into the archive with this value${pointers}.`}>
+            {`${evidenceCount} cited`}
+          </Badge>
+        )}
+        <span className="ml-auto tabular-nums">{`${row.supersededAt} · by ${row.supersededBy}`}</span>
+      </RowHead>
+      <div className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] gap-x-4">
+        <ValueCell tone="was" value={row.supersededValue} />
+        <span aria-hidden="true" className="pt-4 text-muted">
+          →
+        </span>
+        <ValueCell tone="now" value={row.currentValue} />
+      </div>
+    </div>
+  );
+}
+
+function ValueCell({ value, tone }: { value: string | null; tone: 'was' | 'now' }) {
+  return (
+    <div>
+      <p className="text-xs text-muted">{tone}</p>
+      {value === null && (
+        <p title="The current value could not be resolved — this subject kind has no live-value resolver, or the row or column no longer exists. This is not the same as an empty value.">
+          <Absent>current value unavailable</Absent>
+        </p>
+      )}
+      {value === '' && (
+        <p title="The field is empty now.">
+          <Absent>(empty)</Absent>
+        </p>
+      )}
+      {value && tone === 'was' && (
+        <s className="block font-serif wrap-anywhere whitespace-pre-wrap text-muted">{value}</s>
+      )}
+      {value && tone === 'now' && <ValueText text={value} />}
+    </div>
+  );
+}

@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/superseded';
+import { useRequest } from '../../../hooks/useRequest';
+
+/** With `after`, the rows are those that follow the rows of that answer. */
+interface Question {
+  filter: RetconLedgerFilter;
+  after?: RetconLedger;
+}
+
+async function readLedger({ filter, after }: Question): Promise<RetconLedger> {
+  const page = await taleweft.bible.retconLedger(after ? { ...filter, cursor: after.nextCursor } : filter);
+  return after ? { ...page, rows: [...after.rows, ...page.rows] } : page;
+}
+
+/** The pages of the ledger that were read so far. They stay on show until the answer to another filter is there. */
+export function useRetconLedger() {
+  const [question, setQuestion] = useState<Question>({ filter: {} });
+  const { data, failure, loading, reload } = useRequest(() => readLedger(question), [], [question]);
+  const { filter, after } = question;
+  return {
+    filter,
+    // Rows of another filter must not pass for the answer that failed.
+    ledger: failure && !after ? null : data,
+    failure: loading ? null : failure,
+    loading,
+    reload,
+    setFilter: (chosen: RetconLedgerFilter) => setQuestion({ filter: chosen }),
+    loadOlder(): void {
+      if (!loading && data?.nextCursor) setQuestion({ filter, after: data });
+    },
+  };
+}

@@ -1,0 +1,105 @@
+import { useEffect, useRef, useState } from 'react';
+import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
+import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import { stillApplies } from '../../../../shared/identity/queueChoices';
+import { decisionLogLine, undoLogLine } from '../../../../shared/identity/queueWords';
+import { withTicksMoved } from '../../../../shared/records/briefSelection';
+import type { IdentityDecisionRow, IdentityQueue, PhoneticReach } from '../../../../shared/types/identity';
+import type { DecisionOf, IdentityDecision } from '../../../../shared/types/identityActs';
+import { useRequest } from '../../../hooks/useRequest';
+import { noteSeries } from '../../../stores/seriesScope';
+import { useWritingStore } from '../../../stores/writingStore';
+import { recountBadge } from '../../layout/useNavCounts';
+
+/**
+ * Sends a write when the rulings before it are shown, and shows what it changed. A write is stored as it arrives but
+ * answers only when the graph has followed, which takes seconds in a long series: neither the lists nor the next ruling
+ * wait for that answer.
+ */
+export type Rule = <Answer>(write: () => Promise<Answer>) => Promise<Answer>;
+
+/** The brief's ticks are kept by name: left on a name that was merged away, its record would leave the brief unseen. */
+function moveBriefTicks({ subjectKind, losingRefs, canonicalRef }: DecisionOf<'merge'>): void {
+  useWritingStore.setState(({ selection }) => ({
+    selection: withTicksMoved(selection, subjectKind, losingRefs, canonicalRef),
+  }));
+}
+
+/** What the identity page shows, and its rulings. */
+export function useIdentityQueue() {
+  const [inTurn] = useState(createSerialQueue);
+  const [sameSeries] = useState(noteSeries);
+  const [reach, setReach] = useState<PhoneticReach>('standard');
+  const [queue, setQueue] = useState<IdentityQueue | null>(null);
+  const [decisions, setDecisions] = useState<IdentityDecisionRow[] | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [log, setLog] = useState<readonly string[]>([]);
+  const [rulings, setRulings] = useState(0);
+  // A ruling that waited for its turn was pressed on an earlier drawing of the page.
+  const newest = useRef({ reach, queue });
+  const triage = useRequest(() => taleweft.writing.countTriage(), [], [reach, rulings]);
+
+  const fail = (problem: unknown): void => setFailure(unwrapIpcMessage(problem) || 'This could not be read.');
+  const readDecisions = () => taleweft.identity.listDecisions().then(setDecisions, fail);
+
+  async function readLists(): Promise<void> {
+    setFailure(null);
+    await taleweft.identity.assembleQueue(newest.current.reach).then((answer) => {
+      newest.current.queue = answer;
+      setQueue(answer);
+    }, fail);
+    await readDecisions();
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another reach asks again
+  useEffect(() => {
+    newest.current.reach = reach;
+    void inTurn(readLists);
+  }, [reach]);
+
+  const rule: Rule = async (write) => {
+    const [answer] = await inTurn(async () => {
+      if (!sameSeries()) throw new Error('Another series has been opened.');
+      const underWay = write();
+      // Its failure is heard by the caller, once the lists are read.
+      underWay.catch(() => undefined);
+      await readLists();
+      setRulings((count) => count + 1);
+      recountBadge('pendingIdentity');
+      return [underWay] as const;
+    });
+    return answer;
+  };
+
+  const addToLog = (line: string): void => setLog((lines) => [line, ...lines]);
+
+  async function decide(key: string, decision: IdentityDecision): Promise<void> {
+    const outcome = await rule(async () => {
+      if (stillApplies(decision, key, newest.current.queue?.pending ?? [])) return taleweft.identity.decide(decision);
+      throw new Error('The ruling before this one changed the group, so nothing was decided. Look at it again.');
+    });
+    if (decision.verdict === 'merge' && sameSeries()) moveBriefTicks(decision);
+    addToLog(decisionLogLine(outcome));
+  }
+
+  async function undo({ runId, losingRef }: IdentityDecisionRow): Promise<void> {
+    addToLog(undoLogLine(losingRef, await rule(() => taleweft.identity.rollbackRun({ runId, losingRef }))));
+  }
+
+  return {
+    queue,
+    decisions,
+    failure,
+    log,
+    reach,
+    /** Rises with every ruling. */
+    rulings,
+    /** Null when it could not be counted. */
+    triageCount: triage.data && !triage.failure ? triage.data.character + triage.data.location : null,
+    setReach,
+    rule,
+    decide,
+    undo,
+    refreshDecisions: () => void inTurn(readDecisions),
+  };
+}

@@ -1,0 +1,129 @@
+import { countedGrouped } from '../../../../../shared/common/counted';
+import {
+  measuredRunSentence,
+  readingRemarks,
+  type SheetRemark,
+  sortingRemarks,
+} from '../../../../../shared/ingestion/preflightWords';
+import type { IngestPreflight } from '../../../../../shared/types/preflight';
+import { DataUseLine } from '../../../ai/DataUseLine';
+import { Stack } from '../../../shared/layout/Stack';
+import { Callout } from '../../../shared/status/Callout';
+import { Code, Note } from '../../../shared/status/Note';
+import { ReadHistoryBlock } from '../ReadHistoryBlock';
+import { Bullets, Titled } from '../Sentences';
+
+/** The parts of the price sheet that are only read. */
+
+interface SheetProps {
+  sheet: IngestPreflight;
+}
+
+export const Warnings = ({ sheet: { providerOverride, readHistory, book } }: SheetProps) => (
+  <>
+    {providerOverride && <Callout tone="warning">{providerOverride}</Callout>}
+    <ReadHistoryBlock history={readHistory} />
+    {book.concern !== null && book.note && <Callout tone="warning">{book.note}</Callout>}
+  </>
+);
+
+export const Reader = ({ sheet }: SheetProps) => (
+  <Stack>
+    {sheet.providerLabel === null ? (
+      <p className="font-semibold text-warning-text">No AI chosen yet — nothing here will run</p>
+    ) : (
+      <p className="font-semibold text-text-strong">Read by {sheet.providerLabel}</p>
+    )}
+    {sheet.provider && <DataUseLine provider={sheet.provider} models={[sheet.triageModel, sheet.extractionModel]} />}
+  </Stack>
+);
+
+const Remarks = ({ remarks }: { remarks: SheetRemark[] }) =>
+  remarks.map(({ text, good }) => (
+    <Note key={text} tone={good ? 'success' : 'muted'}>
+      {text}
+    </Note>
+  ));
+
+export function Requests({ sheet }: SheetProps) {
+  const { triageRequests, extractRequests, worthyChunks, escalationSkipped } = sheet;
+  const hasReader = sheet.providerLabel !== null;
+  return (
+    <Stack>
+      <Note>Graded against “{sheet.book.title}”</Note>
+      <p className="font-semibold text-text-strong">
+        {countedGrouped(sheet.chunks, 'chunk')}
+        {sheet.known ? ' (this exact source is already in your corpus)' : ' (a new source)'}
+      </p>
+      <ul className="list-disc space-y-2 pl-5 text-sm">
+        <li className="space-y-1">
+          <p>
+            <strong>{triageRequests.toLocaleString()}</strong>
+            {hasReader ? (
+              <>
+                {' '}
+                will be sent to <Code>{sheet.triageModel}</Code> to be sorted.
+              </>
+            ) : (
+              ' would be sorted first, by whichever AI you choose.'
+            )}
+          </p>
+          <Remarks remarks={sortingRemarks(sheet)} />
+        </li>
+        {extractRequests === null ? (
+          <li>How many chunks are worth reading in depth is not known yet — this source has never been sorted.</li>
+        ) : (
+          <li className="space-y-1">
+            <p>
+              <strong>{extractRequests.toLocaleString()}</strong> of {countedGrouped(worthyChunks ?? 0, 'worthy chunk')}{' '}
+              will be read in depth
+              {hasReader ? (
+                <>
+                  {' '}
+                  by <Code>{sheet.extractionModel}</Code>.
+                </>
+              ) : (
+                ' once you have chosen who reads them.'
+              )}
+            </p>
+            <Remarks remarks={readingRemarks(sheet)} />
+          </li>
+        )}
+        {escalationSkipped && <li className="text-success-text">{escalationSkipped}</li>}
+      </ul>
+    </Stack>
+  );
+}
+
+export const Expectations = ({
+  sheet: { steers, decidedCandidates, lastMeasuredRun, timeExpectation, unknowable },
+}: SheetProps) => (
+  <>
+    <Titled title="What the model will be told">
+      <Bullets lines={steers} />
+    </Titled>
+    {decidedCandidates > 0 && (
+      <Note tone="plain">
+        This source already has {decidedCandidates.toLocaleString()} candidates you have decided on. New ones land
+        beside them rather than replacing them, so this run costs you a review as well as a bill.
+      </Note>
+    )}
+    <Titled title="What a run like this really used">
+      <Note tone="plain">{measuredRunSentence(lastMeasuredRun)}</Note>
+    </Titled>
+    {timeExpectation.basis === 'measured' && (
+      <Titled title="How long a run like this has taken">
+        <Note tone="plain">{timeExpectation.note}</Note>
+        {timeExpectation.overrunLikely && (
+          <Note>
+            One earlier run on this series ran far past the others and ended up cancelled. Batch turnaround varies; a
+            run can take much longer than the last one without anything being wrong.
+          </Note>
+        )}
+      </Titled>
+    )}
+    <Callout tone="warning" title="What cannot be known before the run">
+      <Bullets lines={unknowable} />
+    </Callout>
+  </>
+);

@@ -1,0 +1,80 @@
+import { useMemo } from 'react';
+import { type GfmTable, parseGfmTable, serializeGfmTable } from '../../../../shared/ingestion/gfmTable';
+import type { DocumentTableListing } from '../../../../shared/types/documentTable';
+import { useAction } from '../../../hooks/useAction';
+import type { CardDraft } from '../../../hooks/useCardDraft';
+import { Button } from '../../shared/buttons/Button';
+import { Card } from '../../shared/layout/Card';
+import { Grid } from '../../shared/lists/Grid';
+import { Badge } from '../../shared/status/Chip';
+import { Failure } from '../../shared/status/Failure';
+import { Note } from '../../shared/status/Note';
+import { TableEditor } from './TableEditor';
+
+const EMPTY_TABLE: GfmTable = { header: [''], rows: [['']] };
+const GONE = 'This table is no longer in the series.';
+
+function originOf({ headerPath, charStart, charEnd, sourceFormat }: DocumentTableListing): string {
+  const span = `characters ${charStart.toLocaleString()}–${charEnd.toLocaleString()} of the source`;
+  return `${headerPath && `${headerPath} · `}${span} · arrived as ${sourceFormat === 'html' ? 'HTML' : 'Markdown'}`;
+}
+
+export function TableCard({
+  table,
+  drafts,
+  onChanged,
+}: {
+  table: DocumentTableListing;
+  drafts: CardDraft<GfmTable>;
+  onChanged(news: string): void;
+}) {
+  const { id, caption, resolved, edited } = table;
+  const title = caption || `Table ${table.ordinal + 1}`;
+  const shown = useMemo(() => parseGfmTable(resolved), [resolved]);
+  const draft = drafts.of(id);
+
+  const save = useAction(async (body: GfmTable) => {
+    if (!(await taleweft.ingestion.tables.saveBody(id, serializeGfmTable(body)))) throw new Error(GONE);
+    drafts.end(id);
+    onChanged(`Saved "${caption || table.documentTitle}". The original stays captured — you can revert it.`);
+  }, 'Save');
+  const revert = useAction(async () => {
+    if (!(await taleweft.ingestion.tables.revert(id))) throw new Error(GONE);
+    onChanged('Reverted to the table as it arrived.');
+  }, 'Revert');
+
+  const actions = draft ? (
+    <>
+      <Button small disabled={save.busy} onClick={() => drafts.end(id)}>
+        Cancel
+      </Button>
+      {/* Its own key, or the focus would stay on it when it becomes "Revert", which asks nothing. */}
+      <Button key="save" small tone="primary" busy={save.busy && 'Saving…'} onClick={() => save.run(draft)}>
+        Save
+      </Button>
+    </>
+  ) : (
+    <>
+      <Button small onClick={() => drafts.begin(id, shown ?? EMPTY_TABLE)}>
+        Edit
+      </Button>
+      {edited && (
+        <Button small onClick={() => revert.run()}>
+          Revert
+        </Button>
+      )}
+    </>
+  );
+
+  return (
+    <Card title={<span className="font-serif">{title}</span>} actions={actions}>
+      <Note>
+        {originOf(table)} {edited && <Badge tone="info">edited</Badge>}
+      </Note>
+      <Failure sentence={draft ? save.failure : revert.failure} />
+      {draft && <TableEditor value={draft} onChange={drafts.change} />}
+      {!draft && shown && <Grid label={title} head={shown.header} rows={shown.rows} />}
+      {!draft && !shown && <pre className="overflow-x-auto font-mono text-sm">{resolved}</pre>}
+    </Card>
+  );
+}

@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import type { PronounForms } from '../../../../shared/types/vocabulary';
+import { Button } from '../../shared/buttons/Button';
+import { Field } from '../../shared/fields/Field';
+import { Toolbar } from '../../shared/layout/Toolbar';
+
+/** `onAdd` answers whether it worked: a refused entry stays in its boxes. */
+export function NewEntry({ placeholder, onAdd }: { placeholder: string; onAdd(label: string): Promise<boolean> }) {
+  const [label, setLabel] = useState('');
+  const isBlank = label.trim() === '';
+  async function add(): Promise<void> {
+    // The next entry may have been begun meanwhile.
+    if (!isBlank && (await onAdd(label))) setLabel((typed) => (typed === label ? '' : typed));
+  }
+  return (
+    <Toolbar
+      field={
+        <Field
+          hideLabel
+          label={placeholder}
+          placeholder={placeholder}
+          value={label}
+          onChange={setLabel}
+          onEnter={add}
+        />
+      }
+    >
+      <Button disabled={isBlank} onClick={add}>
+        Add
+      </Button>
+    </Toolbar>
+  );
+}
+
+const BLANK_SET = { label: '', subject: '', object: '', possessive: '', reflexive: '' };
+const SET_BOXES = [
+  { field: 'label', placeholder: 'Label, e.g. rhe/rher' },
+  { field: 'subject', placeholder: 'subject (rhe)' },
+  { field: 'object', placeholder: 'object (rher)' },
+  { field: 'possessive', placeholder: 'possessive (rhers)' },
+  { field: 'reflexive', placeholder: 'reflexive (rherself)' },
+] as const;
+
+export function NewPronounSet({ onAdd }: { onAdd(label: string, forms: PronounForms): Promise<boolean> }) {
+  const [set, setSet] = useState(BLANK_SET);
+  const { label, ...forms } = set;
+  const isBlank = label.trim() === '';
+  async function add(): Promise<void> {
+    if (!isBlank && (await onAdd(label, forms))) setSet((typed) => (typed === set ? BLANK_SET : typed));
+  }
+  return (
+    <div className="grid grid-cols-2 gap-3 @xl:grid-cols-3">
+      {SET_BOXES.map(({ field, placeholder }) => (
+        <Field
+          key={field}
+          hideLabel
+          label={placeholder}
+          placeholder={placeholder}
+          value={set[field]}
+          onChange={(text) => setSet({ ...set, [field]: text })}
+          onEnter={add}
+        />
+      ))}
+      <Button disabled={isBlank} onClick={add}>
+        Add pronoun set
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { isSettledReviewState } from '../../shared/facts/citationReview';
+import { ListEnd } from '../components/facts/citations/ListEnd';
+import { ReviewBar } from '../components/facts/citations/ReviewBar';
+import { ReviewRow } from '../components/facts/citations/ReviewRow';
+import { useCitationReview } from '../components/facts/citations/useCitationReview';
+import { QueueList } from '../components/facts/QueueList';
+import { Page } from '../components/shared/layout/Page';
+import { Stack } from '../components/shared/layout/Stack';
+import { PinnedBar } from '../components/shared/lists/PinnedBar';
+import { Note } from '../components/shared/status/Note';
+
+/** The words that a reading gave as quotations and that the book doesn't hold, each beside what the book says there. */
+export function CitationReviewPage() {
+  const review = useCitationReview();
+  const { choice, answer, selection } = review;
+  const advice =
+    choice === 'open'
+      ? 'Every claim the tool made has either been found in your book or already looked at.'
+      : 'Try a different filter.';
+  return (
+    <Page
+      title="Quotes to check"
+      purpose="The tool attributed these words to your book and could not find them on the page. Nothing here is shown anywhere else as a quotation — that is already handled. This is where you can see what it claimed beside what the book says, and decide whether anything needs doing."
+    >
+      <Stack>
+        <Note>
+          Most of them will need nothing — accepting a quote as-is is the usual answer. Every option here keeps the
+          claim; nothing on this page ever deletes anything.
+        </Note>
+        <PinnedBar bar={<ReviewBar review={review} />}>
+          {answer && (answer.total > 0 || !review.failure) && (
+            <QueueList
+              label="Claims"
+              rows={answer.rows}
+              selection={selection}
+              labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
+              isLocked={({ state }) => isSettledReviewState(state)}
+              renderRow={(row) => <ReviewRow row={row} review={review} />}
+              empty={['Nothing to check here.', advice]}
+            />
+          )}
+          {answer && answer.rows.length < answer.total && <ListEnd key={answer.rows.length} onNear={review.readMore} />}
+        </PinnedBar>
+      </Stack>
+    </Page>
+  );
+}

@@ -1,0 +1,65 @@
+import { LedgerFilters, narrowingsOf } from '../components/facts/retcons/LedgerFilters';
+import { LedgerRow } from '../components/facts/retcons/LedgerRow';
+import { useRetconLedger } from '../components/facts/retcons/useRetconLedger';
+import { Button } from '../components/shared/buttons/Button';
+import { Page } from '../components/shared/layout/Page';
+import { Stack } from '../components/shared/layout/Stack';
+import { VirtualList } from '../components/shared/lists/VirtualList';
+import { Failure } from '../components/shared/status/Failure';
+import { Empty } from '../components/shared/status/Loaded';
+import { Loading } from '../components/shared/status/Loading';
+
+/** Every value that the bible has held and holds no longer. */
+export function RetconLedgerPage() {
+  const { filter, ledger, failure, loading, reload, setFilter, loadOlder } = useRetconLedger();
+  return (
+    <Page
+      title="Retcons"
+      purpose="Every value the bible used to hold, newest first — what it was, and what stands there now. This is a record, not a control panel: nothing here can be edited or restored."
+    >
+      <Stack>
+        <LedgerFilters filter={filter} ledger={ledger} onChange={setFilter} />
+        {loading && !ledger && <Loading words="Reading the archive…" />}
+        {!loading && ledger?.rows.length === 0 && (
+          <NoRetcons narrowings={narrowingsOf(filter)} onClear={() => setFilter({})} />
+        )}
+        {ledger && ledger.rows.length > 0 && (
+          <VirtualList
+            label="Retcons"
+            look="tall"
+            rows={ledger.rows}
+            rowKey={({ recordId }) => recordId}
+            renderRow={(row) => <LedgerRow row={row} />}
+          />
+        )}
+        {/* Beneath the rows, where the author is when older ones could not be read. */}
+        <Failure sentence={failure && `Could not read the retcon ledger: ${failure}`} onRetry={reload} />
+        {ledger?.nextCursor && !failure && (
+          <Button className="w-full" busy={loading && 'Loading…'} onClick={loadOlder}>
+            {`Load older (${(ledger.total - ledger.rows.length).toLocaleString()} remaining)`}
+          </Button>
+        )}
+      </Stack>
+    </Page>
+  );
+}
+
+function NoRetcons({ narrowings, onClear }: { narrowings: string[]; onClear(): void }) {
+  if (narrowings.length === 0) {
+    return (
+      <Empty>
+        Nothing has been superseded in this series yet. A record appears here the first time you edit a value the bible
+        already held — it is written before the replacement lands, so the original is never lost.
+      </Empty>
+    );
+  }
+  return (
+    <Empty>
+      {`No retcons match ${narrowings.join(' + ')} — `}
+      <Button tone="link" onClick={onClear}>
+        clear filters
+      </Button>
+      .
+    </Empty>
+  );
+}

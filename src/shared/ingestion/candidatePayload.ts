@@ -1,0 +1,44 @@
+import { isRecord, messageOf } from '../common/unknownValues';
+import type { IngestionCandidate } from '../types/candidate';
+import type { FieldProvenanceEntry } from '../types/extraction';
+
+/** One thing that a candidate says, with all that the reading gave for it. */
+export interface CandidateClaim {
+  field: string;
+  value: string;
+  support: FieldProvenanceEntry[];
+}
+
+/** A model's payload can hold anything. What is empty gives the empty text. */
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) {
+    const isOneALine = value.some((item) => isRecord(item) || String(item).includes(' '));
+    return value
+      .map(textOf)
+      .filter(Boolean)
+      .join(isOneALine ? '\n' : ', ');
+  }
+  if (!isRecord(value)) return String(value ?? '').trim();
+  return Object.entries(value)
+    .flatMap(([key, inner]) => (textOf(inner) ? `${key}: ${textOf(inner)}` : []))
+    .join(' · ');
+}
+
+/** In the payload's order. A name that only repeats the title is left out, unless something is quoted for it. */
+export function claimsOf(candidate: Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>): CandidateClaim[] {
+  const { title, payload, fieldProvenance } = candidate;
+  const entries = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
+  const fields = new Set([...Object.keys(payload), ...entries.map(({ field }) => field)]);
+  return [...fields]
+    .map((field) => ({ field, value: textOf(payload[field]), support: entries.filter((one) => one.field === field) }))
+    .filter(({ value, support }) => support.length > 0 || (value !== '' && value !== title));
+}
+
+export function readPayload(text: string): { payload: Record<string, unknown> } | { why: string } {
+  try {
+    const payload: unknown = JSON.parse(text);
+    return isRecord(payload) ? { payload } : { why: 'Payload must be a JSON object' };
+  } catch (failure) {
+    return { why: messageOf(failure) || 'Invalid JSON' };
+  }
+}

@@ -1,0 +1,26 @@
+import { counted } from '../common/counted';
+import type { AcceptedPacket, PacketOutline, PacketPlan } from '../types/packet';
+
+export function planSummary({ packets, totalTokens, passages, chapters, budget }: PacketPlan): string {
+  const inChapters = chapters === 0 ? '' : `, ${chapters} chapters`;
+  return `${counted(packets.length, 'packet')} for about ${totalTokens.toLocaleString()} tokens of text (${passages.toLocaleString()} passages${inChapters}), about ${budget.textTokens.toLocaleString()} per packet: ${budget.note}.`;
+}
+
+export function packetContents({ labels, textTokens, chapters, splitChapter }: PacketOutline): string {
+  const range = labels.length > 1 ? `${labels[0]}–${labels.at(-1)}` : labels[0];
+  const titles = chapters.length === 0 ? '' : ` · ${chapters.join(', ')}${splitChapter ? ' (part)' : ''}`;
+  return `passages ${range}, about ${textTokens.toLocaleString()} tokens${titles}`;
+}
+
+export function reportLines({ report, candidatesCreated = 0, replaced = 0 }: AcceptedPacket): string[] {
+  const { readable, problem, passagesRead, itemsFound, missing, strangers, unreadItems, unknownKinds } = report;
+  if (!readable) return [problem || 'Nothing could be read. Nothing was changed.'];
+  const kinds = unknownKinds.length === 0 ? '' : ` (kinds Taleweft does not know: ${unknownKinds.join(', ')})`;
+  return [
+    `Read ${counted(passagesRead, 'passage')}: ${counted(itemsFound, 'finding')}, now ${counted(candidatesCreated, 'proposal')} waiting in Ingestion Review.`,
+    replaced > 0 && `They replace ${counted(replaced, 'earlier proposal')} from the same passages.`,
+    missing.length > 0 && `No answer came back for: ${missing.join(', ')}. Paste those again, or leave them.`,
+    strangers.length > 0 && `Ignored, because they are not in this packet: ${strangers.join(', ')}.`,
+    unreadItems > 0 && `${counted(unreadItems, 'finding')} could not be read${kinds}; nothing was guessed.`,
+  ].filter((line) => line !== false);
+}

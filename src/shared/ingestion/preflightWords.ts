@@ -1,0 +1,89 @@
+import { type AiProvider, providerBillsMoney } from '../ai/constants';
+import { parseStoredTime } from '../common/storedTime';
+import type { IngestPreflight, MeasuredRun } from '../types/preflight';
+
+/** The sentences of the price sheet that depend on its figures. */
+
+export const TIER_LABELS = [
+  { key: 'triage', label: 'Sorting', hint: 'decides which passages are worth reading closely' },
+  { key: 'extraction', label: 'Reading', hint: 'does the deep read that fills your bible' },
+  { key: 'escalation', label: 'Second opinion', hint: 're-reads only what the first pass was unsure about' },
+] as const;
+
+export interface SheetRemark {
+  text: string;
+  /** It spares the author requests. */
+  good: boolean;
+}
+
+/** A sentence that begins with its count, and is left out when that is 0. */
+const remark = (count: number, rest: string, good = false): SheetRemark[] =>
+  count > 0 ? [{ text: `${count.toLocaleString()} ${rest}`, good }] : [];
+
+export function sortingRemarks(sheet: IngestPreflight): SheetRemark[] {
+  const resorted = remark(
+    sheet.force ? 0 : sheet.triageBookChanged,
+    'were sorted before, but for a different description of the book (its title or logline has changed since), so they are sorted again.',
+  );
+  if (sheet.triageReused === 0) return resorted;
+  return [
+    ...resorted,
+    ...remark(
+      sheet.triageReused,
+      'already carry a paid label and will be reused — you are not charged for them again.',
+      true,
+    ),
+    ...remark(
+      sheet.triageReusedLegacy,
+      'of those were sorted before this app recorded which book graded them. They are being reused on that assumption; “Re-read everything” below will re-do them.',
+    ),
+    {
+      text: 'These labels came from an earlier reading of this source, whichever AI did it. This run inherits that sorting and will not look again at what it set aside — tick “Re-read everything” below for a fully independent second opinion.',
+      good: false,
+    },
+  ];
+}
+
+const SECOND_PASS: SheetRemark = {
+  text: 'Every worthy chunk is being re-read because your bible has changed since they were last looked at — that is the point of a second pass, and it is the expensive half.',
+  good: false,
+};
+
+export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
+  ...remark(sheet.extractReused, 'were already read under this exact prior and will be skipped.', true),
+  ...remark(
+    sheet.extractReplayed,
+    'were answered by a run that did not finish — those answers are kept and will not be asked for again.',
+    true,
+  ),
+  ...remark(
+    sheet.extractAnotherModel,
+    `were read before by another model; ${sheet.extractionModel || 'the model you choose'} will read them itself. The earlier read's proposals you have not reviewed yet stay beside the new ones, so you can compare the two.`,
+  ),
+  ...remark(
+    sheet.extractUnknownModel,
+    'of the skipped ones were read before this app recorded which model read them, so they are kept as they are; “Re-read everything” below reads them again.',
+  ),
+  ...(sheet.priorChanged && sheet.extractRequests ? [SECOND_PASS] : []),
+];
+
+export function measuredRunSentence(run: MeasuredRun | null): string {
+  if (!run) {
+    return 'No run on this series has recorded its token usage yet, so there is nothing measured to compare against. This run will leave one.';
+  }
+  const which = run.sameDocument ? 'last run on this source' : 'last measured run';
+  const started = parseStoredTime(run.startedAt).toLocaleString();
+  const cached = run.cacheReadTokens > 0 ? ` (${run.cacheReadTokens.toLocaleString()} served from cache)` : '';
+  return `Your ${which} (${started}, ${run.state}, ${run.chunks.toLocaleString()} chunks) used ${run.inputTokens.toLocaleString()} input and ${run.outputTokens.toLocaleString()} output tokens${cached}, across ${run.models.join(', ')}.`;
+}
+
+export const modelsNotListedNote = (why: string): string =>
+  `Could not list models (${why || 'no models returned'}). The models already saved in Settings will be used.`;
+
+export function startLabel(provider: AiProvider | null, sheet: IngestPreflight | null): string {
+  if (!provider) return 'Choose who reads it first';
+  const asksNothing = sheet?.triageRequests === 0 && sheet.extractRequests === 0;
+  return asksNothing || !providerBillsMoney(provider)
+    ? 'Start the run (nothing to pay for)'
+    : 'Start the run — this spends money';
+}

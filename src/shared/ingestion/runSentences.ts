@@ -1,0 +1,68 @@
+import type { ChapterSpineSummary, DocumentSpineResult } from '../types/chapterSpine';
+import type { ConsolidationSummary } from '../types/consolidation';
+import type { InferenceResult } from '../types/inference';
+import type { FunnelSummary } from '../types/reading';
+import type { TaskKind, TaskRecord } from '../types/task';
+
+/** What the review page says of a run, while it lasts and when it has answered. */
+
+export const WATCHED_TASKS: readonly TaskKind[] = ['ingest', 'promote'];
+
+const taskVerb = (kind: TaskKind): string => (kind === 'promote' ? 'Promoting' : 'Ingesting');
+
+/** Null for a task that is done: what it came to is in the answer to whoever began it. */
+export function taskSentence({ kind, state, stage, detail, error = '' }: TaskRecord): string | null {
+  const verb = taskVerb(kind);
+  if (state === 'running') return `${verb}… ${stage}${detail ? ` — ${detail}` : ''}`;
+  if (state === 'cancelled') return `${verb} cancelled.`;
+  return state === 'failed' ? `${verb} failed: ${error}` : null;
+}
+
+function steerClause({ priorSource, priorEntries, entitiesOmitted }: FunnelSummary): string {
+  if (priorSource !== 'bible') return `Cold start — no bible yet; steered by ${priorEntries} quarantine title(s).`;
+  const omitted = entitiesOmitted === 0 ? '' : `, ${entitiesOmitted} omitted by the cap`;
+  return `Primed by the BIBLE (${priorEntries} entities${omitted}).`;
+}
+
+export function readingSentence(summary: FunnelSummary): string {
+  const { chunks, triage, extraction } = summary;
+  const { worthyChunks, candidatesCreated, chunksReused, chunksFailed } = extraction;
+  return [
+    steerClause(summary),
+    `${chunks} chunk(s) → ${worthyChunks} worthy → ${candidatesCreated} candidate(s) in quarantine.`,
+    (triage.reused > 0 || chunksReused > 0) &&
+      `Reused ${triage.reused} stored label(s) and ${chunksReused} prior extraction(s).`,
+    chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why.`,
+    'Review below.',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+export function consolidationSentence(summary: ConsolidationSummary): string {
+  const { clusters, eligible, consolidated, superseded, unresolved } = summary;
+  const unanswered = unresolved > 0 ? ` ${unresolved} cluster(s) got no usable answer and stay as they were.` : '';
+  return `Consolidation: ${clusters} duplicate cluster(s) among ${eligible} pending entities → ${consolidated} consolidated candidate(s), ${superseded} member(s) superseded.${unanswered}`;
+}
+
+export const inferenceSentence = (result: InferenceResult): string =>
+  `Inference: ${result.subjectsInferred} of ${result.subjectsConsidered} character(s) gained facts · ${result.factsWritten} inferred fact(s) written. ` +
+  `Skipped ${result.subjectsSkippedThinEvidence} for thin evidence, ${result.subjectsSkippedNothingToInfer} already fully known. ` +
+  `Proposed ${result.fieldsProposed} · declined ${result.fieldsDeclined} · rejected ${result.fieldsRejectedNotEmpty} · citations dropped ${result.citationsDropped} · errors ${result.errors.length}.`;
+
+function spineClause(result: DocumentSpineResult): string {
+  const { documentTitle, persisted, reason, confidence, chaptersDetected, rejected } = result;
+  if (!persisted) return `“${documentTitle}”: no spine found (${reason || confidence})`;
+  const { bookOutcome, bookTitle, bookTitleBefore } = persisted;
+  const book =
+    bookOutcome === 'adopted' ? `book “${bookTitleBefore}” → “${bookTitle}”` : `book “${bookTitle}” ${bookOutcome}`;
+  const rejections = Object.entries(rejected).flatMap(([why, count]) => (count > 0 ? `${why}:${count}` : []));
+  const rest = rejections.length > 0 ? ` · rejected ${rejections.join(' ')}` : '';
+  return `“${documentTitle}”: ${chaptersDetected} chapter(s), ${confidence} confidence · ${book}${rest}`;
+}
+
+export function chaptersSentence(summary: ChapterSpineSummary): string {
+  const scanned = `Chapters: scanned ${summary.documentsScanned} document(s) — ${summary.documentsWithSpine} with a spine, ${summary.documentsWithoutSpine} without.`;
+  const written = `Created ${summary.chaptersCreated} · updated ${summary.chaptersUpdated} · left alone (authored) ${summary.chaptersSkippedAuthored}.`;
+  return `${scanned} ${written} ${summary.results.map(spineClause).join(' | ')}`.trimEnd();
+}
