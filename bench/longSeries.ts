@@ -22,24 +22,26 @@ const FACTS = 100_000;
 export const COMMON_WORD = 'harbour';
 export const RARE_WORD = 'astrolabe';
 
-/**
- * The path of a series as long as any that an author writes: ten books with everything a reading finds in them. It is
- * made once and kept in the temporary folder; measure on a copy.
- */
-export function longSeries(): string {
-  const path = join(tmpdir(), `taleweft-long-series-${EDITION}.db`);
+/** The path of a series that is made once and kept in the temporary folder. `make` opens it at the given path. */
+export function cachedSeries(name: string, make: (path: string) => void): string {
+  const path = join(tmpdir(), `taleweft-${name}.db`);
   if (existsSync(path)) return path;
-  console.log('Making the long series …');
+  console.log(`Making ${name} …`);
   const staged = `${path}.${process.pid}`;
-  initDatabase(staged);
-  const raw = getRawDatabase();
-  inTransaction(() => fill(raw));
-  raw.pragma('wal_checkpoint(TRUNCATE)');
+  make(staged);
+  getRawDatabase().pragma('wal_checkpoint(TRUNCATE)');
   closeDatabase();
   renameSync(staged, path);
   for (const rest of ['-wal', '-shm']) rmSync(staged + rest, { force: true });
   return path;
 }
+
+/** A series as long as any that an author writes: ten books with everything a reading finds in them. Measure on a copy. */
+export const longSeries = (): string =>
+  cachedSeries(`long-series-${EDITION}`, (path) => {
+    initDatabase(path);
+    inTransaction(() => fill(getRawDatabase()));
+  });
 
 /** Gives the same numbers each time, so that two measurements are of one series. */
 function dice(seed: number): (sides: number) => number {
@@ -62,9 +64,9 @@ const word = (): string => (roll(2) === 0 ? pick(SHORT_WORDS) : (vocabulary[roll
 const words = (count: number): string => Array.from({ length: count }, word).join(' ');
 
 type Row = Record<string, string | number>;
-type Insert = (table: string, row: Row) => void;
+export type Insert = (table: string, row: Row) => void;
 
-function inserter(raw: RawDatabase): Insert {
+export function inserter(raw: RawDatabase): Insert {
   const statements = new Map<string, ReturnType<RawDatabase['prepare']>>();
   return (table, row) => {
     const columns = Object.keys(row);

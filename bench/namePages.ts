@@ -1,11 +1,8 @@
-import { copyFileSync } from 'node:fs';
 import { closeDatabase, initDatabase, inTransaction } from '../src/main/db/database';
 import { insertRow, listTexts } from '../src/main/db/queries/identity/tableRows';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
-import type { SeriesRecord } from '../src/shared/types/series';
-import { startApplication } from '../test/window/kit';
 import { fillStory } from './identity';
-import { longSeries } from './longSeries';
+import { startOnLongSeries } from './longSeriesWindow';
 import { has, shownAfterMs } from './shownAfter';
 import { median, show } from './timing';
 
@@ -28,14 +25,7 @@ function fillQueues(dbPath: string): void {
 /** The identity queue and the kinship query on a long series, in the real window. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
-    const first = await startApplication({ userDataFolder });
-    const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
-    await first.page.close();
-    await first.ended;
-    copyFileSync(longSeries(), dbPath);
-    fillQueues(dbPath);
-
-    const { page, ended } = await startApplication({ userDataFolder });
+    const { page, ended } = await startOnLongSeries(userDataFolder, fillQueues);
     await page.getByText('connected', { exact: true }).waitFor();
     const times = new Map<string, number[]>();
     async function time(what: string, name: string, isShown: string): Promise<void> {
@@ -53,7 +43,7 @@ export const measure = (): Promise<void> =>
       for (const tick of await card.getByRole('checkbox').all()) await tick.check();
       await time('a merge, shown', 'Merge 1 into', await queueChanges());
       await time('a ruling while the graph follows', "don't ask again", await queueChanges());
-      await page.getByText(new RegExp(`(graph rebuilt[^]*){${run + 1}}`)).waitFor();
+      await page.getByText('graph rebuilt').waitFor();
 
       await time('opening the kinship query', 'Kinship Query', has('main select option + option'));
       for (let step = 0; step < 3; step += 1) await page.getByRole('button', { name: '+ Add step' }).click();

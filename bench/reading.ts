@@ -78,6 +78,8 @@ export async function measure(): Promise<void> {
     withStandIn(script, async (standIn) => {
       const long = await ask(NOW, 'series:create', { name: 'Long' });
       await ask(NOW, 'series:create', { name: 'New' });
+      // The first request of a reading loads the providers' clients.
+      await measured('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
       console.log('In a new series:');
       await readAndPromote(novel, standIn);
       copyFileSync(longSeries(), long.dbPath);

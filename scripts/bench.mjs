@@ -7,10 +7,18 @@ import { buildWhenStale, installBrowser, installPackages, root } from './setup.m
 installPackages();
 installBrowser();
 buildWhenStale();
-const { runnerImport } = await import('vite');
+const { createServer } = await import('vite');
 const words = process.argv.slice(2);
 for (const file of readdirSync(join(root, 'bench'))) {
   if (!words.every((word) => file.includes(word))) continue;
-  const { module } = await runnerImport(join(root, 'bench', file), { root, configFile: false });
+  // Open until the measurement has ended: some handlers load their modules only when they are asked.
+  const loader = await createServer({
+    root,
+    configFile: false,
+    optimizeDeps: { noDiscovery: true },
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
+  });
+  const module = await loader.environments.ssr.runner.import(join(root, 'bench', file));
   await module.measure?.();
+  await loader.close();
 }

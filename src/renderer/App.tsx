@@ -18,6 +18,7 @@ import { CitationReviewPage } from './pages/CitationReviewPage';
 import { Dashboard } from './pages/Dashboard';
 import { DocumentTablesPage } from './pages/DocumentTablesPage';
 import { IdentityQueuePage } from './pages/IdentityQueuePage';
+import { IngestionReviewPage } from './pages/IngestionReviewPage';
 import { KinshipQueryPage } from './pages/KinshipQueryPage';
 import { LexiconPage } from './pages/LexiconPage';
 import { NoSeriesYet } from './pages/NoSeriesYet';
@@ -29,6 +30,7 @@ import { SearchPage } from './pages/SearchPage';
 import { SettingsPage } from './pages/SettingsPage';
 import { VocabulariesPage } from './pages/VocabulariesPage';
 import { WritersRoomPage } from './pages/WritersRoomPage';
+import { WritingRunsPage } from './pages/WritingRunsPage';
 import { ROUTES } from './routes';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
@@ -39,7 +41,9 @@ const PAGES: Record<string, ReactNode> = {
   '/chapter/:chapterId': <ChapterPage />,
   '/writers-room': <WritersRoomPage />,
   '/writers-room/:chapterId': <WritersRoomPage />,
+  '/writing-runs': <WritingRunsPage />,
   '/search': <SearchPage />,
+  '/ingestion': <IngestionReviewPage />,
   '/identity': <IdentityQueuePage />,
   '/kinship': <KinshipQueryPage />,
   '/ratify': <RatificationQueuePage />,

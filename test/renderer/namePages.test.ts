@@ -65,7 +65,11 @@ test('groups are ruled on one after the other by keyboard, the badge follows, an
   await see('renamed from');
   expect(recordNames()).toEqual(['Ada Voss', 'BRAM', 'Bram', 'CORA', 'Cora']);
 
-  await page.getByRole('listitem').filter({ hasText: /“Cora” kept/ }).getByRole('button', { name: 'Undo' }).click();
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: /“Cora” kept/ })
+    .getByRole('button', { name: 'Undo' })
+    .click();
   await see('UNDO "Cora"');
   expect(listIdentityDecisions().map(({ losingRef }) => losingRef)).not.toContain('Cora');
 });

@@ -54,7 +54,7 @@ async function openQueue(address: string, fill: (addFact: AddFact) => void, more
 
 const countFacts = (where: string) =>
   getRawDatabase().prepare(`SELECT count(*) FROM bible_facts WHERE ${where}`).pluck().get();
-const focusedRow = (page: Page) => page.evaluate(() => document.activeElement?.closest('li')?.innerText ?? '');
+const focusedRow = (page: Page) => page.evaluate(() => document.activeElement?.closest('li')?.textContent ?? '');
 
 test('facts are ratified where the author is, and a ruling on all reaches and undoes those never shown', async () => {
   const { page, main, press, sees } = await openQueue('/ratify', (addFact) => {
@@ -89,6 +89,23 @@ test('facts are ratified where the author is, and a ruling on all reaches and un
   await page.close();
 });
 
+test('facts that are in canon by default are taken out at once, and not offered again after an undo', async () => {
+  const { page, main, press, sees } = await openQueue('/ratify', (addFact) => {
+    for (const field of numbered(2)) addFact(field, '', 'context', { origin: 'inferred', reasoning: 'She steers.' });
+    addFact('age', 'pilot', 'exact');
+  });
+  await press('Show me the rows');
+  await sees('2 match');
+  expect(await main.getByRole('listitem').count()).toBe(2);
+  await press('Take all 2 out of canon');
+  await main.getByText('a migration default').waitFor({ state: 'detached' });
+  expect(countFacts('NOT in_canon')).toBe(2);
+  await press('Undo last (2)');
+  await sees('2 match');
+  expect(await ask('bible:migrationCanonOffer')).toMatchObject({ count: 0, guardExcluded: 2 });
+  await page.close();
+});
+
 test('a link opens the proposals, and a refused one says why', async () => {
   const refusals = ['Set it on the skill.'];
   const { page, main, press, sees } = await openQueue(
@@ -111,6 +128,7 @@ test('a link opens the proposals, and a refused one says why', async () => {
   await sees('Could not load the ratification queue: Set it on the skill.');
   expect(await main.getByRole('listitem').count()).toBe(0);
   await press('Try again');
+  expect(await focusedRow(page)).toContain('occupation');
   await press('Accept into the bible');
   await sees(`Accepted: Mara's occupation is now "pilot". The previous value ("cook") is in the retcon archive.`);
   await page.close();
@@ -163,7 +181,7 @@ test('the passage that a re-scan finds can be chosen for a claim that has its ve
         const said = { model: 'owl', provider: 'ollama', claim: 'sit down said the pilot', at: '2026-03-01T10:00:00Z' };
         for (const { id } of claims.collectRescanRequests()) claims.recordCitationRescan({ rowId: id, ...said });
         const counts = { requested: 1, skipped: 0, asked: 1, answered: 1, placed: 0, unplaceable: 0, declined: 0 };
-        return { ran: true, reason: 'ok', provider: 'ollama', ambiguous: 1, ...counts };
+        return { ran: true, reason: 'ok', provider: 'ollama', ambiguous: 1, unmatched: 0, ...counts };
       },
     },
   );

@@ -24,7 +24,7 @@ async function openDialog(name: string, answers: Answers = {}) {
 }
 
 test('the source question waits for a kind and a name, and hands back nothing that it hides', async () => {
-  const { page, button, see, handedBack } = await openDialog('Source');
+  const { page, button, see, handedBack } = await openDialog('source');
   await page.getByLabel('Queue my own material').check();
   expect(await button('Read this file').isDisabled()).toBe(true);
   await page.getByLabel('What is this material?').selectOption('notes');
@@ -48,7 +48,7 @@ const MODELS: Answers = {
 
 test('models picked without a provider are the ones priced and run, and a failed pricing can be tried again', async () => {
   const priced: (RunProviderRequest | null)[] = [];
-  const { page, button, see, handedBack } = await openDialog('Price', {
+  const { page, button, see, handedBack } = await openDialog('price', {
     ...MODELS,
     'ingestion:preflight': (_file, force, run) => {
       if (force) throw new Error('The file is gone.');
@@ -74,7 +74,7 @@ test('models picked without a provider are the ones priced and run, and a failed
 
 test('a local model costs nothing, and gets no list of models that was asked of another provider', async () => {
   const listing = heldBack();
-  const { page, button, see, handedBack } = await openDialog('Price', {
+  const { page, button, see, handedBack } = await openDialog('price', {
     ...MODELS,
     'models:list': () => listing.until.then(() => ({ ok: true, detail: '', models: ['large'] })),
     'ingestion:preflight': (_file, _force, run) => ({
@@ -110,7 +110,7 @@ test('packets keep their cut and their replies while answers come in', async () 
     unreadItems: 0,
     unknownKinds: [],
   };
-  const { page, button, see, handedBack } = await openDialog('Packets', {
+  const { page, button, see, handedBack } = await openDialog('packets', {
     'packet:prepare': () => planAt(5000, 'sized for the model'),
     'packet:view': (_id, model, size) => {
       sizes.push(size);
@@ -151,7 +151,7 @@ test('a text that the search hides stays picked', async () => {
     ...{ documentId: `doc ${at}`, title: `Night ${at}`, kind: 'prose', words: at, addedAt: '2031-03-04' },
     ...{ history: NEVER_READ, news: [] },
   }));
-  const { page, button, handedBack } = await openDialog('Again', { 'documents:stored': () => texts });
+  const { page, button, handedBack } = await openDialog('again', { 'documents:stored': () => texts });
   expect(await button('See the cost first').isDisabled()).toBe(true);
   await page.getByLabel('Sort').selectOption('longest');
   await page.getByRole('radio').first().click();

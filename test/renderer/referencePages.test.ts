@@ -78,7 +78,7 @@ test('a new gender gets a column of kinship words, which outlive it; a refused o
   await see('A gender needs at least one letter or digit.');
   expect(await box.inputValue()).toBe('—');
 
-  const word = page.getByLabel('Spouse of, Tidal');
+  const word = page.getByLabel('Spouse, Tidal');
   await add('Tidal');
   await word.fill('Mooring');
   await press('Remove “Tidal”');

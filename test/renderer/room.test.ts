@@ -1,39 +1,11 @@
 import { afterAll, expect, test } from 'vitest';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
 import { recordRoute } from '../../src/shared/app/links';
-import { EMPTY_CHARACTER } from '../../src/shared/records/blankRecords';
 import type { SearchHit } from '../../src/shared/types/search';
-import { backendWith } from './bookBackend';
-import { type Answers, closeBrowser, heldBack, openPage } from './kit';
+import { closeBrowser, heldBack } from './kit';
+import { openAt } from './roomBackend';
 
 afterAll(closeBrowser);
-
-const none = () => [];
-const BIBLE: Answers = {
-  'graph:getState': () => 'connected',
-  'writing:getSeriesBible': () => null,
-  'writing:getCharacters': () =>
-    ['Ada', 'Bram', 'Cora', 'Dara', 'Emmet'].map((name) => ({ ...EMPTY_CHARACTER, name, coreMotivation: 'gold' })),
-  'writing:getReferences': () => [{ name: 'Tides: a table', content: '' }],
-  'writing:getReference': (name) => ({ name, content: 'High at noon.' }),
-  'writing:getLocations': none,
-  'writing:getProps': none,
-  'writing:getStoryArcs': none,
-  'writing:getSecrets': none,
-  'writing:getEvents': none,
-  'writing:getDrafts': none,
-  'writing:getRoles': none,
-  'history:listDeleted': none,
-};
-
-async function openAt(route: string, more: Answers = {}) {
-  const { bookId, answers } = backendWith({ Harbour: 'Fog.' }, { ...BIBLE, ...more });
-  const { page, push } = await openPage(answers);
-  await page.getByRole('main').getByRole('listitem').first().waitFor();
-  await push('ready:navigate', route);
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  return { bookId, page, push, press, see: (text: string) => page.getByText(text, { exact: true }).waitFor() };
-}
 
 test('one query searches every list, and ticks outlast it', async () => {
   const { page, press, see } = await openAt('/writers-room');
@@ -60,6 +32,7 @@ test('one query searches every list, and ticks outlast it', async () => {
 test('a link waits for the graph, opens its record each time it is followed, and leaves the address', async () => {
   const link = `${recordRoute('reference', 'Tides: a table')}&keep=1`;
   const { page, push, press, see } = await openAt(link, { 'graph:getState': () => 'disconnected' });
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
   await see('The knowledge base isn’t loaded yet.');
   await push('neo4j:stateChanged', 'connected');
   for (const _ of ['waiting', 'again']) {

@@ -8,10 +8,9 @@ import { Dialogs, newFolder, startApplication } from './kit';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 async function answerFileDialog(page: Page, title: string, path: string): Promise<void> {
-  expect(await (await Dialogs.of(page)).title()).toBe(title);
-  await page.keyboard.press('Control+a');
-  await page.keyboard.type(path);
-  await page.keyboard.press('Enter');
+  const dialogs = await Dialogs.of(page);
+  expect(await dialogs.title()).toBe(title);
+  await dialogs.typePath(path);
 }
 
 async function writeStory(page: Page, picture: string): Promise<void> {

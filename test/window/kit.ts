@@ -147,6 +147,14 @@ export class Dialogs {
     await this.page.mouse.click((left + right) / 2, (top + bottom) / 2);
   }
 
+  /** Waits for a file dialog, and answers it. */
+  async typePath(path: string): Promise<void> {
+    await this.title();
+    await this.page.keyboard.press('Control+a');
+    await this.page.keyboard.type(path);
+    await this.page.keyboard.press('Enter');
+  }
+
   /** Waits until none is open. */
   async closed(): Promise<void> {
     await until(async () => (await this.top('H1')).length === 0);

@@ -1,3 +1,4 @@
+import { currentDatabasePath } from '../db/database';
 import { declareAuthorship, offerReflagAsNonCanon, resolveAuthorship } from '../db/queries/facts/authorship';
 import {
   ratifyFactsByIds,
@@ -12,23 +13,26 @@ import {
   assembleBibleFacts,
   assembleRatificationQueue,
   listMatchedFactIds,
+  listRatificationRows,
   offerMigrationCanonPull,
 } from '../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../services/facts/retconLedger';
 import { notedWrite } from '../services/history/notedWrites';
 import { acceptProposedFactRows } from '../services/ingestion/inference/factAcceptance';
-import { getHandlerContext, handle, handleSeriesWrite } from './frame';
+import { getHandlerContext, handle, handleSeriesWrite, runPinnedToSeries } from './frame';
 
 export function registerBibleChannels(): void {
   handle('bible:assembleFacts', assembleBibleFacts);
   handle('bible:ratifyFact', ({ id, ratified }) => setFactRatified(id, ratified, 'human'));
   handle('bible:setFactCanonical', ({ id, inCanon, actor }) => setFactCanonical(id, inCanon, actor));
-  // One act, committed before anything is waited for: no switch of series can fall into it.
   handle('bible:acceptProposedFact', ({ factId }) =>
-    notedWrite('accept', () => acceptProposedFactRows(getHandlerContext().graphClient, factId)),
+    runPinnedToSeries(currentDatabasePath(), () =>
+      notedWrite('accept', () => acceptProposedFactRows(getHandlerContext().graphClient, factId)),
+    ),
   );
   handle('bible:assembleRatificationQueue', (filter) => assembleRatificationQueue(filter));
-  handle('bible:matchedFactIds', listMatchedFactIds);
+  handle('bible:ratificationRows', (filter) => listRatificationRows(filter));
+  handle('bible:matchedFactIds', (filter) => listMatchedFactIds(filter));
   handle('bible:ratifyFactsBulk', ({ ids, ratified }) => ratifyFactsByIds(ids, ratified, 'human'));
   handle('bible:setFactsCanonicalBulk', ({ ids, inCanon, actor }) => setFactsCanonicalByIds(ids, inCanon, actor));
   handle('bible:migrationCanonOffer', offerMigrationCanonPull);

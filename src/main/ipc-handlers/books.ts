@@ -7,6 +7,8 @@ import { createNextChapter, ensureBook } from '../services/sections/chapterFacto
 import { listChapterRoster } from '../services/sections/chapterRoster';
 import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
 import { saveQuestionFor, writeManuscript } from '../services/sections/manuscriptFile';
+import { previewBrief } from '../services/writing/brief';
+import { assembleBriefFile, briefSaveQuestion, writeBriefFile } from '../services/writing/brief/briefFile';
 import { getHandlerContext, handle } from './frame';
 
 const openSeriesName = (): string => currentSeries()?.name ?? '';
@@ -56,5 +58,13 @@ export function registerBookChannels(): void {
     const question = saveQuestionFor(manuscript.report, options.format);
     const destFile = destination ?? (await getHandlerContext().window.chooseSaveFile(question));
     return destFile ? writeManuscript(destFile, manuscript) : { cancelled: true };
+  });
+
+  handle('brief:preview', (chapterId, arrangementId, options) => previewBrief(chapterId, arrangementId, options));
+  handle('brief:export', async (chapterId, arrangementId, options, destination, instruction = '') => {
+    const brief = assembleBriefFile(chapterId, arrangementId, options, instruction);
+    const question = briefSaveQuestion(brief.report, options.format);
+    const destFile = destination ?? (await getHandlerContext().window.chooseSaveFile(question));
+    return destFile ? writeBriefFile(destFile, brief) : { cancelled: true };
   });
 }

@@ -77,9 +77,17 @@ export function pushToPage<N extends PushName>(event: N, ...args: PushArgs<N>): 
   context?.window.send(event, ...args);
 }
 
+const switchListeners: (() => void)[] = [];
+
+/** Hears of every switch, right after the page has. */
+export function onSeriesSwitched(listener: () => void): void {
+  switchListeners.push(listener);
+}
+
 export function pushSeriesSwitched(series: SeriesRecord): void {
   shownSeries.push(series.dbPath);
   pushToPage('series:switched', series);
+  for (const listener of switchListeners) listener();
 }
 
 /**

@@ -2,6 +2,7 @@ import { PROFILE_TABLE } from '../../shared/identity/nameSites';
 import { phoneticSettings } from '../../shared/identity/phonetics';
 import type { MergeSubjectKind } from '../../shared/types/identity';
 import { keptUntilWritten } from '../db/keptUntilWritten';
+import { runAct } from '../services/graph/mirror';
 import { notedWrite } from '../services/history/notedWrites';
 import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
 import { disownSubjectInApp, previewDisown } from '../services/identity/disown';
@@ -48,7 +49,9 @@ export function registerIdentityChannels(): void {
   );
   handleSeriesWrite('identity:decide', (decision) => {
     if (decision.verdict === 'merge' || decision.verdict === 'reject') checked(decision.subjectKind);
-    return answerOf(notedWrite(decision.verdict, () => applyDecision(decision)));
+    const apply = () => applyDecision(decision);
+    // A rejection changes no record, and looking for those that changed would be most of its time.
+    return answerOf(decision.verdict === 'reject' ? runAct(apply) : notedWrite(decision.verdict, apply));
   });
   handle('identity:listDecisions', () => listIdentityDecisions());
   handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {

@@ -21,6 +21,8 @@ import { registerSettingsChannels } from './settings';
 import { registerSupportChannels } from './support';
 import { registerUpkeepChannels } from './upkeep';
 import { registerVariantChannels } from './variants';
+import { registerWritersRoomChannels } from './writersRoom';
+import { registerWritingRunChannels } from './writingRuns';
 
 let registered = false;
 
@@ -48,6 +50,8 @@ export function registerIpcHandlers(context: HandlerContext): void {
   registerUpkeepChannels();
   registerIngestionChannels();
   registerPacketChannels();
+  registerWritersRoomChannels();
+  registerWritingRunChannels();
   registerSupportChannels();
   assertEveryChannelHandled();
   registered = true;

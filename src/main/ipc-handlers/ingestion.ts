@@ -10,7 +10,9 @@ import { prepareImport, whoFor } from '../services/ingestion/sourceAuthor';
 import { listStoredTexts } from '../services/ingestion/storedTexts';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
+import { resolveGenerationForIngest, seriesInForce } from '../services/writing/runs/writingRunIngest';
 import { getHandlerContext, handle, runPinnedToSeries } from './frame';
+import { runRoot } from './writingRuns';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const readingTask = () => import('../services/ingestion/tasks/readingTask');
@@ -58,6 +60,11 @@ export function registerIngestionChannels(): void {
   });
   handle('ingestion:runFunnel', async (given, options = {}) => {
     const context = await runContext('ingesting');
+    if (options.generation) {
+      const asked = { ...options.generation, root: runRoot().root };
+      const generation = await context.pinned(() => resolveGenerationForIngest({ ...asked, ...seriesInForce() }));
+      return (await readingTask()).readGeneratedProse(context, generation, options);
+    }
     const filePath = given || options.documentId ? (given ?? '') : await pickSource();
     return filePath === null ? null : (await readingTask()).readSource(context, filePath, options);
   });

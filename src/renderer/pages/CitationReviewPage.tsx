@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { isSettledReviewState } from '../../shared/facts/citationReview';
 import { ListEnd } from '../components/facts/citations/ListEnd';
 import { ReviewBar } from '../components/facts/citations/ReviewBar';
@@ -13,6 +14,10 @@ import { Note } from '../components/shared/status/Note';
 export function CitationReviewPage() {
   const review = useCitationReview();
   const { choice, answer, selection } = review;
+  const newestReview = useRef(review);
+  useLayoutEffect(() => {
+    newestReview.current = review;
+  });
   const advice =
     choice === 'open'
       ? 'Every claim the tool made has either been found in your book or already looked at.'
@@ -35,7 +40,7 @@ export function CitationReviewPage() {
               selection={selection}
               labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
               isLocked={({ state }) => isSettledReviewState(state)}
-              renderRow={(row) => <ReviewRow row={row} review={review} />}
+              renderRow={(row) => <ReviewRow row={row} review={newestReview} />}
               empty={['Nothing to check here.', advice]}
             />
           )}

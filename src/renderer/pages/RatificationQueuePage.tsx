@@ -33,7 +33,7 @@ const VIEWS = [
 /** Where the author vouches for what a reading has put into the bible, many rows at a time. */
 export function RatificationQueuePage() {
   const desk = useRatificationQueue();
-  const { question, answer, ask } = desk;
+  const { question, shown, ask } = desk;
   const navigate = useNavigate();
   return (
     <Page
@@ -58,38 +58,35 @@ export function RatificationQueuePage() {
             </Note>
             <SubjectFilters
               filter={question.subjects}
-              kinds={answer?.view === 'subjects' ? answer.kinds : undefined}
+              kinds={shown?.view === 'subjects' ? shown.kinds : undefined}
               onChange={(subjects) => ask({ subjects })}
             />
           </>
         )}
-        <PinnedBar bar={<QueueActions desk={desk} />}>
-          {/* Only hidden: the list keeps its current row for when the failure is over. */}
-          <div hidden={desk.failure !== null}>
-            <Rows desk={desk} />
-          </div>
+        <PinnedBar bar={<QueueActions desk={desk} />} hidesList={desk.failure !== null}>
+          <Rows desk={desk} />
         </PinnedBar>
       </Stack>
     </Page>
   );
 }
 
-function Rows({ desk: { question, answer, selection, acceptOne } }: { desk: RatificationDesk }) {
-  if (!answer) return <Loading />;
+function Rows({ desk: { question, shown, failure, selection, acceptOne } }: { desk: RatificationDesk }) {
+  if (!shown) return failure ? null : <Loading />;
   const list = { selection, empty: emptyQueueNote(question) };
-  return answer.view === 'facts' ? (
+  return shown.view === 'facts' ? (
     <QueueList
       {...list}
       label="Facts"
-      rows={answer.rows}
+      rows={shown.rows}
       labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
-      renderRow={(row) => <QueueRow row={row} attribution={answer.attributions.get(row.id)} onAccept={acceptOne} />}
+      renderRow={(row) => <QueueRow row={row} attribution={shown.attributions.get(row.id)} onAccept={acceptOne} />}
     />
   ) : (
     <QueueList
       {...list}
       label="Subjects"
-      rows={answer.rows}
+      rows={shown.rows}
       labelOf={({ kind, name }) => `Select ${kind} ${name}`}
       renderRow={(row) => <SubjectRow row={row} />}
     />

@@ -35,7 +35,8 @@ export function RetconLedgerPage() {
         {/* Beneath the rows, where the author is when older ones could not be read. */}
         <Failure sentence={failure && `Could not read the retcon ledger: ${failure}`} onRetry={reload} />
         {ledger?.nextCursor && !failure && (
-          <Button className="w-full" busy={loading && 'Loading…'} onClick={loadOlder}>
+          // The browser would keep this button in view, and so scroll past all the rows that it has brought.
+          <Button className="w-full [overflow-anchor:none]" busy={loading && 'Loading…'} onClick={loadOlder}>
             {`Load older (${(ledger.total - ledger.rows.length).toLocaleString()} remaining)`}
           </Button>
         )}

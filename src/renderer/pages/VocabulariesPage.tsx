@@ -3,6 +3,7 @@ import { KinshipWords } from '../components/records/vocabularies/KinshipWords';
 import { NewEntry, NewPronounSet } from '../components/records/vocabularies/NewEntry';
 import { readVocabularyLists } from '../components/records/vocabularies/readVocabularyLists';
 import { type VocabularyEntry, VocabularyList } from '../components/records/vocabularies/VocabularyList';
+import { Contents } from '../components/shared/layout/Contents';
 import { Page } from '../components/shared/layout/Page';
 import { Section } from '../components/shared/layout/Section';
 import { Loaded } from '../components/shared/status/Loaded';
@@ -47,7 +48,7 @@ export function VocabulariesPage() {
       <PageNews failure={failure} />
       <Loaded request={lists}>
         {({ types, genders, pronounSets, terms }) => (
-          <>
+          <Contents>
             <Section title="Relationship types">
               <VocabularyList
                 showsTokens
@@ -96,7 +97,7 @@ export function VocabulariesPage() {
             >
               <KinshipWords types={types} genders={genders} terms={terms} onChanged={lists.reload} />
             </Section>
-          </>
+          </Contents>
         )}
       </Loaded>
     </Page>

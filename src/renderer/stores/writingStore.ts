@@ -2,21 +2,26 @@ import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
 import { type BriefSelectionRef, withKindSelected } from '../../shared/records/briefSelection';
 import type { ListKind } from '../../shared/records/knowledgeSidebar';
+import { planningOpener } from '../../shared/writing/conversation';
+import {
+  type ConversationActions,
+  type ConversationState,
+  conversationActions,
+  emptyConversation,
+} from './conversationSlice';
 import { type BibleLists, emptyBibleLists, type RecordWrites, readBibleLists, recordWrites } from './recordWrites';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
 
-interface SeriesState extends BibleLists {
+interface SeriesState extends BibleLists, ConversationState {
   /** Every list has been read once, so that unread lists aren't taken for empty ones. */
   worldLoaded: boolean;
   /** Why the lists could not be read the last time. */
   worldFailure: string | null;
   /** The records ticked for the brief, in the order in which they were ticked. */
   selection: readonly BriefSelectionRef[];
-  /** The chapter that the writers' room is about. */
-  selectedChapterId: string | null;
 }
 
-interface WritingState extends SeriesState, RecordWrites {
+interface WritingState extends SeriesState, RecordWrites, ConversationActions {
   /** "connected", "disconnected", "connecting" or "error". It belongs to the program and outlives a switch. */
   neo4jState: string;
   setNeo4jState(state: string): void;
@@ -27,9 +32,11 @@ interface WritingState extends SeriesState, RecordWrites {
   toggleSelected(kind: ListKind, ref: string): void;
   selectMany(kind: ListKind, refs: readonly string[]): void;
   clearSelection(kind?: ListKind): void;
-  setSelectedChapterId(id: string | null): void;
-  /** Selects the book's chapter that is in planning, which is made when there is none, and answers its id. */
-  startChapterCreation(bookId: string): Promise<string>;
+  /**
+   * Selects the book's chapter that is in planning, which is made when there is none, and answers its id. It doesn't wait
+   * for the ghostwriter's ideas: a question of the ghostwriter's would wait on a card that nobody is shown yet.
+   */
+  startChapterCreation(bookId: string, opts?: { ask?: boolean }): Promise<string>;
   cancelChapterCreation(chapterId: string): Promise<void>;
 }
 
@@ -38,7 +45,7 @@ const emptySeries = (): SeriesState => ({
   worldLoaded: false,
   worldFailure: null,
   selection: [],
-  selectedChapterId: null,
+  ...emptyConversation(),
 });
 
 /** The story bible as the writers' room and the editors see it, and the only way in which they write it. */
@@ -49,6 +56,7 @@ export const useWritingStore = create<WritingState>((set, get) => {
   return {
     ...emptySeries(),
     ...recordWrites(set),
+    ...conversationActions(set, get),
     neo4jState: 'disconnected',
     setNeo4jState: (neo4jState) => set({ neo4jState }),
 
@@ -75,23 +83,30 @@ export const useWritingStore = create<WritingState>((set, get) => {
     selectMany: (kind, refs) => get().setSelected(kind, [...selectedOf(kind), ...refs]),
     clearSelection: (kind) => (kind ? get().setSelected(kind, []) : set({ selection: [] })),
 
-    setSelectedChapterId: (selectedChapterId) => set({ selectedChapterId }),
-
-    async startChapterCreation(bookId) {
+    async startChapterCreation(bookId, { ask = true } = {}) {
       const sameSeries = noteSeries();
       const chapters = await taleweft.chapter.list(bookId);
+      const resumed = chapters.find(({ writingStatus }) => writingStatus === 'planning');
+      if (resumed) {
+        if (sameSeries()) await get().loadHistory(resumed.id);
+        return resumed.id;
+      }
       const number = Math.max(0, ...chapters.map((chapter) => chapter.number)) + 1;
       const title = `Chapter ${number} (Planning)`;
-      const { id } =
-        chapters.find(({ writingStatus }) => writingStatus === 'planning') ??
-        (await taleweft.chapter.create({ bookId, number, title, writingStatus: 'planning' }));
-      if (sameSeries()) set({ selectedChapterId: id });
+      const { id } = await taleweft.chapter.create({ bookId, number, title, writingStatus: 'planning' });
+      if (!sameSeries()) return id;
+      get().setSelectedChapterId(id);
+      if (ask) get().sendMessage(id, planningOpener(number)).catch(console.error);
       return id;
     },
 
     async cancelChapterCreation(chapterId) {
+      // Prose takes a chapter out of planning, but earlier versions left it there.
+      if ((await taleweft.section.get(chapterId))?.body.trim()) {
+        throw new Error('This chapter has prose, so it was not deleted. To delete it all the same, open the chapter.');
+      }
       await taleweft.chapter.delete(chapterId);
-      set({ selectedChapterId: null });
+      get().setSelectedChapterId(null);
     },
   };
 });

@@ -111,6 +111,8 @@ export const CARRIED_SITES: readonly MergeSite[] = [
   site('entity_variant_reasons.ref', 'scalar', unique(byKind('kind', { character: 'persona' }), 'kind'), 'why a face is worn'),
   site('fact_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'fact_id', 'event_kind', 'reader_profile'), 'who knows a fact'),
   site('entity_variant_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'kind', 'ref_a', 'ref_b', 'event_kind'), 'who knows of a link'),
+  site('containment_edges.child_ref', 'scalar', unique(byKind('child_kind'), 'parent_kind', 'parent_ref', 'from_event_id', 'to_event_id'), 'what is inside or aboard'),
+  site('containment_edges.parent_ref', 'scalar', unique(byKind('parent_kind'), 'child_kind', 'child_ref', 'from_event_id', 'to_event_id'), 'what it is inside'),
 ];
 
 /** They hold names too, and keep the losing one: other namespaces, what was read, and an index that follows by itself. */

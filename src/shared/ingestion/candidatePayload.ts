@@ -25,9 +25,13 @@ function textOf(value: unknown): string {
 }
 
 /** In the payload's order. A name that only repeats the title is left out, unless something is quoted for it. */
-export function claimsOf(candidate: Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>): CandidateClaim[] {
+export function claimsOf(
+  candidate: Pick<IngestionCandidate, 'title' | 'payload' | 'fieldProvenance'>,
+): CandidateClaim[] {
   const { title, payload, fieldProvenance } = candidate;
-  const entries = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
+  const given = fieldProvenance.filter((entry) => isRecord(entry) && (entry.quote || entry.reasoning));
+  // Many passages may have led to the same words.
+  const entries = [...new Map(given.map((one) => [`${one.field}\0${one.quote}\0${one.reasoning}`, one])).values()];
   const fields = new Set([...Object.keys(payload), ...entries.map(({ field }) => field)]);
   return [...fields]
     .map((field) => ({ field, value: textOf(payload[field]), support: entries.filter((one) => one.field === field) }))

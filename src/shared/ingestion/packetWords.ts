@@ -3,7 +3,8 @@ import type { AcceptedPacket, PacketOutline, PacketPlan } from '../types/packet'
 
 export function planSummary({ packets, totalTokens, passages, chapters, budget }: PacketPlan): string {
   const inChapters = chapters === 0 ? '' : `, ${chapters} chapters`;
-  return `${counted(packets.length, 'packet')} for about ${totalTokens.toLocaleString()} tokens of text (${passages.toLocaleString()} passages${inChapters}), about ${budget.textTokens.toLocaleString()} per packet: ${budget.note}.`;
+  const note = budget.note.replace(/\.$/, '');
+  return `${counted(packets.length, 'packet')} for about ${totalTokens.toLocaleString()} tokens of text (${passages.toLocaleString()} passages${inChapters}), about ${budget.textTokens.toLocaleString()} per packet: ${note}.`;
 }
 
 export function packetContents({ labels, textTokens, chapters, splitChapter }: PacketOutline): string {

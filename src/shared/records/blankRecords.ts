@@ -124,3 +124,6 @@ export const blankSeriesBible: KnowledgeSeriesBible = {
   matureContent: '',
   easterEggs: '',
 };
+
+/** A location of which nothing is known but its name. */
+export const blankLocation = (name: string): KnowledgeLocation => ({ ...structuredClone(emptyLocation), name });

@@ -32,3 +32,8 @@ export function withTicksMoved(
     return tick === first && staysTicked ? [{ kind, ref: to }] : [];
   });
 }
+
+/** Each once, in the order in which they were ticked. */
+export const selectedRefsOfKind = (selection: Selection, kind: ListKind): string[] => [
+  ...new Set(selection.filter((tick) => tick.kind === kind).map(({ ref }) => ref)),
+];

@@ -174,3 +174,6 @@ export interface RunAuthorisationInput {
 export type RunAuthorisation =
   | { ok: true; resolution: IngestProviderResolution; provider: AiProvider; tiers: ModelTiers; consent?: RunConsent }
   | { ok: false; cancelled: true };
+
+/** What takes one of these can't be called before the door has said yes. */
+export type GrantedAuthorisation = Extract<RunAuthorisation, { ok: true }>;

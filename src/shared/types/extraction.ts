@@ -70,6 +70,8 @@ export interface ChunkExtraction {
   confidence: ChunkConfidence;
   /** No answer came back at all. */
   failed?: true;
+  /** Only on an answer that is put aside: it was unsure, and the stronger model has yet to read the chunk. */
+  awaitsSecondLook?: true;
 }
 
 export interface ExtractionChunkInput {
@@ -77,6 +79,8 @@ export interface ExtractionChunkInput {
   text: string;
   headerPath?: string;
   triageType?: string | null;
+  /** From a reading that stopped before its second look, which is all that the chunk still needs. */
+  unsureAnswer?: ChunkExtraction;
 }
 
 /** A name that an earlier reading proposed. */

@@ -2,6 +2,7 @@ import type { RunProviderRequest } from './ai';
 import type { DocumentWho } from './document';
 import type { CandidateType } from './extraction';
 import type { TriageType, TriageWorth } from './ingestion';
+import type { GenerationRef } from './writingRun';
 
 export interface TriageSummary {
   total: number;
@@ -64,6 +65,8 @@ export interface FunnelSummary {
 
 /** What the author says of a text that is to be read. With a provider, that one reads it in place of the chosen one. */
 export interface ReadingOptions extends Partial<RunProviderRequest> {
+  /** The prose of a writing run, in place of any other source. */
+  generation?: GenerationRef;
   /** A text that the series holds, in place of a file. */
   documentId?: string;
   /** `author`, `third_party`, `ai` or `variant`. */

@@ -26,8 +26,13 @@ export async function openHandlerContext() {
   await graphClient.initSchema();
   const pushes: [event: string, about: unknown][] = [];
   let beginDocument = (): void => {};
+  const afterLoading: (() => void)[] = [];
   const window: Partial<DesktopWindow> = {
     send: (event, about) => void pushes.push([event, about]),
+    onLoaded(listener) {
+      afterLoading.push(listener);
+      return () => {};
+    },
     onDocument(listener) {
       beginDocument = listener;
       return () => {};
@@ -43,7 +48,10 @@ export async function openHandlerContext() {
     graphClient,
     /** What the page was told, in that order. */
     pushes,
-    reload: () => beginDocument(),
+    reload() {
+      beginDocument();
+      for (const listener of afterLoading) listener();
+    },
     async close() {
       await graphClient.close();
       closeDatabase();

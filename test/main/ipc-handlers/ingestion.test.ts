@@ -1,7 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type DesktopWindow, secretStoreOf } from '../../../desktop';
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
 import { inTransaction } from '../../../src/main/db/database';
 import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
 import {
@@ -10,77 +8,32 @@ import {
   listRecordSaves,
 } from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
-import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
-import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
-import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
-import { setPollIntervalForGates } from '../../../src/main/services/ai/batchPolling';
+import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { getInstallation, setInstallation } from '../../../src/main/services/app/installation';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
-import {
-  __resetTaskRegistryForTest,
-  listTasks,
-  subscribeTaskUpdates,
-} from '../../../src/main/services/tasks/taskRegistry';
+import { listTasks, subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
-import type { SeriesRecord } from '../../../src/shared/types/series';
 import { TIERS } from '../services/lanes/standInProviders';
-import { ask, openHandlerContext } from './handlerContext';
-import { isTriage, madeUpBook, readPassage } from './passageReader';
-import { standInForEachTest } from './providerContext';
+import { ask } from './handlerContext';
+import { isTriage, madeUpBook } from './passageReader';
+import {
+  approveAll,
+  book,
+  candidates,
+  duringExtraction,
+  extractions,
+  fileWith,
+  first,
+  main,
+  NOW,
+  other,
+  PEOPLE,
+  standIn,
+  window,
+} from './readingContext';
 
-/** Beyond every switch: the request goes to the open series. */
-const NOW = 99;
-const PEOPLE = 8;
-
-const standIn = standInForEachTest({ answer: readPassage });
-const window = { ask: vi.fn<DesktopWindow['ask']>(), chooseFile: vi.fn<DesktopWindow['chooseFile']>() };
-let main: Awaited<ReturnType<typeof openHandlerContext>>;
-let [first, other] = [] as unknown as [SeriesRecord, SeriesRecord];
-let book: string;
-
-function fileWith(name: string, text: string): string {
-  writeFileSync(join(main.folder, name), text);
-  return join(main.folder, name);
-}
-
-beforeEach(async () => {
-  main = await openHandlerContext();
-  setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets: secretStoreOf(null) });
-  Object.assign(getHandlerContext().window, window);
-  window.ask.mockReset().mockResolvedValue(1);
-  vi.stubEnv('ANTHROPIC_API_KEY', STAND_IN_KEYS.anthropic);
-  vi.stubEnv('GEMINI_API_KEY', STAND_IN_KEYS.google);
-  setPollIntervalForGates(1);
-  for (const provider of AI_PROVIDERS) setModelTiers(provider, TIERS[provider]);
-  setIngestProvider('ollama');
-  other = await ask(NOW, 'series:create', { name: 'Other' });
-  first = await ask(NOW, 'series:create', { name: 'First' });
-  book = fileWith('book.md', `by Ada Quill\n\n${madeUpBook()}`);
-});
-afterEach(async () => {
-  __resetTaskRegistryForTest();
-  await main.close();
-});
-
-const candidates = async () => (await ask(NOW, 'ingestion:listCandidates')).rows;
-const approveAll = async () =>
-  ask(
-    NOW,
-    'ingestion:updateStatusBulk',
-    (await candidates()).map(({ id }) => id),
-    'approved',
-  );
-const extractions = () => standIn.questions.filter((question) => !isTriage(question));
 const charactersInGraph = async () => (await main.graphClient.query('MATCH (c:Character) RETURN c.name')).length;
-
-/** Does something while the model has the nth passage to read. */
-function duringExtraction(nth: number, job: () => Promise<unknown>): void {
-  standIn.script.answer = async (question) => {
-    if (!isTriage(question) && extractions().length === nth) await job();
-    return readPassage(question);
-  };
-}
 
 test.each(AI_PROVIDERS)('%s reads a book once, and it is promoted into facts that quote it', async (provider) => {
   const options = { provider, hand: 'author', who: { who: 'author' } };

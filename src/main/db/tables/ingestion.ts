@@ -96,7 +96,14 @@ export const ingestionCandidates = table(
     index('idx_ingestion_candidates_run').on(self.runId),
     index('idx_ingestion_candidates_title').on(self.candidateType, self.title),
     // Holds all that the review list filters and sorts by, so that no payload is read for it.
-    index('idx_ingestion_candidates_review').on(self.status, self.qualityGrade, self.relevanceGrade, self.candidateType, self.runId, self.title),
+    index('idx_ingestion_candidates_review').on(
+      self.status,
+      self.qualityGrade,
+      self.relevanceGrade,
+      self.candidateType,
+      self.runId,
+      self.title,
+    ),
     index('idx_ingestion_candidates_chunk').on(self.sourceChunkId, self.status),
   ],
 );

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { AI_PROVIDER_LABELS } from '../../../shared/ai/constants';
 import {
@@ -173,6 +175,29 @@ function sameProviderCases(): Case[] {
   ];
 }
 
+function checkReviewPage({ ok }: Recorder): void {
+  const { files, text } = findModule('IngestionReviewPage');
+  const [file = ''] = files;
+  const inAComment = 'Where readings begin';
+  const calls = text.match(/\bresolveCandidateAttribution\(/g)?.length ?? 0;
+  ok('2a. the review page source is readable', file.startsWith('renderer/pages/'), file);
+  ok(`2b. …and is non-empty (${text.length} bytes)`, text.length > 1000, `${text.length} bytes`);
+  ok(
+    '2c. ★ the comment stripper really fired (a comment-only phrase is gone from the scanned text)',
+    readFileSync(join('src', file), 'utf8').includes(inAComment) && !text.includes(inAComment),
+  );
+  ok(
+    '2d. the page IMPORTS resolveCandidateAttribution from shared/candidateAttribution',
+    /import \{[^}]*\bresolveCandidateAttribution\b[^}]*\} from '[^']*shared\/[^']*candidateAttribution'/.test(text),
+  );
+  ok(
+    `2e. ★ …and CALLS it (${calls} call site(s) in code, not comments)`,
+    calls > 0,
+    'imported but never called is a mechanism with no route from a human to it — the defect this plan exists to fix',
+  );
+  ok('2f. the page builds the index too (buildRunIndex is called)', /\bbuildRunIndex\(/.test(text));
+}
+
 function checkPurity({ ok }: Recorder): void {
   const { files, text } = findModule('candidateAttribution');
   const [file = ''] = files;
@@ -209,6 +234,8 @@ export const runCandidateAttributionSmoke = () =>
       judge(recorder, resolverCases());
       console.log('\n  ── 1x. ★ THREE READINGS, ONE PROVIDER, IDENTICAL MODELS ──');
       judge(recorder, sameProviderCases());
+      console.log('\n  ── 2. the review page calls the same function ──');
+      checkReviewPage(recorder);
       console.log('\n  ── 3. the resolver is pure, and a gate says so ──');
       checkPurity(recorder);
       console.log('');

@@ -28,7 +28,7 @@ export interface BatchJob<Row = unknown> {
   /** How progress reads: "<subject> <id> created (2 <noun>s)", "<subject> <id> — <state>". Without it there is none. */
   narration?: { subject: string; noun: string; submitted: TaskStage; polling: TaskStage };
   /** The rows of each batch as it ends, which may be long before the job does. */
-  onRows?: (rows: Row[]) => void;
+  onRows?: (rows: Row[]) => Promise<void> | void;
 }
 
 /** What differs between the providers' batches. */
@@ -98,7 +98,7 @@ export async function runBatches<Request, Row>(
       open.shift();
       if (!rows) continue;
       collected.push(rows);
-      job.onRows?.(rows);
+      await job.onRows?.(rows);
     }
   } finally {
     await Promise.all(open.map(({ id }) => service.cancel(id)));

@@ -33,7 +33,8 @@ export const FREE_FORM_NOTE = String.raw`IMPORTANT: return this as a JSON object
 export const GEMINI_THINKING_FLOOR = 4096;
 export const geminiOutputBudget = (budget: number): number => Math.max(budget, GEMINI_THINKING_FLOOR);
 
-const isFreeFormObject = (node: Record<string, unknown>): boolean => node.type === 'object' && !('properties' in node);
+export const isFreeFormObject = (node: Record<string, unknown>): boolean =>
+  node.type === 'object' && !('properties' in node);
 
 const adaptMembers = (
   node: Record<string, unknown>,

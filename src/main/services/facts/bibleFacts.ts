@@ -16,6 +16,7 @@ import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQue
 import {
   listCanonByDefault,
   listMatchedIds,
+  listMatchedSubjects,
   matchFactsBySubject,
   type SubjectMatches,
 } from '../../db/queries/facts/factFilters';
@@ -81,24 +82,21 @@ const sumOf = (subjects: SubjectMatches[], counted: (subject: SubjectMatches) =>
 const factsOf = (subjects: SubjectMatches[]): number => sumOf(subjects, ({ facts }) => facts);
 
 /** The matches of a filter, parted by whether their subject still has a record. */
-function matchSubjects(filter: RatificationFilter, exists = subjectExistsCheck()) {
+function matchSubjects(filter: RatificationFilter, exists: ReturnType<typeof subjectExistsCheck>) {
   const matches = groupBy(matchFactsBySubject(filter), (one) => exists(one.subjectKind, one.subjectRef));
   return { listed: matches.get(true) ?? [], removed: matches.get(false) ?? [] };
 }
 
-/** As many of the first subjects as it takes to have so many facts. */
-function leadingSubjects(subjects: SubjectMatches[], facts: number): SubjectMatches[] {
-  let lacking = facts;
-  return subjects.filter((subject) => {
-    const isNeeded = lacking > 0;
-    lacking -= subject.facts;
-    return isNeeded;
-  });
+/** The matches in the order of the queue. All of them are megabytes on a long series. */
+export function listMatchedFactIds(filter: RatificationFilter, atMost = Number.POSITIVE_INFINITY): string[] {
+  const exists = subjectExistsCheck();
+  const subjects = listMatchedSubjects(filter).filter(({ subjectKind, subjectRef }) => exists(subjectKind, subjectRef));
+  return listMatchedIds(filter, subjects, atMost);
 }
 
-/** Every match in the order of the queue, also those beyond its rows: megabytes on a long series. */
-export const listMatchedFactIds = (filter: RatificationFilter): string[] =>
-  listMatchedIds(filter, matchSubjects(filter).listed);
+/** The rows of the queue alone: counting a long series takes several times as long. */
+export const listRatificationRows = (filter: RatificationFilter, displayCap = DEFAULT_DISPLAY_CAP): RatificationRow[] =>
+  listFactsByIds(listMatchedFactIds(filter, displayCap)).map(ratificationRow);
 
 /** The facts that wait for a person's word. Only those shown are read; the database counts the rest. */
 export function assembleRatificationQueue(
@@ -118,8 +116,7 @@ export function assembleRatificationQueue(
   const byOrigin = noOrigins();
   for (const origin of FACT_ORIGINS) byOrigin[origin] = sumOf(listed, (subject) => subject.byOrigin[origin]);
   const removedByKind = [...groupBy(removed, ({ subjectKind }) => subjectKind)];
-  const shownIds = listMatchedIds(filter, leadingSubjects(listed, displayCap)).slice(0, displayCap);
-  const rows = listFactsByIds(shownIds).map(ratificationRow);
+  const rows = listRatificationRows(filter, displayCap);
   return {
     filter,
     totalMatching: factsOf(listed),

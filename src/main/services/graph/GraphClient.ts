@@ -25,6 +25,8 @@ const MEBIBYTE = 1024 * 1024;
 const MEMORY_LIMIT = 256 * MEBIBYTE;
 const ADDRESS_SPACE = 16 * 1024 * MEBIBYTE;
 const FEW_ROWS = 10;
+// The engine's client takes no 0 for that.
+const NO_TIME_LIMIT_MS = 2 ** 31 - 1;
 
 let liveEngineClients = 0;
 
@@ -136,7 +138,11 @@ export class GraphClient extends EventEmitter {
   }
 
   /** Runs a statement that somebody else wrote, such as a model: it can ask the graph, and do nothing else. */
-  queryReadOnly(cypher: string, params: GraphParams = {}): Promise<GraphRow[]> {
+  queryReadOnly(
+    cypher: string,
+    params: GraphParams = {},
+    { timeoutMs = NO_TIME_LIMIT_MS, maxRows = Number.POSITIVE_INFINITY } = {},
+  ): Promise<GraphRow[]> {
     return this.inTurn(async (connection) => {
       // Asked first: to prepare a statement, the engine opens the files that it names.
       const statement = isReadOnlyStatement(cypher) ? await connection.prepare(cypher) : null;
@@ -144,7 +150,12 @@ export class GraphClient extends EventEmitter {
       if (!statement?.isReadOnly()) {
         throw new Error('Only one statement that reads the graph is allowed here: no writing, no files, no calls.');
       }
-      return rowsOf(await connection.execute(statement, params));
+      connection.setQueryTimeout(timeoutMs);
+      try {
+        return await rowsOf(await connection.execute(statement, params), maxRows);
+      } finally {
+        connection.setQueryTimeout(NO_TIME_LIMIT_MS);
+      }
     });
   }
 

@@ -53,7 +53,7 @@ interface RecordChange {
  * Looks at all records now, and again when the answer is called: that lists what became of them. A promotion takes
  * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
  */
-function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange> {
+function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange | null> {
   if (!hasSeries()) return () => [];
   const [snapshot, ends, end] = [takeRecordSnapshot(kinds), listHistoryEnds(), lastRecordSavePlace()];
   return function* () {
@@ -65,7 +65,8 @@ function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange
       const before = save?.act === 'deleted' ? null : (save?.snapshot ?? snapshot.formOf(kind, ref));
       const after = now.formOf(kind, ref);
       const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
-      if (!isAsItWas) yield { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+      // Null for one that is as it was, so that whoever walks through thousands of those can pause.
+      yield isAsItWas ? null : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
     }
   };
 }
@@ -75,7 +76,7 @@ export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }:
   return runAct<T>(() => {
     const listChanges = watchRecords(NOTED_KINDS);
     const outcome = write();
-    for (const { kind, ref, before, after, lastBefore } of [...listChanges()]) {
+    for (const { kind, ref, before, after, lastBefore } of [...listChanges()].filter((one) => one !== null)) {
       if (after) {
         // What an undo brings back goes on with the History of its name, and an absorb has joined two on purpose.
         if (!before && act !== 'undo' && act !== 'absorb') setAsideDeleted(kind, ref);
@@ -128,14 +129,14 @@ export function createdWrite<T>(kinds: readonly ListedKind[], method: string, wr
 
 /** Thousands of entries take a second. When the author saves between two slices, what is left is looked at anew. */
 async function recordInSlices(
-  listChanges: () => Iterable<RecordChange>,
+  listChanges: () => Iterable<RecordChange | null>,
   record: (change: RecordChange) => void,
 ): Promise<void> {
   let changes = listChanges()[Symbol.iterator]();
   function recordSlice(): boolean {
     const until = performance.now() + SLICE_MS;
     for (let next = changes.next(); !next.done; next = changes.next()) {
-      record(next.value);
+      if (next.value) record(next.value);
       if (performance.now() > until) return true;
     }
     return false;

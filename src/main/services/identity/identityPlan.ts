@@ -15,6 +15,7 @@ import {
   type ColumnConflict,
   type FactMovePlan,
   type GroupPlan,
+  type IdentityGroup,
   MERGE_SUBJECT_KINDS,
   type MergeGroupRequest,
   type MergePlan,
@@ -111,13 +112,25 @@ export function planGroup(request: MergeGroupRequest): GroupPlan {
   };
 }
 
+const lastGrouped = new Map<string, { names: string; groups: IdentityGroup[] }>();
+
+/** The queue is read after every ruling, and most rulings leave the names of a kind as they were. */
+function groupRecordNames(kind: MergeSubjectKind, settings: PhoneticSettings): IdentityGroup[] {
+  const list = listTexts(PROFILE_TABLE[kind], 'name');
+  const [key, names] = [JSON.stringify([kind, settings]), JSON.stringify(list)];
+  const last = lastGrouped.get(key);
+  if (last?.names === names) return last.groups;
+  const groups = groupNames(list, settings);
+  lastGrouped.set(key, { names, groups });
+  return groups;
+}
+
 /** The groups among the records of a kind, each with what the tool would do about it. */
-export const judgeRecordNames = (kind: MergeSubjectKind, settings: PhoneticSettings): JudgedGroup[] =>
-  judgeGroups(
-    groupNames(listTexts(PROFILE_TABLE[kind], 'name'), settings),
-    mergeBlockingLinks(kind),
-    weighNameIn(kind),
-  );
+export const judgeRecordNames = (
+  kind: MergeSubjectKind,
+  settings: PhoneticSettings,
+  weigh = weighNameIn(kind),
+): JudgedGroup[] => judgeGroups(groupRecordNames(kind, settings), mergeBlockingLinks(kind), weigh);
 
 export const proposalOf = (members: readonly string[], { canonical, rule }: CanonicalChoice): QueueProposal => ({
   canonicalRef: canonical,

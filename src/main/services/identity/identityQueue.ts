@@ -5,19 +5,30 @@ import {
   type IdentityQueue,
   MERGE_SUBJECT_KINDS,
   type MergeSubjectKind,
+  type NameWeight,
 } from '../../../shared/types/identity';
 import { listDecidedNames, upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';
 import { judgeRecordNames, proposalOf } from './identityPlan';
 
+/** A name is weighed for the proposal, for its card, and again in every other group that holds it. */
+function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
+  const [weigh, weights] = [weighNameIn(kind), new Map<string, NameWeight>()];
+  return (name) => {
+    const weight = weights.get(name) ?? weigh(name);
+    weights.set(name, weight);
+    return weight;
+  };
+}
+
 /** The author's open questions: every group in which two names or more are still undecided. */
 export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQueue {
   const queue: IdentityQueue = { pending: [], decided: 0, missingTables: listMissingSiteTables() };
   for (const subjectKind of MERGE_SUBJECT_KINDS) {
     const decided = new Set(listDecidedNames(subjectKind));
-    const weigh = weighNameIn(subjectKind);
-    for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings)) {
+    const weigh = weighEachOnce(subjectKind);
+    for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings, weigh)) {
       const { identityClass, members, bridged } = group;
       const open = members.filter((name) => !decided.has(name));
       if (open.length < 2) {

@@ -34,8 +34,9 @@ export async function runCitationRescanTask({
   });
   try {
     const outcome = await runCitationRescan({ rescanner, asks, book, log: (line) => report('rescan', line) });
+    const count = outcome.placed + outcome.ambiguous;
     if (outcome.reason === 'cancelled') finishTask(task.id, 'cancelled');
-    else finishTask(task.id, 'done', undefined, { count: outcome.placed + outcome.ambiguous, noun: 'passage' });
+    else finishTask(task.id, 'done', undefined, { count, noun: count === 1 ? 'passage' : 'passages' });
     return outcome;
   } catch (failure) {
     finishTask(task.id, 'failed', messageOf(failure));

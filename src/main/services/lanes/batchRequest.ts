@@ -1,12 +1,17 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type Anthropic from '@anthropic-ai/sdk';
-import { runClaudeBatch } from '../ai/anthropic/claudeBatch';
+import { type ClaudeBatchEntry, runClaudeBatch } from '../ai/anthropic/claudeBatch';
 import { isCutOff, toolInputOf } from '../ai/anthropic/claudeRequest';
 import type { BatchJob } from '../ai/batchRun';
-import { runGeminiBatch } from '../ai/gemini/geminiBatch';
+import { type GeminiBatchResult, runGeminiBatch } from '../ai/gemini/geminiBatch';
 import { isCompleteAnswer } from '../ai/gemini/geminiClient';
+import type { OnResult } from '../ai/ollama/localLane';
 import { readStructuredJson } from '../ai/structuredOutput';
 
-export type LaneBatch = Omit<BatchJob, 'onRows'>;
+export interface LaneBatch extends Omit<BatchJob, 'onRows'> {
+  /** Told of each answer when its batch ends: a big job is several batches, and may be stopped between two. */
+  onAnswer?: (answer: BatchAnswer) => Promise<void> | void;
+}
 
 /** One result of a batch, whoever ran it. A request that failed has no `answer`. */
 export interface BatchAnswer {
@@ -22,16 +27,53 @@ export function requireSomeAnswer(label: string, answers: BatchAnswer[]): BatchA
   throw new Error(`Every request of the ${label} batch failed at the provider. Nothing was changed; try again later.`);
 }
 
-export async function askClaudeBatch(client: Anthropic, batch: LaneBatch): Promise<BatchAnswer[]> {
-  const entries = await runClaudeBatch(client, batch);
-  return entries.map(({ custom_id: key, result }) =>
-    result.type === 'succeeded' ? { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) } : { key },
-  );
+async function askBatch<Row>(
+  { onAnswer, ...batch }: LaneBatch,
+  run: (job: BatchJob<Row>) => Promise<Row[]>,
+  read: (row: Row) => BatchAnswer,
+): Promise<BatchAnswer[]> {
+  const readAll = (rows: Row[]) => rows.map(read).filter(({ key }) => key !== '');
+  async function onRows(rows: Row[]): Promise<void> {
+    for (const answer of readAll(rows)) {
+      await letOthersWork();
+      await onAnswer?.(answer);
+    }
+  }
+  return readAll(await run({ ...batch, onRows: onAnswer && onRows }));
 }
 
-export async function askGeminiBatch(apiKey: string, displayName: string, batch: LaneBatch): Promise<BatchAnswer[]> {
-  const rows = await runGeminiBatch(apiKey, { ...batch, displayName });
-  return rows
-    .filter(({ key }) => key !== '')
-    .map(({ key, body }) => (body ? { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) } : { key }));
+export const askClaudeBatch = (client: Anthropic, batch: LaneBatch): Promise<BatchAnswer[]> =>
+  askBatch<ClaudeBatchEntry>(
+    batch,
+    (job) => runClaudeBatch(client, job),
+    ({ custom_id: key, result }) =>
+      result.type === 'succeeded'
+        ? { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) }
+        : { key },
+  );
+
+export const askGeminiBatch = (apiKey: string, displayName: string, batch: LaneBatch): Promise<BatchAnswer[]> =>
+  askBatch<GeminiBatchResult>(
+    batch,
+    (job) => runGeminiBatch(apiKey, { ...job, displayName }),
+    ({ key, body }) => (body ? { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) } : { key }),
+  );
+
+/** Reads each answer once, though it is met twice: when its batch ends, where `onResult` is told of it, and at the end. */
+export function answerReader<Value>(
+  read: (answer: BatchAnswer) => Value | null | undefined,
+  onResult?: OnResult<Value>,
+) {
+  const values = new Map<string, Value | null | undefined>();
+  return {
+    async onAnswer(answer: BatchAnswer): Promise<void> {
+      const value = read(answer);
+      values.set(answer.key, value);
+      if (value) await onResult?.(value);
+    },
+    readAll: (answers: BatchAnswer[]): Value[] =>
+      answers
+        .map((answer) => (values.has(answer.key) ? values.get(answer.key) : read(answer)))
+        .filter((value) => value !== null && value !== undefined),
+  };
 }

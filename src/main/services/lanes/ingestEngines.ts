@@ -42,6 +42,7 @@ import {
   OllamaBatchClassifier,
   type SystemFor,
 } from './triageClassifier';
+import { AnthropicChatModel, type ChatModel, GeminiChatModel, OllamaChatModel } from './writersRoomChatModels';
 
 /**
  * The only place that builds engines, so that no lane falls through to another provider and every local one follows the
@@ -119,4 +120,15 @@ export const proseWriterFor = (provider: AiProvider, tiers?: ModelTiers, forceCp
     anthropic: () => new ClaudeProseWriter(undefined, tiers),
     google: () => new GeminiProseWriter(tiers),
     ollama: () => new OllamaProseWriter({ cpuOnly: localRunOpts().cpuOnly || forceCpu === true }, tiers),
+  });
+
+export const chatModelFor = (
+  provider: AiProvider,
+  tiers: ModelTiers,
+  { tier = 'escalation', forceCpu }: { tier?: keyof ModelTiers; forceCpu?: boolean } = {},
+) =>
+  engineOf<ChatModel>('chat', provider, {
+    anthropic: () => new AnthropicChatModel(tiers[tier]),
+    google: () => new GeminiChatModel(tiers[tier]),
+    ollama: () => new OllamaChatModel(tiers[tier], { cpuOnly: localRunOpts().cpuOnly || forceCpu === true }),
   });

@@ -1,9 +1,10 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { STORY_ELEMENT_KINDS, storyReadiness } from '../../../shared/records/storyReadiness';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
 import type { ChapterRecord } from '../../../shared/types/book';
 import type { RosterEntry } from '../../../shared/types/section';
+import { planningOpener } from '../../../shared/writing/conversation';
 import { useAction } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';
 import { LIST_FIELD } from '../../stores/recordWrites';
@@ -12,10 +13,12 @@ import { Button } from '../shared/buttons/Button';
 import { Choice } from '../shared/fields/Choice';
 import { PageColumn } from '../shared/layout/Page';
 import { Stack } from '../shared/layout/Stack';
+import { TabBar } from '../shared/layout/TabBar';
 import { Toolbar } from '../shared/layout/Toolbar';
 import { Badge } from '../shared/status/Chip';
 import { Failure } from '../shared/status/Failure';
-import { Empty } from '../shared/status/Loaded';
+import { BriefTab } from '../writing/brief/BriefTab';
+import { ChatTab } from '../writing/chat/ChatTab';
 import { ChapterStatusBar } from './ChapterStatusBar';
 import type { RoomActions } from './roomActions';
 import { StoryReadiness } from './StoryReadiness';
@@ -37,52 +40,80 @@ export function ChapterPane({
   onCancelPlanning,
 }: Pick<RoomActions, 'openEditor'> & { onCancelPlanning(chapterId: string): void }) {
   const store = useWritingStore();
-  const { setSelectedChapterId } = store;
+  const { loadHistory, writingApprovals } = store;
   const chapter = useProductionStore(({ chapters }) => chapters.find(({ id }) => id === store.selectedChapterId));
   const navigate = useNavigate();
+  const [tab, setTab] = useState(store.isWriting ? 'chat' : 'bible');
 
   // Only a change of the address selects: following the selection too would take back every choice in the bar.
   const { chapterId: routed } = useParams();
   useEffect(() => {
-    if (routed) setSelectedChapterId(routed);
-  }, [routed, setSelectedChapterId]);
+    if (routed && routed !== useWritingStore.getState().selectedChapterId) void loadHistory(routed);
+  }, [routed, loadHistory]);
 
-  const counts = Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, store[LIST_FIELD[kind]].length]));
+  const readiness = storyReadiness(
+    Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, store[LIST_FIELD[kind]].length])),
+  );
+  const planning = useAction(({ id, number }: ChapterRecord) => store.sendMessage(id, planningOpener(number)));
+  const planningPanel = (
+    <StoryReadiness
+      readiness={readiness}
+      onCreate={(kind) => openEditor({ kind: kind === 'arc' ? 'story_arc' : kind })}
+      onOpenTimeline={() => navigate('/timeline')}
+      onStartPlanning={chapter && !store.isWriting ? () => planning.run(chapter) : undefined}
+      onOpenBrief={() => setTab('bible')}
+    />
+  );
   return (
     <PageColumn>
       <Stack>
-        <ChapterBar chapter={chapter} onCancelPlanning={onCancelPlanning} />
-        {chapter && <ChapterStatusBar currentStatus={statusOf(chapter)} />}
-      </Stack>
-      {!chapter && (
-        <Empty>
-          <p>Select a chapter to start writing.</p>
-          {store.neo4jState !== 'connected' && <p>The knowledge base isn’t loaded yet.</p>}
-        </Empty>
-      )}
-      {chapter?.writingStatus === 'planning' && (
-        <StoryReadiness
-          readiness={storyReadiness(counts)}
-          onCreate={(kind) => openEditor({ kind: kind === 'arc' ? 'story_arc' : kind })}
-          onOpenTimeline={() => navigate('/timeline')}
+        <ChapterBar
+          chapter={chapter}
+          isStoryReady={readiness.ready}
+          onCreated={() => setTab('chat')}
+          onCancelPlanning={onCancelPlanning}
         />
-      )}
-      {chapter && <Button onClick={() => navigate(`/chapter/${chapter.id}`)}>Open this chapter</Button>}
+        {chapter && <ChapterStatusBar currentStatus={statusOf(chapter)} />}
+        <Failure sentence={planning.failure} />
+      </Stack>
+      <TabBar
+        label="Ways to write"
+        chosen={tab}
+        onChoose={setTab}
+        tabs={[
+          { id: 'bible', label: 'Write from the bible', content: <BriefTab /> },
+          {
+            id: 'chat',
+            label: 'Chapter chat',
+            count: writingApprovals.length || undefined,
+            countHint: 'Your ghostwriter is waiting for your answer',
+            transient: true,
+            content: <ChatTab isPlanning={chapter?.writingStatus === 'planning'} planningPanel={planningPanel} />,
+          },
+        ]}
+      />
     </PageColumn>
   );
 }
 
 function ChapterBar({
   chapter,
+  isStoryReady,
+  onCreated,
   onCancelPlanning,
 }: {
   chapter: ChapterRecord | undefined;
+  /** The bible holds enough for the ghostwriter to be asked for ideas. */
+  isStoryReady: boolean;
+  onCreated(): void;
   onCancelPlanning(chapterId: string): void;
 }) {
   const { chapters, roster, ensureActiveBook, bumpSections } = useProductionStore();
-  const { neo4jState, setSelectedChapterId, startChapterCreation } = useWritingStore();
+  const { neo4jState, isWriting, loadHistory, startChapterCreation } = useWritingStore();
+  const navigate = useNavigate();
   const creating = useAction(async () => {
-    await startChapterCreation(await ensureActiveBook());
+    await startChapterCreation(await ensureActiveBook(), { ask: isStoryReady });
+    onCreated();
     bumpSections();
   });
 
@@ -101,13 +132,13 @@ function ChapterBar({
             label="Chapter"
             value={chapter?.id ?? ''}
             options={[{ value: '', label: roster.length === 0 ? 'No chapters yet' : 'Select Chapter...' }, ...options]}
-            onChange={(id) => id && setSelectedChapterId(id)}
+            onChange={(id) => id && loadHistory(id)}
           />
         }
       >
         <Button
           hint="Make a new, empty chapter to write into"
-          disabled={neo4jState !== 'connected'}
+          disabled={neo4jState !== 'connected' || isWriting}
           busy={creating.busy && 'Creating...'}
           onClick={() => creating.run()}
         >
@@ -116,10 +147,13 @@ function ChapterBar({
       </Toolbar>
       <Failure sentence={creating.failure} />
       {chapter && (
-        <div className="flex min-h-7 items-center justify-between gap-3">
+        <div className="flex min-h-7 flex-wrap items-center gap-x-3">
           <Badge tone={inPlanning.has(chapter.id) ? 'info' : 'muted'}>{statusOf(chapter)}</Badge>
+          <Button small tone="quiet" className="ml-auto" onClick={() => navigate(`/chapter/${chapter.id}`)}>
+            Open this chapter
+          </Button>
           {inPlanning.has(chapter.id) && (
-            <Button small tone="quietDanger" onClick={() => onCancelPlanning(chapter.id)}>
+            <Button small tone="quietDanger" disabled={isWriting} onClick={() => onCancelPlanning(chapter.id)}>
               Cancel Planning
             </Button>
           )}

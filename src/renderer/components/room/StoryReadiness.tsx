@@ -6,6 +6,7 @@ import {
 } from '../../../shared/records/storyReadiness';
 import { Button } from '../shared/buttons/Button';
 import { Section } from '../shared/layout/Section';
+import { Toolbar } from '../shared/layout/Toolbar';
 import { Note } from '../shared/status/Note';
 
 type CreatedHere = Exclude<StoryElementKind, 'event'>;
@@ -17,10 +18,15 @@ export function StoryReadiness({
   readiness: { have, ready, missing },
   onCreate,
   onOpenTimeline,
+  onStartPlanning,
+  onOpenBrief,
 }: {
   readiness: StoryReadinessReport;
   onCreate(kind: CreatedHere): void;
   onOpenTimeline(): void;
+  /** Absent while the ghostwriter can't be asked. */
+  onStartPlanning?(): void;
+  onOpenBrief(): void;
 }) {
   return (
     <Section
@@ -40,6 +46,16 @@ export function StoryReadiness({
         ))}
       </ul>
       {!ready && <Note tone="info">{`${missing} Nothing is sent to a model until then.`}</Note>}
+      {ready && (
+        <Toolbar>
+          {onStartPlanning && (
+            <Button tone="accent" onClick={onStartPlanning}>
+              Plan it with your ghostwriter
+            </Button>
+          )}
+          <Button onClick={onOpenBrief}>Write it yourself: export the notes…</Button>
+        </Toolbar>
+      )}
     </Section>
   );
 }

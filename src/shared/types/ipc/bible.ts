@@ -7,6 +7,7 @@ import type {
   MigrationCanonOffer,
   RatificationFilter,
   RatificationQueue,
+  RatificationRow,
 } from '../facts';
 import type { FactAcceptance } from '../inference';
 import type { SubjectQueue, SubjectQueueFilter } from '../subjectQueue';
@@ -24,6 +25,7 @@ export const BIBLE_CHANNELS = {
     channel<(ruling: { id: string; inCanon: boolean; actor: BibleActor }) => BibleFact | null>()(),
   'bible:acceptProposedFact': channel<(proposal: { factId: string }) => FactAcceptance>()(),
   'bible:assembleRatificationQueue': channel<(filter: RatificationFilter) => RatificationQueue>()(),
+  'bible:ratificationRows': channel<(filter: RatificationFilter) => RatificationRow[]>()(),
   'bible:matchedFactIds': channel<(filter: RatificationFilter) => string[]>()(),
   'bible:ratifyFactsBulk': channel<(ruling: { ids: string[]; ratified: boolean }) => Changed>()(),
   'bible:setFactsCanonicalBulk': channel<(ruling: CanonRuling) => Changed>()(),

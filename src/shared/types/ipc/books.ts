@@ -1,5 +1,6 @@
 import type { Arrangement } from '../arrangement';
 import type { BookChanges, BookRecord, ChapterChanges, ChapterRecord, NewBook, NewChapter, NextChapter } from '../book';
+import type { BriefOptions, BriefPreview, BriefReport } from '../brief';
 import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../manuscript';
 import type { LineageRow, RosterEntry, SectionRow } from '../section';
 import { channel } from './channel';
@@ -51,5 +52,18 @@ export const BOOK_CHANNELS = {
         options: ManuscriptOptions,
         destination?: string,
       ) => { destFile: string; bytes: number; report: ManuscriptReport } | Cancelled
+    >()(),
+
+  'brief:preview':
+    channel<(chapterId: string, arrangementId: string | null, options: BriefOptions) => BriefPreview>()(),
+  'brief:export':
+    channel<
+      (
+        chapterId: string,
+        arrangementId: string | null,
+        options: BriefOptions,
+        destination?: string,
+        instruction?: string,
+      ) => { destFile: string; bytes: number; report: BriefReport } | Cancelled
     >()(),
 };

@@ -23,6 +23,8 @@ import { SUPPORT_CHANNELS } from './support';
 import { TASK_CHANNELS } from './tasks';
 import { UPKEEP_CHANNELS } from './upkeep';
 import { VARIANT_CHANNELS } from './variants';
+import { WRITERS_ROOM_CHANNELS, WRITERS_ROOM_PUSHES } from './writersRoom';
+import { WRITING_RUN_CHANNELS } from './writingRuns';
 
 /** One file a catalogue. */
 export const CATALOGUES = [
@@ -47,6 +49,8 @@ export const CATALOGUES = [
   UPKEEP_CHANNELS,
   INGESTION_CHANNELS,
   PACKET_CHANNELS,
+  WRITERS_ROOM_CHANNELS,
+  WRITING_RUN_CHANNELS,
   SUPPORT_CHANNELS,
 ] as const;
 
@@ -63,6 +67,7 @@ export const PUSHES = {
   'ready:navigate': push<[route: string]>(),
   'ollama:pullProgress': push<[progress: ModelPullProgress]>(),
   'writing:savedElsewhere': push<[seriesName: string]>(),
+  ...WRITERS_ROOM_PUSHES,
 };
 
 type Channels = typeof CHANNELS;

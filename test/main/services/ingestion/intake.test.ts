@@ -26,6 +26,8 @@ test.each([
   { name: 'wide.txt', bytes: Buffer.from('Mara', 'utf16le'), refusal: 'is not a text file' },
   { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
   { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
+  { name: 'tags.html', bytes: '<html><body><p> </p></body></html>', refusal: 'is empty' },
+  { name: 'ascii.txt', bytes: '%PDF-1.4\nBT (Mara) Tj ET', refusal: 'is a PDF' },
 ])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
   withFile(name, bytes, (path) => {
     expect(() => ingestSourceFile(path)).toThrow(refusal);

@@ -99,18 +99,21 @@ describe.each(['anthropic', 'google', 'ollama'] as const)('through %s', (provide
 
   test('finished answers are put aside before a second pass is cancelled', async () => {
     const cancel = new AbortController();
-    const banked: string[] = [];
+    const banked: unknown[] = [];
     const reading = extract(
       provider,
       { sure: [found('Mara', 'high')], unsure: [found('Tom', 'low')] },
       {
         signal: cancel.signal,
         onModel: (model) => model === MODELS[provider][1] && cancel.abort(),
-        onChunkExtracted: ({ id }) => banked.push(id),
+        onChunkExtracted: ({ id, awaitsSecondLook }) => banked.push([id, awaitsSecondLook]),
       },
     );
     await expect(reading).rejects.toMatchObject({ name: 'AbortError' });
-    expect(banked).toEqual(provider === 'ollama' ? ['sure', 'unsure'] : ['sure']);
+    expect(banked).toEqual([
+      ['sure', undefined],
+      ['unsure', true],
+    ]);
   });
 
   test('inference keeps whole answers about open fields, and nothing else', async () => {

@@ -25,7 +25,7 @@ export function Exhibit() {
     setHandedBack(answer);
   }
   const dialogs = {
-    Source: () => (
+    source: () => (
       <IngestSourceDialog
         fileName={FILE}
         isOriginalAuthor
@@ -35,15 +35,15 @@ export function Exhibit() {
         onCancel={() => close()}
       />
     ),
-    Price: () => (
+    price: () => (
       <IngestPreflightDialog
         load={(force, run) => taleweft.ingestion.preflight(FILE, force, run)}
         onConfirm={close}
         onCancel={() => close()}
       />
     ),
-    Packets: () => <ReadWithYourAiDialog filePath={FILE} source={SOURCE} onClose={close} />,
-    Again: async () => (
+    packets: () => <ReadWithYourAiDialog filePath={FILE} source={SOURCE} onClose={close} />,
+    again: async () => (
       <ReadAgainDialog
         texts={await taleweft.ingestion.storedTexts()}
         onFree={({ title }) => close('free', title)}

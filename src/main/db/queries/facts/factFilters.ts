@@ -88,8 +88,17 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
     .sort(bySubject);
 }
 
-/** The ids of the matches of these subjects: subject after subject as they are given, and field after field. */
-export function listMatchedIds(filter: RatificationFilter, subjects: readonly OfSubject[]): string[] {
+/** The subjects that have a match, in the order of `listFactsFiltered`. */
+export const listMatchedSubjects = (filter: RatificationFilter): OfSubject[] =>
+  getDatabase()
+    .selectDistinct({ subjectKind: bibleFacts.subjectKind, subjectRef: bibleFacts.subjectRef })
+    .from(bibleFacts)
+    .where(matching(filter))
+    .all()
+    .sort(bySubject);
+
+/** The first ids that match: subject after subject as they are given, and field after field. */
+export function listMatchedIds(filter: RatificationFilter, subjects: readonly OfSubject[], atMost: number): string[] {
   const ofSubject = getDatabase()
     .select({ ids: sql<string | null>`group_concat(id ORDER BY field)` })
     .from(bibleFacts)
@@ -101,11 +110,14 @@ export function listMatchedIds(filter: RatificationFilter, subjects: readonly Of
       ),
     )
     .prepare();
-  const ids = subjects.flatMap((subject) => idsIn(ofSubject.get({ ...subject })?.ids ?? null));
-  if (filter.support !== 'no-citation') return ids;
   // As part of the query above, these would be worked out anew for every subject.
-  const uncited = new Set(getRawDatabase().prepare(UNCITED).pluck().all());
-  return ids.filter((id) => uncited.has(id));
+  const uncited = filter.support === 'no-citation' && new Set(getRawDatabase().prepare(UNCITED).pluck().all());
+  const ids: string[] = [];
+  for (const subject of subjects) {
+    if (ids.length >= atMost) break;
+    for (const id of idsIn(ofSubject.get({ ...subject })?.ids ?? null)) if (!uncited || uncited.has(id)) ids.push(id);
+  }
+  return ids.slice(0, atMost);
 }
 
 /** The facts of a subject that are in canon, as far as they are there only because nobody has said otherwise. */
@@ -124,14 +136,15 @@ const HOLDS_VALUE = `trim(asserted_value, char(9, 10, 13, 32, 160)) <> ''`;
 export function listCanonByDefault(): CanonByDefault[] {
   const subjects = getRawDatabase()
     .prepare(
-      `SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
+      `WITH unsupported_facts AS MATERIALIZED
+         (SELECT rowid AS place, subject_kind, subject_ref FROM bible_facts WHERE origin = 'inferred' AND id IN (${UNCITED}))
+       SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
          group_concat(id ORDER BY field) FILTER (WHERE unsupported AND canon_set_by IS NULL) AS facts,
          sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
          sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
          sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
-       FROM (SELECT *, origin = 'inferred' AND id IN (${UNCITED}) AS unsupported FROM bible_facts
-         WHERE in_canon AND (subject_kind, subject_ref) IN
-           (SELECT subject_kind, subject_ref FROM bible_facts WHERE origin = 'inferred' AND id IN (${UNCITED})))
+       FROM (SELECT *, rowid IN (SELECT place FROM unsupported_facts) AS unsupported FROM bible_facts
+         WHERE in_canon AND (subject_kind, subject_ref) IN (SELECT subject_kind, subject_ref FROM unsupported_facts))
        GROUP BY subject_kind, subject_ref`,
     )
     .all() as (Omit<CanonByDefault, 'factIds'> & { facts: string | null })[];

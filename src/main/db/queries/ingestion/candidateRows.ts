@@ -12,8 +12,7 @@ import {
 } from '../../../../shared/types/candidate';
 import type { CandidateType } from '../../../../shared/types/extraction';
 import { GRADES } from '../../../../shared/types/ingestion';
-import { getDatabase, getRawDatabase, schema } from '../../database';
-import { perConnection } from '../../perConnection';
+import { getDatabase, schema } from '../../database';
 import { countApprovedUnpromoted } from './candidates';
 
 /** The review list. It is read again after every ruling, and a long series has 100,000 candidates. */
@@ -27,15 +26,8 @@ const candidateType = sql<CandidateType>`${candidates.candidateType}`;
 /** Only the index made for this list answers without reading the rows, and SQLite would at times choose another. */
 const reviewIndex = sql`${candidates} INDEXED BY idx_ingestion_candidates_review`;
 
-// SQLite's own `lower` knows only A to Z.
-const teachLowerCase = perConnection((raw: ReturnType<typeof getRawDatabase>) =>
-  raw.function('lower_case', { deterministic: true }, (text) => String(text).toLowerCase()),
-);
-
-function whereOf({ status, type, quality, relevance, reading, search }: CandidateFilter): SQL | undefined {
+function whereOf({ status, type, quality, relevance, reading }: CandidateFilter): SQL | undefined {
   const is = (column: Column, value: string) => (value === 'all' ? undefined : sql`${column} = ${value}`);
-  const sought = search.trim().toLowerCase();
-  teachLowerCase(getRawDatabase());
   return and(
     is(candidates.status, status),
     is(candidates.candidateType, type),
@@ -44,36 +36,67 @@ function whereOf({ status, type, quality, relevance, reading, search }: Candidat
     reading === NO_READING
       ? sql`coalesce(${candidates.runId}, '') NOT IN (SELECT ${runs.id} FROM ${runs})`
       : is(candidates.runId, reading),
-    sought ? sql`instr(lower_case(${candidates.title}), ${sought}) > 0` : undefined,
   );
 }
 
-function gradeRank(grade: Column): SQL {
-  const ranks = GRADES.map((known, rank) => sql`WHEN ${known} THEN ${rank}`);
-  return sql`CASE ${grade} ${sql.join(ranks, sql` `)} ELSE ${GRADES.length} END`;
+interface Match {
+  place: number;
+  title: string;
+  /** What the caller asked for beside these. */
+  key: string;
 }
 
-type Named = [place: number, title: string, type?: string];
+/**
+ * Titles are searched and ordered here, since SQLite knows only A to Z and would put "Éowyn" after "Zed". Each column
+ * comes as one JSON text, which is quicker than 100,000 rows.
+ */
+function matchesOf(filter: CandidateFilter, key: SQL | Column): Match[] {
+  const sought = filter.search.trim().toLowerCase();
+  const listOf = <Value>(column: SQL | Column) =>
+    sql`json_group_array(${column})`.mapWith((text): Value[] => JSON.parse(text));
+  const columns = {
+    places: listOf<number>(place),
+    titles: listOf<string>(candidates.title),
+    keys: listOf<string>(key),
+  };
+  const found = getDatabase().select(columns).from(reviewIndex).where(whereOf(filter)).get();
+  const { places = [], titles = [], keys = [] } = found ?? {};
+  const matches = places.map((at, row) => ({ place: at, title: titles[row] ?? '', key: keys[row] ?? '' }));
+  return sought ? matches.filter(({ title }) => title.toLowerCase().includes(sought)) : matches;
+}
 
-const byName = (one: Named, other: Named): number =>
-  (one[2] === other[2] ? 0 : inNameOrder(one[2] ?? '', other[2] ?? '')) ||
-  inNameOrder(one[1], other[1]) ||
-  one[0] - other[0];
+function gradeRank(grade: Column): SQL {
+  const ranks = GRADES.map((known, rank) => sql`WHEN ${known} THEN ${String(rank)}`);
+  return sql`CASE ${grade} ${sql.join(ranks, sql` `)} ELSE '9' END`;
+}
 
-/** Names are ordered here and not by SQLite, which would put "Éowyn" after "Zed". */
-function firstPlaces(where: SQL | undefined, sort: CandidateSort, most: number): number[] {
-  if (sort === 'grade') {
-    const order = [gradeRank(candidates.qualityGrade), gradeRank(candidates.relevanceGrade), place];
-    const found = getDatabase().select({ place }).from(reviewIndex).where(where);
-    return found
-      .orderBy(...order)
-      .limit(most)
-      .all()
-      .map((row) => row.place);
+const SORT_KEYS: Record<CandidateSort, SQL> = {
+  grade: sql`${gradeRank(candidates.qualityGrade)} || ${gradeRank(candidates.relevanceGrade)}`,
+  title: sql`''`,
+  type: candidateType,
+};
+
+const orderOf =
+  (sort: CandidateSort) =>
+  (one: Match, other: Match): number =>
+    byCodeUnits(one.key, other.key) ||
+    (sort !== 'grade' && inNameOrder(one.title, other.title)) ||
+    one.place - other.place;
+
+/** How many match, and the places of the first of them. */
+function findInOrder(filter: CandidateFilter): { matching: number; firstPlaces(most: number): number[] } {
+  const { sort, search } = filter;
+  const placesOf = (found: { place: number }[]) => found.map((one) => one.place);
+  if (sort !== 'grade' || search.trim() !== '') {
+    const matches = matchesOf(filter, SORT_KEYS[sort]);
+    return { matching: matches.length, firstPlaces: (most) => placesOf(firstInOrder(matches, most, orderOf(sort))) };
   }
-  const columns = { place, title: sql`${candidates.title}`, ...(sort === 'type' && { candidateType }) };
-  const named = getDatabase().select(columns).from(reviewIndex).where(where).values() as Named[];
-  return firstInOrder(named, most, byName).map(([at]) => at);
+  const where = whereOf(filter);
+  const inOrder = getDatabase().select({ place }).from(reviewIndex).where(where).orderBy(SORT_KEYS.grade, place);
+  return {
+    matching: getDatabase().select({ rows: count() }).from(reviewIndex).where(where).get()?.rows ?? 0,
+    firstPlaces: (most) => placesOf(inOrder.limit(most).all()),
+  };
 }
 
 function rowsAt(places: number[]): CandidateRow[] {
@@ -103,11 +126,9 @@ const listTypes = (): CandidateType[] =>
     .sort(byCodeUnits);
 
 export function listCandidateRows(given: Partial<CandidateFilter> = {}, askedPage = 0): CandidateListing {
-  const filter = { ...UNFILTERED, ...given };
-  const where = whereOf(filter);
-  const matching = getDatabase().select({ rows: count() }).from(reviewIndex).where(where).get()?.rows ?? 0;
+  const { matching, firstPlaces } = findInOrder({ ...UNFILTERED, ...given });
   const page = Math.max(0, Math.min(askedPage, Math.ceil(matching / CANDIDATES_A_PAGE) - 1));
-  const places = firstPlaces(where, filter.sort, (page + 1) * CANDIDATES_A_PAGE).slice(page * CANDIDATES_A_PAGE);
+  const places = firstPlaces((page + 1) * CANDIDATES_A_PAGE).slice(page * CANDIDATES_A_PAGE);
   return {
     rows: rowsAt(places),
     page,
@@ -119,9 +140,4 @@ export function listCandidateRows(given: Partial<CandidateFilter> = {}, askedPag
 }
 
 export const listCandidateIds = (filter: CandidateFilter): string[] =>
-  getDatabase()
-    .select({ id: candidates.id })
-    .from(candidates)
-    .where(whereOf(filter))
-    .values()
-    .map(([id]) => id as string);
+  matchesOf(filter, candidates.id).map(({ key }) => key);

@@ -100,8 +100,25 @@ export function deleteCandidatesByStatus(status: CandidateStatus, atMost = Numbe
 export const deleteCandidatesByDocument = (documentId: string): number =>
   deleteWhere(eq(candidates.documentId, documentId));
 
+/** A merged candidate also holds what was found in other chunks. It stays for those, and moves to the first of them. */
+function withdrawFromChunks(chosen: SQL | undefined, chunkIds: readonly string[]): number {
+  const withdrawn = new Set(chunkIds);
+  const { id, fieldProvenance } = candidates;
+  return inTransaction(() => {
+    const gone: string[] = [];
+    for (const row of getDatabase().select({ id, fieldProvenance }).from(candidates).where(chosen).all()) {
+      const rest = parseFieldProvenance(row.fieldProvenance).filter(
+        ({ sourceChunkId }) => sourceChunkId && !withdrawn.has(sourceChunkId),
+      );
+      if (!rest[0]) gone.push(row.id);
+      else updateWhere(hasId(row.id), { sourceChunkId: rest[0].sourceChunkId, fieldProvenance: JSON.stringify(rest) });
+    }
+    return deleteWhere(isAmong(gone));
+  });
+}
+
 export const deletePendingCandidatesByChunks = (chunkIds: readonly string[]): number =>
-  deleteWhere(isPendingIn(chunkIds));
+  withdrawFromChunks(isPendingIn(chunkIds), chunkIds);
 
 /** Takes back what these models alone proposed. What another model had a part in, or no known one, stays. */
 export function deletePendingCandidatesForModels(chunkIds: readonly string[], models: readonly string[]): number {
@@ -116,7 +133,7 @@ export function deletePendingCandidatesForModels(chunkIds: readonly string[], mo
       .where(isPendingIn(chunkIds))
       .all()
       .filter(({ modelsUsed }) => isByReaders(parseRunModels(modelsUsed)));
-    return deleteWhere(isAmong(chosen.map(({ id }) => id)));
+    return withdrawFromChunks(isAmong(chosen.map(({ id }) => id)), chunkIds);
   });
 }
 

@@ -85,12 +85,3 @@ export function readBankedExtractions(ids: readonly string[], bankKey: string): 
 
 export const clearBankedExtractions = (ids: readonly string[]): number =>
   updateAll(ids, { extractionAnswer: null, extractionAnswerKey: '' });
-
-/** Lets what a document's chunks were read under count for another prior key. A bank key begins with its prior key. */
-export function carryOverPriorKey(documentId: string, from: string, to: string): void {
-  getDatabase()
-    .update(chunks)
-    .set({ extractedPriorKey: to, extractionAnswerKey: sql`replace(${chunks.extractionAnswerKey}, ${from}, ${to})` })
-    .where(and(eq(chunks.documentId, documentId), eq(chunks.extractedPriorKey, from)))
-    .run();
-}

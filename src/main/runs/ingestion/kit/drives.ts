@@ -38,13 +38,13 @@ export async function readAndPromote(
 export async function runAs(
   graph: GraphClient,
   hand: 'author' | 'third_party' | 'ai' | 'variant',
-  { title, text, extractor }: { title: string; text: string; extractor: Extractor },
+  { title, text, extractor, force }: { title: string; text: string; extractor: Extractor; force?: boolean },
 ): Promise<PromotionSummary> {
   const { task, signal } = startTask({ kind: 'ingest', series: BOOK.title, title, cancellable: true });
   const materialKind = hand === 'ai' ? 'chapter_draft' : 'notes';
   await recordedIngestRun(
     { task, provider: 'ollama', hand, materialKind, disposition: dispositionForHand(hand) },
-    { text, title, book: BOOK, materialKind, nonCanonical: nonCanonicalForHand(hand) },
+    { text, title, book: BOOK, materialKind, nonCanonical: nonCanonicalForHand(hand), force },
     { classifier: worthyClassifier(), extractor },
     { signal },
   );

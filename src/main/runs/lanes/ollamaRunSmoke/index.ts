@@ -5,7 +5,7 @@ import { OllamaInferenceEngine } from '../../../services/lanes/inference';
 import { OllamaRelationExtractor } from '../../../services/lanes/mapRelationExtractor';
 import { OllamaPlaceNameAligner } from '../../../services/lanes/placeNameAligner';
 import { OllamaBatchClassifier } from '../../../services/lanes/triageClassifier';
-import { findPaidDoors } from '../../ai/paidDoors';
+import { findPaidDoors } from '../../ai/doorSmoke/paidDoors';
 import { CLOSINGS } from '../../kit/closings';
 import { withVariables } from '../../kit/gateEnvNeutral';
 import { addressesAsked, NOTHING_FORCED } from '../../kit/providerState';

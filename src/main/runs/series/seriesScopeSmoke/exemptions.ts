@@ -5,6 +5,8 @@ export const PIN_EXEMPT: Partial<Record<ChannelName, string>> = {
   'series:create': 'It creates the series and switches to it; a pin would hold it to the series that it left.',
   'storage:census':
     'The sample is that of whichever series is open at the end: it is written only where its path matches.',
+  'ingestion:promotePreflight': 'It only asks which types have an adapter, and calls none of them.',
+  'writing:approve': 'It only hands an answer to a waiting message, which goes on in the pin of its own request.',
   'series:switch': 'It is the switch itself; a pin would hold it to the series that it left.',
 };
 
@@ -13,5 +15,6 @@ export const APP_WIDE_STORES: Record<string, string> = {
   seriesStore: 'It holds the list of series and which one is open.',
   typing: 'Each editor takes its own entry away when the switch closes it.',
   recordWrites: 'It keeps nothing: these are the actions of the writing store, which is registered.',
+  conversationSlice: 'It is a part of the writing store, which is registered.',
   modelDownloads: 'A model is downloaded for the computer, whatever series is open.',
 };

@@ -10,8 +10,16 @@ export const geminiApiRoot = (): string => process.env.GOOGLE_GEMINI_BASE_URL?.t
 
 const REQUEST_TIMEOUT_MS = 10 * 60_000;
 
+export interface GeminiPart {
+  text?: string;
+  functionCall?: { id?: string; name: string; args: Record<string, unknown> };
+  functionResponse?: { id?: string; name: string; response: Record<string, unknown> };
+  thoughtSignature?: string;
+}
+
 export interface GeminiRequestBody {
-  contents: { role: string; parts: { text: string }[] }[];
+  contents: { role: string; parts: GeminiPart[] }[];
+  tools?: { functionDeclarations: object[] }[];
   systemInstruction?: { parts: { text: string }[] };
   generationConfig?: {
     maxOutputTokens: number;

@@ -1,4 +1,5 @@
 import {
+  codePointAt,
   codePointCount,
   type IndexedText,
   indexCodePoints,
@@ -73,17 +74,16 @@ function isTableRun(text: string): boolean {
   return rows >= 3 && rows >= lines.length - 1;
 }
 
-function splitAtSep(text: string, from: number, separator: string): Span[] {
-  let start = from;
-  const pieces = text.split(separator);
-  return pieces
-    .map((piece, index) => {
-      const end = start + codePointCount(piece) + (index < pieces.length - 1 ? separator.length : 0);
-      const span = { start, end };
-      start = end;
-      return span;
-    })
-    .filter((span) => lengthOf(span) > 0);
+/** Each piece ends with its separator. One at a time: a book on a single line has a million. */
+function* splitAtSep(text: string, from: number, separator: string): Generator<Span> {
+  const indexed = indexCodePoints(text);
+  for (let position = 0, start = from; position < text.length; ) {
+    const found = text.indexOf(separator, position);
+    position = found < 0 ? text.length : found + separator.length;
+    const end = from + codePointAt(indexed, position);
+    yield { start, end };
+    start = end;
+  }
 }
 
 const fixedSlices = (span: Span, size: number): Span[] =>
@@ -92,24 +92,33 @@ const fixedSlices = (span: Span, size: number): Span[] =>
     end: Math.min(span.start + (index + 1) * size, span.end),
   }));
 
-function splitContiguous(content: IndexedText, span: Span, separators: readonly string[], maxChars: number): Span[] {
-  if (lengthOf(span) <= maxChars) return [span];
+function* splitContiguous(
+  content: IndexedText,
+  span: Span,
+  separators: readonly string[],
+  maxChars: number,
+): Generator<Span> {
   const text = sliceByCodepoint(content, span.start, span.end);
   const separator = separators.find((each) => text.includes(each));
-  if (separator === undefined) return fixedSlices(span, maxChars);
+  if (separator === undefined) return yield* fixedSlices(span, maxChars);
   const finer = separators.slice(separators.indexOf(separator) + 1);
-  return splitAtSep(text, span.start, separator).flatMap((piece) => splitContiguous(content, piece, finer, maxChars));
+  for (const piece of splitAtSep(text, span.start, separator)) {
+    if (lengthOf(piece) <= maxChars) yield piece;
+    else yield* splitContiguous(content, piece, finer, maxChars);
+  }
 }
 
-function unitsOf(content: IndexedText, atom: Span, maxChars: number): Span[] {
-  const staysWhole =
-    lengthOf(atom) <= maxChars ||
-    (lengthOf(atom) <= maxChars * TABLE_ATOM_CEILING_FACTOR &&
-      isTableRun(sliceByCodepoint(content, atom.start, atom.end)));
-  return staysWhole ? [atom] : splitContiguous(content, atom, SEPARATORS, maxChars);
+function* unitsOf(content: IndexedText, atoms: readonly Span[], maxChars: number): Generator<Span> {
+  for (const atom of atoms) {
+    const staysWhole =
+      lengthOf(atom) <= maxChars ||
+      (lengthOf(atom) <= maxChars * TABLE_ATOM_CEILING_FACTOR &&
+        isTableRun(sliceByCodepoint(content, atom.start, atom.end)));
+    yield* staysWhole ? [atom] : splitContiguous(content, atom, SEPARATORS, maxChars);
+  }
 }
 
-function packUnits(units: readonly Span[], maxChars: number): Span[] {
+function packUnits(units: Iterable<Span>, maxChars: number): Span[] {
   const packed: Span[] = [];
   for (const { start, end } of units) {
     const current = packed.at(-1);
@@ -136,8 +145,8 @@ export function chunkDocument(
 
   function cut({ lines, headerPath }: Section) {
     const segmentKind = classify(lines);
-    const units = atomsForSection(lines, segmentKind).flatMap((atom) => unitsOf(content, atom, maxChars));
-    const sectionStart = units[0]?.start ?? 0;
+    const units = unitsOf(content, atomsForSection(lines, segmentKind), maxChars);
+    const sectionStart = lines[0]?.start ?? 0;
     return packUnits(units, maxChars).map(({ start, end }, index) => ({
       charStart: index === 0 ? start : snapToWordStart(content, Math.max(sectionStart, start - overlapChars), start),
       charEnd: end,

@@ -5,7 +5,7 @@ import type { DocumentInput } from '../../../../shared/types/document';
 import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
 import { sha256 } from '../reuse';
 import { type HtmlConversion, htmlToMarkdown, looksLikeHtml, NO_TABLES, type TableCounts } from './htmlToMarkdown';
-import { notAManuscript } from './notAManuscript';
+import { notAManuscript, nothingToRead } from './notAManuscript';
 
 /** Plain text counts as Markdown. */
 export type SourceFormat = 'markdown' | 'html';
@@ -61,12 +61,20 @@ export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat
   };
 }
 
+function readSourceFile(path: string): PreparedContent | { refusal: string } {
+  const refusal = notAManuscript(path);
+  if (refusal) return { refusal };
+  const text = readFileSync(path, 'utf8');
+  const prepared = prepareSourceContent(text, isHtmlSource(path, text) ? 'html' : 'markdown');
+  // A web page can be all tags.
+  return prepared.content === '' ? { refusal: nothingToRead(path) } : prepared;
+}
+
 /** The one way to read a manuscript file: whoever decoded it another way would get another hash. Throws the refusal. */
 export function prepareSourceFile(path: string): PreparedContent {
-  const refusal = notAManuscript(path);
-  if (refusal) throw new Error(refusal);
-  const text = readFileSync(path, 'utf8');
-  return prepareSourceContent(text, isHtmlSource(path, text) ? 'html' : 'markdown');
+  const read = readSourceFile(path);
+  if ('refusal' in read) throw new Error(read.refusal);
+  return read;
 }
 
 function store(
@@ -91,6 +99,6 @@ export const ingestSourceText = (title: string, text: string, format: SourceForm
 
 /** The document that reading this file would land on, if the series holds it. */
 export function documentIdForFile(path: string): string | null {
-  if (notAManuscript(path)) return null;
-  return getDocumentByHash(prepareSourceFile(path).contentHash)?.id ?? null;
+  const read = readSourceFile(path);
+  return 'refusal' in read ? null : (getDocumentByHash(read.contentHash)?.id ?? null);
 }

@@ -17,9 +17,11 @@ export function headOf(path: string): Buffer {
 }
 
 /** A file in another encoding would be stored with its letters replaced, for good. */
-function faultOf(path: string): 'not text' | 'empty' | null {
+function faultOf(path: string): 'PDF' | 'not text' | 'empty' | null {
   try {
     const head = headOf(path);
+    // Some PDFs are all ASCII.
+    if (head.toString('latin1', 0, 5) === '%PDF-') return 'PDF';
     if (head.includes(0)) return 'not text';
     const bytes = head.length < BINARY_PROBE_BYTES ? head : readFileSync(path);
     if (!isUtf8(bytes)) return 'not text';
@@ -30,6 +32,9 @@ function faultOf(path: string): 'not text' | 'empty' | null {
   }
 }
 
+export const nothingToRead = (path: string): string =>
+  `${basename(path)} is empty, so there was nothing to read. Choose the file that holds the text.`;
+
 /** Why the file is not read as a manuscript; null when it may be one. */
 export function notAManuscript(path: string): string | null {
   const name = basename(path);
@@ -39,6 +44,8 @@ export function notAManuscript(path: string): string | null {
   }
   const fault = faultOf(path);
   if (fault === null) return null;
-  if (fault === 'empty') return `${name} is empty, so there was nothing to read. Choose the file that holds the text.`;
+  if (fault === 'empty') return nothingToRead(path);
+  if (fault === 'PDF')
+    return `${name} is a PDF, so it was not read. Convert it to plain text (.txt) or Markdown (.md) first.`;
   return `${name} is not a text file (it holds binary data, or a text encoding Taleweft does not read, such as UTF-16), so it was not read. Save the manuscript as plain text (.txt) or Markdown (.md), in UTF-8.`;
 }

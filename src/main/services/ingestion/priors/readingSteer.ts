@@ -38,8 +38,12 @@ export async function buildReadingSteer(): Promise<ReadingSteer> {
 export const priorToSend = ({ primed, prior }: ReadingSteer): BiblePrior | undefined =>
   primed || prior.lexicon ? prior : undefined;
 
+/**
+ * Without the known names. They are a hint at spellings that moves with every reading and every ruling in the review
+ * queue, and no reason to pay for a book again.
+ */
 export const priorKeyOf = (book: BookContext, steer: ReadingSteer): string =>
-  priorKeyFromBlocks(renderSystemBlocks(book, steer.known, priorToSend(steer)).map(({ text }) => text));
+  priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend(steer)).map(({ text }) => text));
 
 const omittedByCap = (count: number): string => (count > 0 ? `, ${count} omitted by the cap` : '');
 

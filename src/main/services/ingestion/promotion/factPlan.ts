@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { isCitation, isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/bible';
 import type { IngestionCandidate } from '../../../../shared/types/candidate';
 import type { FieldProvenanceEntry } from '../../../../shared/types/extraction';
@@ -37,8 +38,15 @@ export function evidenceOf(candidate: IngestionCandidate, entry: FieldProvenance
   return evidence;
 }
 
-export const evidenceKey = ({ documentId, charStart, charEnd, locator }: ResolvedEvidence): string =>
-  JSON.stringify([documentId, charStart, charEnd, locator]);
+/** Unplaced quotes all have the span of their chunk, so only their words tell them apart. */
+export const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: ResolvedEvidence): string =>
+  JSON.stringify([
+    documentId,
+    charStart,
+    charEnd,
+    locator,
+    ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
+  ]);
 
 export const skipReasonFor = (kind: CataloguedKind, field: string): SkippedFact['reason'] =>
   BIBLE_FIELDS[kind].some((spec) => spec.field === field && spec.kind !== 'scalar')

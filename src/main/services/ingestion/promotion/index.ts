@@ -124,9 +124,11 @@ interface Promotion {
 const REBUILD_GRAPH_FROM = 1_000;
 
 async function promoteOne(id: string, { graph, summary, act, onPromoted }: Promotion): Promise<void> {
+  const before = getCandidate(id);
+  if (before) await forEachInSlices(before.fieldProvenance, (entry) => evidenceOf(before, entry));
+  // The review page stays open, and the author may have changed her mind: nothing waits between this look and the act.
   const stored = getCandidate(id);
-  // The review page stays open during a promotion, and the author may have changed her mind.
-  if (stored?.status !== 'approved' || stored.promotedAt) {
+  if (!before || stored?.status !== 'approved' || stored.promotedAt) {
     summary.batchSize -= 1;
     return;
   }
@@ -140,8 +142,7 @@ async function promoteOne(id: string, { graph, summary, act, onPromoted }: Promo
     return;
   }
 
-  const candidate = coerceCandidate(stored);
-  await forEachInSlices(candidate.fieldProvenance, (entry) => evidenceOf(candidate, entry));
+  const candidate = coerceCandidate({ ...stored, fieldProvenance: before.fieldProvenance });
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;

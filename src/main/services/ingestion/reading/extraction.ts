@@ -33,7 +33,7 @@ export interface ExtractionOptions extends LaneProgress {
   book: BookContext;
   known?: readonly KnownEntity[];
   prior?: BiblePrior;
-  /** The fingerprint of the prompt that the three above make. Without one nothing is reused or banked. */
+  /** The fingerprint of the prompt (`priorKeyOf`). Without one nothing is reused or banked. */
   priorKey?: string;
   force?: boolean;
   /** Adds this reading's candidates beside the pending ones of earlier readings. */
@@ -111,7 +111,13 @@ async function askExtractor(
 ): Promise<ChunkExtraction[]> {
   if (toAsk.length === 0) return [];
   const { extractor, book, known = [], prior, signal, onProgress, onModel, onUsage } = options;
-  const chunks = toAsk.map(({ id, text, headerPath, triageType }) => ({ id, text, headerPath, triageType }));
+  const chunks = toAsk.map(({ id, text, headerPath, triageType, unsureAnswer }) => ({
+    id,
+    text,
+    headerPath,
+    triageType,
+    unsureAnswer,
+  }));
   function bank(answer: ChunkExtraction): void {
     if (!saysNothing(answer)) bankChunkExtraction(answer.id, JSON.stringify(answer), bankKey);
   }

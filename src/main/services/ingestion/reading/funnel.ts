@@ -1,15 +1,11 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
 import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/reading';
 import type { TaskRecord } from '../../../../shared/types/task';
-import { carryOverPriorKey } from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
 import { finishTask } from '../../tasks/taskRegistry';
 import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
-import { buildKnownDirectoryFromDb } from '../priors/bibleDirectory';
 import { buildReadingSteer, logSteer, priorKeyOf, priorToSend, type ReadingSteer } from '../priors/readingSteer';
 import { type ExtractionOptions, type Extractor, runExtraction } from './extraction';
 import { runTriage } from './triage';
@@ -61,14 +57,6 @@ function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, conn
   };
 }
 
-/**
- * The names that a cold start proposes join the steer of the next reading. They come from this very text, so they are no
- * reason to pay for all of it again.
- */
-function countOwnNamesAsKnown(documentId: string, priorKey: string, book: BookContext, steer: ReadingSteer): void {
-  carryOverPriorKey(documentId, priorKey, priorKeyOf(book, { ...steer, known: buildKnownDirectoryFromDb() }));
-}
-
 export async function runIngestionFunnel(
   input: FunnelInput,
   { classifier, extractor }: FunnelEngines,
@@ -92,8 +80,6 @@ export async function runIngestionFunnel(
     ...{ ...progress, extractor, book, force, keepPriorReadings, readerModels, runId },
     ...{ known: steer.known, prior: priorToSend(steer), priorKey },
   });
-  await letOthersWork();
-  if (!steer.primed) countOwnNamesAsKnown(documentId, priorKey, book, steer);
 
   const verdict = ingestVerdict(extraction);
   onProgress?.(verdict.stage, verdict.line);

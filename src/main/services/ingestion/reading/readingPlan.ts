@@ -2,7 +2,7 @@ import { parsed } from '../../../../shared/common/storedValues';
 import { asRecord } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai';
 import type { StoredChunk } from '../../../../shared/types/chunk';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ChunkExtraction, ExtractionChunkInput } from '../../../../shared/types/extraction';
 import { candidateProducersByChunk } from '../../../db/queries/ingestion/candidates';
 import { listChunksByDocument, readBankedExtractions } from '../../../db/queries/ingestion/ingestionChunks';
 import { forEachInSlices } from '../../tasks/inSlices';
@@ -50,7 +50,7 @@ export interface ExtractionPlan {
   anotherModel: number;
   /** The answers that an unfinished reading put aside. */
   replayed: ChunkExtraction[];
-  toAsk: StoredChunk[];
+  toAsk: (StoredChunk & Pick<ExtractionChunkInput, 'unsureAnswer'>)[];
   bankKey: string;
 }
 
@@ -87,8 +87,10 @@ export function planExtraction(
     if (reason === 'reused-unknown-model') plan.unknownModel += 1;
     if (reason === 'another-model' && !foundEmpty) plan.anotherModel += 1;
     if (reuse || foundEmpty) plan.reused += 1;
-    else if (answer) plan.replayed.push(answer);
-    else plan.toAsk.push(chunk);
+    else if (!answer) plan.toAsk.push(chunk);
+    else if (answer.awaitsSecondLook)
+      plan.toAsk.push({ ...chunk, unsureAnswer: { ...answer, awaitsSecondLook: undefined } });
+    else plan.replayed.push(answer);
   }
   return plan;
 }

@@ -21,7 +21,8 @@ const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
 function declaredIntent(): Quantity | undefined {
   try {
     const { promotable } = promotePreflight();
-    return promotable > 0 ? { count: promotable, noun: 'approved candidates' } : undefined;
+    const noun = promotable === 1 ? 'approved candidate' : 'approved candidates';
+    return promotable > 0 ? { count: promotable, noun } : undefined;
   } catch (failure) {
     log.warn(`[ingestion:promote] pre-flight unavailable, running without a declared intent: ${messageOf(failure)}`);
     return undefined;

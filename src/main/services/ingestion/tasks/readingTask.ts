@@ -1,8 +1,9 @@
 import { basename } from 'node:path';
 import { isAiProvider } from '../../../../shared/ai/constants';
-import type { RunProviderRequest, SpendWork } from '../../../../shared/types/ai';
+import type { BookContext, RunProviderRequest, SpendWork } from '../../../../shared/types/ai';
 import type { IngestPreflight } from '../../../../shared/types/preflight';
 import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/reading';
+import { currentDatabasePath } from '../../../db/database';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { classifierFor, extractorFor } from '../../lanes/ingestEngines';
@@ -32,6 +33,8 @@ function sourceOf(filePath: string, documentId?: string | null): Source | { why:
   return stored.ok ? { text: stored.text, title: stored.label, textFormat: 'markdown' } : { why: stored.why };
 }
 
+const labelOf = (source: Source): string => ('title' in source ? source.title : basename(source.filePath));
+
 const choiceOfRun = (asked?: Partial<RunProviderRequest> | null): RunProviderRequest | undefined =>
   isAiProvider(asked?.provider) ? { provider: asked.provider, tiers: asked.tiers } : undefined;
 
@@ -60,21 +63,60 @@ function spendOf(sheet: IngestPreflight, label: string): SpendWork {
   return spendFor(READING_LANE, { amount: ingestSpendAmount(sheet), note });
 }
 
-/** Answers null when the author cancels the task. */
-export async function readSource(
-  { asks, pinned }: RunContext,
-  filePath: string,
+type SourceKind = 'file' | 'stored text' | 'generation';
+
+/** Null when the author cancels the task. */
+type Reading = FunnelSummary | RunDeclined | null;
+
+function refuse(kind: SourceKind, why: string): RunDeclined {
+  log.info(`[ingestion:runFunnel] ${kind} refused — ${why}`);
+  return { cancelled: true, why };
+}
+
+export async function readSource(context: RunContext, filePath: string, options: ReadingOptions): Promise<Reading> {
+  const source = await context.pinned(() => sourceOf(filePath, options.documentId));
+  const kind = 'filePath' in source ? 'file' : 'stored text';
+  return 'why' in source ? refuse(kind, source.why) : startReading(context, kind, source, options);
+}
+
+/** What a model wrote is a model's draft, whatever the request says of its hand. */
+export async function readGeneratedProse(
+  context: RunContext,
+  generation: { text: string; title: string; model: string } | { why: string },
   options: ReadingOptions,
-): Promise<FunnelSummary | RunDeclined | null> {
-  const { documentId, force, who, hand = '', materialKind = '' } = options;
-  const source = await pinned(() => sourceOf(filePath, documentId));
-  if ('why' in source) {
-    log.info(`[ingestion:runFunnel] stored text refused — ${source.why}`);
-    return { cancelled: true, why: source.why };
+): Promise<Reading> {
+  if ('why' in generation) return refuse('generation', generation.why);
+  const { text, title, model } = generation;
+  const byModel = { hand: 'ai', materialKind: 'chapter_draft', who: { who: 'llm', whoName: model || null } };
+  return startReading(context, 'generation', { text, title, textFormat: 'markdown' }, { ...options, ...byModel });
+}
+
+/** By series and text. A second reading beside the first would pay for every passage again. */
+const beingRead = new Set<string>();
+
+async function startReading(
+  context: RunContext,
+  kind: SourceKind,
+  source: Source,
+  options: ReadingOptions,
+): Promise<Reading> {
+  const priced = await context.pinned(() => priceSource(source, options.force, choiceOfRun(options)));
+  const key = `${await context.pinned(currentDatabasePath)}\0${priced.sheet.readHistory.contentHash}`;
+  if (beingRead.has(key)) {
+    return refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`);
   }
-  const [kind, label] = 'title' in source ? ['stored text', source.title] : ['file', basename(filePath)];
+  beingRead.add(key);
+  return authoriseAndRead(context, { kind, source, ...priced }, options).finally(() => beingRead.delete(key));
+}
+
+async function authoriseAndRead(
+  { asks, pinned }: RunContext,
+  { kind, source, book, sheet }: { kind: SourceKind; source: Source; book: BookContext; sheet: IngestPreflight },
+  options: ReadingOptions,
+): Promise<Reading> {
+  const { force, who, hand = '', materialKind = '' } = options;
+  const label = labelOf(source);
   const run = choiceOfRun(options);
-  const { book, sheet } = await pinned(() => priceSource(source, force, run));
   const authorisation = await authoriseRun({ book, run, spend: spendOf(sheet, label) }, asks);
   if (!authorisation.ok) return { cancelled: true };
 

@@ -5,7 +5,7 @@ import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
+import { answerReader, askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
 import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
@@ -13,7 +13,7 @@ import { INSTRUCTIONS, MAX_TOKENS, RESOLVE_TOOL, renderCluster } from './prompt'
 
 /** Splits each cluster into its real entities and merges their payloads. */
 export interface EntityResolver {
-  /** At most one resolution for a cluster, in any order. Those that come one by one also go to `onResult` at once. */
+  /** At most one resolution for a cluster, in any order. Each also goes to `onResult` as it arrives. */
   resolve(
     clusters: readonly ConsolidationCluster[],
     book: BookContext,
@@ -48,24 +48,40 @@ export class SonnetBatchResolver implements EntityResolver {
 
   constructor(private readonly client: Anthropic = claudeClient()) {}
 
-  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+  async resolve(
+    clusters: readonly ConsolidationCluster[],
+    book: BookContext,
+    onResult?: OnResult<ClusterResolution>,
+  ): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
-    const answers = await askClaudeBatch(this.client, { label, model: this.model, asks: asksFor(clusters, book) });
-    return requireSomeAnswer(label, answers).map(readBatchAnswer);
+    const { onAnswer, readAll } = answerReader(readBatchAnswer, onResult);
+    const answers = await askClaudeBatch(this.client, {
+      label,
+      model: this.model,
+      asks: asksFor(clusters, book),
+      onAnswer,
+    });
+    return readAll(requireSomeAnswer(label, answers));
   }
 }
 
 export class GeminiEntityResolver implements EntityResolver {
   constructor(private readonly apiKey = resolveApiKey('google')) {}
 
-  async resolve(clusters: readonly ConsolidationCluster[], book: BookContext): Promise<ClusterResolution[]> {
+  async resolve(
+    clusters: readonly ConsolidationCluster[],
+    book: BookContext,
+    onResult?: OnResult<ClusterResolution>,
+  ): Promise<ClusterResolution[]> {
     if (clusters.length === 0) return [];
+    const { onAnswer, readAll } = answerReader(readBatchAnswer, onResult);
     const answers = await askGeminiBatch(requireGeminiKey(this.apiKey), `consolidate ${book.title}`, {
       label,
       model: extractionModel('google'),
       asks: asksFor(clusters, book),
+      onAnswer,
     });
-    return requireSomeAnswer(label, answers).map(readBatchAnswer);
+    return readAll(requireSomeAnswer(label, answers));
   }
 }
 

@@ -48,6 +48,9 @@ export function toItem(raw: unknown): ExtractedItem | null {
   };
 }
 
+const saysSomething = ({ title, payload }: ExtractedItem): boolean =>
+  title.trim() !== '' || Object.keys(payload).length > 0;
+
 /** An answer that was cut off keeps what can be read of it, and counts as unsure whatever it claims. */
 export function buildExtraction(
   id: string,
@@ -56,7 +59,12 @@ export function buildExtraction(
   limitName = 'the output limit',
 ): ChunkExtraction {
   const { items: rawItems, confidence } = asRecord(answer);
-  const items = asList(rawItems).flatMap((raw) => toItem(raw) ?? []);
+  const items = asList(rawItems)
+    .flatMap((raw) => toItem(raw) ?? [])
+    .filter(saysSomething);
+  // Only an empty list says that the passage holds nothing.
+  const isNonsense = items.length === 0 && !(Array.isArray(rawItems) && rawItems.length === 0);
+  if (isNonsense && !truncated) return emptyExtraction(id);
   if (!truncated) return { id, items, confidence: isOneOf(CONFIDENCES, confidence) ? confidence : 'medium' };
   console.warn(
     `[extractor] chunk ${id} hit ${limitName} — extraction may be partial; escalating (kept ${items.length} parsed item(s))`,

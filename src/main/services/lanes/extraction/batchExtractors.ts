@@ -29,8 +29,8 @@ abstract class BatchExtractor extends ChunkExtractor {
         for (const row of ended) {
           const extraction = read(row);
           extractions.set(row, extraction);
-          // Another batch or the second pass may yet fail. An unsure answer isn't put aside: it would be taken as final.
-          if (extraction.confidence !== 'low') progress.onChunkExtracted?.(extraction);
+          // Another batch or the second pass may yet fail.
+          if (!extraction.failed) progress.onChunkExtracted?.(extraction);
         }
       },
     });

@@ -44,14 +44,24 @@ export abstract class ChunkExtractor {
     const tiers = this.tiers();
     const common = { system: renderSystemBlocks(book, known, prior), tool: EXTRACT_TOOL, maxTokens: MAX_TOKENS };
     const asks = chunks.map((chunk) => ({ ...common, key: chunk.id, user: userContent(chunk) }));
-    const first = await this.runPass({ model: tiers.extraction, asks, book, progress });
-    const byId = new Map(first.map((result) => [result.id, result]));
+    const escalates = escalationWillRun(this.provider, tiers);
+    const byId = new Map(chunks.flatMap(({ id, unsureAnswer }) => (unsureAnswer ? [[id, unsureAnswer]] : [])));
+
+    const read = async (model: string, some: KeyedAsk[], toPutAside: (answer: ChunkExtraction) => ChunkExtraction) => {
+      if (some.length === 0) return [];
+      const onChunkExtracted = (answer: ChunkExtraction) => progress.onChunkExtracted?.(toPutAside(answer));
+      return this.runPass({ model, asks: some, book, progress: { ...progress, onChunkExtracted } });
+    };
+    const marked = (first: ChunkExtraction): ChunkExtraction =>
+      escalates && shouldEscalate(first) ? { ...first, awaitsSecondLook: true } : first;
+    const better = (second: ChunkExtraction) => betterOf(second, byId.get(second.id));
+
+    const unread = asks.filter(({ key }) => !byId.has(key));
+    for (const first of await read(tiers.extraction, unread, marked)) byId.set(first.id, first);
 
     const hard = asks.filter(({ key }) => shouldEscalate(byId.get(key)));
-    if (hard.length > 0 && escalationWillRun(this.provider, tiers)) {
-      for (const second of await this.runPass({ model: tiers.escalation, asks: hard, book, progress })) {
-        if (improvesOn(second, byId.get(second.id))) byId.set(second.id, second);
-      }
+    if (escalates) {
+      for (const second of await read(tiers.escalation, hard, better)) byId.set(second.id, better(second));
     } else if (hard.length > 0) {
       this.reportSkippedEscalation(tiers.escalation, progress);
     }
@@ -60,5 +70,5 @@ export abstract class ChunkExtractor {
 }
 
 /** What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. */
-const improvesOn = (second: ChunkExtraction, first: ChunkExtraction | undefined): boolean =>
-  !first?.items.length || second.items.length > 0 || second.confidence !== 'low';
+const betterOf = (second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction =>
+  first?.items.length && second.items.length === 0 && second.confidence === 'low' ? first : second;

@@ -2,10 +2,16 @@ import type Anthropic from '@anthropic-ai/sdk';
 import type { BookContext } from '../../../../shared/types/ai';
 import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/inference';
 import { resolveApiKey } from '../../ai/apiKey';
-import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
+import {
+  answerReader,
+  askClaudeBatch,
+  askGeminiBatch,
+  type BatchAnswer,
+  type LaneBatch,
+  requireSomeAnswer,
+} from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
 import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { inferenceAsk } from './prompt';
@@ -14,8 +20,8 @@ import { discardProposal, emptyProposal, toInferenceProposal, unansweredProposal
 /** Concludes, for each character, the fields that no single scene settles. */
 export interface InferenceEngine {
   /**
-   * At most one proposal for a dossier, in any order. A dossier without one counts as `unanswered`. Those that come one by
-   * one also go to `onResult` at once.
+   * At most one proposal for a dossier, in any order. A dossier without one counts as `unanswered`. Each also goes to
+   * `onResult` as it arrives.
    */
   infer(
     dossiers: readonly InferenceDossier[],
@@ -32,17 +38,19 @@ export const batchCustomId = (index: number): string => `subject-${index}`;
 async function inferInBatch(
   dossiers: readonly InferenceDossier[],
   book: BookContext,
-  send: (asks: KeyedAsk[]) => Promise<BatchAnswer[]>,
+  onResult: OnResult<InferenceProposal> | undefined,
+  send: (batch: Omit<LaneBatch, 'model'>) => Promise<BatchAnswer[]>,
   limitName?: string,
 ): Promise<InferenceProposal[]> {
   if (dossiers.length === 0) return [];
   const byKey = new Map(dossiers.map((dossier, index) => [batchCustomId(index), dossier]));
-  const answers = await send([...byKey].map(([key, dossier]) => ({ key, ...inferenceAsk(dossier, book) })));
-  return requireSomeAnswer(label, answers).flatMap(({ key, answer, cut }) => {
+  const { onAnswer, readAll } = answerReader(({ key, answer, cut }) => {
     const dossier = byKey.get(key);
-    if (!dossier) return [];
+    if (!dossier) return null;
     return cut ? discardProposal(dossier.subjectRef, label, limitName) : toInferenceProposal(answer, dossier);
-  });
+  }, onResult);
+  const asks = [...byKey].map(([key, dossier]) => ({ key, ...inferenceAsk(dossier, book) }));
+  return readAll(requireSomeAnswer(label, await send({ label, asks, onAnswer })));
 }
 
 export class ClaudeInferenceEngine implements InferenceEngine {
@@ -50,21 +58,28 @@ export class ClaudeInferenceEngine implements InferenceEngine {
 
   constructor(private readonly client: Anthropic = claudeClient()) {}
 
-  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
+  infer(
+    dossiers: readonly InferenceDossier[],
+    book: BookContext,
+    onResult?: OnResult<InferenceProposal>,
+  ): Promise<InferenceProposal[]> {
     const { client, model } = this;
-    return inferInBatch(dossiers, book, (asks) => askClaudeBatch(client, { label, model, asks }), 'max_tokens');
+    return inferInBatch(dossiers, book, onResult, (batch) => askClaudeBatch(client, { ...batch, model }), 'max_tokens');
   }
 }
 
 export class GeminiInferenceEngine implements InferenceEngine {
   constructor(private readonly apiKey = resolveApiKey('google')) {}
 
-  infer(dossiers: readonly InferenceDossier[], book: BookContext): Promise<InferenceProposal[]> {
-    return inferInBatch(dossiers, book, (asks) =>
+  infer(
+    dossiers: readonly InferenceDossier[],
+    book: BookContext,
+    onResult?: OnResult<InferenceProposal>,
+  ): Promise<InferenceProposal[]> {
+    return inferInBatch(dossiers, book, onResult, (batch) =>
       askGeminiBatch(requireGeminiKey(this.apiKey), `infer ${book.title}`, {
-        label,
+        ...batch,
         model: extractionModel('google'),
-        asks,
       }),
     );
   }

@@ -10,7 +10,7 @@ import type { KeyedAsk } from '../../ai/batchRun';
 import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
 import { logCharsPerToken, summariseFailures } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { askClaudeBatch, askGeminiBatch, type BatchAnswer, type LaneBatch } from '../batchRequest';
+import { answerReader, askClaudeBatch, askGeminiBatch, type BatchAnswer, type LaneBatch } from '../batchRequest';
 import { requireGeminiKey } from '../laneRequest';
 import { demandOf, type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { CLASSIFY_TOOL, MAX_TOKENS, systemPrompt } from './prompt';
@@ -45,16 +45,21 @@ const asksFor = (chunks: readonly TriageChunk[], system: string): KeyedAsk[] =>
   chunks.map(({ id, text }) => ({ key: id, ...askAbout(system, text) }));
 
 async function classifyInBatch(
-  batch: Pick<LaneBatch, 'model' | 'asks' | 'progress'>,
+  batch: Pick<LaneBatch, 'model' | 'asks'> & { progress?: TriageProgress },
   send: (batch: LaneBatch) => Promise<BatchAnswer[]>,
 ): Promise<TriageVerdict[]> {
   batch.progress?.onModel?.(batch.model);
+  const { onAnswer, readAll } = answerReader(
+    ({ key, answer }) => coerceTriageVerdict(key, answer),
+    batch.progress?.onVerdict,
+  );
   const answers = await send({
     ...batch,
+    onAnswer,
     label: 'triage',
     narration: { subject: 'triage batch', noun: 'chunk', submitted: 'triage-submitted', polling: 'triage-polling' },
   });
-  return answers.flatMap(({ key, answer }) => coerceTriageVerdict(key, answer) ?? []);
+  return readAll(answers);
 }
 
 export class HaikuBatchClassifier implements ChunkClassifier {
@@ -68,7 +73,11 @@ export class HaikuBatchClassifier implements ChunkClassifier {
     this.model = triageModel('anthropic', runTiers);
   }
 
-  async classify(chunks: readonly TriageChunk[], book: BookContext, progress?: LaneProgress): Promise<TriageVerdict[]> {
+  async classify(
+    chunks: readonly TriageChunk[],
+    book: BookContext,
+    progress?: TriageProgress,
+  ): Promise<TriageVerdict[]> {
     if (chunks.length === 0) return [];
     const asks = asksFor(chunks, this.systemFor(book));
     return classifyInBatch({ model: this.model, asks, progress }, (batch) => askClaudeBatch(this.client, batch));
@@ -82,7 +91,11 @@ export class GeminiBatchClassifier implements ChunkClassifier {
     private readonly systemFor: SystemFor = systemPrompt,
   ) {}
 
-  async classify(chunks: readonly TriageChunk[], book: BookContext, progress?: LaneProgress): Promise<TriageVerdict[]> {
+  async classify(
+    chunks: readonly TriageChunk[],
+    book: BookContext,
+    progress?: TriageProgress,
+  ): Promise<TriageVerdict[]> {
     if (chunks.length === 0) return [];
     const apiKey = requireGeminiKey(this.apiKey);
     const model = triageModel('google', this.runTiers);

@@ -10,7 +10,7 @@ export function ListEnd({ onNear }: { onNear(): void }) {
     return () => sight.disconnect();
   }, []);
   return (
-    <div className="relative">
+    <div className="relative [overflow-anchor:none]">
       <div ref={lastScreens} className="pointer-events-none absolute bottom-0 h-[200dvh] w-px" />
     </div>
   );

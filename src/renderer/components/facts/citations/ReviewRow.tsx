@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type RefObject } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { counted } from '../../../../shared/common/counted';
 import { isCitedReviewState } from '../../../../shared/facts/citationReview';
@@ -19,10 +19,11 @@ const CAPTION = 'text-xs tracking-wide text-muted uppercase';
 
 interface RowProps {
   row: CitationReviewListing;
-  review: Pick<CitationReview, 'disposition' | 'acceptSpan' | 'acceptSpans'>;
+  /** Read at the press: a row is drawn again only when it has changed itself, and not at every ruling on another. */
+  review: RefObject<CitationReview>;
 }
 
-export function ReviewRow({ row, review }: RowProps) {
+export const ReviewRow = memo(({ row, review }: RowProps) => {
   const { id, state, verdict, candidates } = row;
   return (
     <div className="space-y-3">
@@ -31,13 +32,13 @@ export function ReviewRow({ row, review }: RowProps) {
       {!isCitedReviewState(state) && candidates.length > 0 && <PassageChooser row={row} review={review} />}
       {state === 'open' && (
         <div className="flex flex-wrap gap-1.5">
-          <VerdictButtons onFile={(filed) => review.disposition([id], filed)} />
+          <VerdictButtons onFile={(filed) => review.current.disposition([id], filed)} />
         </div>
       )}
       {verdict && <Note tone="plain">{`Your verdict: ${VERDICT_ACTIONS[verdict].label}`}</Note>}
     </div>
   );
-}
+});
 
 const Quoted = ({ children }: { children: string }) => (
   <p className="font-serif wrap-anywhere text-text-strong">
@@ -47,8 +48,7 @@ const Quoted = ({ children }: { children: string }) => (
   </p>
 );
 
-/** A row is the same object for as long as it hasn't changed, so a ruling on another draws none of this again. */
-const ClaimBesideBook = memo(({ row }: { row: CitationReviewListing }) => {
+function ClaimBesideBook({ row }: { row: CitationReviewListing }) {
   const { state, candidates, focusStartInContext: start, focusEndInContext: end } = row;
   const difference = row.miss && missSentence(row.miss);
   const focus = start !== null && end !== null ? [{ start, end }] : [];
@@ -87,7 +87,7 @@ const ClaimBesideBook = memo(({ row }: { row: CitationReviewListing }) => {
       </div>
     </>
   );
-});
+}
 
 function OtherAnswers({ attempts }: { attempts: RescanAttempt[] }) {
   return (
@@ -117,7 +117,7 @@ function PassageChooser({ row: { id, candidates }, review }: RowProps) {
             key={characters}
             small
             hint={`Cite ${characters} of the document. The stored quotation will be the book's own text.`}
-            onClick={() => review.acceptSpan(id, span)}
+            onClick={() => review.current.acceptSpan(id, span)}
           >
             <span className="text-left font-normal wrap-anywhere">
               <span className="text-muted tabular-nums">{`${characters} · `}</span>
@@ -130,7 +130,7 @@ function PassageChooser({ row: { id, candidates }, review }: RowProps) {
         <Button
           small
           hint={`Cite all ${candidates.length} passages. Each becomes its own citation, holding the book's own text. Use this when the repetition itself is the evidence — a refrain, a repeated line.`}
-          onClick={() => review.acceptSpans(id, candidates)}
+          onClick={() => review.current.acceptSpans(id, candidates)}
         >
           <span className="font-normal">
             The claim means <strong>{`all ${candidates.length}`}</strong> — cite each passage

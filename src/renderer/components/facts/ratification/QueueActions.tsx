@@ -9,7 +9,7 @@ const ROW = 'flex min-h-7 flex-wrap items-center gap-2';
 
 /** All that stays in view above the rows. The rulings come last, so that Shift+Tab from a row is soon there. */
 export function QueueActions({ desk }: { desk: RatificationDesk }) {
-  const { question, answer, selection, lastAction, notice, failure } = desk;
+  const { question, shown, counts, selection, lastAction, notice, failure } = desk;
   const ticked = selection.ids.size;
   const canon = question.view === 'facts' ? 'factCanon' : 'subjectCanon';
   const ruling = (words: string, kind: BulkRuling['kind'], to: boolean) => (
@@ -26,15 +26,16 @@ export function QueueActions({ desk }: { desk: RatificationDesk }) {
   return (
     <>
       <div className={ROW}>
-        <div className="min-w-0 grow basis-64">{answer && <QueueCounts answer={answer} />}</div>
-        {answer && answer.rows.length > 0 && (
-          <Button small tone="quiet" onClick={() => selection.replace(answer.rows.map(({ id }) => id))}>
-            {`Select ${answer.rows.length} shown`}
+        {/* Two lines high from the start: the counts come after the rows, and must not push them down. */}
+        <div className="min-h-10 min-w-0 grow basis-64 content-center">{counts && <QueueCounts answer={counts} />}</div>
+        {shown && shown.rows.length > 0 && (
+          <Button small tone="quiet" onClick={() => selection.replace(shown.rows.map(({ id }) => id))}>
+            {`Select ${shown.rows.length} shown`}
           </Button>
         )}
-        {answer && answer.totalMatching > answer.rows.length && (
-          <Button small tone="quiet" onClick={() => desk.selectAllMatching(answer)}>
-            {`Select all ${answer.totalMatching.toLocaleString()} matching`}
+        {counts && counts.totalMatching > counts.rows.length && (
+          <Button small tone="quiet" onClick={() => desk.selectAllMatching(counts)}>
+            {`Select all ${counts.totalMatching.toLocaleString()} matching`}
           </Button>
         )}
       </div>

@@ -1,9 +1,9 @@
 import type { ComponentProps } from 'react';
 import { ORIGINS, originWord, setAsideHint } from '../../../../shared/facts/ratificationWords';
 import { CountLine } from '../../shared/status/CountLine';
-import type { QueueAnswer } from './useRatificationQueue';
+import type { CountedQueue } from './useQueueAnswers';
 
-function countsOf(answer: QueueAnswer): ComponentProps<typeof CountLine>['counts'] {
+function countsOf(answer: CountedQueue): ComponentProps<typeof CountLine>['counts'] {
   const nonCanon = { count: answer.nonCanonicalCount, words: 'non-canon', tone: 'nonCanon' } as const;
   if (answer.view === 'subjects') {
     const empty = answer.rows.filter(({ filledFieldCount }) => filledFieldCount === 0);
@@ -30,7 +30,7 @@ function countsOf(answer: QueueAnswer): ComponentProps<typeof CountLine>['counts
   ];
 }
 
-export function QueueCounts({ answer }: { answer: QueueAnswer }) {
+export function QueueCounts({ answer }: { answer: CountedQueue }) {
   const { totalMatching, rows } = answer;
   const total = totalMatching.toLocaleString();
   return (

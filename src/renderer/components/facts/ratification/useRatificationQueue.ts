@@ -1,26 +1,11 @@
 import { useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { acceptanceNotice, openingQuestion, type QueueQuestion } from '../../../../shared/facts/ratificationWords';
-import type { RatificationQueue, RatificationRow } from '../../../../shared/types/facts';
-import type { SubjectQueue } from '../../../../shared/types/subjectQueue';
+import type { RatificationRow } from '../../../../shared/types/facts';
 import { useActionsInTurn } from '../../../hooks/useAction';
-import { useRequest } from '../../../hooks/useRequest';
 import { recountBadge } from '../../layout/useNavCounts';
-import { readAttributions } from '../FactProvenancePanel';
 import { useSelection } from '../useSelection';
-
-export type QueueAnswer =
-  | ({ view: 'facts'; attributions: ReadonlyMap<string, FactAttribution> } & RatificationQueue)
-  | ({ view: 'subjects' } & SubjectQueue);
-
-async function readQueue({ view, facts, subjects }: QueueQuestion): Promise<QueueAnswer> {
-  if (view === 'subjects') return { view, ...(await taleweft.bible.assembleSubjectQueue(subjects)) };
-  const queue = await taleweft.bible.assembleRatificationQueue(facts);
-  // Facts can be ruled on without knowing their readings.
-  const attributions = await readAttributions(queue.rows.map(({ id }) => id)).catch(() => new Map());
-  return { view, ...queue, attributions };
-}
+import { type CountedQueue, useQueueAnswers } from './useQueueAnswers';
 
 const WRITERS = {
   ratification: (ids: string[], ratified: boolean) => taleweft.bible.ratifyFactsBulk({ ids, ratified }),
@@ -42,8 +27,7 @@ export type RatificationDesk = ReturnType<typeof useRatificationQueue>;
 export function useRatificationQueue() {
   const [address] = useSearchParams();
   const [question, setQuestion] = useState(() => openingQuestion(address.get('rows'), address.get('canonState')));
-  const queue = useRequest(() => readQueue(question), [question]);
-  const offer = useRequest(() => taleweft.bible.migrationCanonOffer().catch(() => null), []);
+  const queue = useQueueAnswers(question);
   const selection = useSelection();
   const [notice, setNotice] = useState('');
   /** The ruling that takes the last one back. */
@@ -61,24 +45,19 @@ export function useRatificationQueue() {
     if (changes.view) setNotice('');
   }
 
-  function reload(): void {
-    queue.reload();
-    offer.reload();
-  }
-
   const runBulk = ({ kind, ids, to }: BulkRuling) =>
     inTurn.run(async () => {
       const { changed } = await WRITERS[kind](ids, to);
       if (changed.length > 0) setLastAction({ kind, ids: changed, to: !to });
       selection.untick(selection.ids);
-      reload();
+      queue.reload({ withOffer: kind === 'factCanon' });
     });
 
   const undo = ({ kind, ids, to }: BulkRuling) =>
     inTurn.run(async () => {
       await WRITERS[kind](ids, to);
       setLastAction((last) => (last?.ids === ids ? null : last));
-      reload();
+      queue.reload({ withOffer: kind === 'factCanon' });
     });
 
   async function acceptOne(row: RatificationRow): Promise<void> {
@@ -95,7 +74,7 @@ export function useRatificationQueue() {
     });
   }
 
-  const selectAllMatching = (answer: QueueAnswer) =>
+  const selectAllMatching = (answer: CountedQueue) =>
     inTurn.run(async () => {
       const ids = answer.view === 'facts' ? await taleweft.bible.matchedFactIds(answer.filter) : answer.matchedIds;
       if (newestQuestion.current === question) selection.replace(ids);
@@ -103,8 +82,9 @@ export function useRatificationQueue() {
 
   return {
     question,
-    answer: queue.data,
-    offer: offer.data,
+    shown: queue.shown,
+    counts: queue.counts,
+    offer: queue.offer,
     failure: inTurn.failure ?? queue.failure,
     busy: inTurn.busy,
     notice,

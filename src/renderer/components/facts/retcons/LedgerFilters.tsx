@@ -6,7 +6,6 @@ import { Choice } from '../../shared/fields/Choice';
 import { Field } from '../../shared/fields/Field';
 import { SearchChoice } from '../../shared/fields/SearchChoice';
 import { Segments } from '../../shared/fields/Segments';
-import { Toolbar } from '../../shared/layout/Toolbar';
 import { Tooltip } from '../../shared/status/Tooltip';
 
 /** What the filter is narrowed by, in words; nothing when it isn't. */
@@ -46,18 +45,16 @@ export function LedgerFilters({
     onChange({ ...filter, [entry]: value || undefined });
   return (
     <>
-      <Toolbar
-        field={
-          <Field
-            hideLabel
-            label="Search"
-            placeholder="Search name or field…"
-            value={filter.query ?? ''}
-            onChange={(query) => onChange({ subjectKind: filter.subjectKind, query: query || undefined })}
-          />
-        }
-      >
+      <div className="grid gap-3 @2xl:grid-cols-3">
+        <Field
+          hideLabel
+          label="Search"
+          placeholder="Search name or field…"
+          value={filter.query ?? ''}
+          onChange={(query) => onChange({ subjectKind: filter.subjectKind, query: query || undefined })}
+        />
         <SearchChoice
+          wide
           hideLabel
           label="Name"
           noun={{ one: 'name', many: 'names' }}
@@ -66,13 +63,14 @@ export function LedgerFilters({
           onChange={choose('subjectRef')}
         />
         <Choice
+          wide
           hideLabel
           label="Field"
           value={filter.field ?? ''}
           options={optionsWith('All fields', sorted(ledger?.byField))}
           onChange={choose('field')}
         />
-      </Toolbar>
+      </div>
       <Segments
         hideLabel
         label="Kind"

@@ -49,7 +49,13 @@ export function GroupCard({
     children: label,
     disabled: !isReady,
     busy: ruling.busy && label,
-    onClick: () => void ruling.run(key, decision).then((worked) => worked && clearTicks()),
+    // The next card slides into this one's place: a double click or a held key would rule on it unseen.
+    onKeyDown(event) {
+      if (event.repeat && event.key === 'Enter') event.preventDefault();
+    },
+    onClick({ detail: clicks }) {
+      if (clicks <= 1) void ruling.run(key, decision).then((worked) => worked && clearTicks());
+    },
   });
   const [losers, contained, variants] = [merge.losingRefs.length, contain.pairs.length, variant.memberRefs.length];
 

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { type CardChoices, NO_CHOICES } from '../../../../shared/identity/queueChoices';
 import type { IdentityQueueGroup } from '../../../../shared/types/identity';
 import type { IdentityDecision } from '../../../../shared/types/identityActs';
@@ -27,7 +27,9 @@ export function GroupList({
   groups: readonly IdentityQueueGroup[];
   onDecide(key: string, decision: IdentityDecision): Promise<void>;
 }) {
-  const choices = useCardChoices(groups);
+  // The same names can be alike in two ways, and one verdict settles both.
+  const cards = useMemo(() => [...new Map(groups.map((group) => [group.key, group])).values()], [groups]);
+  const choices = useCardChoices(cards);
   const [lastFailed, setLastFailed] = useState<string | null>(null);
   const rulingOn = useRowAction(
     async (key: string, decision: IdentityDecision) => {
@@ -55,7 +57,8 @@ export function GroupList({
         <VirtualList
           label="Groups awaiting a decision"
           look="lines"
-          rows={groups}
+          rowRem={28}
+          rows={cards}
           rowKey={({ key }) => key}
           renderRow={(group) => (
             <GroupCard

@@ -18,6 +18,7 @@ export function KinshipWords({
     terms.find((word) => word.relType === type && word.gender === gender)?.term ?? '';
   return (
     <Grid
+      namesRows
       label="Kinship words"
       head={['Relationship', ...genders.map(({ label }) => label)]}
       rows={types
@@ -54,7 +55,7 @@ function KinshipWord({
     onChanged();
   });
   return (
-    <div className="min-w-28">
+    <div className="min-w-28 [&_input]:font-semibold [&_input]:placeholder:font-normal [&_input]:placeholder:italic">
       <CommitField
         hideLabel
         label={`${type.label}, ${gender.label}`}

@@ -9,6 +9,7 @@ export function ConfirmDialog({
   description,
   confirmLabel = 'Delete',
   busyLabel = confirmLabel.startsWith('Delete') ? 'Deleting...' : 'Working…',
+  tone = 'danger',
   onConfirm,
   loading = false,
   failure,
@@ -20,6 +21,8 @@ export function ConfirmDialog({
   confirmLabel?: string;
   /** What the button reads while `loading`. */
   busyLabel?: string;
+  /** `primary` for a step that is worth a question and destroys nothing. */
+  tone?: 'danger' | 'primary';
   onConfirm(): void;
   loading?: boolean;
   /** Why it didn't work; the question stays, so that it can be tried again. */
@@ -37,7 +40,7 @@ export function ConfirmDialog({
           <Button disabled={loading} onClick={() => onOpenChange(false)}>
             Cancel
           </Button>
-          <Button tone="danger" busy={loading && busyLabel} onClick={onConfirm}>
+          <Button tone={tone} busy={loading && busyLabel} onClick={onConfirm}>
             {confirmLabel}
           </Button>
         </>

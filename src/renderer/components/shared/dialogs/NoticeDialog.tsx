@@ -26,10 +26,10 @@ export function NoticeDialog({
       tone={tone === 'problem' ? 'danger' : 'plain'}
       actions={
         <>
-        <ChooseProviderAction message={message} onLeave={onClose} />
-        <Button tone="primary" onClick={onClose}>
-          {dismissLabel}
-        </Button>
+          <ChooseProviderAction message={message} onLeave={onClose} />
+          <Button tone="primary" onClick={onClose}>
+            {dismissLabel}
+          </Button>
         </>
       }
     />

@@ -5,6 +5,7 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -48,7 +49,7 @@ export interface VirtualListProps<Row> {
   onOpen?(row: Row): void;
   /** The key of the row that is open. */
   chosen?: string | null | undefined;
-  /** Brings the open row into view when it changes: for a list whose rows are also opened from elsewhere. */
+  /** Brings the open row into view when it changes, and makes it the current one: for a list whose rows are also opened from elsewhere. */
   followsChosen?: boolean;
   /** The buttons at the end of a row. */
   actions?(row: Row, index: number): ReactNode;
@@ -58,6 +59,8 @@ export interface VirtualListProps<Row> {
   ticks?: { of: Ticks<Row>; labelOf(row: Row): string; isLocked?(row: Row): boolean };
   /** For dragging, or for keys of the page's own. */
   rowEvents?(row: Row, index: number): Omit<ComponentProps<'li'>, 'className' | 'style' | 'ref' | 'onClick'>;
+  /** About how tall a row is, for a list of cards: only a few of those are drawn beyond the view. */
+  rowRem?: number;
   look?: keyof typeof LOOKS;
   height?: keyof typeof HEIGHTS;
 }
@@ -78,7 +81,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     () => (visited ? placeAfterChange(visited.keys, visited.index, keys) : Math.max(0, keys.indexOf(chosen ?? ''))),
     [visited, keys, chosen],
   );
-  const view = useRowsInView(list, keys, current);
+  const view = useRowsInView(list, keys, current, props.rowRem);
   const focus = useRowFocus(list, current, view.reveal);
 
   const followed = props.followsChosen ? keys.indexOf(chosen ?? '') : -1;
@@ -86,6 +89,12 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   useEffect(() => {
     if (followed >= 0) view.reveal(followed);
   }, [followed]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys go on from a row that was opened from elsewhere
+  useLayoutEffect(() => {
+    if (followed < 0 || followed === current) return;
+    if (list.current?.contains(document.activeElement)) focus.follow();
+    setVisited({ keys, index: followed });
+  }, [chosen]);
 
   /** Null for an event from a dialog or menu that a row has opened. */
   const rowOf = (target: EventTarget) =>

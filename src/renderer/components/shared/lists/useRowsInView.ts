@@ -65,13 +65,17 @@ export function useRowsInView(
   list: RefObject<HTMLElement | null>,
   keys: readonly string[],
   current: number,
+  rowRem = GUESSED_ROW_REM,
 ): RowsInView {
+  // A tall row costs as much to draw as several usual ones.
+  const usualRows = rowRem / GUESSED_ROW_REM;
+  const isTooLong = keys.length * usualRows > MOST_ROWS_DRAWN_WHOLE;
   // Once long it stays so: a list that is being worked off would jump on passing the limit.
-  const [isLong, setLong] = useState(keys.length > MOST_ROWS_DRAWN_WHOLE);
-  if (!isLong && keys.length > MOST_ROWS_DRAWN_WHOLE) setLong(true);
+  const [isLong, setLong] = useState(isTooLong);
+  if (!isLong && isTooLong) setLong(true);
 
   const { scroller, listTop } = useScroller(list, isLong);
-  const [guessedHeight] = useState(() => GUESSED_ROW_REM * pxPerRem());
+  const [guessedHeight] = useState(() => rowRem * pxPerRem());
   // Spare rows serve scrolling only. Before that they would double the work of showing the list.
   const [hasScrolled, setScrolled] = useState(false);
   const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
@@ -80,7 +84,7 @@ export function useRowsInView(
     getScrollElement: () => scroller,
     getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
     estimateSize: () => guessedHeight,
-    overscan: hasScrolled ? ROWS_BEYOND_THE_EDGE : 0,
+    overscan: hasScrolled ? Math.ceil(ROWS_BEYOND_THE_EDGE / usualRows) : 0,
     scrollMargin: listTop,
   });
   const inView = virtualizer.getVirtualItems();

@@ -1,5 +1,6 @@
 export * from './frames';
 export * from './frameTree';
+export * from './geographicFrames';
 export * from './memberships';
 export * from './terrainFeatures';
 export * from './vesselWaypoints';

@@ -7,7 +7,7 @@ import { getFrame, noSuchFrame } from './frames';
 
 /** A place may stand on several local maps, unless it is aboard a vessel. */
 
-const { mapPlaceFrames: memberships } = schema;
+const { mapPlaceFrames: memberships, mapPlaces } = schema;
 
 const ABOARD_ALONE = 'A room aboard a ship belongs to that ship alone, so it cannot also sit on another map.';
 
@@ -34,6 +34,15 @@ export const getPlaceOnFrame = (placeId: string, frameId: string): MapPlace | nu
 
 export const listPlacesInFrame = (frameId: string): MapPlace[] =>
   listPlaces(frameId).filter((place) => place.frameId !== null);
+
+export const listPlaceIdsInFrame = (frameId: string): string[] =>
+  getDatabase()
+    .select({ id: mapPlaces.id })
+    .from(memberships)
+    .innerJoin(mapPlaces, eq(mapPlaces.id, memberships.placeId))
+    .where(eq(memberships.frameId, frameId))
+    .all()
+    .map(({ id }) => id);
 
 /** The places on no frame, or with a frame all that could still join it. */
 export function listFramelessPlaces(frameId?: string | null): MapPlace[] {

@@ -29,7 +29,7 @@ async function checkThreeModels({ ok }: Recorder, one: Ledger) {
   const before = pendingOf(a);
 
   const sheetB = await sheetFor(one.file, B);
-  ok('2a  the first re-read sees a moved prior (A’s names are new to it)', sheetB.priorKey !== sheetA.priorKey);
+  ok('2a  A’s names and the approval of one have not moved the prior', sheetB.priorKey === sheetA.priorKey);
   const b = await readWith(one, B, sheetB);
   ok('2b  model B reads every worthy chunk', b.asked === worthy, `asked ${b.asked} of ${worthy}`);
 
@@ -104,8 +104,6 @@ export async function checkRereadings(recorder: Recorder, one: Ledger): Promise<
 export async function checkUnrecordedReading({ ok }: Recorder, folder: string): Promise<void> {
   const legacy = await setUp(folder, 'legacy');
   await readWith(legacy, A, await sheetFor(legacy.file, A), { withRun: false });
-  // The first reading's names moved the prior; this one stamps the moved key.
-  await readWith(legacy, A, await sheetFor(legacy.file, A), { withRun: false, force: true });
   const sheet = await sheetFor(legacy.file, B);
   ok('6·  precondition: the prior has not moved since the unrecorded read', storedKeys(legacy) === sheet.priorKey);
   const { asked } = await readWith(legacy, B, sheet);

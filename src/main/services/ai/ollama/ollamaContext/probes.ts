@@ -1,4 +1,4 @@
-import { asList, asRecord } from '../../../../../shared/common/unknownValues';
+import { asList, asRecord, asText } from '../../../../../shared/common/unknownValues';
 import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/localModels';
 import { withDeadline } from '../deadline';
 import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
@@ -142,13 +142,23 @@ export async function listModelSizes(
   }
 }
 
-/** The loaded models; none when the server doesn't say. Every run waits for this, so it has the time limit too. */
-export async function probeResidentModels(options: ServerOptions = {}): Promise<ResidentModel[]> {
+/** What tells one build of a model from the next under the same tag; null when the server doesn't say. */
+export async function readDigest(tag: string): Promise<string | null> {
+  const probed = await probe(`${localHost()}/api/tags`);
+  const models = probed.outcome === 'answered' ? asList(probed.body.models).map(asRecord) : [];
+  return asText(models.find(({ name }) => name === tag)?.digest).trim() || null;
+}
+
+/** The loaded models; null when the server doesn't say. Every run waits for this, so it has the time limit too. */
+export async function readResidentModels(options: ServerOptions = {}): Promise<ResidentModel[] | null> {
   const probed = await probe(`${localHost(options.host)}/api/ps`, options.signal);
-  if (probed.outcome !== 'answered') return [];
+  if (probed.outcome !== 'answered') return null;
   return asList(probed.body.models)
     .map(asRecord)
     .flatMap(({ name, size_vram }) =>
       typeof name === 'string' && name ? [{ model: name, vramBytes: positiveNumber(size_vram) ?? 0 }] : [],
     );
 }
+
+export const probeResidentModels = async (options?: ServerOptions): Promise<ResidentModel[]> =>
+  (await readResidentModels(options)) ?? [];

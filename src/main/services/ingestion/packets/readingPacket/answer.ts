@@ -37,7 +37,8 @@ export function readAnswer(
   const answers = new Map(Object.entries(found).map(([key, answer]) => [key.trim(), asRecord(answer)]));
   const answered = [...answers].flatMap(([label, answer]) => {
     const chunkId = passageIds[labels.indexOf(label)];
-    return chunkId === undefined ? [] : { chunkId, answer };
+    // Without a list of findings it is no answer, and must not take the place of an earlier one.
+    return chunkId !== undefined && Array.isArray(answer.items) ? { label, chunkId, answer } : [];
   });
 
   const extractions = answered.map(({ chunkId, answer }) => buildExtraction(chunkId, answer, false));
@@ -47,7 +48,7 @@ export function readAnswer(
     readable: true,
     passagesRead: extractions.length,
     itemsFound,
-    missing: labels.filter((label) => !answers.has(label)),
+    missing: labels.filter((label) => !answered.some((one) => one.label === label)),
     strangers: [...answers.keys()].filter((label) => !labels.includes(label)),
     unreadItems: itemsGiven.length - itemsFound,
     unknownKinds: [...new Set(itemsGiven.map((item) => asRecord(item).candidate_type).filter(isUnknownKind))],

@@ -50,12 +50,17 @@ export function ReaderChoice({ usable, provider, choice }: ReaderChoiceProps) {
   );
 }
 
+/** The link that had the focus has made way for the chooser. */
+const takeFocus = (heading: HTMLElement | null): void => heading?.focus();
+
 function ModelChoices({ chooser, pickModel }: ReaderChoiceProps['choice']) {
   if (!chooser) return null;
   const { note, saved, picked, listed } = chooser;
   return (
     <Stack>
-      <h3 className="text-sm font-semibold text-text-strong">Models for this run</h3>
+      <h3 ref={takeFocus} tabIndex={-1} className="text-sm font-semibold text-text-strong outline-none">
+        Models for this run
+      </h3>
       {note && <Note role="status">{note}</Note>}
       {picked && (
         <>

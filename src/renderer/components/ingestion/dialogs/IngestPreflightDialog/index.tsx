@@ -59,12 +59,14 @@ export function IngestPreflightDialog({ load, declaration, onConfirm, onCancel }
       description={
         <>
           This is what the run would do. Nothing has been read and nothing has been charged.{' '}
-          {sheet && (
-            <>
-              Source: <Code>{sheet.sourceTitle}</Code>
-            </>
-          )}
-          {!sheet && failure === null && 'Counting…'}
+          <span className="block">
+            {sheet && (
+              <>
+                Source: <Code>{sheet.sourceTitle}</Code>
+              </>
+            )}
+            {!sheet && failure === null && 'Counting…'}
+          </span>
         </>
       }
       failure={failure && `Could not price this run: ${failure}`}

@@ -6,12 +6,12 @@ import {
   DEFAULT_INGEST_PROVIDER,
   INGEST_PROVIDER_META_KEY,
   SPEND_ALLOW_ENV_VAR,
-} from '../../../shared/ai/constants';
-import { isProviderRefusal } from '../../../shared/ai/runOutcome';
-import { messageOf } from '../../../shared/common/unknownValues';
-import type { RunAsks, RunAuthorisationInput, SpendWork } from '../../../shared/types/ai';
-import { deleteSetting, setSetting } from '../../db/queries/app/settings';
-import { getRegistry } from '../../db/registry';
+} from '../../../../shared/ai/constants';
+import { isProviderRefusal } from '../../../../shared/ai/runOutcome';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { RunAsks, RunAuthorisationInput, SpendWork } from '../../../../shared/types/ai';
+import { deleteSetting, setSetting } from '../../../db/queries/app/settings';
+import { getRegistry } from '../../../db/registry';
 import {
   clearModelTiers,
   describeIngestChoice,
@@ -20,16 +20,17 @@ import {
   setIngestProvider,
   setModelTiers,
   unchosenNotice,
-} from '../../services/ai/apiKey';
-import { setModelListerForGates } from '../../services/ai/modelLinks';
-import { assertProviderCanRun } from '../../services/ai/ollama/ollamaContext';
-import { authoriseRun, coTenancyQuestion, headlessAsks, spendQuestion } from '../../services/ai/runAuthorisation';
-import { CLOSINGS } from '../kit/closings';
-import { withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
-import { addressesAsked, NOTHING_FORCED, thrownBy, tiersOf } from '../kit/providerState';
-import { type Recorder, selfCheck } from '../kit/selfCheck';
-import { withTemporaryRegistry } from '../kit/series';
-import { type StandIn, withStandIn } from '../kit/standIn';
+} from '../../../services/ai/apiKey';
+import { setModelListerForGates } from '../../../services/ai/modelLinks';
+import { assertProviderCanRun } from '../../../services/ai/ollama/ollamaContext';
+import { authoriseRun, coTenancyQuestion, headlessAsks, spendQuestion } from '../../../services/ai/runAuthorisation';
+import { CLOSINGS } from '../../kit/closings';
+import { withNeutralProviderEnv, withVariables } from '../../kit/gateEnvNeutral';
+import { addressesAsked, NOTHING_FORCED, thrownBy, tiersOf } from '../../kit/providerState';
+import { type Recorder, selfCheck } from '../../kit/selfCheck';
+import { withTemporaryRegistry } from '../../kit/series';
+import { findModule } from '../../kit/sourceText';
+import { type StandIn, withStandIn } from '../../kit/standIn';
 import { checkPaidDoors } from './paidDoors';
 
 const GATE_SPEND: SpendWork = {
@@ -254,6 +255,20 @@ async function checkUnchosen({ ok }: Recorder): Promise<void> {
     unchosenNotice(resolveIngestProviderDetailed()) === null &&
       isDeepStrictEqual(granted, { trace: ALL_ASKS, outcome: 'anthropic stored:e' }),
     granted,
+  );
+  const button = findModule('ChooseProviderAction').text;
+  const drawsButton = (module: string): boolean => findModule(module).text.includes('<ChooseProviderAction ');
+  const wayToSettings = {
+    namesTheMenu: notice?.includes('Which one reads your notes'),
+    keysOnConstant: button.includes('includes(UNCHOSEN_REFUSAL_MARK)'),
+    routes: button.includes("navigate('/settings')"),
+    inDialog: drawsButton('NoticeDialog'),
+    inReviewPage: drawsButton('IngestionReviewPage'),
+  };
+  ok(
+    '56. ★★ 30-22 — the notice NAMES the menu, and the button that opens it is rendered on both surfaces a refused ingest lands on',
+    Object.values(wayToSettings).every(Boolean),
+    wayToSettings,
   );
 }
 

@@ -1,5 +1,7 @@
-import { pairs, type Recorder } from '../kit/selfCheck';
-import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
+import { WRITERS_ROOM_MAX_TURNS } from '../../../../shared/writing/conversation';
+import { spendFor, spendQuestion } from '../../../services/ai/runAuthorisation';
+import { pairs, type Recorder } from '../../kit/selfCheck';
+import { findModule, listSourceFiles, readSource } from '../../kit/sourceText';
 
 /**
  * Only `services/ai` sends billed work, and a run gets at it through an engine of `ingestEngines`. So a door is whatever
@@ -37,10 +39,34 @@ export function findPaidDoors(): { name: string; guarded: boolean; inOrder: bool
     .filter(({ text }) => builds.test(text))
     .map(({ name, text }) => ({
       name,
-      guarded: guard.test(text.replace(OPENER, '')),
+      // What takes the door's yes as an argument can't be called without it.
+      guarded: guard.test(text.replace(OPENER, '')) || /\bauth: GrantedAuthorisation\b/.test(text),
       // Whoever hands the engine to a function that asks has to have built it.
       inOrder: text.indexOf('authoriseRun(') < text.search(builds),
     }));
+}
+
+function checkRoomDoor(ok: Recorder['ok'], files: string[]): void {
+  const model = 'gate-writers-room-9-9';
+  const amount = { count: WRITERS_ROOM_MAX_TURNS, basis: 'atMost', noun: 'model call' } as const;
+  const work = spendFor('Write with the Writers Room', { model, amount });
+  const [paid, free] = [spendQuestion('anthropic', work) ?? '', spendQuestion('ollama', work)];
+  ok(
+    '50. ★★★ 30-21 — the Writers Room sentence names the model and renders its fifty calls as a CEILING',
+    [model, 'no more than', 'billed', '50 model calls'].every((words) => paid.includes(words)) && free === null,
+    `paid=${JSON.stringify(paid.slice(0, 120))} free=${JSON.stringify(free)}`,
+  );
+  const handlers = files.filter((file) => file.startsWith('main/ipc-handlers/')).flatMap(blocksOf);
+  const send = handlers.find(({ name }) => name === 'writing:send')?.text ?? '';
+  const [run, wrapper] = [send.includes('authoriseRun('), send.includes('authoriseSingleVendorLane')];
+  ok(
+    "50b. ★★ 62-03 — the Writer's Room chat asks the SHARED questions: authoriseRun, never the single-vendor wrapper, and states its ceiling as a bound",
+    run &&
+      !wrapper &&
+      /if \(!\w+\.ok\) return;/.test(send) &&
+      /count: WRITERS_ROOM_MAX_TURNS,\s*basis: 'atMost'/.test(send),
+    pairs({ len: send.length, run, wrapper }),
+  );
 }
 
 export function checkPaidDoors({ ok }: Recorder): void {
@@ -65,6 +91,7 @@ export function checkPaidDoors({ ok }: Recorder): void {
     outOfOrder.length === 0,
     pairs({ outOfOrder }),
   );
+  checkRoomDoor(ok, files);
 
   const amounts = files.flatMap((file) => [
     ...readSource(file).matchAll(/\bcount: ([^,{}]+),\s*basis: '(exact|atLeast|atMost)'/g),

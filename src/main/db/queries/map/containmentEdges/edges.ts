@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto';
+import { and, eq, type SQL, sql } from 'drizzle-orm';
+import type { MergeSubjectKind } from '../../../../../shared/types/identity';
+import type { ContainmentEdge, ContainmentPair } from '../../../../../shared/types/movement';
+import { getDatabase, schema } from '../../../database';
+import { countRows } from '../../common/countRows';
+
+/** What was said to be inside what. No name here has to exist. */
+
+const { containmentEdges: edges, identityMerges } = schema;
+
+export const DEFAULT_RELATION = 'within';
+const WHOLE_STORY = { fromEventId: '', toEventId: '' };
+
+/** Answers the edge's id. Saying it again over the same range changes only its relation. */
+export const putEdge = (edge: Omit<ContainmentEdge, 'id' | 'createdAt'>): string =>
+  getDatabase()
+    .insert(edges)
+    .values({ ...edge, id: `cont:${randomUUID()}` })
+    .onConflictDoUpdate({
+      target: [edges.childKind, edges.childRef, edges.parentKind, edges.parentRef, edges.fromEventId, edges.toEventId],
+      set: { relation: edge.relation },
+    })
+    .returning({ id: edges.id })
+    .get().id;
+
+export const removeEdges = (where: SQL | undefined): { removed: number } => ({
+  removed: getDatabase().delete(edges).where(where).run().changes,
+});
+
+/** For the whole story. */
+export function assertContainment(input: ContainmentPair & { relation?: string | null; source: string }): void {
+  putEdge({ ...input, ...WHOLE_STORY, relation: input.relation ?? DEFAULT_RELATION });
+}
+
+/** What was said of the pair for a range of scenes stays. */
+export const retractContainment = (pair: ContainmentPair): { removed: number } =>
+  removeEdges(
+    and(
+      eq(edges.childKind, pair.childKind),
+      eq(edges.childRef, pair.childRef),
+      eq(edges.parentKind, pair.parentKind),
+      eq(edges.parentRef, pair.parentRef),
+      eq(edges.fromEventId, ''),
+      eq(edges.toEventId, ''),
+    ),
+  );
+
+export const countAssertedContainment = (): number => countRows(edges);
+
+/** Oldest first. */
+export const listMergeCanonicals = (subjectKind: MergeSubjectKind): { losingRef: string; canonicalRef: string }[] =>
+  getDatabase()
+    .select({ losingRef: identityMerges.losingRef, canonicalRef: identityMerges.canonicalRef })
+    .from(identityMerges)
+    .where(and(eq(identityMerges.subjectKind, subjectKind), eq(identityMerges.verdict, 'merge')))
+    .orderBy(sql`rowid`)
+    .all();

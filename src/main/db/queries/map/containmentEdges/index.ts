@@ -1,0 +1,3 @@
+export * from './carrierMemberships';
+export * from './containmentView';
+export * from './edges';

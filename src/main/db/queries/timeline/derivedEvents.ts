@@ -1,0 +1,1 @@
+import type { EventParticipant } from '../../../../shared/types/timeline';

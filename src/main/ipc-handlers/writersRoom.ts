@@ -1,0 +1,67 @@
+import { newMessage, WRITERS_ROOM_MAX_TURNS } from '../../shared/writing/conversation';
+import { historyForRenderer } from '../../shared/writing/transcript';
+import { currentDatabasePath, openDatabasePath } from '../db/database';
+import { getWritingConversation } from '../db/queries/writing/writingConversations';
+import { modelTiers, resolveIngestProviderDetailed } from '../services/ai/apiKey';
+import { failureMessage } from '../services/app/failureMessage';
+import type { WritersRoomOrchestrator } from '../services/writing/room/WritersRoomOrchestrator';
+import { getHandlerContext, type HandlerContext, handle, onSeriesSwitched, pinWriteToEntry, pushToPage } from './frame';
+
+const rooms = new WeakMap<HandlerContext, WritersRoomOrchestrator>();
+const currentRoom = () => rooms.get(getHandlerContext());
+
+/** It brings the providers' clients along, which start-up shouldn't wait for. */
+async function openRoom(): Promise<WritersRoomOrchestrator> {
+  const { WritersRoomOrchestrator } = await import('../services/writing/room/WritersRoomOrchestrator');
+  const context = getHandlerContext();
+  const opened = rooms.get(context);
+  if (opened) return opened;
+  const room = new WritersRoomOrchestrator(context.graphClient, pushToPage);
+  rooms.set(context, room);
+  context.window.onLoaded(() => room.greetPage());
+  return room;
+}
+
+/** None while no models are chosen; the door then says what is missing. */
+function chosenChatModel(): string | undefined {
+  try {
+    return modelTiers(resolveIngestProviderDetailed().provider).escalation;
+  } catch {
+    return undefined;
+  }
+}
+
+export function registerWritersRoomChannels(): void {
+  onSeriesSwitched(() => currentRoom()?.greetPage());
+
+  // It pins itself, after the questions. Closing the window doesn't wait for it: every step is stored as it is taken.
+  handle('writing:send', async (chapterId, text) => {
+    const dbPath = currentDatabasePath();
+    try {
+      const [{ authoriseRun, spendFor }, doors] = await Promise.all([
+        import('../services/ai/runAuthorisation'),
+        import('./runDoors'),
+      ]);
+      const spend = spendFor('Write with the Writers Room', {
+        model: chosenChatModel(),
+        amount: { count: WRITERS_ROOM_MAX_TURNS, basis: 'atMost', noun: 'model call' },
+        note: 'The Writers Room reads your bible and may answer several times over before it is done. Each reply is billed separately, and sending another message starts again.',
+      });
+      const asks = doors.windowAsks(getHandlerContext().window);
+      const auth = await authoriseRun({ ...doors.authorisationInput(), spend }, asks);
+      if (!auth.ok) return;
+      const room = await openRoom();
+      await pinWriteToEntry(dbPath, () => room.sendMessage(chapterId, text, auth));
+    } catch (failure) {
+      if (dbPath !== openDatabasePath()) return;
+      pushToPage('writing:message', newMessage('assistant', chapterId, `⚠️ ${failureMessage(failure)}`));
+    }
+  });
+
+  handle('writing:approve', (id, approved, note) => currentRoom()?.resolveApproval(id, approved, note));
+
+  handle('writing:getHistory', (chapterId) => {
+    const row = getWritingConversation(chapterId);
+    return row ? historyForRenderer(row.messages, chapterId, row.updatedAt || row.createdAt || undefined) : [];
+  });
+}

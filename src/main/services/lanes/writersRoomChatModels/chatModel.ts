@@ -1,0 +1,47 @@
+import type { AiProvider } from '../../../../shared/ai/constants';
+import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/chat';
+import type { LaneTool } from '../../ai/structuredOutput';
+
+export interface ChatToolSpec {
+  name: string;
+  description: string;
+  parameters: LaneTool['input_schema'];
+}
+
+export interface ChatRequest {
+  system: string;
+  transcript: readonly TranscriptEntry[];
+  tools: readonly ChatToolSpec[];
+}
+
+/** It has text or a call: an answer with neither is a failure. */
+export interface ChatTurn {
+  text: string;
+  toolCalls: ChatToolCall[];
+}
+
+export interface ChatModel {
+  readonly provider: AiProvider;
+  readonly model: string;
+  /** How many tokens the model can hold; null when it doesn't say. */
+  trainedContext(): Promise<number | null>;
+  turn(request: ChatRequest): Promise<ChatTurn>;
+}
+
+let mintedCallIds = 0;
+
+/** For a call that came without an id. */
+export function mintCallId(prefix: 'gemini' | 'ollama'): string {
+  mintedCallIds += 1;
+  return `${prefix}-${Date.now().toString(36)}-${mintedCallIds}`;
+}
+
+export const isMintedCallId = (id: string): boolean => /^(?:gemini|ollama)-\w+-\d+$/.test(id);
+
+/** Tells Claude's echo from Gemini's, which is stored as it came. */
+export const CLAUDE_ECHO_MARK = 'anthropic:';
+
+export const isEmptyTurn = ({ text, toolCalls }: ChatTurn): boolean => text.trim() === '' && toolCalls.length === 0;
+
+export const emptyTurn = (provider: string, reason?: string | null): Error =>
+  new Error(`${provider} returned an empty answer${reason ? ` (${reason})` : ''}.`);

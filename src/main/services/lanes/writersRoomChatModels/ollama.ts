@@ -1,0 +1,75 @@
+import type { TranscriptEntry } from '../../../../shared/types/chat';
+import { callOllamaChat, type OllamaChatInput, type OllamaMessage } from '../../ai/ollama/ollamaClient';
+import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { type ChatModel, type ChatRequest, type ChatTurn, mintCallId } from './chatModel';
+
+const OLLAMA_CHAT_OUTPUT_TOKENS = 4096;
+
+const toOllamaTools = (tools: ChatRequest['tools']): OllamaChatInput['tools'] =>
+  tools.map((tool) => ({ type: 'function', function: tool }));
+
+function toOllamaMessages(entry: TranscriptEntry): OllamaMessage[] {
+  if (entry.role === 'user') return [{ role: 'user', content: entry.text }];
+  if (entry.role === 'tool')
+    return entry.results.map(({ content, name }) => ({ role: 'tool', content, tool_name: name }));
+  const calls = entry.toolCalls.map(({ name, args }) => ({ function: { name, arguments: args } }));
+  return [{ role: 'assistant', content: entry.text, ...(calls.length > 0 && { tool_calls: calls }) }];
+}
+
+const charsOf = (messages: OllamaMessage[]): number =>
+  messages.reduce((sum, { content, tool_calls = [] }) => sum + content.length + JSON.stringify(tool_calls).length, 0);
+
+const grouped = (tokens: number): string => tokens.toLocaleString('en-US');
+
+interface LocalServerCalls {
+  probeCeiling?(model: string): Promise<number | null>;
+  chat?: typeof callOllamaChat;
+}
+
+export class OllamaChatModel implements ChatModel {
+  readonly provider = 'ollama';
+  private ceiling?: Promise<number | null>;
+
+  constructor(
+    readonly model: string,
+    private readonly opts: { cpuOnly?: boolean } = {},
+    private readonly deps: LocalServerCalls = {},
+  ) {}
+
+  trainedContext(): Promise<number | null> {
+    this.ceiling ??=
+      this.deps.probeCeiling?.(this.model) ?? probeModelContext(this.model).then((probe) => probe.trainedContext);
+    return this.ceiling;
+  }
+
+  async turn({ system, transcript, tools: specs }: ChatRequest): Promise<ChatTurn> {
+    const { model } = this;
+    const messages = transcript.flatMap(toOllamaMessages);
+    const tools = toOllamaTools(specs);
+    const demand = {
+      schemaChars: JSON.stringify(tools).length,
+      systemChars: system.length,
+      inputChars: charsOf(messages),
+      outputTokens: OLLAMA_CHAT_OUTPUT_TOKENS,
+    };
+    const { numCtx, floor, sufficient } = laneWindow(demand, await this.trainedContext());
+    if (!sufficient) {
+      throw new Error(
+        `This conversation and your story bible need about ${grouped(floor)} tokens, and ${model} can hold ${grouped(numCtx)}. Nothing was sent. Choose a model with a larger context in Settings, or start a new conversation.`,
+      );
+    }
+    const { message, error } = await (this.deps.chat ?? callOllamaChat)({
+      model,
+      messages: [{ role: 'system', content: system }, ...messages],
+      tools,
+      numCtx,
+      numPredict: OLLAMA_CHAT_OUTPUT_TOKENS,
+      cpuOnly: this.opts.cpuOnly,
+    });
+    if (!message) throw new Error(error?.includes(model) ? error : `${model}: ${error ?? 'no answer'}.`);
+    return {
+      text: message.content,
+      toolCalls: message.toolCalls.map((call) => ({ id: mintCallId('ollama'), name: call.name, args: call.arguments })),
+    };
+  }
+}

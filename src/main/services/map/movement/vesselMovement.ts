@@ -1,0 +1,157 @@
+import { inNameOrder } from '../../../../shared/common/collator';
+import { counted } from '../../../../shared/common/counted';
+import { isOnGlobe } from '../../../../shared/map/presenceLadder';
+import { resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/vesselPositions';
+import type { MapFrame, VesselWaypointInput } from '../../../../shared/types/map';
+import type {
+  FrameAssignment,
+  FrameAssignmentResult,
+  FrameJoinResult,
+  VesselLens,
+  VesselPosition,
+  VesselPositionsApplied,
+  VesselRef,
+  VoyageAfterChange,
+  WaypointResult,
+} from '../../../../shared/types/movement';
+import { inTransaction } from '../../../db/database';
+import {
+  assignPlaceToFrame,
+  deleteVesselWaypoint,
+  getFrame,
+  getPlaceOnFrame,
+  isExactGlobeFold,
+  listAllVesselWaypoints,
+  listFrames,
+  listPlaceIdsInFrame,
+  listVesselWaypoints,
+  membershipConflict,
+  placeIntoFrame,
+  upsertVesselWaypoint,
+} from '../../../db/queries/map/mapFrames';
+import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
+
+/** A place aboard a vessel has no position of its own: it is where the voyage puts the vessel. */
+
+const refTo = ({ id, name }: MapFrame): VesselRef => ({ frameId: id, frameName: name });
+
+export const listVesselFrames = (): MapFrame[] =>
+  listFrames()
+    .filter(({ frameKind }) => frameKind === 'vessel')
+    .sort((one, other) => inNameOrder(one.name, other.name) || inNameOrder(one.id, other.id));
+
+export function vesselFrameOf(placeId: string): VesselRef | null {
+  const standsOn = new Set(frameRefsOf(placeId).map(({ frameId }) => frameId));
+  const vessel = listVesselFrames().find(({ id }) => standsOn.has(id));
+  return vessel ? refTo(vessel) : null;
+}
+
+/** By the id of each place aboard. */
+export const vesselMembership = (): Map<string, VesselRef> =>
+  new Map(
+    listVesselFrames().flatMap((vessel) =>
+      listPlaceIdsInFrame(vessel.id).map((placeId) => [placeId, refTo(vessel)] as const),
+    ),
+  );
+
+export function openVesselLens(): VesselLens {
+  const voyages = listAllVesselWaypoints();
+  return { active: voyages.size > 0, membership: vesselMembership(), voyages };
+}
+
+export function resolveVesselPositions(seqIndex: number): VesselPosition[] {
+  const voyages = listAllVesselWaypoints();
+  return listVesselFrames().map((vessel) => resolveVesselPosition(vessel, voyages.get(vessel.id) ?? [], seqIndex));
+}
+
+/** By the id of each place aboard a vessel that is on the globe then. */
+export function vesselCoordsAt(seqIndex: number): Map<string, { lat: number; lon: number }> {
+  const lens = openVesselLens();
+  return new Map(
+    [...lens.membership.keys()].flatMap((placeId) => {
+      const coord = vesselCoordFor(lens, placeId, seqIndex);
+      return coord ? [[placeId, coord] as const] : [];
+    }),
+  );
+}
+
+/** Writes where the vessel was last into the places aboard, for whatever shows them apart from any scene. */
+export function applyVesselPositions(frameId: string): VesselPositionsApplied {
+  const frame = getFrame(frameId);
+  const unwritten = { frameId, frameName: '', lastKnown: null, membersWritten: 0, membersSkipped: 0 };
+  if (frame?.frameKind !== 'vessel') {
+    const sentence = 'That frame is not a vessel, so it has no position to give the things inside it.';
+    return { ...unwritten, sentence };
+  }
+  const aboard = listPlaceIdsInFrame(frameId);
+  const places = counted(aboard.length, 'place');
+  const lastKnown = listVesselWaypoints(frameId).findLast(isOnGlobe);
+  if (!lastKnown) {
+    const sentence = `${frame.name} has no known position on the globe, so the ${places} aboard it keep whatever position they already had.`;
+    return { ...unwritten, ...refTo(frame), membersSkipped: aboard.length, sentence };
+  }
+  inTransaction(() => {
+    for (const placeId of aboard) setPlaceRegisteredPosition(placeId, lastKnown.lat, lastKnown.lon);
+  });
+  const sentence = `${frame.name} was last at ${lastKnown.placeName}, and the ${places} aboard it now carry that as their last known position. Anything taken off the vessel keeps it.`;
+  return { ...unwritten, ...refTo(frame), lastKnown, membersWritten: aboard.length, sentence };
+}
+
+export const applyAllVesselPositions = (): VesselPositionsApplied[] =>
+  inTransaction(() => listVesselFrames().map(({ id }) => applyVesselPositions(id)));
+
+function joinAtPoint(placeId: string, frameId: string, frameX: number, frameY: number): boolean {
+  if (!placeIntoFrame(placeId, frameId, frameX, frameY)) return false;
+  if (isExactGlobeFold(getFrame(frameId))) setPlacePosition(placeId, frameY, frameX);
+  return true;
+}
+
+/** A place that is on the frame already keeps its point there. */
+function joinWithoutPoint(placeId: string, frameId: string, frameX: number | null, frameY: number | null): boolean {
+  const place = getPlaceOnFrame(placeId, frameId);
+  return place !== null && assignPlaceToFrame(placeId, frameId, frameX ?? place.frameX, frameY ?? place.frameY);
+}
+
+export function joinPlaceToFrame(
+  placeId: string,
+  frameId: string,
+  frameX: number | null = null,
+  frameY: number | null = null,
+): FrameJoinResult {
+  const hasPoint = frameX !== null && frameY !== null;
+  return inTransaction(() => {
+    const isJoined = hasPoint
+      ? joinAtPoint(placeId, frameId, frameX, frameY)
+      : joinWithoutPoint(placeId, frameId, frameX, frameY);
+    if (!isJoined) {
+      const reason = membershipConflict(placeId, frameId) ?? 'That place could not be added to this frame.';
+      return { ok: false, place: null, applied: null, reason };
+    }
+    const applied = applyVesselPositions(frameId);
+    const place = hasPoint ? getPlaceOnFrame(placeId, frameId) : null;
+    return { ok: true, place, applied, reason: null };
+  });
+}
+
+/** The author puts a place on a frame, or takes it off every frame. */
+export function changePlaceFrame({ placeId, frameId, frameX, frameY }: FrameAssignment): FrameAssignmentResult {
+  if (frameId) return { ...joinPlaceToFrame(placeId, frameId, frameX, frameY), detachedFrom: null };
+  const detachedFrom = vesselFrameOf(placeId);
+  assignPlaceToFrame(placeId, null);
+  return { ok: true, place: null, applied: null, reason: null, detachedFrom };
+}
+
+export const setVoyageStop = (input: VesselWaypointInput): WaypointResult =>
+  inTransaction(() => {
+    const written = upsertVesselWaypoint(input);
+    if (!written.ok) return { ...written, waypoints: [], applied: null };
+    const applied = applyVesselPositions(input.frameId);
+    return { ...written, waypoints: listVesselWaypoints(input.frameId), applied };
+  });
+
+export const removeVoyageStop = (id: string, frameId: string): VoyageAfterChange & { ok: boolean } =>
+  inTransaction(() => {
+    const ok = deleteVesselWaypoint(id);
+    const applied = ok ? applyVesselPositions(frameId) : null;
+    return { ok, waypoints: listVesselWaypoints(frameId), applied };
+  });

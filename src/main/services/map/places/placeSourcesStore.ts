@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { isDeepStrictEqual as same } from 'node:util';
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
+import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import { solveCoordinates } from '../../../../shared/map/coordinateSolver';
+import { explainSentence } from '../../../../shared/map/placeSources';
+import type { PositionExplanation } from '../../../../shared/types/places';
+import { currentDatabasePath, hasSeries, inTransaction, isIsolatable, runInSeriesContext } from '../../../db/database';
+import { listPlaces, listRelations } from '../../../db/queries/map/mapPlaces';
+import {
+  deletePlaceSources,
+  listPlaceSources,
+  type PlaceSource,
+  upsertPlaceSource,
+} from '../../../db/queries/map/placeSourceRows';
+
+/** Solves the map afresh and writes nothing. A coordinate of the solver's own explains no other. */
+export function explainPositions(): PositionExplanation[] {
+  const places = listPlaces().map((place) =>
+    place.positionSource === 'derived' ? { ...place, lat: null, lon: null } : place,
+  );
+  return solveCoordinates(places, listRelations()).map(({ why }) => why);
+}
+
+const sourceOf = (why: PositionExplanation): PlaceSource => ({
+  placeName: why.name,
+  sentence: explainSentence(why),
+  anchorName: why.anchorName ?? '',
+  hops: why.hops,
+  kind: why.kind,
+});
+
+/** Each row that changes renews its place in the search index, which takes a while for thousands. */
+const ROWS_AT_ONCE = 150;
+
+/** A long refresh would otherwise write its older account over that of a later one. */
+const afterOtherRefreshes = createSerialQueue();
+
+async function refresh(): Promise<{ computed: number; written: number; removed: number }> {
+  const series = currentDatabasePath();
+  const wanted = explainPositions().map(sourceOf);
+  const stored = new Map(listPlaceSources().map((source) => [source.placeName, source]));
+  const changed = wanted.filter((source) => !same(source, stored.get(source.placeName)));
+  for (const { placeName } of wanted) stored.delete(placeName);
+  if (stored.size > 0) deletePlaceSources([...stored.keys()]);
+  for (const sources of inGroupsOf(changed, ROWS_AT_ONCE)) {
+    await letOthersWork();
+    if (currentDatabasePath() !== series) throw new Error('Another series was opened meanwhile.');
+    inTransaction(() => sources.forEach(upsertPlaceSource));
+  }
+  return { computed: wanted.length, written: changed.length, removed: stored.size };
+}
+
+/** Brings `place_sources` in step with the map. Rows that are right stay untouched. */
+export const refreshPlaceSources = () => afterOtherRefreshes(refresh);
+
+/** The series that wait for a refresh, by their paths. */
+const waiting = new Set<string>();
+
+/** Asks for one refresh after all writes of this turn. */
+export function schedulePlaceSourcesRefresh(): void {
+  const series = currentDatabasePath();
+  if (waiting.has(series)) return;
+  waiting.add(series);
+  setImmediate(() =>
+    afterOtherRefreshes(async () => {
+      waiting.delete(series);
+      // On a connection of its own: that of a pinned write is closed by now.
+      if (isIsolatable(series) ? existsSync(series) : hasSeries()) await runInSeriesContext(series, refresh);
+    }).catch((failure) => console.error(`place_sources refresh failed — ${messageOf(failure)}`)),
+  );
+}

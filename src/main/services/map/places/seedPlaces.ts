@@ -1,0 +1,84 @@
+import { norm } from '../../../../shared/map/presenceLadder';
+import { closeGroups } from '../../../../shared/records/variantGroups';
+import type { PlaceKind } from '../../../../shared/types/map';
+import type { KnowledgeLocation } from '../../../../shared/types/records';
+import { listEventSettings } from '../../../db/queries/map/placeSettings';
+import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
+import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
+
+/** A place that the bible asks for. */
+export interface SeedPlace {
+  name: string;
+  placeKind: PlaceKind;
+  description: string;
+}
+
+/** For each name that is linked to others, in its normalised form, the one name that their place bears. */
+export type CanonicalNames = ReadonlyMap<string, string>;
+
+export interface Seeds {
+  /** By name, in the order of collection. Names that differ only in case are one seed, in the spelling met first. */
+  seeds: Map<string, SeedPlace>;
+  /** The seeds that a seed lies within. */
+  within: Map<string, string[]>;
+  canonical: CanonicalNames;
+}
+
+export const mapKind = (locationType: string): PlaceKind =>
+  locationType === 'primary' || locationType === 'recurring' ? 'settlement' : 'other';
+
+export const canonicalNameOf = (canonical: CanonicalNames, name: string): string =>
+  canonical.get(norm(name)) ?? name.trim();
+
+/** Two names of one class are the same location. */
+export const variantClassOf = (canonical: CanonicalNames, name: string): string =>
+  norm(canonicalNameOf(canonical, name));
+
+const listLocationGroups = (): string[][] => closeGroups(listVariantLinks('location'));
+
+/** The first group of linked names that each normalised name is in. */
+export const readVariantGroups = (): Map<string, string[]> =>
+  new Map(listLocationGroups().reverse().flatMap((group) => group.map((name) => [norm(name), group])));
+
+/** A location's name goes before a room's, that before a key feature's, and that before any other words. */
+export function readCanonicalNames(locations?: readonly KnowledgeLocation[]): CanonicalNames {
+  const groups = listLocationGroups();
+  if (groups.length === 0) return new Map();
+  const profiles = locations ?? listLocationProfiles();
+  const tiers = [
+    profiles.map(({ name }) => name),
+    profiles.flatMap(({ subLocations }) => subLocations.map(({ name }) => name)),
+    profiles.flatMap(({ keyFeatures }) => keyFeatures),
+  ].map((names) => new Set(names.map(norm)));
+  return new Map(
+    groups.flatMap((group) => {
+      const [survivor = ''] = [...tiers.flatMap((tier) => group.filter((name) => tier.has(norm(name)))), ...group];
+      return group.map((name) => [norm(name), survivor]);
+    }),
+  );
+}
+
+/** Every location with its rooms and key features, and then whatever else an event is set at. */
+export function collectSeedPlaces(): Seeds {
+  const profiles = listLocationProfiles();
+  const canonical = readCanonicalNames(profiles);
+  const byClass = new Map<string, SeedPlace>();
+  const within = new Map<string, string[]>();
+
+  function add(given: string, placeKind: PlaceKind, description: string, parent?: string): string | undefined {
+    const name = canonicalNameOf(canonical, given);
+    if (norm(name) === '') return undefined;
+    const seed = byClass.get(norm(name)) ?? { name, placeKind, description };
+    byClass.set(norm(name), seed);
+    if (parent && parent !== seed.name) within.set(seed.name, [...(within.get(seed.name) ?? []), parent]);
+    return seed.name;
+  }
+
+  for (const { name, locationType, description, subLocations, keyFeatures } of profiles) {
+    const parent = add(name, mapKind(locationType), description);
+    for (const room of subLocations) add(room.name, 'feature', room.description, parent);
+    for (const feature of keyFeatures) add(feature, 'landmark', '', parent);
+  }
+  for (const setting of listEventSettings()) add(setting, 'unknown', '');
+  return { seeds: new Map(Array.from(byClass.values(), (seed) => [seed.name, seed])), within, canonical };
+}

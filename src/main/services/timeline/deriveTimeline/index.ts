@@ -1,0 +1,63 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
+import { createSerialQueue } from '../../../../shared/common/serialQueue';
+import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
+import { inTransaction } from '../../../db/database';
+import { writeDerivedEvent } from '../../../db/queries/timeline/derivedEvents';
+import type { EventActor } from '../../../db/queries/timeline/eventHistory';
+import { deleteEvent, listEvents, withEventActor } from '../../../db/queries/timeline/storyEvents';
+import { forEachInSlices } from '../../tasks/inSlices';
+import { type DerivationPlan, planDerivation } from './plan';
+import { readEventSources } from './sources';
+
+/**
+ * Rebuilds the events that come from the bible: scenes, payoffs and the escalations of arcs. Their dates, reveal chapters
+ * and props stay, and the author's own events are never touched.
+ */
+
+const DERIVE_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'derive' };
+const WRITES_PER_TRANSACTION = 100;
+const MOST_ROUNDS = 3;
+
+const writesOf = ({ toWrite, toPrune }: DerivationPlan): (() => void)[] => [
+  ...toWrite.map((event) => () => writeDerivedEvent(event)),
+  ...toPrune.map((id) => () => deleteEvent(id)),
+];
+
+const commit = (writes: readonly (() => void)[]): void =>
+  inTransaction(() => {
+    for (const write of writes) write();
+  });
+
+export function deriveTimelineRows(): TimelineDeriveSummary {
+  const plan = planDerivation(readEventSources(), listEvents());
+  commit(writesOf(plan));
+  return plan.summary;
+}
+
+export const deriveTimeline = (): TimelineDeriveSummary => withEventActor(DERIVE_ACTOR, deriveTimelineRows);
+
+async function planInSteps(): Promise<DerivationPlan> {
+  const sources = readEventSources();
+  await letOthersWork();
+  const stored = listEvents();
+  await letOthersWork();
+  return planDerivation(sources, stored);
+}
+
+/** A name changed or marked between two slices would be written back as it was, so the sources are read once more. */
+async function deriveUntilSettled(roundsLeft: number): Promise<TimelineDeriveSummary> {
+  const plan = await planInSteps();
+  const writes = writesOf(plan);
+  await forEachInSlices(inGroupsOf(writes, WRITES_PER_TRANSACTION), commit);
+  if (writes.length === 0 || roundsLeft === 1) return plan.summary;
+  await letOthersWork();
+  const settled = await deriveUntilSettled(roundsLeft - 1);
+  return { ...settled, eventsPruned: plan.summary.eventsPruned + settled.eventsPruned };
+}
+
+const inTurn = createSerialQueue();
+
+/** The same while the window is open: its requests are answered meanwhile. */
+export const deriveTimelineInSlices = (): Promise<TimelineDeriveSummary> =>
+  inTurn(() => withEventActor(DERIVE_ACTOR, () => deriveUntilSettled(MOST_ROUNDS)));

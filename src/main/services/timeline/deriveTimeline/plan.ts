@@ -1,0 +1,61 @@
+import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/storyClock';
+import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import type { DerivedEvent } from '../../../db/queries/timeline/derivedEvents';
+import { eventIdResolver } from './eventIds';
+import type { readEventSources } from './sources';
+
+const SEQ_STEP = 10;
+const COLLISION_REPORT_CAP = 12;
+
+export interface DerivationPlan {
+  /** Only those that are new or differ from what is stored. */
+  toWrite: DerivedEvent[];
+  toPrune: string[];
+  summary: TimelineDeriveSummary;
+}
+
+function hasParticipants({ participants }: StoryEvent, derived: readonly EventParticipant[]): boolean {
+  const stored = participants.filter(({ entityKind }) => entityKind !== 'item');
+  const isStored = ({ entityKind, entityRef, role }: EventParticipant) =>
+    stored.some((each) => each.entityRef === entityRef && each.entityKind === entityKind && each.role === role);
+  return stored.length === derived.length && derived.every(isStored);
+}
+
+const DERIVED_FIELDS = ['seqIndex', 'title', 'description', 'occurredKind', 'occurredRef'] as const;
+
+const isUpToDate = (stored: StoryEvent | undefined, event: DerivedEvent): boolean =>
+  stored !== undefined &&
+  DERIVED_FIELDS.every((field) => stored[field] === event[field]) &&
+  (event.participants === null || hasParticipants(stored, event.participants));
+
+export function planDerivation(
+  { sources, counts }: ReturnType<typeof readEventSources>,
+  storedEvents: readonly StoryEvent[],
+): DerivationPlan {
+  const stored = new Map(storedEvents.map((event) => [event.id, event]));
+  const idOf = eventIdResolver(sources, stored);
+  const events = new Map<string, DerivedEvent>();
+  const collisions: DeriveCollision[] = [];
+  sources.forEach((source, position) => {
+    const { title, description, occurredKind, occurredRef, participants } = source;
+    const [id, seqIndex] = [idOf(source), (position + 1) * SEQ_STEP];
+    const earlier = events.get(id);
+    if (earlier) collisions.push({ id, kept: occurredRef, displaced: earlier.occurredRef });
+    events.set(id, { id, seqIndex, title, description, occurredKind, occurredRef, participants });
+  });
+  const derived = [...events.values()];
+  const toPrune = [...stored.keys()].filter((id) => !isAuthoredEvent(id) && !events.has(id));
+  return {
+    toWrite: derived.filter((event) => !isUpToDate(stored.get(event.id), event)),
+    toPrune,
+    summary: {
+      ...counts,
+      eventsUpserted: derived.length,
+      participantsStamped: derived.reduce((sum, { participants }) => sum + (participants?.length ?? 0), 0),
+      eventsPruned: toPrune.length,
+      eventsCollided: collisions.length,
+      collisions: collisions.slice(0, COLLISION_REPORT_CAP),
+      collisionsOmitted: Math.max(collisions.length - COLLISION_REPORT_CAP, 0),
+    },
+  };
+}

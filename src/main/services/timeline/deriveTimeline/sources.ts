@@ -1,0 +1,151 @@
+import { inNameOrder } from '../../../../shared/common/collator';
+import type { ChapterRecord } from '../../../../shared/types/book';
+import type { PlacedSceneProfile } from '../../../../shared/types/scene';
+import {
+  DERIVED_EVENT_PREFIX,
+  type EventParticipant,
+  SCENE_PROFILE_EVENT_PREFIX,
+} from '../../../../shared/types/timeline';
+import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
+import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
+import { listStoryArcs } from '../../../db/queries/records/storyArcs';
+import { listBooks } from '../../../db/queries/sections/books';
+import { listChapters } from '../../../db/queries/sections/chapters';
+import { entityNameMaps, listScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
+import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
+import { type IdParts, slug } from './eventIds';
+
+/** Something in the bible that makes an event. */
+export interface EventSource extends IdParts {
+  title: string;
+  description: string;
+  occurredKind: 'scene' | 'chapter' | 'arc';
+  /** Null for what is no scene: there, whoever takes part is the author's to say. */
+  participants: EventParticipant[] | null;
+  /** The place of its chapter in the series, and its own place in that chapter. */
+  ordinal: number;
+  rank: number;
+}
+
+const SCENE_PROFILE_RANK = 500_000;
+const PAYOFF_RANK = 1_000_000;
+const ESCALATION_RANK = 2_000_000;
+
+const num = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
+
+const withoutRepeats = (participants: EventParticipant[]): EventParticipant[] => [
+  ...new Map(participants.map((each) => [`${each.entityKind}:${each.entityRef}`, each])).values(),
+];
+
+function thinSceneSources(bookIds: string[], chapters: ChapterRecord[]): EventSource[] {
+  const names = entityNameMaps(bookIds);
+  return chapters.flatMap((chapter, ordinal) =>
+    listScenes(chapter.id)
+      .sort((one, other) => num(one.sortOrder) - num(other.sortOrder) || num(one.sceneNumber) - num(other.sceneNumber))
+      .map((scene, rank) => ({
+        idStem: `${DERIVED_EVENT_PREFIX}scene:${scene.id}`,
+        title: scene.slugLine || `Scene ${num(scene.sceneNumber)}`,
+        description: '',
+        occurredKind: 'scene',
+        occurredRef: scene.id,
+        participants: withoutRepeats(sceneParticipants(scene.id, names)),
+        ordinal,
+        rank,
+      })),
+  );
+}
+
+function profileParticipants({ participants, mentioned, setting }: PlacedSceneProfile): EventParticipant[] {
+  const namedOnly = new Set(mentioned.map((name) => name.trim()));
+  const characters = participants
+    .map((name) => name.trim())
+    .map((entityRef): EventParticipant => {
+      return { entityKind: 'character', entityRef, role: namedOnly.has(entityRef) ? 'mentioned' : 'present' };
+    });
+  const location: EventParticipant = { entityKind: 'location', entityRef: setting.trim(), role: 'present' };
+  return withoutRepeats([...characters, location].filter(({ entityRef }) => entityRef !== ''));
+}
+
+function profileSources(profiles: PlacedSceneProfile[], chapters: ChapterRecord[]): EventSource[] {
+  const ordinals = new Map<string | null, number>(chapters.map(({ id }, ordinal) => [id, ordinal]));
+  return profiles
+    .toSorted((one, other) => num(one.charStart) - num(other.charStart) || inNameOrder(one.name, other.name))
+    .map((profile) => ({
+      idStem: SCENE_PROFILE_EVENT_PREFIX + slug(profile.name),
+      title: profile.name,
+      description: profile.synopsis,
+      occurredKind: 'scene',
+      occurredRef: profile.name,
+      participants: profileParticipants(profile),
+      ordinal: ordinals.get(profile.chapterId) ?? chapters.length,
+      rank: SCENE_PROFILE_RANK,
+    }));
+}
+
+/** Chapter numbers repeat from book to book, and the first counts. One that no book has comes after them all. */
+function ordinalOfNumber(chapters: ChapterRecord[], chapterNumber: number): number {
+  const ordinal = chapters.findIndex(({ number }) => num(number) === chapterNumber);
+  return ordinal < 0 ? chapters.length : ordinal;
+}
+
+const payoffSources = (chapters: ChapterRecord[]): EventSource[] =>
+  listSetupPayoffs().flatMap(({ setup, payoff, payoffEpisode }) => {
+    const chapterNumber = num(Number.parseInt(payoffEpisode, 10));
+    if (chapterNumber <= 0) return [];
+    return {
+      idStem: `${DERIVED_EVENT_PREFIX}payoff:${slug(setup)}`,
+      title: `Payoff: ${setup}`,
+      description: payoff,
+      occurredKind: 'chapter',
+      occurredRef: setup,
+      participants: null,
+      ordinal: ordinalOfNumber(chapters, chapterNumber),
+      rank: PAYOFF_RANK,
+    };
+  });
+
+const escalationSources = (chapters: ChapterRecord[]): EventSource[] =>
+  listStoryArcs().flatMap(({ name, escalationPoints }) =>
+    escalationPoints.flatMap(({ description = '', episodeNumber }, position) => {
+      if (num(episodeNumber) <= 0) return [];
+      return {
+        idStem: `${DERIVED_EVENT_PREFIX}escalation:${slug(name)}`,
+        idEnding: `:${position}`,
+        title: `${name}: ${description}`,
+        description,
+        occurredKind: 'arc',
+        occurredRef: name,
+        participants: null,
+        ordinal: ordinalOfNumber(chapters, num(episodeNumber)),
+        rank: ESCALATION_RANK + position,
+      };
+    }),
+  );
+
+/** All sources in story order, and how many there are of each kind. */
+export function readEventSources() {
+  const bookIds = listBooks()
+    .sort((one, other) => num(one.number) - num(other.number))
+    .map(({ id }) => id);
+  const chapters = bookIds.flatMap(listChapters);
+  const profiles = listSceneProfilesWithPlacement();
+  const thinScenes = thinSceneSources(bookIds, chapters);
+  const payoffs = payoffSources(chapters);
+  const escalations = escalationSources(chapters);
+  const locations = new Set(listLocationProfiles().map(({ name }) => name));
+  const settings = profiles.map(({ setting }) => setting.trim()).filter((setting) => setting !== '');
+  const settingsMatched = settings.filter((setting) => locations.has(setting)).length;
+  return {
+    sources: [...thinScenes, ...profileSources(profiles, chapters), ...payoffs, ...escalations].sort(
+      (one, other) => one.ordinal - other.ordinal || one.rank - other.rank,
+    ),
+    counts: {
+      scenes: thinScenes.length,
+      sceneProfiles: profiles.length,
+      settingsMatched,
+      settingsUnmatched: settings.length - settingsMatched,
+      payoffs: payoffs.length,
+      escalations: escalations.length,
+    },
+  };
+}

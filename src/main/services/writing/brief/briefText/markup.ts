@@ -1,0 +1,49 @@
+import { codePointCount } from '../../../../../shared/common/codePoints';
+import type { BriefFormat } from '../../../../../shared/types/brief';
+
+const UNDERLINE: Record<number, string> = { 1: '=', 2: '-' };
+
+export function heading(level: 1 | 2 | 3 | 4, text: string, format: BriefFormat): string {
+  if (format === 'markdown') return `${'#'.repeat(level)} ${text}`;
+  const underline = UNDERLINE[level];
+  return underline ? `${text.toUpperCase()}\n${underline.repeat(codePointCount(text))}` : text.toUpperCase();
+}
+
+export const emphasis = (text: string, format: BriefFormat): string => (format === 'markdown' ? `_${text}_` : text);
+export const strong = (text: string, format: BriefFormat): string => (format === 'markdown' ? `**${text}**` : text);
+export const bullet = (text: string): string => `- ${text}`;
+export const labelled = (label: string, value: string, format: BriefFormat): string =>
+  bullet(`${strong(label, format)}: ${value}`);
+
+/** A fence longer than any in the text, so that nothing the author wrote can close it. */
+export function verbatim(text: string, format: BriefFormat): string {
+  if (format !== 'markdown') return text;
+  let fence = '```';
+  while (text.includes(fence)) fence += '`';
+  return `${fence}text\n${text}\n${fence}`;
+}
+
+/** Those of the texts that aren't blank, trimmed and joined. */
+export const joinFilled = (texts: readonly string[], separator: string): string =>
+  texts
+    .map((text) => text.trim())
+    .filter((text) => text !== '')
+    .join(separator);
+
+/** The text, trimmed, between these two; nothing at all for a blank one. */
+export const ifFilled = (before: string, text: string, after = ''): string =>
+  text.trim() === '' ? '' : `${before}${text.trim()}${after}`;
+
+/** A heading and paragraphs, with an empty line between them. A list is a paragraph of lines; an empty one is left out. */
+export const blockText = (title: string, paragraphs: readonly (string | string[])[], format: BriefFormat): string =>
+  [heading(2, title, format), ...paragraphs]
+    .map((paragraph) => (typeof paragraph === 'string' ? paragraph : paragraph.join('\n')))
+    .filter((paragraph) => paragraph !== '')
+    .join('\n\n');
+
+export interface BriefBlock {
+  text: string;
+  rows: number;
+  /** Left out by a cap. */
+  omitted?: number;
+}

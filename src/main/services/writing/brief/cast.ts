@@ -1,0 +1,146 @@
+import { inNameOrder } from '../../../../shared/common/collator';
+import { groupBy } from '../../../../shared/common/groupBy';
+import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
+import {
+  BRIEF_CAST_FULL_CAP,
+  BRIEF_FACTS_PER_SUBJECT_CAP,
+  BRIEF_KIND_ORDER,
+  type BriefCastKind,
+  type BriefCastMember,
+  type BriefCastSource,
+  type BriefCollected,
+  type BriefFact,
+  type BriefOptions,
+} from '../../../../shared/types/brief';
+import { keptUntilWritten } from '../../../db/keptUntilWritten';
+import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
+import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
+import { listPropProfiles } from '../../../db/queries/records/propProfiles';
+import { listCanonFacts } from '../../../db/queries/writing/briefSources';
+import { joinFilled } from './briefText/markup';
+import type { CastRef } from './priorChapters';
+import { applyTicks, collectedLists } from './ticks';
+
+type Profile = Record<string, unknown>;
+type Profiles = Record<BriefCastKind, Map<string, Profile>>;
+
+const byName = (profiles: readonly { name: string }[]) =>
+  new Map(profiles.map((profile): [string, Profile] => [profile.name, profile]));
+
+/** Every tick of the author's asks for a new brief, and the records are the larger part of making one. */
+const loadProfiles = keptUntilWritten(
+  (): Profiles => ({
+    character: byName(listCharacterProfiles()),
+    location: byName(listLocationProfiles()),
+    prop: byName(listPropProfiles()),
+  }),
+);
+
+const rosterCast = (profiles: Profiles): CastRef[] =>
+  BRIEF_KIND_ORDER.flatMap((kind) => [...profiles[kind].keys()].map((ref) => ({ kind, ref, presence: 0 })));
+
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return joinFilled(value.map(textOf), ', ');
+  return typeof value === 'string' ? value.trim() : '';
+}
+
+const HEADLINE_FIELDS: Record<BriefCastKind, string[]> = {
+  character: ['role', 'occupation'],
+  location: ['description', 'atmosphere'],
+  prop: ['propType', 'description'],
+};
+
+const headlineFor = (kind: BriefCastKind, profile: Profile): string =>
+  joinFilled(
+    HEADLINE_FIELDS[kind].map((field) => textOf(profile[field])),
+    ' · ',
+  );
+
+/** What the record holds and no fact tells. */
+function recordFields(kind: BriefCastKind, profile: Profile, facts: readonly BriefFact[]): BriefFact[] {
+  const told = new Set(facts.map(({ field }) => field));
+  return BIBLE_FIELDS[kind]
+    .filter(({ field }) => !told.has(field))
+    .map(({ field }): BriefFact => ({ field, value: textOf(profile[field]), origin: 'record' }))
+    .filter(({ value }) => value !== '');
+}
+
+function castMember(
+  { kind, ref }: CastRef,
+  profile: Profile,
+  facts: readonly BriefFact[],
+  { summarised, includeInferred }: { summarised: boolean; includeInferred: boolean },
+): BriefCastMember {
+  const isLeftOut = ({ origin }: BriefFact) => origin === 'inferred' && !includeInferred;
+  const kept = facts.filter((fact) => !isLeftOut(fact) && fact.value.trim() !== '');
+  // A guess is also written into the record, from where it would come back without its mark.
+  const withoutGuesses = { ...profile };
+  for (const { field, value } of facts.filter(isLeftOut)) {
+    if (textOf(profile[field]) === value.trim()) withoutGuesses[field] = '';
+  }
+  const fromRecord = recordFields(kind, withoutGuesses, kept);
+  const carried = summarised
+    ? []
+    : [...kept.sort((one, other) => inNameOrder(one.field, other.field)), ...fromRecord]
+        .slice(0, BRIEF_FACTS_PER_SUBJECT_CAP)
+        .map(({ field, value, origin }) => ({ field, value, origin }));
+  return {
+    kind,
+    ref,
+    headline: carried.length === 0 ? headlineFor(kind, withoutGuesses) : '',
+    facts: carried,
+    factsOmitted: kept.length + fromRecord.length - carried.length,
+    summarised,
+  };
+}
+
+/** Presence decides who is given in full, never the order: a cast stands by kind and name. */
+function castMembers(refs: readonly CastRef[], profiles: Profiles, includeInferred: boolean): BriefCastMember[] {
+  const ofKinds = BRIEF_KIND_ORDER.map((kind) => ({
+    kind,
+    members: refs.filter((member) => member.kind === kind).sort((one, other) => inNameOrder(one.ref, other.ref)),
+  }));
+  const ranked = ofKinds.flatMap(({ members }) => members).sort((one, other) => other.presence - one.presence);
+  const inFull = new Set(ranked.slice(0, BRIEF_CAST_FULL_CAP));
+  return ofKinds.flatMap(({ kind, members }) => {
+    const names = members.map(({ ref }) => ref);
+    const factsOf = groupBy(listCanonFacts(kind, names), ({ ref }) => ref);
+    return members.map((member) =>
+      castMember(member, profiles[kind].get(member.ref) ?? {}, factsOf.get(member.ref) ?? [], {
+        summarised: !inFull.has(member),
+        includeInferred,
+      }),
+    );
+  });
+}
+
+/** Those whom the chapters before cite, or the whole bible where they cite nobody, after the author's ticks. */
+export function gatherCast(cited: readonly CastRef[], options: BriefOptions) {
+  const profiles = loadProfiles();
+  const derived = cited.length > 0 ? cited : rosterCast(profiles);
+  const fallback = derived.length > 0 ? 'roster' : 'none';
+  const derivedFrom = cited.length > 0 ? 'chapters' : fallback;
+
+  const kinds = BRIEF_KIND_ORDER.map((kind) => {
+    const presenceOf = new Map(derived.filter((one) => one.kind === kind).map((one) => [one.ref, one.presence]));
+    const names = [...presenceOf.keys()];
+    const ticked = applyTicks(kind, names, options, profiles[kind]);
+    const collected: BriefCollected = { kind, ...collectedLists(names, ticked), derivedFrom, withheld: [] };
+    return {
+      refs: ticked.carried.map((ref) => ({ kind, ref, presence: presenceOf.get(ref) ?? 0 })),
+      notice: ticked.notice,
+      collected,
+      notCarried: { kind, count: profiles[kind].size - ticked.carried.length },
+    };
+  });
+  const refs = kinds.flatMap((kind) => kind.refs);
+  const tickedSource = refs.length > 0 ? 'chosen' : 'none';
+  const castSource: BriefCastSource = options.explicitOnly ? tickedSource : derivedFrom;
+  return {
+    cast: castMembers(refs, profiles, options.includeInferred),
+    castSource,
+    notices: kinds.flatMap(({ notice }) => notice ?? []),
+    collected: kinds.map(({ collected }) => collected),
+    notCarried: options.explicitOnly ? kinds.map(({ notCarried }) => notCarried) : [],
+  };
+}

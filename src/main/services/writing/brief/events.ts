@@ -1,0 +1,38 @@
+import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
+import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/brief';
+import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
+import { applyTicks, collectedLists } from './ticks';
+
+const toBriefEvent = ({ id, seqIndex, title, description, timeAnchor, participants }: StoryEvent): BriefEvent => ({
+  ...{ seqIndex, title, description, timeAnchor },
+  participants: participants.map(({ entityRef }) => entityRef),
+  origin: isAuthoredEvent(id) ? 'author' : 'manuscript',
+  locations: participants.filter(({ entityKind }) => entityKind === 'location').map(({ entityRef }) => entityRef),
+});
+
+/** The chapter's events, or the ticked ones. What the author has placed and not confirmed is never carried. */
+export function gatherEvents(chapterId: string, { selection, explicitOnly }: BriefOptions) {
+  const all = listEventsWithChapter();
+  const byId = new Map(all.map((event) => [event.id, event]));
+  const isProvisional = (id: string) => isAuthoredEvent(id) && byId.get(id)?.uncertain === true;
+  const labelOf = (id: string) => {
+    const { title = id, timeAnchor } = byId.get(id) ?? {};
+    return timeAnchor ? `${title} (${timeAnchor})` : title;
+  };
+
+  const ofChapter = all.filter((event) => event.chapterId === chapterId).map(({ id }) => id);
+  const derived = ofChapter.filter((id) => !isProvisional(id));
+  const withheld = new Set([...ofChapter, ...selectedRefsOfKind(selection, 'event')].filter(isProvisional));
+  const confirmed = selection.filter(({ ref }) => !withheld.has(ref));
+  const { carried, notice } = applyTicks('event', derived, { selection: confirmed, explicitOnly }, byId);
+  const events = carried.flatMap((id) => byId.get(id) ?? []).sort((one, other) => one.seqIndex - other.seqIndex);
+
+  const collected: BriefCollected = {
+    kind: 'event',
+    ...collectedLists(derived, { carried: events.map(({ id }) => id), notice }, labelOf),
+    derivedFrom: derived.length > 0 ? 'chapters' : 'none',
+    withheld: [...withheld].map((ref) => ({ ref, label: labelOf(ref) })),
+  };
+  return { events: events.map(toBriefEvent), notices: notice ? [notice] : [], collected };
+}

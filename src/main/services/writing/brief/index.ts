@@ -1,0 +1,99 @@
+import { beginningOf } from '../../../../shared/common/codePoints';
+import { inNameOrder } from '../../../../shared/common/collator';
+import {
+  type AssembledBrief,
+  BRIEF_CAST_DEPTH_CHAPTERS,
+  BRIEF_EXCERPT_LIMIT,
+  BRIEF_NO_TARGET,
+  BRIEF_THREAD_CAP,
+  type BriefCollected,
+  type BriefFrame,
+  type BriefInput,
+  type BriefOptions,
+  type BriefPreview,
+  type OpenThread,
+} from '../../../../shared/types/brief';
+import { getSeriesBible } from '../../../db/queries/records/seriesBible';
+import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
+import { resolveReadingOrder } from '../../../db/queries/sections/arrangements';
+import { getBook } from '../../../db/queries/sections/books';
+import { getSection } from '../../../db/queries/sections/sections';
+import { identityDecisions } from '../../../db/queries/writing/briefSources';
+import { assembleBrief } from './briefText';
+import { gatherCast } from './cast';
+import { gatherChosen } from './chosen';
+import { gatherEvents } from './events';
+import { decisionPairKey, namingRulesFrom, suspectedDuplicates } from './names';
+import { readPriorChapters } from './priorChapters';
+
+function frameFromBible(): BriefFrame | null {
+  const bible = getSeriesBible();
+  if (!bible) return null;
+  const { title, logline, synopsis, genre, tone, centralTheme, worldRules } = bible;
+  return { seriesTitle: title, logline, synopsis, genre, tone, centralTheme, worldRules };
+}
+
+function openThreads(limit: number): { threads: OpenThread[]; total: number } {
+  const open = listSetupPayoffs()
+    .filter(({ payoff }) => payoff.trim() === '')
+    .sort((one, other) => inNameOrder(one.setup, other.setup));
+  return { threads: open.slice(0, limit).map(({ setup, introduced }) => ({ setup, introduced })), total: open.length };
+}
+
+/**
+ * The brief of a chapter in one reading order (null: the book's working one). It only reads: a book without an
+ * arrangement isn't given one.
+ */
+export function assembleBriefFor(
+  chapterId: string,
+  arrangementId: string | null,
+  options: BriefOptions,
+): AssembledBrief & { collected: BriefCollected[] } {
+  const section = getSection(chapterId);
+  const order = resolveReadingOrder(section?.bookId ?? '', arrangementId);
+  const slot = order.slots.find((one) => one.chapterId === chapterId);
+  const before = slot ? order.slots.slice(0, order.slots.indexOf(slot)) : order.slots;
+  const { priorChapters, cited } = readPriorChapters(before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]));
+
+  const cast = gatherCast(cited, options);
+  const events = gatherEvents(chapterId, options);
+  const chosen = gatherChosen(options);
+  const { threads, total } = openThreads(BRIEF_THREAD_CAP);
+  const decisions = identityDecisions();
+  const decidedPairs = new Set(
+    decisions.map(({ losingRef, canonicalRef }) => decisionPairKey(losingRef, canonicalRef)),
+  );
+
+  const input: BriefInput = {
+    bookTitle: (section && getBook(section.bookId))?.title ?? 'Untitled book',
+    arrangementName: order.name,
+    orderSource: order.source,
+    assembledAt: new Date().toISOString(),
+    target: {
+      chapterId,
+      position: slot?.position ?? order.slots.length + 1,
+      title: section?.title ?? (chapterId === BRIEF_NO_TARGET ? 'New work' : 'Unknown chapter'),
+      intent: section?.intent ?? '',
+      draft: section?.body ?? '',
+    },
+    frame: frameFromBible(),
+    priorChapters,
+    cast: cast.cast,
+    castSource: cast.castSource,
+    events: events.events,
+    chosen: chosen.rows,
+    selectionNotices: [...cast.notices, ...events.notices, ...chosen.notices],
+    notCarried: [...cast.notCarried, ...chosen.notCarried].filter(({ count }) => count > 0),
+    openThreads: threads,
+    openThreadsTotal: total,
+    namingRules: namingRulesFrom(decisions),
+    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairs),
+  };
+  return { ...assembleBrief(input, options), collected: [...cast.collected, events.collected] };
+}
+
+export function previewBrief(chapterId: string, arrangementId: string | null, options: BriefOptions): BriefPreview {
+  const { text, report, collected } = assembleBriefFor(chapterId, arrangementId, options);
+  const truncated = text.length > BRIEF_EXCERPT_LIMIT;
+  return { report, collected, excerpt: beginningOf(text, BRIEF_EXCERPT_LIMIT), truncated };
+}

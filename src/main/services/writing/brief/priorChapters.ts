@@ -1,0 +1,70 @@
+import { inNameOrder } from '../../../../shared/common/collator';
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { ArrangementSlot } from '../../../../shared/types/arrangement';
+import type { BriefCastKind, BriefPriorChapter } from '../../../../shared/types/brief';
+import {
+  type CastCitation,
+  type ChapterSpan,
+  chapterSpans,
+  listCastCitations,
+  listSceneSummaries,
+} from '../../../db/queries/writing/briefSources';
+
+export interface CastRef {
+  kind: BriefCastKind;
+  ref: string;
+  /** How many passages of the chapters before are quoted for it. */
+  presence: number;
+}
+
+type ProseSpan = { [Key in keyof ChapterSpan]: NonNullable<ChapterSpan[Key]> };
+const hasProse = (span: ChapterSpan | undefined): span is ProseSpan =>
+  span !== undefined && span.documentId !== null && span.charStart !== null && span.charEnd !== null;
+
+const keyOf = (kind: string, ref: string): string => `${kind} ${ref}`;
+
+function subjectsInSpan(citations: readonly CastCitation[], { charStart, charEnd }: ProseSpan): CastRef[] {
+  const within = citations.filter((citation) => citation[2] >= charStart && citation[2] < charEnd);
+  return [...groupBy(within, ([kind, ref]) => keyOf(kind, ref)).values()].map((passages) => {
+    const [kind, ref] = passages[0] as CastCitation;
+    return { kind, ref, presence: passages.length };
+  });
+}
+
+/** Whom the chapters cite, in the order of their first appearance. A document is read once for all its chapters. */
+function citedCast(spans: readonly ProseSpan[]): CastRef[] {
+  const citationsOf = new Map(
+    [...groupBy(spans, (span) => span.documentId)].map(([documentId, ofDocument]) => {
+      const start = Math.min(...ofDocument.map((span) => span.charStart));
+      const end = Math.max(...ofDocument.map((span) => span.charEnd));
+      return [documentId, listCastCitations(documentId, start, end)];
+    }),
+  );
+  const cast = new Map<string, CastRef>();
+  for (const span of spans) {
+    const newcomers: CastRef[] = [];
+    for (const subject of subjectsInSpan(citationsOf.get(span.documentId) ?? [], span)) {
+      const known = cast.get(keyOf(subject.kind, subject.ref));
+      if (known) known.presence += subject.presence;
+      else newcomers.push(subject);
+    }
+    newcomers.sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.ref, other.ref));
+    for (const subject of newcomers) cast.set(keyOf(subject.kind, subject.ref), subject);
+  }
+  return [...cast.values()];
+}
+
+/** What happened in these chapters, and whom their prose is about. */
+export function readPriorChapters(slots: readonly ArrangementSlot[]): {
+  priorChapters: BriefPriorChapter[];
+  cited: CastRef[];
+} {
+  const ids = slots.map(({ chapterId }) => chapterId);
+  const spans = new Map(chapterSpans(ids).map((span) => [span.id, span]));
+  const scenesOf = groupBy(listSceneSummaries(ids), (scene) => scene.chapterId);
+  const priorChapters = slots.map(({ chapterId, position, title }) => {
+    const scenes = (scenesOf.get(chapterId) ?? []).map(({ chapterId, ...scene }) => scene);
+    return { position, title, scenes, unprofiled: scenes.length === 0 && spans.get(chapterId)?.charStart != null };
+  });
+  return { priorChapters, cited: citedCast(ids.map((id) => spans.get(id)).filter(hasProse)) };
+}

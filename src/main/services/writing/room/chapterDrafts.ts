@@ -1,0 +1,63 @@
+import { mkdirSync } from 'node:fs';
+import { dirname, join, win32 } from 'node:path';
+import type { ChapterRecord } from '../../../../shared/types/book';
+import { currentDatabasePath } from '../../../db/database';
+import { getDraft, listDrafts } from '../../../db/queries/records/drafts';
+import { getBook } from '../../../db/queries/sections/books';
+import { isInside } from '../../../files/isInside';
+import { writeWhole } from '../../../files/writeWhole';
+import { draftsOf } from '../../records/draftGraph';
+import { twoDigits } from './ChapterBriefGenerator';
+
+/**
+ * A draft knows the number of its chapter but not its book, and every book has a chapter 3. So from the second book on,
+ * the names that the ghostwriter gives begin with the book: "b02-ch03-chapter-plan.md".
+ */
+
+const BOOK_PREFIX = /^b\d{2,}-/;
+
+function bookPrefixOf({ bookId }: ChapterRecord): string {
+  const number = getBook(bookId)?.number ?? 1;
+  return number > 1 ? `b${twoDigits(number)}-` : '';
+}
+
+export const nameInBook = (chapter: ChapterRecord, filename: string): string =>
+  bookPrefixOf(chapter) + filename.replace(BOOK_PREFIX, '');
+
+/** The name under which a chapter may save this draft. */
+export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
+  const filename = nameInBook(chapter, wanted);
+  const stored = getDraft(filename);
+  if (stored && stored.episodeNumber !== chapter.number) {
+    throw new Error(`Nothing was saved: "${filename}" is a draft that doesn't belong to this chapter.`);
+  }
+  return filename;
+}
+
+/** A name of the author's own making says nothing of its book, so such a draft counts for every book. */
+export function listChapterDrafts(chapter: ChapterRecord) {
+  const ofAnotherBook = (filename: string) =>
+    /^(?:b\d{2,}-|ch\d)/.test(filename) && nameInBook(chapter, filename) !== filename;
+  return draftsOf(listDrafts(), chapter.number).filter(({ filename }) => !ofAnotherBook(filename));
+}
+
+/** The last step of a path, with either kind of slash, as a name that every system takes. Empty for "." and "..". */
+const lastStepOf = (path: string): string =>
+  win32
+    .basename(path)
+    .replace(/[\p{Cc}<>:"|?*]/gu, '-')
+    .replace(/[. ]+$/, '');
+
+/** Where a draft's copy goes: into the series' folder "drafts", or a folder directly in it, whatever was asked for. */
+export function diskCopyPath(outputDir: string, filename: string): string {
+  const drafts = join(dirname(currentDatabasePath()), 'drafts');
+  const folder = join(drafts, lastStepOf(outputDir));
+  const path = join(folder, lastStepOf(filename));
+  if (!isInside(folder, path)) throw new Error(`Nothing was saved: "${filename}" can't be the name of a file.`);
+  return path;
+}
+
+export function writeDiskCopy(path: string, content: string): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeWhole(path, content);
+}

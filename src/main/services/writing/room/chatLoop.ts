@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto';
+import type {
+  ChatToolCall,
+  ChatToolResult,
+  ConversationMessage,
+  ToolCallInfo,
+  TranscriptEntry,
+} from '../../../../shared/types/chat';
+import { outcomeOf } from '../../../../shared/writing/transcript';
+import { failureMessage } from '../../app/failureMessage';
+import type { ChatModel, ChatRequest, ChatTurn } from '../../lanes/writersRoomChatModels';
+
+export interface ChatLoopInput extends ChatRequest {
+  model: ChatModel;
+  /** The loop appends to this very list, so that a failure loses none of it. */
+  transcript: TranscriptEntry[];
+  executeTool(name: string, args: Record<string, unknown>): unknown;
+  emit: { message(message: ConversationMessage): void; toolCall(card: ToolCallInfo): void };
+  maxTurns: number;
+  chapterId: string;
+  /** Given the conversation after every step, before the page hears of that step. */
+  store?(entries: readonly TranscriptEntry[]): void;
+  /** Asked before every model call. A sentence ends the message with that note. */
+  reasonToStop?(): string | null;
+  now?(): string;
+  newId?(): string;
+}
+
+export const ceilingSentence = (maxTurns: number): string =>
+  `I stopped after ${maxTurns} model calls, the most one message may use. Nothing was lost — send another message to carry on from here.`;
+
+/** A tool that fails ends nothing: the model reads why, and decides what to do. */
+async function resultOf({ executeTool }: ChatLoopInput, { id, name, args }: ChatToolCall): Promise<ChatToolResult> {
+  try {
+    return { callId: id, name, content: JSON.stringify((await executeTool(name, args)) ?? null), isError: false };
+  } catch (failure) {
+    return { callId: id, name, content: JSON.stringify({ error: failureMessage(failure) }), isError: true };
+  }
+}
+
+/** Answers one message: calls the model and carries out its tools, until it answers in words alone. */
+export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number; stoppedAtCeiling: boolean }> {
+  const { model, system, tools, transcript, emit, maxTurns, chapterId, store, reasonToStop } = input;
+  const { now = () => new Date().toISOString(), newId = randomUUID } = input;
+
+  function say({ text, toolCalls }: ChatTurn, modelId: string | null): void {
+    const [id, at] = [newId(), now()];
+    transcript.push({ role: 'assistant', id, text, toolCalls, model: modelId, at });
+    store?.(transcript);
+    const message = { id, role: 'assistant' as const, content: text, timestamp: at, sceneId: chapterId };
+    emit.message(modelId ? { ...message, modelId } : message);
+  }
+
+  async function carryOut(calls: ChatToolCall[]): Promise<void> {
+    const results: ChatToolResult[] = [];
+    for (const call of calls) {
+      const card = { id: call.id, name: call.name, input: call.args };
+      emit.toolCall({ ...card, status: 'executing' });
+      const began = Date.now();
+      const result = await resultOf(input, call);
+      const durationMs = Date.now() - began;
+      results.push(result);
+      store?.([...transcript, { role: 'tool', results, at: now() }]);
+      emit.toolCall({ ...card, ...outcomeOf(result.content, result.isError), durationMs });
+    }
+    transcript.push({ role: 'tool', results, at: now() });
+  }
+
+  for (let turns = 0; ; turns += 1) {
+    const stoppedAtCeiling = turns >= maxTurns;
+    const note = stoppedAtCeiling ? ceilingSentence(maxTurns) : reasonToStop?.();
+    if (note) {
+      say({ text: note, toolCalls: [] }, null);
+      return { turns, stoppedAtCeiling };
+    }
+    const turn = await model.turn({ system, transcript, tools });
+    say(turn, model.model);
+    if (turn.toolCalls.length === 0) return { turns: turns + 1, stoppedAtCeiling: false };
+    await carryOut(turn.toolCalls);
+  }
+}

@@ -1,0 +1,154 @@
+import { serializeFieldValue } from '../../../../shared/facts/fieldValues';
+import type {
+  ChapterState,
+  KnowledgeDraft,
+  KnowledgeLocation,
+  KnowledgeSeriesBible,
+  KnowledgeStoryArc,
+} from '../../../../shared/types/records';
+import type { CastSketch } from '../../../db/queries/writing/castSketches';
+
+export interface PromptCharacter extends Partial<CastSketch> {
+  name: string;
+  relationships: { other: string; type: string; relation?: string }[];
+}
+
+export interface WritersRoomPromptData {
+  bible: Partial<KnowledgeSeriesBible> | null;
+  characters: PromptCharacter[];
+  locations: KnowledgeLocation[];
+  arcs: KnowledgeStoryArc[];
+  previousState: ChapterState | null;
+  drafts: KnowledgeDraft[];
+  chapterNumber: number;
+  writingStatus: string;
+  /** Those that the model has no room for in full. Without it, the lists above are whole. */
+  others?: { characters: string[]; locations: string[] };
+}
+
+const ROLE =
+  "You are a ghostwriter working beside an author on the author's book. You help plan and draft chapters in the author's own voice, grounded in the story bible that follows, and you keep continuity with everything already written. You propose; the author decides.";
+
+const BIBLE_LABELS: [string, keyof KnowledgeSeriesBible][] = [
+  ['Title', 'title'],
+  ['Logline', 'logline'],
+  ['Genre', 'genre'],
+  ['Tone', 'tone'],
+  ['Dialogue Style', 'dialogStyle'],
+  ['Humor', 'humorApproach'],
+  ['Central Theme', 'centralTheme'],
+  ['Secondary Themes', 'secondaryThemes'],
+  ['World Rules', 'worldRules'],
+  ['Technology Level', 'technologyLevel'],
+  ['Imagery', 'visualStyle'],
+];
+
+const DESCRIPTION_CHARS = 200;
+
+const entry = (heading: string, lines: (string | false)[]): string =>
+  [`### ${heading}`, ...lines.filter((line) => line !== false)].join('\n  ');
+
+const headed = (heading: string, blocks: string[]): string[] => (blocks.length > 0 ? [heading, ...blocks] : []);
+
+const listed = (label: string, list: string[] = [], separator = '; '): string | false =>
+  list.length > 0 && `${label}: ${list.join(separator)}`;
+
+const bibleBlock = (bible: Partial<KnowledgeSeriesBible>): string =>
+  [
+    '## Story Bible',
+    ...BIBLE_LABELS.map(([label, field]) => `- **${label}**: ${[bible[field]].flat().join(', ')}`),
+  ].join('\n');
+
+function characterBlock(character: PromptCharacter): string {
+  const of = (field: keyof CastSketch) => character[field] ?? '';
+  const [sampleLine] = character.sampleLines ?? [];
+  const ties = character.relationships.map(
+    ({ other, type, relation }) => `${other} (${type}${relation ? `: ${relation}` : ''})`,
+  );
+  return entry(character.name, [
+    `Role: ${of('role')} | Age: ${of('age')} | Occupation: ${of('occupation')}`,
+    `Motivation: ${of('coreMotivation')}`,
+    `Fear: ${of('greatestFear')} | Flaw: ${of('fatalFlaw')}`,
+    `Voice: ${of('vocabularyLevel')}, ${of('humorStyle')}`,
+    listed('Speech', character.speechPatterns),
+    listed('Verbal tics', character.verbalTics),
+    sampleLine !== undefined && `Sample lines: "${sampleLine}"`,
+    `Arc: ${of('arcStartState')} → ${of('arcGrowthDirection')} → ${of('arcEndState')}`,
+    `Status: ${of('currentStatus')}`,
+    listed('Relationships', ties, ', '),
+  ]);
+}
+
+function locationBlocks({ name, locationType, description, mood, lighting, subLocations }: KnowledgeLocation) {
+  // Cut between the halves of a character, the text would be refused as no JSON.
+  const opening = description.slice(0, DESCRIPTION_CHARS).replace(/[\uD800-\uDBFF]$/, '');
+  const block = entry(`${name} (${locationType})`, [opening !== '' && opening, `Mood: ${mood} | Light: ${lighting}`]);
+  return subLocations.length > 0 ? [block, `  Areas: ${subLocations.map((area) => area.name).join(', ')}`] : [block];
+}
+
+const arcBlocks = ({ name, type, summary, setup, currentStatus, escalationPoints }: KnowledgeStoryArc): string[] => [
+  entry(`${name} (${type})`, [summary, `Setup: ${setup}`, `Status: ${currentStatus}`]),
+  ...escalationPoints.map(({ episodeNumber, description }) => `  - Chapter ${episodeNumber}: ${description}`),
+];
+
+const othersBlock = ({ characters, locations }: NonNullable<WritersRoomPromptData['others']>): string =>
+  [
+    '## The Rest of the Cast',
+    'The story has more characters and places than are described above. Look them up with `query_character_knowledge` or `query_world` before you write about them.',
+    listed('Other characters', characters),
+    listed('Other places', locations),
+  ]
+    .filter(Boolean)
+    .join('\n');
+
+const stateBlocks = ({ episodeNumber, characterStates, openQuestions }: ChapterState): string[] => [
+  `## Where Things Stand (after Chapter ${episodeNumber})`,
+  ...Object.entries(characterStates).map(([name, state]) => `- **${name}**: ${serializeFieldValue(state)}`),
+  ...(openQuestions.length > 0 ? [`Open Questions: ${openQuestions.join('; ')}`] : []),
+];
+
+const draftLine = ({ filename, version, stage, updatedAt }: KnowledgeDraft): string =>
+  `- ${filename} (v${version}, ${stage}, updated ${updatedAt})`;
+
+const planningRules = (chapterNumber: number): string => `## Chapter Creator Mode
+You are in chapter creator mode: help the author plan the next chapter.
+
+### Workflow
+1. **ANALYZE** the bible above: which arcs are ready to move on, which characters are due for development, which questions earlier chapters left open, which places have not been used yet.
+2. **SUGGEST** two or three chapter ideas, each with a one-line summary, the characters it features, the arcs it moves, and why.
+3. **REFINE** them in conversation, asking about tone, pacing and point of view.
+4. **GENERATE** once the author approves an idea:
+   a. the chapter plan, with \`generate_chapter_brief\`;
+   b. notes for each featured character, with \`generate_character_notes\`;
+   c. confirmation of the plan, with \`request_approval\`.
+5. **FINALIZE** by updating the story arcs concerned with \`update_story_arcs\`, where needed.
+
+### Rules
+1. Ground every suggestion in the bible, and name the arcs, character states and open threads it builds on.
+2. Shape the chapter to the story, with whatever structure it needs, not to a fixed template.
+3. Verify facts with \`query_world\` or \`query_character_knowledge\`.
+4. Current chapter: ${chapterNumber}`;
+
+const workingRules = (chapterNumber: number): string => `## Working Rules
+1. Write prose in the author's voice and the book's established style, matching the point of view and tense already on the page.
+2. Keep each character's voice: check their speech patterns and sample lines.
+3. Keep continuity with earlier chapters and with the bible.
+4. Ask with \`request_approval\` before finalizing an outline or a complete draft.
+5. Save drafts with \`save_draft\` after each major milestone.
+6. Check facts with \`query_world\` or \`query_character_knowledge\` before writing.
+7. Current chapter: ${chapterNumber}`;
+
+export function buildWritersRoomPrompt(data: WritersRoomPromptData): string {
+  const { bible, characters, locations, others, arcs, previousState, drafts, chapterNumber, writingStatus } = data;
+  return [
+    ROLE,
+    ...(bible ? [bibleBlock(bible)] : []),
+    ...headed('## Characters\n', characters.map(characterBlock)),
+    ...headed('## Places\n', locations.flatMap(locationBlocks)),
+    ...(others ? [othersBlock(others)] : []),
+    ...headed('## Story Arcs\n', arcs.flatMap(arcBlocks)),
+    ...(previousState ? stateBlocks(previousState) : []),
+    ...headed('## Existing Drafts for This Chapter', drafts.map(draftLine)),
+    (writingStatus === 'planning' ? planningRules : workingRules)(chapterNumber),
+  ].join('\n\n');
+}

@@ -1,0 +1,117 @@
+import { type AiProvider, providerBillsMoney, providerNeedsApiKey } from '../../../../shared/ai/constants';
+import { codePointCount } from '../../../../shared/common/codePoints';
+import type { RunAsks, SpendWork } from '../../../../shared/types/ai';
+import type { BriefReport } from '../../../../shared/types/brief';
+import type {
+  GenerationAnswer,
+  GenerationRefused,
+  GenerationWritten,
+  WritingAttempt,
+} from '../../../../shared/types/writingRun';
+import { modelIdentity, recordWritingSize, writingSizeFor } from '../../../db/queries/writing/modelWritingSizes';
+import { resolveIngestProvider, resolveModelTiers } from '../../ai/apiKey';
+import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
+import { createLogger } from '../../app/logger';
+import { localRunOpts, proseWriterFor } from '../../lanes/ingestEngines';
+import { PROSE_TEMPERATURE, type ProseResult } from '../../lanes/proseWriter';
+import { refusal, type SceneRequest } from './sceneRequest';
+import {
+  refusalMessage,
+  resolveTargetWords,
+  retryPlan,
+  unitOutputTokens,
+  type WritingFitVerdict,
+  type WritingTarget,
+  writingContextDemand,
+  writingFit,
+  writingPrompt,
+} from './writingLane';
+import { unusedRunId, writeWritingRun } from './writingRuns';
+
+const log = createLogger('IPC');
+const unit = 'scene';
+
+/** The model that is chosen to write, how much to ask of it, and its window where that can be read. */
+async function sizeModel(retryWords?: number) {
+  const provider = resolveIngestProvider();
+  const model = resolveModelTiers(provider)?.escalation;
+  const target = resolveTargetWords(model ? writingSizeFor(modelIdentity(model)) : { kind: 'never-run' });
+  const window = model && !providerNeedsApiKey(provider) ? (await probeModelContext(model)).trainedContext : null;
+  return { model, window, target: { ...target, targetWords: retryWords ?? target.targetWords } };
+}
+
+function refuseOnPaper(fit: WritingFitVerdict, title: string): GenerationRefused {
+  const { floor, window, remedies, exhausted } = fit;
+  log.info(
+    `writing:generate REFUSED on paper for "${title}" — floor ${floor} > window ${window}; ${remedies.length} remedy(ies)`,
+  );
+  return { ok: false, why: refusalMessage(fit), remedies, exhausted, floor, window };
+}
+
+function spendOf(report: BriefReport, { targetWords, sentence }: WritingTarget, model?: string): SpendWork {
+  const [tokens, words] = [report.estimatedTokens, targetWords].map((count) => count.toLocaleString('en-US'));
+  return spendFor(`Write a scene for "${report.targetTitle}"`, {
+    model,
+    amount: { count: 1, basis: 'exact', noun: 'model call' },
+    note: `It sends the whole brief for this scene — about ${tokens} tokens — and asks for roughly ${words} words back. ${sentence}`,
+  });
+}
+
+function retryAfter(result: ProseResult, provider: AiProvider, attempt: WritingAttempt): GenerationWritten['retry'] {
+  if (result.text !== null && !result.outputTruncated) return null;
+  const withoutProse = result.error ? 'transport' : 'no-answer';
+  const kind = result.text === null ? withoutProse : 'output-truncated';
+  const plan = retryPlan(kind, attempt);
+  // For a model elsewhere, or one that is set to the processor anyway, that would be the same call again.
+  const changesNothing = plan?.changes === 'processor' && (providerNeedsApiKey(provider) || localRunOpts().cpuOnly);
+  return plan && !changesNothing ? { ...plan, billable: providerBillsMoney(provider) } : null;
+}
+
+/** A call that failed tells nothing of how much the model writes. */
+function noteResult({ runId, callIndex, file, model, words, targetWords, ...run }: GenerationWritten, title: string) {
+  const sample = { runId, callIndex, wordsWritten: words, wordsAsked: targetWords, truncated: run.outputTruncated };
+  if (file) recordWritingSize(modelIdentity(model), { ...sample, refused: false });
+  const outcome = file ? `wrote ${words} words` : 'REFUSED by the model';
+  const cut = run.outputTruncated ? ' (OUTPUT TRUNCATED — a partial scene, kept)' : '';
+  log.info(`writing:generate ${outcome} for "${title}" on ${model} in ${run.durationMs}ms — run ${runId}${cut}`);
+}
+
+/** First whether the brief fits, then whether the author agrees, and only then the call. It writes to no series. */
+export async function generateScene(
+  { brief, instruction, site, book }: SceneRequest,
+  { root, asks, retryWith }: { root: string; asks: RunAsks; retryWith?: WritingAttempt | null },
+): Promise<GenerationAnswer> {
+  const { model, window, target } = await sizeModel(retryWith?.targetWords);
+  const { targetWords } = target;
+  const numPredict = unitOutputTokens(unit, targetWords);
+  const prompt = writingPrompt({ brief: brief.text, instruction, unit, targetWords });
+  const systemChars = prompt.system.length;
+  const briefChars = codePointCount(brief.text);
+  const demand = writingContextDemand({ systemChars, briefChars, instructionChars: instruction.length, unit });
+  const fit = window === null ? null : writingFit({ demand, window });
+  if (fit && !fit.fits) return refuseOnPaper(fit, site.sectionTitle);
+  // The verdict reckons with a scene of standard length; the window has to hold the one that is asked for.
+  const outputTokens = Math.max(demand.outputTokens, numPredict);
+  const numCtx = fit && laneWindow({ ...demand, outputTokens }, fit.window).numCtx;
+
+  const authorisation = await authoriseRun({ book, spend: spendOf(brief.report, target, model) }, asks);
+  if (!authorisation.ok) return { ...refusal(''), cancelled: true };
+
+  const cpuOnly = retryWith?.cpuOnly === true;
+  const temperature = PROSE_TEMPERATURE;
+  const writer = proseWriterFor(authorisation.provider, authorisation.tiers, cpuOnly);
+  const result = await writer.write({ ...prompt, numPredict, numCtx: numCtx ?? 0, temperature });
+  const { runId, callIndex, file, verdict } = writeWritingRun({
+    ...{ root, runId: unusedRunId(root), instruction, site, depth: brief.report.castDepth, unit, brief: brief.text },
+    ...{ targetWords, numCtx, numPredict, temperature, systemChars, floor: fit?.floor ?? null, result },
+  });
+  const { outputTruncated, error, durationMs } = result;
+  const written: GenerationWritten = {
+    ...{ ok: true, runId, callIndex, file, model: result.model, words: verdict.wordsWritten, targetWords },
+    ...{ outputTruncated, error, durationMs },
+    retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }),
+  };
+  noteResult(written, site.sectionTitle);
+  return written;
+}

@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { readPayload } from '../../../../shared/ingestion/candidatePayload';
+import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import { GRADES, type Grade } from '../../../../shared/types/ingestion';
+import { useAction } from '../../../hooks/useAction';
+import { FormDialog } from '../../shared/dialogs/FormDialog';
+import { Choice } from '../../shared/fields/Choice';
+import { Field } from '../../shared/fields/Field';
+import { Toolbar } from '../../shared/layout/Toolbar';
+
+const GRADE_OPTIONS = GRADES.map((value) => ({ value, label: value }));
+
+export function CandidateEditDialog({
+  candidate,
+  onSaved,
+  onClose,
+}: {
+  candidate: IngestionCandidate;
+  onSaved(edited: { id: string; title: string }): void;
+  onClose(): void;
+}) {
+  const [title, setTitle] = useState(candidate.title);
+  const [qualityGrade, setQuality] = useState(candidate.qualityGrade);
+  const [relevanceGrade, setRelevance] = useState(candidate.relevanceGrade);
+  const [payloadText, setPayloadText] = useState(() => JSON.stringify(candidate.payload, null, 2));
+
+  const saveEdit = useAction(async () => {
+    const read = readPayload(payloadText);
+    if ('why' in read) throw new Error(read.why);
+    const { id } = candidate;
+    await taleweft.ingestion.updateCandidate(id, { title, qualityGrade, relevanceGrade, payload: read.payload });
+    onSaved({ id, title });
+    onClose();
+  });
+
+  return (
+    <FormDialog
+      width="editor"
+      title="Edit candidate"
+      description={candidate.promotedAt && 'This one is in the bible already, and what you change here stays here.'}
+      action={saveEdit}
+      submitLabel="Save"
+      busyLabel="Saving…"
+      onSubmit={saveEdit.run}
+      onClose={onClose}
+    >
+      <Toolbar field={<Field label="Title" value={title} onChange={setTitle} onEnter={saveEdit.run} />}>
+        <Choice<Grade> label="Quality" options={GRADE_OPTIONS} value={qualityGrade} onChange={setQuality} />
+        <Choice<Grade> label="Relevance" options={GRADE_OPTIONS} value={relevanceGrade} onChange={setRelevance} />
+      </Toolbar>
+      <Field
+        code
+        lines={8}
+        label="Payload"
+        note="The fields that go into the bible, as JSON."
+        value={payloadText}
+        onChange={setPayloadText}
+      />
+    </FormDialog>
+  );
+}

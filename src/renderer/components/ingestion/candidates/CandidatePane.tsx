@@ -1,0 +1,131 @@
+import { useState } from 'react';
+import { attributionLabel, type CandidateAttribution } from '../../../../shared/facts/candidateAttribution';
+import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/candidatePayload';
+import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
+import type { CandidateRow, IngestionCandidate } from '../../../../shared/types/candidate';
+import { useRequest } from '../../../hooks/useRequest';
+import { Button } from '../../shared/buttons/Button';
+import { Fold } from '../../shared/layout/Fold';
+import { Badge } from '../../shared/status/Chip';
+import { DetailList } from '../../shared/status/DetailList';
+import { Loaded } from '../../shared/status/Loaded';
+import { Note } from '../../shared/status/Note';
+import { CandidateEditDialog } from './CandidateEditDialog';
+import { StatusBadge } from './StatusBadge';
+import type { CandidateReview } from './useCandidateReview';
+
+/** A main character is quoted hundreds of times for one field. */
+const QUOTES_UNFOLDED = 3;
+
+const Key = ({ children }: { children: string }) => (
+  <kbd className="rounded-sm border border-border px-1 font-sans text-xs text-muted">{children}</kbd>
+);
+
+export const NoCandidateOpen = () => (
+  <div className="m-auto max-w-72 space-y-4 p-3">
+    <p className="text-muted">Choose a candidate to see what it says, and the words it was read from.</p>
+    <dl className="grid grid-cols-[auto_1fr] gap-x-3 gap-y-1.5 text-sm text-muted">
+      {[{ key: '↑ ↓', label: 'Move in the list' }, ...RULINGS, { key: 'Space', label: 'Tick' }].map(
+        ({ key, label }) => (
+          <div key={key} className="contents">
+            <dt className="text-right">
+              <Key>{key}</Key>
+            </dt>
+            <dd>{label}</dd>
+          </div>
+        ),
+      )}
+    </dl>
+  </div>
+);
+
+/** The open candidate. Its buttons stand first, so that they stay under the pointer from one candidate to the next. */
+export function CandidatePane({
+  review,
+  row,
+  attribution,
+}: {
+  review: CandidateReview;
+  row: CandidateRow;
+  attribution: CandidateAttribution;
+}) {
+  const candidate = useRequest(() => taleweft.ingestion.getCandidate(row.id), [row.id], [row]);
+  const [edited, setEdited] = useState<IngestionCandidate | null>(null);
+  return (
+    <>
+      <div data-takes-rulings className="flex flex-wrap gap-1.5">
+        {RULINGS.map(({ status, label, key, hint }) => (
+          <Button
+            small
+            key={status}
+            tone={status === 'approved' ? 'accent' : 'plain'}
+            hint={hint ?? `${label} (${key})`}
+            aria-keyshortcuts={key}
+            onClick={() => review.setStatus(status)}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      <article key={row.id} className="-mx-3 min-h-0 grow space-y-4 overflow-y-auto border-t border-border px-4 pt-3">
+        <header className="space-y-1.5">
+          <div className="flex items-start justify-between gap-3">
+            <h2 className="font-serif text-xl wrap-anywhere text-text-strong">{titleOf(row)}</h2>
+            <Button small tone="quiet" onClick={() => setEdited(candidate.data)}>
+              Edit…
+            </Button>
+          </div>
+          <div className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
+            {inWords(row.candidateType)}
+            <StatusBadge candidate={row} />
+            <Badge tone={gradeChipClass(row.qualityGrade)}>{`quality ${row.qualityGrade}`}</Badge>
+            <Badge tone={gradeChipClass(row.relevanceGrade)}>{`relevance ${row.relevanceGrade}`}</Badge>
+          </div>
+        </header>
+        <Loaded request={candidate}>
+          {(whole) => (
+            <>
+              {whole.rationale && <Note>{whole.rationale}</Note>}
+              <dl className="space-y-4">
+                {claimsOf(whole).map((claim) => (
+                  <Claim key={claim.field} claim={claim} />
+                ))}
+              </dl>
+              <div className="border-t border-border pt-2 text-sm">
+                <Fold title={attributionLabel(attribution)}>
+                  <DetailList details={readingLines(attribution)} />
+                </Fold>
+              </div>
+            </>
+          )}
+        </Loaded>
+      </article>
+      {edited && <CandidateEditDialog candidate={edited} onSaved={review.noteEdit} onClose={() => setEdited(null)} />}
+    </>
+  );
+}
+
+function Claim({ claim: { field, value, support } }: { claim: CandidateClaim }) {
+  const lines = support.map(({ quote, reasoning, origin }) => (
+    <div key={`${quote} ${reasoning}`} className="border-l-2 border-border pl-3 text-sm wrap-anywhere">
+      {quote && <p className="font-serif italic">{`“${quote}”`}</p>}
+      {origin === 'inferred' && <Note tone="warning">{reasoning ? `Inferred: ${reasoning}` : 'Inferred'}</Note>}
+    </div>
+  ));
+  return (
+    <div>
+      <dt className="text-sm text-muted">{inWords(field)}</dt>
+      <dd className="space-y-1.5">
+        <p className="font-serif wrap-anywhere whitespace-pre-line text-text-strong">{value}</p>
+        {lines.slice(0, QUOTES_UNFOLDED)}
+        {lines.length > QUOTES_UNFOLDED && (
+          <div className="text-sm text-muted">
+            <Fold flush title="More passages" count={lines.length - QUOTES_UNFOLDED}>
+              {lines.slice(QUOTES_UNFOLDED)}
+            </Fold>
+          </div>
+        )}
+      </dd>
+    </div>
+  );
+}

@@ -1,0 +1,109 @@
+import { useRef, useState } from 'react';
+import { titleOf } from '../../../../shared/ingestion/reviewWords';
+import {
+  CANDIDATES_A_PAGE,
+  type CandidateFilter,
+  type CandidateRow,
+  UNFILTERED,
+} from '../../../../shared/types/candidate';
+import type { CandidateStatus } from '../../../../shared/types/ingestion';
+import { useActionsInTurn } from '../../../hooks/useAction';
+import { useRequest } from '../../../hooks/useRequest';
+import { useTicks } from '../../shared/lists/useTicks';
+import type { Banner } from '../useBanner';
+
+const NO_ROWS: CandidateRow[] = [];
+
+export type CandidateReview = ReturnType<typeof useCandidateReview>;
+
+/** The page of candidates in view, the one that is open, the ticks, and all that the author does to them. */
+export function useCandidateReview(banner: Banner) {
+  const [filter, setFilter] = useState(UNFILTERED);
+  const latestFilter = useRef(filter);
+  const [askedPage, setAskedPage] = useState(0);
+  const listing = useRequest(
+    async () => ({ ...(await taleweft.ingestion.listCandidates(filter, askedPage)), filter }),
+    [],
+    [filter, askedPage],
+  );
+  const { rows = NO_ROWS, page = 0, matching = 0 } = listing.data ?? {};
+
+  // When the open candidate leaves the list, the one that comes into its place is open.
+  const [opened, setOpened] = useState<{ id?: string; index: number; page: number } | null>(null);
+  const inItsPlace = opened?.page === page ? (rows[opened.index] ?? rows.at(-1)) : undefined;
+  const selected = rows.find(({ id }) => id === opened?.id) ?? inItsPlace;
+  const select = (row: CandidateRow): void => setOpened({ id: row.id, index: rows.indexOf(row), page });
+
+  // They reach over all pages of one filter.
+  const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set());
+  const ticks = useTicks({ rows, rowKey: ({ id }) => id, heldBy: [ticked, setTicked] });
+  /** A candidate that was dealt with alone may leave the list, and its tick would go on counting unseen. */
+  const untick = (id: string): void =>
+    setTicked((last) => (last.has(id) ? new Set([...last].filter((other) => other !== id)) : last));
+
+  const actions = useActionsInTurn((job: () => Promise<unknown>) => job().finally(listing.reload));
+
+  function changeFilter(changes: Partial<CandidateFilter>): void {
+    latestFilter.current = { ...filter, ...changes };
+    setFilter(latestFilter.current);
+    setAskedPage(0);
+    setOpened(null);
+    ticks.clear();
+  }
+
+  function turnTo(next: number): void {
+    setAskedPage(next);
+    setOpened(opened && { index: 0, page: next });
+  }
+
+  /** Rules on the open candidate and opens the next at once, so that the next press is meant for that one. */
+  function setStatus(status: CandidateStatus): void {
+    if (!selected) return;
+    const next = rows[rows.indexOf(selected) + 1];
+    const staysListed = filter.status === 'all' || filter.status === status;
+    if (next) select(next);
+    else if (staysListed && (page + 1) * CANDIDATES_A_PAGE < matching) turnTo(page + 1);
+    untick(selected.id);
+    void actions.run(() => taleweft.ingestion.updateStatus(selected.id, status));
+  }
+
+  /** For ticks that come after a wait: under another filter they would stand on rows that aren't listed. */
+  function tickUnder(asked: CandidateFilter, ids: Iterable<string>): void {
+    if (asked === latestFilter.current) setTicked(new Set(ids));
+  }
+
+  const tickAll = () => actions.run(async () => tickUnder(filter, await taleweft.ingestion.listCandidateIds(filter)));
+
+  // The ticks go at the press, since others may be set before it is written; a failure brings them back.
+  async function doBulkStatus(status: CandidateStatus): Promise<void> {
+    ticks.clear();
+    const worked = await actions.run(async () => {
+      const moved = await taleweft.ingestion.updateStatusBulk([...ticked], status);
+      banner.say(`Moved ${moved} candidate(s) to "${status}".`, 'success');
+    });
+    if (!worked) tickUnder(filter, ticked);
+  }
+
+  function noteEdit(edited: { id: string; title: string }): void {
+    banner.say(`Saved edits to "${titleOf(edited)}".`, 'success');
+    untick(edited.id);
+    listing.reload();
+  }
+
+  const doPrune = () =>
+    actions.run(async () => {
+      banner.say(`Pruned ${await taleweft.ingestion.prune()} likely-unrelated candidate(s).`, 'success');
+      if (selected?.status === 'likely-unrelated') setOpened(null);
+      ticks.clear();
+    });
+
+  const doSeed = () =>
+    actions.run(async () =>
+      banner.say(`Seeded ${await taleweft.ingestion.seedDev()} sample candidate(s) into the active series.`),
+    );
+
+  return {
+    ...{ listing, filter, changeFilter, turnTo, selected, select, ticks, tickedCount: ticked.size, tickAll },
+    ...{ setStatus, doBulkStatus, noteEdit, doPrune, doSeed, failure: actions.failure },
+  };
+}

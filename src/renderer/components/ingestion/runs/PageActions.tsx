@@ -1,0 +1,111 @@
+import { ChevronDown } from 'lucide-react';
+import { useState } from 'react';
+import { promoteDialogText } from '../../../../shared/ingestion/reviewWords';
+import { Button } from '../../shared/buttons/Button';
+import { Menu } from '../../shared/buttons/Menu';
+import { ConfirmDialog } from '../../shared/dialogs/ConfirmDialog';
+import type { CandidateReview } from '../candidates/useCandidateReview';
+import type { ReadingSteps } from './useReadingSteps';
+import type { Runs } from './useRuns';
+
+interface Question {
+  title: string;
+  description: string;
+  confirmLabel: string;
+  tone?: 'danger';
+  onConfirm(): unknown;
+}
+
+/** What is done with the review list as a whole: fill it, tidy it, and write what is approved into the bible. */
+export function PageActions({ review, runs, steps }: { review: CandidateReview; runs: Runs; steps: ReadingSteps }) {
+  const [question, ask] = useState<Question | null>(null);
+  const { counts = {}, awaitingPromotion = 0 } = review.listing.data ?? {};
+  const unrelated = counts['likely-unrelated'] ?? 0;
+  const { running } = runs;
+
+  async function askToPromote(): Promise<void> {
+    const preflight = await taleweft.ingestion.promotePreflight().catch(() => null);
+    ask({
+      title: 'Promote approved candidates?',
+      description: promoteDialogText(preflight),
+      confirmLabel: 'Promote',
+      onConfirm: runs.doPromote,
+    });
+  }
+
+  const askToReExtract = (): void =>
+    ask({
+      title: 'Re-extract a file?',
+      description:
+        'A file that was read before is read again, with the bible as it stands now. What you have ruled on stays. You see the cost before anything is sent.',
+      confirmLabel: 'Choose the file…',
+      onConfirm: steps.doReExtract,
+    });
+
+  const askToInfer = (): void =>
+    ask({
+      title: 'Infer character depth?',
+      description:
+        'An AI reasons from the passages about each character and fills only fields that are still empty. What it concludes is marked as inferred. You are asked before any money is spent.',
+      confirmLabel: 'Infer',
+      onConfirm: runs.doInfer,
+    });
+
+  const askToPrune = (): void =>
+    ask({
+      title: 'Prune the likely unrelated?',
+      description: `This deletes ${unrelated.toLocaleString()} likely-unrelated candidate(s) for good, also those that a filter hides. The bible is not touched.`,
+      confirmLabel: 'Prune',
+      tone: 'danger',
+      onConfirm: review.doPrune,
+    });
+
+  const rare = [
+    { label: 'Read a stored text again…', onChoose: steps.offerStoredTexts },
+    { label: 'Re-extract a file…', onChoose: askToReExtract },
+    { label: 'Consolidate duplicates', onChoose: runs.doConsolidate },
+    { label: 'Infer character depth…', onChoose: askToInfer },
+    { label: 'Detect chapters', onChoose: runs.doDetectChapters },
+    { label: 'Prune likely unrelated…', onChoose: askToPrune, danger: true, disabled: unrelated === 0 },
+    // Some of the samples are approved, and the next promotion would write them into an author's bible.
+    ...(import.meta.env.DEV ? [{ label: 'Seed sample candidates', onChoose: review.doSeed }] : []),
+  ];
+
+  return (
+    <>
+      <Button
+        tone={counts.all === 0 ? 'primary' : 'plain'}
+        disabled={running}
+        onClick={() => steps.doIngest('provider')}
+      >
+        Ingest a file…
+      </Button>
+      <Button disabled={running} onClick={() => steps.doIngest('ownAi')}>
+        With your own AI (free)…
+      </Button>
+      <Menu items={rare}>
+        <Button disabled={running}>
+          More
+          <ChevronDown />
+        </Button>
+      </Menu>
+      {Boolean(counts.all) && (
+        <Button tone={awaitingPromotion > 0 ? 'primary' : 'plain'} disabled={running} onClick={askToPromote}>
+          {awaitingPromotion > 0 ? `Promote ${awaitingPromotion.toLocaleString()} approved…` : 'Promote approved…'}
+        </Button>
+      )}
+      {question && (
+        <ConfirmDialog
+          open
+          tone="primary"
+          {...question}
+          onOpenChange={() => ask(null)}
+          onConfirm={() => {
+            ask(null);
+            question.onConfirm();
+          }}
+        />
+      )}
+    </>
+  );
+}

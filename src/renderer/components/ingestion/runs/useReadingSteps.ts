@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import type { SourceAnswers, SourceHints } from '../../../../shared/ingestion/sourceAnswers';
+import type { PreparedImport } from '../../../../shared/types/authorship';
+import type { StoredText } from '../../../../shared/types/readHistory';
+import { useAction } from '../../../hooks/useAction';
+import type { Banner } from '../useBanner';
+
+/** A text that is about to be read, and how. */
+interface Reading {
+  /** Empty for a stored text. */
+  filePath: string;
+  stored?: StoredText;
+  by: 'provider' | 'ownAi';
+  isReExtraction?: boolean;
+}
+
+/** The dialog that is open on the way to a reading. */
+type ReadingStep =
+  | { at: 'storedTexts'; texts: StoredText[] }
+  | { at: 'authorship'; reading: Reading; scan: PreparedImport['scan'] }
+  | { at: 'source'; reading: Reading; hints: SourceHints }
+  | { at: Reading['by']; reading: Reading; source: SourceAnswers };
+
+export type ReadingSteps = ReturnType<typeof useReadingSteps>;
+
+/** Every way to a reading asks whose text it is, and then shows either the price or the packets. */
+export function useReadingSteps(banner: Banner) {
+  const [step, setStep] = useState<ReadingStep | null>(null);
+  // One at a time: a second press would open a second file dialog.
+  const { run: take } = useAction((verb: string, job: () => Promise<void>) =>
+    job().catch((problem) => banner.sayFailure(verb, problem)),
+  );
+
+  async function askSource(reading: Reading, declared?: boolean): Promise<void> {
+    const { stored, filePath } = reading;
+    const isOriginalAuthor = declared ?? (await taleweft.authorship.get().catch(() => null))?.isOriginalAuthor ?? true;
+    const writer = await taleweft.authorship
+      .whoFor(stored ? { documentId: stored.documentId } : { filePath })
+      .catch(() => ({ prior: null, scannedName: null }));
+    setStep({ at: 'source', reading, hints: { isOriginalAuthor, ...writer } });
+  }
+
+  const doIngest = (by: Reading['by']) =>
+    take('Ingest', async () => {
+      const prepared = await taleweft.authorship.prepareImport();
+      if (!prepared) return banner.say('Ingest cancelled.');
+      const { filePath, scan, state } = prepared;
+      if (state.declared) await askSource({ filePath, by }, state.isOriginalAuthor);
+      else setStep({ at: 'authorship', reading: { filePath, by }, scan });
+    });
+
+  const doReExtract = () =>
+    take('Re-extract', async () => {
+      const filePath = await taleweft.ingestion.pickSource();
+      if (filePath) await askSource({ filePath, by: 'provider', isReExtraction: true });
+      else banner.say('Re-extract cancelled — nothing was read and nothing was charged.');
+    });
+
+  const offerStoredTexts = () =>
+    take('Listing the stored texts', async () =>
+      setStep({ at: 'storedTexts', texts: await taleweft.ingestion.storedTexts() }),
+    );
+
+  return { step, setStep, askSource, doIngest, doReExtract, offerStoredTexts };
+}

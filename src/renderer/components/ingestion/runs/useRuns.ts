@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { promoteSummarySentence } from '../../../../shared/ingestion/promoteSummary';
+import { identityDelta } from '../../../../shared/ingestion/reviewWords';
+import {
+  chaptersSentence,
+  consolidationSentence,
+  inferenceSentence,
+  readingSentence,
+} from '../../../../shared/ingestion/runSentences';
+import type { TriageCounts } from '../../../../shared/types/nameTriage';
+import type { ReadingOptions } from '../../../../shared/types/reading';
+import { useRequest } from '../../../hooks/useRequest';
+import { recountBadge } from '../../layout/useNavCounts';
+import type { Banner } from '../useBanner';
+import { useWatchedTasks } from './useWatchedTasks';
+
+const TAKES_A_WHILE = '(Batch jobs can take a while).';
+
+const loadIdentityCounts = () => taleweft.writing.countTriage().catch(() => null);
+
+/** Where no run of the author's own is compared, having nothing to sort out isn't worth a line. */
+const standingLine = (counts: TriageCounts | null): string | null =>
+  counts?.character === 0 && counts.location === 0 ? null : identityDelta(null, counts);
+
+export type Runs = ReturnType<typeof useRuns>;
+
+/** The work that fills the review list and empties it. `refresh` reads the list again. */
+export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): void }) {
+  const { say } = banner;
+  const { refresh } = list;
+  const [outstanding, setOutstanding] = useState(0);
+  const [identityLine, setIdentityLine] = useState<string | null>();
+  const { data: namesAtOpening } = useRequest(loadIdentityCounts, []);
+
+  const tasks = useWatchedTasks(banner, ({ state }) => {
+    // A run that was cut short keeps what it had written by then.
+    refresh();
+    for (const badge of ['pendingIdentity', 'citationCount', 'retconCount'] as const) recountBadge(badge);
+    if (state === 'done') void loadIdentityCounts().then((counts) => setIdentityLine(standingLine(counts)));
+  });
+
+  async function run(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
+    setOutstanding((count) => count + 1);
+    say(opening);
+    await job().catch((problem) => banner.sayFailure(verb, problem));
+    setOutstanding((count) => count - 1);
+  }
+
+  function conclude(sentence: string, isWhole = true): void {
+    say(sentence, isWhole ? 'success' : 'warning');
+    refresh();
+  }
+
+  function runFunnelWith(label: string, filePath: string, options: ReadingOptions): Promise<void> {
+    const picking = options.documentId ? '' : 'picking a file, then ';
+    return run(label, `${label}… ${picking}triage + extraction ${TAKES_A_WHILE}`, async () => {
+      const answer = await taleweft.ingestion.runFunnel(filePath, options);
+      if (!answer || 'cancelled' in answer) say(answer?.why || `${label} cancelled.`);
+      else conclude(readingSentence(answer), answer.extraction.chunksFailed === 0);
+    });
+  }
+
+  const doConsolidate = () =>
+    run(
+      'Consolidation',
+      `Consolidating… clustering duplicate entities, then LLM-merging ${TAKES_A_WHILE}`,
+      async () => {
+        const answer = await taleweft.ingestion.consolidate();
+        if ('cancelled' in answer) return say('Consolidation cancelled.');
+        list.clearTicks();
+        conclude(consolidationSentence(answer), answer.unresolved === 0);
+      },
+    );
+
+  const doInfer = () =>
+    run('Inference', `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`, async () => {
+      const answer = await taleweft.ingestion.infer();
+      if ('cancelled' in answer) say('Inference cancelled.');
+      else conclude(inferenceSentence(answer), answer.errors.length === 0);
+    });
+
+  const doDetectChapters = () =>
+    run(
+      'Chapter detection',
+      "Detecting chapters… reading each document's structure (deterministic — no model call).",
+      async () => conclude(chaptersSentence(await taleweft.ingestion.detectChapters())),
+    );
+
+  const doPromote = () =>
+    run(
+      'Promotion',
+      'Promoting… writing approved candidates into the bible (deterministic — no model call).',
+      async () => {
+        const before = await loadIdentityCounts();
+        const summary = await taleweft.ingestion.promote().finally(tasks.promotionAnswered);
+        list.clearTicks();
+        conclude(promoteSummarySentence(summary), summary.promoted === summary.batchSize);
+        setIdentityLine(identityDelta(before, await loadIdentityCounts()));
+      },
+    );
+
+  return {
+    running: outstanding > 0 || tasks.isRunning,
+    identityLine: identityLine === undefined ? namesAtOpening && standingLine(namesAtOpening) : identityLine,
+    runFunnelWith,
+    doConsolidate,
+    doInfer,
+    doDetectChapters,
+    doPromote,
+  };
+}

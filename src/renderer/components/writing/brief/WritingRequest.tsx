@@ -1,0 +1,119 @@
+import { useState } from 'react';
+import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
+import { STORY_ELEMENT_KINDS, STORY_KINDS_TO_PLAN, storyReadiness } from '../../../../shared/records/storyReadiness';
+import type { BriefCastDepth } from '../../../../shared/types/brief';
+import { DataUseLine } from '../../ai/DataUseLine';
+import { Button } from '../../shared/buttons/Button';
+import { CommitField } from '../../shared/fields/Field';
+import { Stack } from '../../shared/layout/Stack';
+import { Toolbar } from '../../shared/layout/Toolbar';
+import { Failure } from '../../shared/status/Failure';
+import { Note } from '../../shared/status/Note';
+import { RefusedRun, WrittenRun } from './GenerationResult';
+import type { BriefActions } from './useBriefActions';
+import type { BriefSubject } from './useBriefPreview';
+
+const WRITE_EXAMPLES = [
+  'Write the opening scene of this chapter from the elements I ticked, in the voice of what comes before it.',
+  'Draft this chapter: bring the ticked characters to the ticked place and build to the ticked event.',
+];
+
+/** The outcome stands under the last button of a long pane, where it would appear unseen. */
+function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
+}
+
+function checklistOf({ chapterId, options }: BriefSubject, instruction: string): { label: string; isMet: boolean }[] {
+  const { ready, kindsPresent } = storyReadiness(
+    Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, selectedRefsOfKind(options.selection, kind).length])),
+  );
+  const elements = ready
+    ? `${kindsPresent} kinds of element checked`
+    : `At least ${STORY_KINDS_TO_PLAN} kinds of element checked (${kindsPresent} so far)`;
+  return [
+    { label: 'A chapter chosen', isMet: chapterId !== null },
+    { label: elements, isMet: ready },
+    { label: 'What this piece should do, written in the box', isMet: instruction.trim() !== '' },
+  ];
+}
+
+/** What the author asks for, and the two things that she can do with it: take it away as a file, or have it written. */
+export function WritingRequest({
+  subject,
+  actions,
+  onCastDepth,
+}: {
+  subject: BriefSubject;
+  actions: BriefActions;
+  onCastDepth(depth: BriefCastDepth): void;
+}) {
+  const { exporting, exportLine, writing, outcome } = actions;
+  const [instruction, setInstruction] = useState('');
+  const checklist = checklistOf(subject, instruction);
+  const isWorking = exporting.busy || writing.busy;
+
+  return (
+    <div className="space-y-4 border-t border-border pt-6">
+      <CommitField
+        lines={3}
+        label="What should this piece do"
+        placeholder="Write the next scene. Continue from where the last one ended and keep the voice."
+        note="Sent word for word, after the brief. The brief is the context; this is the request."
+        value={instruction}
+        disabled={isWorking}
+        onCommit={setInstruction}
+      />
+      <Stack>
+        <Note>Examples — click one to copy it into the box, then change it as you like:</Note>
+        {WRITE_EXAMPLES.map((example) => (
+          <p key={example} className="text-sm">
+            <Button tone="link" disabled={isWorking} onClick={() => setInstruction(example)}>
+              {`“${example}”`}
+            </Button>
+          </p>
+        ))}
+      </Stack>
+      <Toolbar
+        field={
+          <ul aria-label="Before writing" className="text-sm">
+            {checklist.map(({ label, isMet }) => (
+              <li key={label} className={isMet ? 'text-muted' : 'text-text-strong'}>
+                {`${isMet ? '✓' : '○'} ${label}`}
+              </li>
+            ))}
+          </ul>
+        }
+      >
+        <Button disabled={isWorking || subject.chapterId === null} onClick={() => exporting.run(instruction)}>
+          Export the notes…
+        </Button>
+        <Button
+          tone="primary"
+          busy={writing.busy && 'Writing…'}
+          disabled={exporting.busy || checklist.some(({ isMet }) => !isMet)}
+          onClick={() => writing.run(instruction)}
+        >
+          Write the text
+        </Button>
+      </Toolbar>
+      {exportLine && <Note tone="success" role="status">{`Written to ${exportLine}`}</Note>}
+      <Failure sentence={exporting.failure} />
+      <DataUseLine provider="chosen" />
+      {writing.busy && (
+        <Note tone="info" role="status">
+          Writing… the whole brief has been sent and the model is answering. This can take minutes on a local model, and
+          nothing is written down until it finishes.
+        </Note>
+      )}
+      {outcome && (outcome.ok || !outcome.cancelled) && (
+        <div ref={bringIntoView}>
+          {outcome.ok ? (
+            <WrittenRun run={outcome} onRetry={(attempt) => writing.run(instruction, attempt)} />
+          ) : (
+            <RefusedRun refusal={outcome} onCastDepth={onCastDepth} />
+          )}
+        </div>
+      )}
+    </div>
+  );
+}

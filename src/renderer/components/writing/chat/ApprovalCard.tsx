@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import type { ApprovalRequest } from '../../../../shared/types/chat';
+import { REJECT_OPTION } from '../../../../shared/writing/conversation';
+import { useAction } from '../../../hooks/useAction';
+import { Button } from '../../shared/buttons/Button';
+import { Field } from '../../shared/fields/Field';
+import { Card } from '../../shared/layout/Card';
+import { Stack } from '../../shared/layout/Stack';
+import { Toolbar } from '../../shared/layout/Toolbar';
+import { Failure } from '../../shared/status/Failure';
+import { Note } from '../../shared/status/Note';
+
+/** The model hears only yes or no and the note. So where it offered several ways to say yes, the note names the one chosen. */
+function noteFor(option: string, options: string[], typed: string): string | undefined {
+  const isAChoice = option !== REJECT_OPTION && options.filter((other) => other !== REJECT_OPTION).length > 1;
+  return [isAChoice ? option : '', typed.trim()].filter(Boolean).join(': ') || undefined;
+}
+
+export function ApprovalCard({
+  approval: { id, question, context, options },
+  onRespond,
+}: {
+  approval: ApprovalRequest;
+  onRespond(id: string, approved: boolean, note?: string): Promise<void>;
+}) {
+  const [note, setNote] = useState('');
+  const answering = useAction((option: string) =>
+    onRespond(id, option !== REJECT_OPTION, noteFor(option, options, note)),
+  );
+  const title = (
+    <>
+      <span aria-hidden="true" className="mr-2 text-accent">
+        ?
+      </span>
+      {question}
+    </>
+  );
+  return (
+    <Card tone="accent" title={title}>
+      <Stack>
+        {context !== '' && <Note>{context}</Note>}
+        <Field hideLabel label="Note" placeholder="Add a note (optional)..." value={note} onChange={setNote} />
+        <Toolbar>
+          {options.map((option) => (
+            <Button
+              key={option}
+              tone={option === REJECT_OPTION ? 'danger' : 'accent'}
+              onClick={() => answering.run(option)}
+            >
+              {option}
+            </Button>
+          ))}
+        </Toolbar>
+        <Failure sentence={answering.failure} />
+      </Stack>
+    </Card>
+  );
+}

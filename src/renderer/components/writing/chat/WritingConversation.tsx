@@ -1,0 +1,128 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { useAction } from '../../../hooks/useAction';
+import { useWritingStore } from '../../../stores/writingStore';
+import { Button } from '../../shared/buttons/Button';
+import { Field } from '../../shared/fields/Field';
+import { Stack } from '../../shared/layout/Stack';
+import { Failure } from '../../shared/status/Failure';
+import { Empty } from '../../shared/status/Loaded';
+import { Loading } from '../../shared/status/Loading';
+import { Note } from '../../shared/status/Note';
+import { ApprovalCard } from './ApprovalCard';
+import { MessageBubble } from './MessageBubble';
+
+interface WritingConversationProps {
+  chapterId: string;
+  isPlanning: boolean;
+  /** What a chapter in planning shows until its first message. */
+  planningPanel?: ReactNode;
+}
+
+export function WritingConversation({ chapterId, isPlanning, planningPanel }: WritingConversationProps) {
+  const { writingMessages, writingApprovals, isWriting, historyLoading, historyFailure, ...store } = useWritingStore();
+  const area = useRef<HTMLDivElement>(null);
+  const hasContent = writingMessages.length + writingApprovals.length > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever arrives is brought into view
+  useEffect(() => {
+    if (!hasContent) return;
+    area.current?.parentElement?.scrollIntoView({ block: 'nearest' });
+    area.current?.scrollTo({ top: area.current.scrollHeight, behavior: 'smooth' });
+  }, [writingMessages, writingApprovals]);
+
+  const isEmpty = writingMessages.length === 0 && !historyLoading && historyFailure === null;
+  return (
+    <section aria-label="Conversation" className="scroll-mb-6 space-y-3">
+      <header className="flex items-baseline justify-between gap-3">
+        <h2 className="font-semibold text-text-strong">Writer's Room</h2>
+        <span role="status" className="text-sm text-accent motion-safe:animate-pulse">
+          {isWriting && 'Writing...'}
+        </span>
+      </header>
+      <div
+        ref={area}
+        role="log"
+        className={`relative space-y-3 ${hasContent ? 'max-h-[55dvh] overflow-y-auto pr-2' : ''}`}
+      >
+        {historyLoading && <Loading />}
+        <Failure sentence={historyFailure} onRetry={() => store.loadHistory(chapterId)} />
+        {isEmpty && ((isPlanning && planningPanel) || <Invitation isPlanning={isPlanning} />)}
+        {writingMessages.map((message) => (
+          <MessageBubble key={message.id} message={message} />
+        ))}
+        {writingApprovals.map((approval) => (
+          <Stack key={approval.id}>
+            {approval.sceneId !== chapterId && (
+              <Note tone="info">
+                Asked in another chapter.{' '}
+                <Button tone="link" onClick={() => store.loadHistory(approval.sceneId)}>
+                  Show that conversation
+                </Button>
+              </Note>
+            )}
+            <ApprovalCard approval={approval} onRespond={store.approveRequest} />
+          </Stack>
+        ))}
+      </div>
+      <SendForm isWriting={isWriting} onSend={(text) => store.sendMessage(chapterId, text)} />
+    </section>
+  );
+}
+
+function Invitation({ isPlanning }: { isPlanning: boolean }) {
+  const [line, hint] = isPlanning
+    ? ['Chapter Creator', 'Your ghostwriter is reading the story bible to suggest ideas for this chapter…']
+    : [
+        'Start writing with your ghostwriter.',
+        'Try: "Outline this chapter from my notes, then draft the opening scene"',
+      ];
+  return (
+    <Empty>
+      <p className="text-text">{line}</p>
+      <Note>{hint}</Note>
+    </Empty>
+  );
+}
+
+function SendForm({ isWriting, onSend }: { isWriting: boolean; onSend(text: string): Promise<void> }) {
+  const [text, setText] = useState('');
+  const sending = useAction(onSend);
+  const canSend = !isWriting && text.trim() !== '';
+
+  // A disabled box drops the focus. It gets it back unless the author has gone on elsewhere.
+  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (!isWriting && document.activeElement === document.body) box.current?.focus({ preventScroll: true });
+  }, [isWriting]);
+
+  function send(event: { preventDefault(): void }): void {
+    event.preventDefault();
+    if (!canSend) return;
+    setText('');
+    void sending.run(text.trim());
+  }
+  function sendOnEnter(event: KeyboardEvent): void {
+    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) send(event);
+  }
+  return (
+    <form onSubmit={send} onKeyDown={sendOnEnter} className="space-y-2">
+      <div className="flex items-end gap-3">
+        <div className="min-w-0 grow">
+          <Field
+            hideLabel
+            ref={box}
+            label="Message"
+            lines={2}
+            placeholder="Write with your ghostwriter…"
+            disabled={isWriting}
+            value={text}
+            onChange={setText}
+          />
+        </div>
+        <Button type="submit" tone="primary" disabled={!canSend}>
+          Send
+        </Button>
+      </div>
+      <Failure sentence={sending.failure} />
+    </form>
+  );
+}

@@ -1,0 +1,91 @@
+import { useNavigate } from 'react-router';
+import type { ReadableRun, WritingGenerationSummary } from '../../../../shared/types/writingRun';
+import { useSeriesStore } from '../../../stores/seriesStore';
+import { Button } from '../../shared/buttons/Button';
+import { Card } from '../../shared/layout/Card';
+import { Stack } from '../../shared/layout/Stack';
+import { Note } from '../../shared/status/Note';
+import type { GenerationActions, ReportingAction } from './useGenerationActions';
+
+const READ_AGAIN_HINT =
+  'This generation has already been read in during this session. Reading it again creates another set of things to review.';
+const CHAPTER_HINT =
+  'Read the generation into your bible first. Promoting makes it a chapter that carries this prose, so it can be given a position in an arrangement.';
+
+/** Why the run's prose can't go into the series that is open; null when it can. */
+function useSeriesObstacle({ series, seriesId }: ReadableRun['site']): string | null {
+  const open = useSeriesStore(({ activeSeries }) => activeSeries);
+  if (!open) return 'No series is open. Open the series this run wrote into first.';
+  if (open.id === seriesId || open.name === series) return null;
+  return `This run wrote into “${series}”, and the open series is “${open.name}”. Switch series to read it in.`;
+}
+
+export function ReadInCard({
+  run: { runId, site },
+  generation: { callIndex, wordsWritten },
+  actions: { reading, making, wasReadIn },
+}: {
+  run: ReadableRun;
+  generation: WritingGenerationSummary;
+  actions: GenerationActions;
+}) {
+  const obstacle = useSeriesObstacle(site);
+  const generation = { runId, callIndex };
+  const again = wasReadIn(generation);
+  const sent = wordsWritten === null ? 'prose' : `${wordsWritten.toLocaleString()} words`;
+  return (
+    <Card title="Read this into your bible">
+      <Stack>
+        <Note>
+          Recorded as <span className="text-text-strong">proposals</span> against your bible — nothing is overwritten
+          until you accept it. Sends the {sent} above; the run’s own notes are not included.
+        </Note>
+        {obstacle && <Note tone="warning">{obstacle}</Note>}
+      </Stack>
+      <Stack>
+        <Button
+          tone={again ? 'plain' : 'primary'}
+          hint={again ? READ_AGAIN_HINT : undefined}
+          disabled={obstacle !== null}
+          busy={reading.busy && 'Reading…'}
+          onClick={() => reading.run(generation)}
+        >
+          {again ? 'Read this in again' : 'Read this into my bible'}
+        </Button>
+        <Outcome of={reading} link="Go and review them" to="/ingestion" />
+      </Stack>
+      <Stack>
+        <Button
+          hint={CHAPTER_HINT}
+          disabled={obstacle !== null}
+          busy={making.busy && 'Making…'}
+          onClick={() => making.run(generation)}
+        >
+          Make this a chapter
+        </Button>
+        <Outcome of={making} link="Give it a position" to="/arrangements" />
+      </Stack>
+    </Card>
+  );
+}
+
+function Outcome({ of: { success, failure }, link, to }: { of: ReportingAction; link: string; to: string }) {
+  const navigate = useNavigate();
+  if (failure !== null) {
+    return (
+      <Note tone="warning" role="alert">
+        {failure}
+      </Note>
+    );
+  }
+  return (
+    success && (
+      <Note tone="plain" role="status">
+        {success}{' '}
+        <Button tone="link" onClick={() => navigate(to)}>
+          {link}
+        </Button>
+      </Note>
+    )
+  );
+}

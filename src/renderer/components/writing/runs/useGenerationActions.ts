@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { counted } from '../../../../shared/common/counted';
+import type { ChapterFromDocument } from '../../../../shared/types/chapterSpine';
+import type { GenerationRef } from '../../../../shared/types/writingRun';
+import { type Action, useAction } from '../../../hooks/useAction';
+import { useProductionStore } from '../../../stores/productionStore';
+
+export interface ReportingAction extends Action<[GenerationRef]> {
+  /** What its last press came to, when that worked. */
+  success: string | null;
+}
+
+export interface GenerationActions {
+  reading: ReportingAction;
+  making: ReportingAction;
+  wasReadIn(generation: GenerationRef): boolean;
+}
+
+const keyOf = ({ runId, callIndex }: GenerationRef): string => `${runId}#${callIndex}`;
+
+function useReportingAction(act: (generation: GenerationRef) => Promise<string>): ReportingAction {
+  const [success, setSuccess] = useState<string | null>(null);
+  const action = useAction(async (generation: GenerationRef) => {
+    setSuccess(null);
+    setSuccess(await act(generation));
+  });
+  return { ...action, success };
+}
+
+function chapterSentence({ title, parent, alreadyPromoted }: Extract<ChapterFromDocument, { ok: true }>): string {
+  const original = parent && (parent.number > 0 ? `Chapter ${parent.number}` : `“${parent.title}”`);
+  const beside = original
+    ? ` It is an alternate version of ${original}, and both exist at once — this one is not canon.`
+    : '';
+  return alreadyPromoted
+    ? `Already a chapter — “${title}”.${beside} It is in the book’s roster, waiting for a position.`
+    : `Now a chapter — “${title}”.${beside} Add it to an arrangement to hold it beside the original. When you are ready for it to become the book, put it in from its own page.`;
+}
+
+/** Held by the page: a reading takes minutes, and the author may look at other generations meanwhile. */
+export function useGenerationActions(): GenerationActions {
+  const [readIn, setReadIn] = useState<readonly string[]>([]);
+
+  const reading = useReportingAction(async (generation) => {
+    const answer = await taleweft.ingestion.runFunnel(null, { generation });
+    if (!answer || 'cancelled' in answer) throw new Error(answer?.why || 'Nothing was read in.');
+    setReadIn((keys) => [...keys, keyOf(generation)]);
+    return `Read in — ${counted(answer.extraction.candidatesCreated, 'thing')} to review. Approve the ones you want, then press Promote; they become proposals you can accept.`;
+  });
+
+  const making = useReportingAction(async ({ runId, callIndex }) => {
+    const made = await taleweft.writingRuns.makeChapter(runId, callIndex);
+    if (!made.ok) throw new Error(made.why);
+    const { bumpSections, loadBooks } = useProductionStore.getState();
+    bumpSections();
+    if (made.bookOutcome === 'created') void loadBooks();
+    return chapterSentence(made);
+  });
+
+  return { reading, making, wasReadIn: (generation) => readIn.includes(keyOf(generation)) };
+}

@@ -1,0 +1,119 @@
+import { type KeyboardEvent, useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { attributionLabel, buildRunIndex, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
+import type { IngestionRun } from '../../shared/types/ingestionRun';
+import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
+import { CandidateList } from '../components/ingestion/candidates/CandidateList';
+import { CandidatePane, NoCandidateOpen } from '../components/ingestion/candidates/CandidatePane';
+import { rulingOfKey } from '../components/ingestion/candidates/rulingKeys';
+import { type CandidateReview, useCandidateReview } from '../components/ingestion/candidates/useCandidateReview';
+import { PageActions } from '../components/ingestion/runs/PageActions';
+import { ReadingDialogs } from '../components/ingestion/runs/ReadingDialogs';
+import { useReadingSteps } from '../components/ingestion/runs/useReadingSteps';
+import { useRuns } from '../components/ingestion/runs/useRuns';
+import { useBanner } from '../components/ingestion/useBanner';
+import { Button } from '../components/shared/buttons/Button';
+import { ChooseProviderAction } from '../components/shared/ChooseProviderAction';
+import { DialogBoundary } from '../components/shared/dialogs/DialogBoundary';
+import { EmptyPage } from '../components/shared/layout/EmptyPage';
+import { Page } from '../components/shared/layout/Page';
+import { SplitPane } from '../components/shared/layout/SplitPane';
+import { Callout } from '../components/shared/status/Callout';
+import { Loaded } from '../components/shared/status/Loaded';
+import { Note } from '../components/shared/status/Note';
+import { useRequest } from '../hooks/useRequest';
+
+/** Where readings begin, and where their findings wait for the author's ruling before they reach the bible. */
+export function IngestionReviewPage() {
+  const navigate = useNavigate();
+  const banner = useBanner();
+  const review = useCandidateReview(banner);
+  const pastRuns = useRequest(() => taleweft.ingestion.listRuns(), []);
+  function refresh(): void {
+    review.listing.reload();
+    pastRuns.reload();
+  }
+  const runs = useRuns(banner, { refresh, clearTicks: review.ticks.clear });
+  const steps = useReadingSteps(banner);
+  const { line } = banner;
+
+  return (
+    <Page
+      fill
+      title="Ingestion Review"
+      actions={<PageActions review={review} runs={runs} steps={steps} />}
+      failure={review.failure ?? pastRuns.failure}
+    >
+      <div className="flex h-full flex-col">
+        <div className="max-h-[35%] shrink-0 overflow-y-auto border-b border-border p-3 empty:hidden">
+          {(line || runs.identityLine) && (
+            <Callout role="status" tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
+              <p className="flex flex-wrap gap-x-4 gap-y-1">
+                {line && <span>{line.text}</span>}
+                {runs.identityLine && (
+                  <span className="text-muted">
+                    {runs.identityLine}{' '}
+                    <Button tone="link" onClick={() => navigate('/identity')}>
+                      Open the identity queue
+                    </Button>
+                  </span>
+                )}
+              </p>
+            </Callout>
+          )}
+        </div>
+        <Candidates review={review} pastRuns={pastRuns.data} />
+      </div>
+      {steps.step && (
+        <DialogBoundary onClose={() => steps.setStep(null)}>
+          <ReadingDialogs steps={steps} onStart={runs.runFunnelWith} onPacketsRead={refresh} />
+        </DialogBoundary>
+      )}
+    </Page>
+  );
+}
+
+function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: IngestionRun[] | null }) {
+  const runIndex = useMemo(() => buildRunIndex(pastRuns ?? []), [pastRuns]);
+  const attributionOf = (runId: string | null) => resolveCandidateAttribution(runId, runIndex);
+  const readings = (pastRuns ?? []).map(({ id }) => ({ value: id, label: attributionLabel(attributionOf(id)) }));
+  const { selected } = review;
+
+  function rule(event: KeyboardEvent): void {
+    const status = rulingOfKey(event);
+    if (status) review.setStatus(status);
+  }
+
+  const pane = selected ? (
+    <CandidatePane review={review} row={selected} attribution={attributionOf(selected.runId)} />
+  ) : (
+    <NoCandidateOpen />
+  );
+  return (
+    <Loaded request={review.listing}>
+      {(listing) => (
+        // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the list and of the buttons in it
+        <div onKeyDown={rule} className="flex grow flex-col">
+          {listing.counts.all === 0 ? (
+            <EmptyPage text="Nothing waits for review. Read a manuscript or your notes in, and what was found is listed here with the words it came from.">
+              <Note>
+                “Ingest a file…” uses the AI chosen in Settings, and shows the cost first. “With your own AI” needs no
+                setup: you paste the text into an AI app that you already use, and its answers back. Nothing reaches
+                your story bible until you approve and promote it.
+              </Note>
+            </EmptyPage>
+          ) : (
+            <>
+              <CandidateFilters review={review} listing={listing} readings={readings} />
+              <div className="min-h-64 grow basis-0">
+                <SplitPane wide sideAt="end" label="The open candidate" side={pane}>
+                  <CandidateList review={review} listing={listing} />
+                </SplitPane>
+              </div>
+            </>
+          )}
+        </div>
+      )}
+    </Loaded>
+  );
+}

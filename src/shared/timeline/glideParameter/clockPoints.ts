@@ -1,0 +1,86 @@
+import { countLeading } from '../../common/binarySearch';
+import type {
+  ClockEvent,
+  ClockPoint,
+  GlideStop,
+  OrderingConflict,
+  StoryClock,
+  StoryTime,
+} from '../../types/storyClock';
+import type { AnchorKind } from '../../types/timeline';
+import { parseAnchor } from '../timeAnchors';
+
+export const GLIDE_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date', 'solved_date'];
+/** A date that we worked out ourselves is never held against the author. */
+export const AUDIT_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date'];
+
+const bySeqIndex = (one: GlideStop, other: GlideStop): number => one.seqIndex - other.seqIndex;
+
+function datedEvents(events: readonly ClockEvent[], kinds: readonly AnchorKind[]): (GlideStop & ClockPoint)[] {
+  return events.flatMap(({ eventId, seqIndex, timeAnchor, anchorKind, authored }) => {
+    const t = anchorKind && kinds.includes(anchorKind) ? parseAnchor(timeAnchor) : null;
+    const source = anchorKind === 'solved_date' ? 'solved' : authored ? 'authored' : 'stated';
+    return t === null ? [] : { eventId, seqIndex, t, source };
+  });
+}
+
+export function buildStoryClock(events: readonly ClockEvent[], kinds = GLIDE_ANCHOR_KINDS): StoryClock {
+  const dated = datedEvents(events, kinds).sort(bySeqIndex);
+  let since = 0;
+  const forwardSince = dated.map(({ t }, at) => {
+    if (t < (dated[at - 1]?.t ?? t)) since = at;
+    return since;
+  });
+  return {
+    points: dated.map(({ seqIndex, t, source }) => ({ seqIndex, t, source })),
+    forwardSince,
+    byEvent: new Map(dated.map(({ eventId, t, source }) => [eventId, { t, source }])),
+    empty: dated.length === 0,
+  };
+}
+
+// A playback asks for every mover on every frame, which is why nothing here walks the points.
+const countPoints = ({ points }: StoryClock, passes: (seqIndex: number) => boolean): number =>
+  countLeading(points.length, (at) => passes((points[at] as ClockPoint).seqIndex));
+
+/** Null before the first date and after the last. */
+export function timeAtSeq(clock: StoryClock, target: number): number | null {
+  const reached = countPoints(clock, (seqIndex) => seqIndex <= target);
+  const [before, after] = [clock.points[reached - 1], clock.points[reached]];
+  if (before?.seqIndex === target) return before.t;
+  if (!before || !after) return null;
+  return before.t + ((after.t - before.t) * (target - before.seqIndex)) / (after.seqIndex - before.seqIndex);
+}
+
+export function timeAt(clock: StoryClock, { eventId, seqIndex }: GlideStop): StoryTime | null {
+  const own = clock.byEvent.get(eventId);
+  if (own) return own;
+  const t = timeAtSeq(clock, seqIndex);
+  return t === null ? null : { t, source: 'interpolated' };
+}
+
+/** Whether no date from `s0` to `s1` runs backwards. */
+export function spanIsCoherent(clock: StoryClock, s0: number, s1: number): boolean {
+  const first = countPoints(clock, (seqIndex) => seqIndex < s0);
+  const last = countPoints(clock, (seqIndex) => seqIndex <= s1) - 1;
+  return (clock.forwardSince[last] ?? 0) <= first;
+}
+
+/** From the first dated event of the story to the last. */
+export function sweepSpanOf(
+  events: readonly ClockEvent[],
+  kinds = GLIDE_ANCHOR_KINDS,
+): { prev: GlideStop; next: GlideStop } | null {
+  const stops = datedEvents(events, kinds)
+    .map(({ eventId, seqIndex }) => ({ eventId, seqIndex }))
+    .sort(bySeqIndex);
+  const [prev, next] = [stops.at(0), stops.at(-1)];
+  return prev && next && next.seqIndex > prev.seqIndex ? { prev, next } : null;
+}
+
+/** Takes the events in story order. */
+export const orderingConflicts = (events: readonly ClockEvent[], kinds = AUDIT_ANCHOR_KINDS): OrderingConflict[] =>
+  datedEvents(events, kinds).flatMap(({ eventId, t }, at, dated) => {
+    const before = dated[at - 1];
+    return before && t < before.t ? { eventId, relatedEventId: before.eventId } : [];
+  });

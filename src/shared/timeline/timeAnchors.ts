@@ -1,0 +1,48 @@
+import type { DateValue } from '../types/storyClock';
+
+/** The one reader of stored dates. `Date.parse` would guess: to it "Chapter 3" is March 2001, and 30 February a day. */
+
+export const HOUR_MS = 3_600_000;
+export const DAY_MS = 24 * HOUR_MS;
+const MINUTE_MS = 60_000;
+const A_LEAP_YEAR = 2000;
+
+const ISO_DATE =
+  /^([+-]?\d{4,6})-(\d\d)-(\d\d)(?:[T ]([01]\d|2[0-3]):([0-5]\d)(?::([0-5]\d(?:\.\d+)?))?(?:Z|([+-])([01]\d|2[0-3])(?::?([0-5]\d))?)?)?$/;
+
+function midnightOf(year: number, month: number, day: number): number | null {
+  const date = new Date(0);
+  // `Date.UTC` takes the year 45 for 1945.
+  date.setUTCFullYear(year, month - 1, day);
+  return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? date.getTime() : null;
+}
+
+/** Without a year, whether any year has such a day. */
+export const isCalendarDay = ({ year, month, day }: DateValue): boolean =>
+  midnightOf(year ?? A_LEAP_YEAR, month, day) !== null;
+
+/** An ISO date or date-time with a year, in milliseconds since 1970; UTC unless it says otherwise. All else is null. */
+export function parseAnchor(anchor: string | null | undefined): number | null {
+  const found = ISO_DATE.exec(anchor?.trim() ?? '');
+  if (!found) return null;
+  const part = (group: number) => Number(found[group] ?? 0);
+  const midnight = midnightOf(part(1), part(2), part(3));
+  if (midnight === null) return null;
+  const offsetMs = (found[7] === '-' ? -1 : 1) * (part(8) * HOUR_MS + part(9) * MINUTE_MS);
+  return midnight + part(4) * HOUR_MS + part(5) * MINUTE_MS + Math.round(part(6) * 1000) - offsetMs;
+}
+
+const padded = (value: number, digits: number): string => String(Math.abs(value)).padStart(digits, '0');
+
+/** "1872-10-02", or "--10-02" for a day in an unstated year. */
+export function formatTimeAnchor({ year, month, day }: DateValue): string {
+  const yearText = year === null ? '-' : `${year < 0 ? '-' : ''}${padded(year, 4)}`;
+  return `${yearText}-${padded(month, 2)}-${padded(day, 2)}`;
+}
+
+/** The UTC day of an instant; null beyond the calendar's end. */
+export function toIsoDay(ms: number): string | null {
+  const date = new Date(ms);
+  if (Number.isNaN(date.getTime())) return null;
+  return formatTimeAnchor({ year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, day: date.getUTCDate() });
+}

@@ -1,0 +1,18 @@
+import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../chat';
+import type { KnowledgeDraft } from '../records';
+import { channel, push } from './channel';
+
+export const WRITERS_ROOM_CHANNELS = {
+  /** Answers when the message is over. All that it brings, a failure too, arrives as pushes. */
+  'writing:send': channel<(chapterId: string, text: string) => void>()(),
+  'writing:approve': channel<(id: string, approved: boolean, note?: string) => void>()(),
+  'writing:getHistory': channel<(chapterId: string) => ConversationMessage[]>()(),
+};
+
+export const WRITERS_ROOM_PUSHES = {
+  'writing:stateChanged': push<[change: { state: 'thinking' | 'error' | 'idle' }]>(),
+  'writing:message': push<[message: ConversationMessage]>(),
+  'writing:toolCall': push<[toolCall: ToolCallInfo & { sceneId: string }]>(),
+  'writing:approval': push<[approval: ApprovalRequest]>(),
+  'writing:draftSaved': push<[draft: Pick<KnowledgeDraft, 'filename' | 'episodeNumber' | 'version' | 'stage'>]>(),
+};

@@ -1,0 +1,31 @@
+import type { ConversationMessage } from '../types/chat';
+
+/** The most model calls that one message may use. */
+export const WRITERS_ROOM_MAX_TURNS = 50;
+
+/** The one option of an approval that declines. */
+export const REJECT_OPTION = 'Reject';
+
+/** Begins the ids of the messages from the time when only Claude could answer. */
+export const LEGACY_ID_PREFIX = 'legacy-';
+
+export const planningOpener = (chapterNumber: number): string =>
+  `I want to create a new chapter. Please analyze the full Knowledge Base and suggest a concept for Chapter ${chapterNumber}.`;
+
+export const newMessage = (
+  role: ConversationMessage['role'],
+  chapterId: string,
+  content: string,
+): ConversationMessage => ({
+  id: crypto.randomUUID(),
+  role,
+  content,
+  timestamp: new Date().toISOString(),
+  sceneId: chapterId,
+});
+
+export function senderOf({ id, role, modelId }: ConversationMessage): string {
+  if (role === 'user') return 'You';
+  // A failure of a local model that was signed "Claude" would say that the text had left the computer.
+  return modelId ?? (id.startsWith(LEGACY_ID_PREFIX) ? 'Claude' : 'Taleweft');
+}

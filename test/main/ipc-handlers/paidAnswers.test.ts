@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import { getDatabase, schema } from '../../../src/main/db/database';
+import { getCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import type { Question, Reply } from '../../../src/main/runs/kit/standIn';
+import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
+import { runPromotion } from '../../../src/main/services/ingestion/promotion';
+import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
+import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import { TIERS } from '../services/lanes/standInProviders';
+import { ask } from './handlerContext';
+import { isTriage, madeUpBook, readPassage } from './passageReader';
+import {
+  approveAll,
+  book,
+  candidateIds,
+  duringExtraction,
+  extractions,
+  fileWith,
+  main,
+  NOW,
+  PEOPLE,
+  standIn,
+} from './readingContext';
+
+/** An answer that has arrived is neither lost nor asked for again. */
+
+const read = (file = book, options = {}) => ask(NOW, 'ingestion:runFunnel', file, options);
+const cancel = () => ask(NOW, 'task:cancel', listTasks().find(({ state }) => state === 'running')?.id ?? '');
+const quotes = () => listAllCandidates().flatMap(({ fieldProvenance }) => fieldProvenance.map(({ quote }) => quote));
+
+function answerPassages(reply: (question: Question) => Reply | Promise<Reply>): void {
+  standIn.reset({ answer: (question) => (isTriage(question) ? readPassage(question) : reply(question)) });
+}
+
+test('reviewing what a first reading proposed makes no reading start over', async () => {
+  await read();
+  const second = fileWith('second.md', madeUpBook().replaceAll('gulls', 'terns'));
+  standIn.reset();
+  duringExtraction(3, cancel);
+  await read(second);
+  const [rejected = '', , approved = '', renamed = ''] = await candidateIds();
+  await ask(NOW, 'ingestion:updateStatus', rejected, 'rejected');
+  await ask(NOW, 'ingestion:updateStatus', approved, 'approved');
+  await ask(NOW, 'ingestion:updateCandidate', renamed, { title: 'Wren' });
+  expect(await read(second)).toMatchObject({ extraction: { chunksReplayed: 2 } });
+  standIn.reset();
+  await read();
+  expect(standIn.questions).toEqual([]);
+});
+
+test('a text that is being read is not sent a second time', async () => {
+  const answers = await Promise.all([read(), read()]);
+  expect(answers).toContainEqual({ cancelled: true, why: expect.stringContaining('is being read already') });
+  expect(new Set(extractions().map(({ user }) => user)).size).toBe(extractions().length);
+  expect(await read()).toMatchObject({ extraction: { chunksSubmitted: 0 } });
+});
+
+test.each(AI_PROVIDERS)(
+  '%s: after a stop, an unsure answer gets its second look and no second first',
+  async (provider) => {
+    const { extraction, escalation } = TIERS[provider];
+    answerPassages(async (question) => {
+      if (question.model === escalation) await cancel();
+      return { json: { ...(readPassage(question).json as object), confidence: 'low' } };
+    });
+    expect(await read(book, { provider })).toBeNull();
+    answerPassages(() => ({ json: { items: [], confidence: 'low' } }));
+    await read(book, { provider });
+    const asked = extractions().flatMap(({ user, model }) => (user.includes('worked as') ? model : []));
+    expect([asked.includes(extraction), asked.includes(escalation), quotes().length]).toEqual([false, true, PEOPLE]);
+  },
+);
+
+test.each([
+  {},
+  { items: 'none', confidence: 'high' },
+  { items: [7, { candidate_type: 'character' }], confidence: 'high' },
+])('the nonsense %j neither passes for an empty book nor takes a proposal away', async (json) => {
+  answerPassages(() => ({ json }));
+  await expect(read()).rejects.toThrow('nothing could be read');
+  standIn.reset();
+  await read();
+  answerPassages(() => ({ json }));
+  await expect(read(book, { force: true })).rejects.toThrow('nothing could be read');
+  expect(quotes()).toHaveLength(PEOPLE);
+});
+
+test('a chunk that fails in a second reading keeps its part of a merged proposal, until it is read', async () => {
+  const file = fileWith('one.md', madeUpBook({ peopleAChapter: 1 }).replace(/\w+ worked/g, 'Wren worked'));
+  await read(file);
+  const found = quotes().sort();
+  answerPassages((question) => (question.user.includes('weaver') ? { error: 'overloaded' } : readPassage(question)));
+  await read(file, { force: true });
+  expect(quotes().sort()).toEqual(found);
+  standIn.reset();
+  await read(file, { force: true });
+  expect([quotes().sort(), listAllCandidates().length]).toEqual([found, 1]);
+});
+
+test('pasted nonsense takes no proposal away', async () => {
+  const { documentId, budget } = await ask(NOW, 'packet:prepare', book, 'author', 'A Chat', 50_000);
+  const paste = (answer: unknown) =>
+    ask(NOW, 'packet:accept', documentId, 1, JSON.stringify(answer), { hand: 'author' }, 'A Chat', budget.textTokens);
+  await paste({ P2: readPassage({ user: 'Wren worked as a pilot in town.', schema: {} } as Question).json });
+  expect((await paste({ P2: 'I could not read this passage.' })).report.missing).toContain('P2');
+  expect(quotes()).toHaveLength(1);
+});
+
+test('every quote of a field that the book lacks waits for the author, also two from one passage', async () => {
+  const claims = ['Wren had steered ships since the great flood', 'Nobody knew the shoals better than Wren did'];
+  const fields = claims.map((quote) => ({ field: 'occupation', origin: 'revealed', confidence: 'high', quote }));
+  const items = [{ candidate_type: 'character', title: 'Wren', payload: { occupation: 'pilot' }, fields }];
+  answerPassages(({ user }) => ({ json: { items: user.includes('Chapter 4') ? items : [], confidence: 'high' } }));
+  await read();
+  await approveAll();
+  await ask(NOW, 'ingestion:promote');
+  const queued = getDatabase().select().from(schema.citationReviewQueue).all();
+  expect(queued.map(({ claim }) => claim).sort()).toEqual(claims.sort());
+});
+
+test('a candidate that is taken back or edited as its turn comes is promoted as the author left it', async () => {
+  await read();
+  await approveAll();
+  const [rejected = '', edited = ''] = listAllCandidates().map(({ id }) => id);
+  const meanwhile = [
+    () => ask(NOW, 'ingestion:updateStatus', rejected, 'rejected'),
+    () => ask(NOW, 'ingestion:updateCandidate', edited, { title: 'Wren', payload: { name: 'Wren' } }),
+  ];
+  await runPromotion(main.graphClient, (done) => void setImmediate(() => void meanwhile[done - 1]?.()));
+  expect(getCandidate(rejected)?.promotedAt).toBeNull();
+  expect(listCharacterNames()).toContain('Wren');
+});

@@ -1,0 +1,160 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getRawDatabase } from '../../../src/main/db/database';
+import { createAuthoredSection, updateSectionBody } from '../../../src/main/db/queries/sections/sections';
+import { updateSeries } from '../../../src/main/db/queries/series/series';
+import {
+  measuredModels,
+  modelIdentity,
+  recordWritingSize,
+} from '../../../src/main/db/queries/writing/modelWritingSizes';
+import { runWritingRun } from '../../../src/main/runs/writing/writingRun';
+import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
+import { ensureBook } from '../../../src/main/services/sections/chapterFactory';
+import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import { DEFAULT_BRIEF_OPTIONS } from '../../../src/shared/types/brief';
+import type { WritingAttempt } from '../../../src/shared/types/writingRun';
+import { TIERS } from '../services/lanes/standInProviders';
+import { ask } from './handlerContext';
+import { madeUpBook, readPassage } from './passageReader';
+import { first, main, NOW, other, PEOPLE, standIn, window } from './readingContext';
+
+const LOCAL_MODEL = TIERS.ollama.escalation;
+let chapterId: string;
+
+beforeEach(() => {
+  chapterId = createAuthoredSection(ensureBook('First').id, 'The Harbour').id;
+  standIn.script.answer = (question) =>
+    question.user.startsWith('THE WORLD SO FAR') ? { text: madeUpBook() } : readPassage(question);
+});
+
+const generate = (retry?: WritingAttempt) =>
+  ask(NOW, 'writing:generate', chapterId, null, DEFAULT_BRIEF_OPTIONS, ' Bring the ship in. ', retry);
+const listRuns = async () => (await ask(NOW, 'writingRuns:list')).runs;
+const readIn = (runId: string) =>
+  ask(NOW, 'ingestion:runFunnel', null, { generation: { runId, callIndex: 0 }, hand: 'author' });
+const makeChapter = (runId: string) => ask(NOW, 'writing:makeChapterFromGeneration', runId, 0);
+
+async function writtenRun(): Promise<string> {
+  const answer = await generate();
+  if (!answer.ok) throw new Error(answer.why);
+  return answer.runId;
+}
+
+test.each(AI_PROVIDERS)('%s drafts a scene, which is read in as a proposal and made a chapter', async (provider) => {
+  setIngestProvider(provider);
+  const model = TIERS[provider].escalation;
+  const runId = await writtenRun();
+  const brief = readFileSync(join(main.folder, 'writing-runs', runId, 'brief.txt'), 'utf8');
+  expect(standIn.questions).toMatchObject([
+    { model, user: `THE WORLD SO FAR\n\n${brief}\n\n---\n\nWHAT TO WRITE\n\nBring the ship in.` },
+  ]);
+  expect(window.ask).toHaveBeenCalledTimes(provider === 'ollama' ? 0 : 1);
+  expect(await listRuns()).toMatchObject([{ runId, model, numCtx: provider === 'ollama' ? 4096 : null }]);
+  expect(await makeChapter(runId)).toMatchObject({ ok: false, why: expect.stringContaining('not been read in yet') });
+
+  expect(await readIn(runId)).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
+  const [reading] = await ask(NOW, 'ingestion:listRuns');
+  expect(reading).toMatchObject({ hand: 'ai', materialKind: 'chapter_draft', disposition: 'proposal' });
+  const writer = await ask(NOW, 'documents:whoFor', { documentId: reading?.documentId ?? '' });
+  expect(writer.prior).toEqual({ who: 'llm', whoName: model });
+  expect(await makeChapter(runId)).toMatchObject({ title: 'The Harbour', number: 0, parent: { chapterId } });
+  expect(await makeChapter(runId)).toMatchObject({ alreadyPromoted: true });
+});
+
+test('a run belongs to the series in which it was asked for, through a switch, a rename and a deleted chapter', async () => {
+  const { answer } = standIn.script;
+  standIn.script.answer = async (...question) => {
+    standIn.script.answer = answer;
+    await ask(NOW, 'series:switch', other.id);
+    return answer(...question);
+  };
+  const runId = await writtenRun();
+  expect(await readIn(runId)).toEqual({
+    cancelled: true,
+    why: 'that run wrote into "First"; the open series is "Other"',
+  });
+
+  await ask(NOW, 'series:switch', first.id);
+  updateSeries(first.id, { name: 'Renamed' });
+  getRawDatabase().prepare('DELETE FROM chapters WHERE id = ?').run(chapterId);
+  await readIn(runId);
+  expect(await makeChapter(runId)).toMatchObject({ ok: true, parent: null, bookOutcome: 'matched' });
+});
+
+test('a brief that is too large, a no and a chapter that is gone send and keep nothing', async () => {
+  standIn.script.localModels[LOCAL_MODEL] = { context: 32768 };
+  updateSectionBody(chapterId, 'tide '.repeat(25_000));
+  expect(await generate()).toMatchObject({ ok: false, window: 32768, remedies: [{ kind: 'window', to: '65536' }] });
+  setIngestProvider('anthropic');
+  window.ask.mockResolvedValue(0);
+  expect(await generate()).toMatchObject({ ok: false, cancelled: true });
+  chapterId = 'gone';
+  expect(await generate()).toMatchObject({ ok: false, why: 'That chapter is no longer here.' });
+  expect([standIn.questions, await listRuns(), measuredModels()]).toEqual([[], [], []]);
+});
+
+test('a failed call is kept as a run, measures nothing, and is offered again only where that changes something', async () => {
+  standIn.script.answer = () => ({ text: ' ' });
+  const retry = { changes: 'processor', targetWords: 1200, cpuOnly: true, billable: false };
+  expect(await generate()).toMatchObject({ ok: true, file: null, error: expect.any(String), retry });
+  expect(await generate(retry)).toMatchObject({ retry: null });
+  expect(standIn.questions[1]?.body.options).toMatchObject({ num_gpu: 0 });
+  setIngestProvider('anthropic');
+  expect(await generate()).toMatchObject({ file: null, retry: null });
+  expect([(await listRuns()).length, measuredModels()]).toEqual([3, []]);
+});
+
+test('a model that was cut short is asked for more, in a window that holds it', async () => {
+  const sample = { runId: 'earlier', callIndex: 0, wordsWritten: 2000, wordsAsked: 2000 };
+  recordWritingSize(modelIdentity(LOCAL_MODEL), { ...sample, truncated: true, refused: false });
+  standIn.script.answer = () => ({ text: 'The ship came', cutOff: true });
+  expect(await generate()).toMatchObject({ words: 3, targetWords: 4000, retry: { targetWords: 2000 } });
+  expect(standIn.questions[0]?.body.options).toMatchObject({ num_predict: 5600, num_ctx: 8192 });
+});
+
+async function headless(variables: Record<string, string>): Promise<[code: number, printed: string]> {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  onTestFinished(() => log.mockRestore());
+  log.mockClear();
+  vi.stubEnv('KELMO_WRITING_RUN_MODEL', LOCAL_MODEL);
+  for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value);
+  return [await runWritingRun(), log.mock.calls.join('\n')];
+}
+
+test('the headless run finds its book, writes its matrix, and is reported and imported from its folder', async () => {
+  const saying = (words: string) => expect.stringContaining(words);
+  expect(await headless({ KELMO_WRITING_RUN_BOOK: 'Unwritten' })).toEqual([1, saying('BOOK NOT FOUND: "Unwritten"')]);
+  const dry = await headless({ KELMO_WRITING_RUN_SERIES: 'Other', KELMO_WRITING_RUN_DRYRUN: '1' });
+  expect([dry, await listRuns()]).toEqual([[0, saying('noTargetSection=true')], []]);
+
+  const [code, printed] = await headless({
+    ...{ KELMO_WRITING_RUN_SERIES: '', KELMO_WRITING_RUN_DRYRUN: '' },
+    KELMO_WRITING_RUN_BOOK: 'First',
+  });
+  const [run] = await listRuns();
+  expect([code, run]).toMatchObject([0, { site: { series: 'First' }, counts: { withProse: 5 } }]);
+  expect(await ask(NOW, 'writingRuns:read', run?.runId ?? '', 4)).toMatchObject({
+    file: '05-book-scene-r1-first.md',
+    body: madeUpBook().trim(),
+  });
+
+  const folder = join(main.folder, 'writing-runs', run?.runId ?? '');
+  expect(await headless({ KELMO_WRITING_SIZES_IMPORT: folder })).toEqual([0, saying('5 generation(s) offered')]);
+  expect(measuredModels()).toMatchObject([{ tag: LOCAL_MODEL, samples: 5 }]);
+  const report = printed.slice(printed.indexOf('  ══ 1.'));
+  expect(await headless({ KELMO_WRITING_RUN_REPORT: folder })).toEqual([0, saying(report)]);
+});
+
+test('the headless run sends what does not fit only as a labelled probe', async () => {
+  updateSectionBody(chapterId, 'tide '.repeat(21_000));
+  await headless({ KELMO_WRITING_RUN_BOOK: 'First', KELMO_WRITING_RUN_MATRIX: 'unit' });
+  expect([standIn.questions, measuredModels()]).toEqual([[], []]);
+  const [, printed] = await headless({ KELMO_WRITING_RUN_PROBE_REFUSED: '1' });
+  expect(printed).toContain('A REFUSAL THAT COST THE AUTHOR');
+  expect(await listRuns()).toMatchObject([
+    { generations: Array(3).fill({ probe: true, refused: false }) },
+    { generations: Array(3).fill({ truncation: 'not-sent', refused: true }) },
+  ]);
+});

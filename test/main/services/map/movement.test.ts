@@ -1,0 +1,77 @@
+import { beforeEach, expect, test } from 'vitest';
+import { assertMembership } from '../../../../src/main/db/queries/map/containmentEdges';
+import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
+import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
+import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
+import { assembleMovement, resolvePresences } from '../../../../src/main/services/map/movement/movementGraph';
+import type { MembershipRequest } from '../../../../src/shared/types/movement';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+beforeEach(() => {
+  for (const [lat, name] of ['Inn', 'Mill', 'Port', 'Cabin', 'Hold'].entries()) plantPlace(name, [lat, 0]);
+  plantFrame('Ship', 'vessel');
+  plantFrame('Party', 'group');
+  plantScene(1, [who('Ann'), who('Bo'), who('Cy'), who('Di'), at('Inn')]);
+  plantScene(2, []);
+  upsertVesselWaypoint({ frameId: 'Ship', eventId: 's2', placeId: 'Port' });
+});
+
+function board(frameId: string, subjectRef: string, more: Partial<MembershipRequest> = {}): void {
+  const stay = { subjectKind: 'character', subjectRef, frameId, source: 'human', ...more } as const;
+  expect(assertMembership(stay)).toMatchObject({ ok: true });
+}
+
+const carried = (): string[] =>
+  resolvePresences().presences.flatMap(({ seqIndex, entityRef, place, carriedBy }) =>
+    carriedBy ? `${seqIndex} ${entityRef} at ${place.name} by ${carriedBy.chain.join('<')}` : [],
+  );
+const findings = (): string[] => resolvePresences().carrierFindings.map(({ id }) => id);
+
+test('a passenger is where the ship is, unless a scene puts her elsewhere', () => {
+  plantFrame('Lower deck', 'battlemap', 'Ship');
+  assignPlaceToFrame('Cabin', 'Ship');
+  assignPlaceToFrame('Hold', 'Lower deck');
+  plantScene(3, [who('Ann')]);
+  for (const [after, place] of ['Cabin', 'Hold', 'Port', 'Mill'].entries()) plantScene(4 + after, [who('Ann'), at(place)]);
+  plantScene(8, []);
+  board('Ship', 'ANN', { toEventId: 's7' });
+  board('Ship', 'Nobody');
+  expect(carried()).toEqual(['2 Ann at Port by Ship', '3 Ann at Port by Ship']);
+  expect(findings()).toEqual(['carrier-split:Ship:Ann:s7']);
+  expect(assembleMovement().unplaced).toEqual([]);
+
+  deleteEvent('s7');
+  expect(carried()).toEqual([]);
+  expect(assembleMovement().carriers?.members[0]).toMatchObject({ subjectRef: 'Ann', toSeq: null });
+});
+
+test('a group is where most of it is, or else where its own carrier is', () => {
+  plantScene(3, [who('Ann'), who('Bo'), at('Mill')]);
+  plantScene(4, [who('Cy')]);
+  for (const name of ['Cy', 'Ann', 'Bo']) board('Party', name);
+  expect(carried()).toEqual(['3 Cy at Mill by Party']);
+  expect(resolvePresences().unlocatedPresence).toMatchObject([{ entityRef: 'Cy' }]);
+
+  board('Ship', 'Party', { subjectKind: 'frame', fromEventId: 's3' });
+  expect(carried().slice(1)).toEqual(['Ann', 'Bo', 'Cy'].map((name) => `4 ${name} at Port by Party<Ship`));
+});
+
+test('a mount follows its driver and never its voyage, and may not carry its own driver', () => {
+  plantScene(3, [who('Bo'), at('Mill')]);
+  board('Ship', 'Bo', { relation: 'drives' });
+  board('Ship', 'Ann');
+  expect([carried(), findings()]).toEqual([['3 Ann at Mill by Ship'], []]);
+  board('Ship', 'Bo', { fromEventId: 's1' });
+  expect(findings()).toEqual(['carrier-depth:Ship:s2']);
+});
+
+test('carriers are followed sixteen deep', () => {
+  for (let box = 17; box >= 0; box -= 1) {
+    plantFrame(`Box ${box}`, 'wardrobe');
+    if (box < 17) board(`Box ${box + 1}`, `Box ${box}`, { subjectKind: 'frame', toEventId: 's1' });
+  }
+  board('Box 0', 'Ann');
+  expect(findings()).toEqual(['carrier-depth:Box 17:s1']);
+});

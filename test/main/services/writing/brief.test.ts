@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
+import { assembleBriefFor } from '../../../../src/main/services/writing/brief';
+import { withWritingRequest } from '../../../../src/main/services/writing/brief/briefText';
+import {
+  decisionPairKey,
+  namingRulesFrom,
+  suspectedDuplicates,
+} from '../../../../src/main/services/writing/brief/names';
+import { CHARACTER_FIELDS } from '../../../../src/shared/facts/bibleFields';
+import { BRIEF_NO_TARGET, DEFAULT_BRIEF_OPTIONS } from '../../../../src/shared/types/brief';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+test.each([
+  { merges: 'a chain', decided: ['B>C', 'A>B'], rules: ['C: A, B'] },
+  { merges: 'a circle', decided: ['A>B', 'B>A'], rules: [] },
+  { merges: 'a name merged anew', decided: ['X>A', 'A>B', 'A>C'], rules: ['B: A', 'C: A, X'] },
+  { merges: 'two who were told apart', decided: ['A|B', 'C>C'], rules: [] },
+])('naming rules from $merges', ({ decided, rules }) => {
+  const decisions = decided.map(([losingRef = '', sign, canonicalRef = '']) => ({
+    ...{ subjectKind: 'character', losingRef, canonicalRef },
+    verdict: sign === '>' ? 'merge' : 'distinct',
+  }));
+  expect(namingRulesFrom(decisions).map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
+});
+
+test.each([
+  { names: ['Tomas Brell', 'Mrs. Brell (widow)', 'Ada'], decided: [], shared: ['brell'] },
+  { names: ['Tomas Brell', 'Mrs. Brell'], decided: [decisionPairKey('Mrs. Brell', 'Tomas Brell')], shared: [] },
+  { names: ['Jo Li', 'An Li'], decided: [], shared: [] },
+])('names that may be one: $names', ({ names, decided, shared }) => {
+  const cast = names.map((ref) => ({ kind: 'character' as const, ref }));
+  const groups = suspectedDuplicates([...cast, { kind: 'location', ref: 'Ada' }], new Set(decided));
+  expect(groups.map(({ sharedName }) => sharedName)).toEqual(shared);
+});
+
+test('what a cap leaves out is counted, in the text and in the report', () => {
+  const filled = CHARACTER_FIELDS.slice(0, 30).map(({ field }) => [field, 'something']);
+  upsertCharacterProfile({ name: 'Ada', ...Object.fromEntries(filled) });
+  for (let at = 0; at < 46; at += 1) storeSetupPayoff({ setup: `Gun ${at}`, payoff: at === 0 ? 'fired' : ' ' });
+
+  const { text, report } = assembleBriefFor(BRIEF_NO_TARGET, null, DEFAULT_BRIEF_OPTIONS);
+  expect(report.sections.filter(({ omitted }) => omitted > 0)).toMatchObject([
+    { section: 'cast', rows: 1, omitted: 6 },
+    { section: 'threads', rows: 40, omitted: 5 },
+  ]);
+  expect(text).toContain('\n\n_…and 5 more open threads, not included here._\n\n');
+  expect(text).toMatch(/\n- Truncated: Who and what is in play, Threads still open\. [^\n]+\n$/);
+});
+
+test.each([
+  [{ instruction: ' Go. ' }, 'markdown', 'Brief\n\n\n---\n\n## WHAT TO WRITE\n\nGo.\n'],
+  [{ rules: 'Prose only.', instruction: ' ' }, 'text', 'Brief\n\n\n---\n\nHOW TO WRITE IT\n\nProse only.\n'],
+  [{}, 'text', 'Brief\n'],
+] as const)('a brief with the request %o', (request, format, whole) => {
+  expect(withWritingRequest('Brief\n', request, format)).toBe(whole);
+});
