@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { getRawDatabase } from '../../src/main/db/database';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
-import { EMPTY_CHARACTER } from '../../src/shared/records/blankRecords';
+import { emptyArc } from '../../src/shared/records/blankRecords';
 import { newMessage, planningOpener } from '../../src/shared/writing/conversation';
 import { closeBrowser, heldBack } from './kit';
 import { openAt } from './roomBackend';
@@ -13,19 +13,7 @@ const OPTIONS = ['Ford', 'Bridge', 'Reject'];
 test('a new chapter shows its chat while the ghostwriter still works, and its question waits on any page', async () => {
   const [working, sent, answers] = [heldBack(), [] as string[][], [] as unknown[][]];
   const { page, push, press, see } = await openAt('/writers-room', {
-    'writing:getStoryArcs': () => [
-      {
-        name: 'Flood',
-        type: 'main',
-        summary: '',
-        setup: '',
-        crisisPoint: '',
-        resolution: '',
-        currentStatus: '',
-        escalationPoints: [],
-      },
-    ],
-    'writing:getCharacters': () => [{ ...EMPTY_CHARACTER, name: 'Mara' }],
+    'writing:getStoryArcs': () => [{ ...emptyArc, name: 'Flood' }],
     'writing:send': (...message) => {
       sent.push(message);
       return working.until;

@@ -8,7 +8,7 @@ import {
   type SeriesWriteName,
 } from '../../shared/types/ipc';
 import type { SeriesRecord } from '../../shared/types/series';
-import { openDatabasePath, runInSeriesContext } from '../db/database';
+import { currentDatabasePath, openDatabasePath, runInSeriesContext } from '../db/database';
 import { exclusiveWorkOn } from '../db/exclusiveWork';
 import { seriesNameForPath } from '../db/queries/series/series';
 import { failureMessage } from '../services/app/failureMessage';
@@ -106,6 +106,12 @@ export async function runPinnedToSeries<T>(dbPath: string, job: () => T | Promis
       );
     }
   }
+}
+
+/** For the series that is in force now, so it is taken before a request's first wait. */
+export function pinToSeries(): <T>(job: () => T | Promise<T>) => Promise<T> {
+  const series = currentDatabasePath();
+  return (job) => runPinnedToSeries(series, job);
 }
 
 /** As `runPinnedToSeries`, and tells the author when the work was saved to a book that is no longer open. */

@@ -13,6 +13,8 @@ import { registerHistoryChannels } from './history';
 import { registerIdentityChannels } from './identity';
 import { registerImageChannels } from './images';
 import { registerIngestionChannels } from './ingestion';
+import { registerMovementChannels } from './movement';
+import { registerMapChannels } from './map';
 import { registerPacketChannels } from './packets';
 import { registerRecordChannels } from './records';
 import { registerSearchChannels } from './search';
@@ -52,6 +54,8 @@ export function registerIpcHandlers(context: HandlerContext): void {
   registerPacketChannels();
   registerWritersRoomChannels();
   registerWritingRunChannels();
+  registerMovementChannels();
+  registerMapChannels();
   registerSupportChannels();
   assertEveryChannelHandled();
   registered = true;

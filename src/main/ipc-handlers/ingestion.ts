@@ -11,7 +11,7 @@ import { listStoredTexts } from '../services/ingestion/storedTexts';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
 import { resolveGenerationForIngest, seriesInForce } from '../services/writing/runs/writingRunIngest';
-import { getHandlerContext, handle, runPinnedToSeries } from './frame';
+import { getHandlerContext, handle, pinToSeries, runPinnedToSeries } from './frame';
 import { runRoot } from './writingRuns';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
@@ -30,12 +30,6 @@ async function pickSource(given?: string): Promise<string | null> {
   const { window } = getHandlerContext();
   const path = given || (await window.chooseFile({ filters: SOURCE_FILTERS }));
   return path && (await (await runDoors()).admitSource(window, path)) ? path : null;
-}
-
-/** For the series that is in force now, so it is taken before a request's first wait. */
-function pinToSeries(): RunContext['pinned'] {
-  const series = currentDatabasePath();
-  return (job) => runPinnedToSeries(series, job);
 }
 
 async function runContext(before: Parameters<typeof requireOpenSeries>[0]): Promise<RunContext> {

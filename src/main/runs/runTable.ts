@@ -24,6 +24,7 @@ export const HEADLESS_RUNS: Record<'A' | 'B' | 'C' | 'D' | 'E', HeadlessRun[]> =
     check('KELMO_ROLEREF_SMOKE', () => import('./records/roleRefSmoke')),
     check('KELMO_QUERYWORLD_SMOKE', () => import('./writing/queryWorldSmoke')),
     check('KELMO_CONTAINMENT_SMOKE', () => import('./map/containmentSmoke')),
+    check('KELMO_MOVEMENT_SMOKE', () => import('./map/movementSmoke')),
     check('KELMO_BIBLE_FACTS_SMOKE', () => import('./facts/bibleFactsSmoke')),
     check('KELMO_BIBLE_RATIFY_SMOKE', () => import('./facts/bibleRatifySmoke')),
     check('KELMO_CANON_SMOKE', () => import('./ingestion/domains/canonAxisSmoke')),

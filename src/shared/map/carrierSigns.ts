@@ -60,7 +60,10 @@ const QUANTIFIER = /\b(?:two|three|four|five|six|seven|eight|nine|ten|several|va
 const CONJUNCTION = /\band\b|[/&]/i;
 
 function lastWordPlural(name: string): boolean {
-  const words = name.replace(/\(.*?\)/g, '').trim().split(/\s+/);
+  const words = name
+    .replace(/\(.*?\)/g, '')
+    .trim()
+    .split(/\s+/);
   const last = (words.at(-1) ?? '').replace(/[^A-Za-z']/g, '').toLowerCase();
   return last.length > 3 && /[^sui']s$/.test(last);
 }

@@ -47,7 +47,8 @@ function gatherEvidence({ places, events, manuscriptHits }: VesselSources) {
   }
 
   for (const { base, note, klass } of places.map(({ name }) => parseDecoratedName(name))) {
-    if (klass === 'kind' && VESSEL_TYPE.some((word) => norm(note).includes(word))) evidenceFor(base, 'place-decoration');
+    if (klass === 'kind' && VESSEL_TYPE.some((word) => norm(note).includes(word)))
+      evidenceFor(base, 'place-decoration');
   }
   const readings = new Map<string, VesselPhraseRead | null>();
   for (const event of events) {

@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { AI_PROVIDER_LABELS } from '../../../shared/ai/constants';
 import {
@@ -11,7 +9,7 @@ import type { IngestionRun } from '../../../shared/types/ingestionRun';
 import { CLOSINGS } from '../kit/closings';
 import { importedPath } from '../kit/codeText';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
-import { findModule } from '../kit/sourceText';
+import { findModule, standsOnlyInComments } from '../kit/sourceText';
 
 const MODELS = ['claude-haiku-4-5', 'claude-sonnet-4-6', 'claude-opus-4-8'];
 
@@ -184,7 +182,7 @@ function checkReviewPage({ ok }: Recorder): void {
   ok(`2b. …and is non-empty (${text.length} bytes)`, text.length > 1000, `${text.length} bytes`);
   ok(
     '2c. ★ the comment stripper really fired (a comment-only phrase is gone from the scanned text)',
-    readFileSync(join('src', file), 'utf8').includes(inAComment) && !text.includes(inAComment),
+    standsOnlyInComments(files, inAComment),
   );
   ok(
     '2d. the page IMPORTS resolveCandidateAttribution from shared/candidateAttribution',

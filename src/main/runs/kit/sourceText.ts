@@ -16,8 +16,14 @@ export const listAllSourceFiles = (): string[] =>
 /** The same without the self-checks, which quote what they look for. */
 export const listSourceFiles = (): string[] => listAllSourceFiles().filter((file) => !/Smoke(\.ts$|\/)/.test(file));
 
+const asWritten = (file: string): string => readFileSync(join('src', file), 'utf8');
+
 /** A file with its comments blanked: a comment neither satisfies nor breaks a search. */
-export const readSource = (file: string): string => stripComments(readFileSync(join('src', file), 'utf8'));
+export const readSource = (file: string): string => stripComments(asWritten(file));
+
+/** Whether a phrase is written in these files and blanked by `readSource`: proves that a search sees no comments. */
+export const standsOnlyInComments = (files: readonly string[], phrase: string): boolean =>
+  files.some((file) => asWritten(file).includes(phrase)) && !files.some((file) => readSource(file).includes(phrase));
 
 /**
  * The module of that name wherever it lies, so that moving it breaks no check; one that has become a folder is the

@@ -23,8 +23,15 @@ export interface RelationHint {
 
 /** Reads out of the places' descriptions where they lie relative to each other. */
 export interface RelationExtractor {
-  /** `onAnswers` gets the hints of each request as it ends, so that a later failure doesn't lose what was paid for. */
-  extract(places: readonly DescribedPlace[], onAnswers?: (hints: RelationHint[]) => void): Promise<RelationHint[]>;
+  /**
+   * `onAnswers` gets the hints of each request as it ends, so that a later failure doesn't lose what was paid for.
+   * `onUnanswered` hears when requests ended without a usable answer, such as one that was cut off.
+   */
+  extract(
+    places: readonly DescribedPlace[],
+    onAnswers?: (hints: RelationHint[]) => void,
+    onUnanswered?: (unanswered: number, asked: number) => void,
+  ): Promise<RelationHint[]>;
 }
 
 export const MAX_TOKENS = 4096;
@@ -135,11 +142,14 @@ class RelationEngine extends LaneEngine implements RelationExtractor {
   async extract(
     places: readonly DescribedPlace[],
     onAnswers?: (hints: RelationHint[]) => void,
+    onUnanswered?: (unanswered: number, asked: number) => void,
   ): Promise<RelationHint[]> {
     if (places.length < 2) return [];
     const known = namesOf(places);
     const read = ({ relations }: Answer) => asList(relations).flatMap((raw) => toHint(raw, known) ?? []);
-    const answers = await this.ask(LANE, await groupPlaces(places), (answer) => onAnswers?.(read(answer)));
+    const lists = await groupPlaces(places);
+    const answers = await this.ask(LANE, lists, (answer) => onAnswers?.(read(answer)));
+    if (answers.length < lists.length) onUnanswered?.(lists.length - answers.length, lists.length);
     return answers.flatMap(read);
   }
 }

@@ -1,4 +1,6 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { messageOf } from '../../../shared/common/unknownValues';
+import { onPlaceDataChanged } from '../../db/queries/map/mapPlaces';
 import { listChapterStates } from '../../db/queries/records/chapterStates';
 import { listCharacterNames, listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
 import { listCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
@@ -15,6 +17,7 @@ import { listRelationshipTypes } from '../../db/queries/records/vocabularies';
 import { type MirroredRecords, refreshRows } from '../../db/queries/series/mirroredRows';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
+import { refreshPlaceSources, schedulePlaceSourcesRefresh } from '../map/places/placeSourcesStore';
 import { arcNodes } from '../records/arcGraph';
 import { chapterStateNodes, setupNodes } from '../records/chapterKnowledge';
 import { createSkillEdges } from '../records/characters/characterSkills';
@@ -163,6 +166,17 @@ function logCounts(counts: GraphRebuildCounts): void {
   log.info(`Rebuilt graph from SQLite (${told.join(', ')})`);
 }
 
+/** Every opening of a series comes by here, so from now on the account of the map's positions follows each write. */
+async function keepPlaceSources(): Promise<void> {
+  onPlaceDataChanged(schedulePlaceSourcesRefresh);
+  try {
+    const { computed, written, removed } = await refreshPlaceSources();
+    log.info(`Solver account refreshed (${computed} places explained, ${written} written, ${removed} removed)`);
+  } catch (failure) {
+    log.warn(`place_sources refresh skipped — ${messageOf(failure)}`);
+  }
+}
+
 /** Writes all that the series in force holds into a graph. */
 export async function fillGraph(graph: GraphClient, writeBatch: BatchWriter): Promise<GraphRebuildCounts> {
   const counts = blankCounts();
@@ -173,5 +187,6 @@ export async function fillGraph(graph: GraphClient, writeBatch: BatchWriter): Pr
   const known = new Set(listCharacterNames());
   Object.assign(counts, await fillTies(graph, known, writeBatch), await fillSkills(graph, known, writeBatch));
   logCounts(counts);
+  await writeBatch(keepPlaceSources);
   return counts;
 }

@@ -36,7 +36,10 @@ const at = (place: MapPlace | undefined, fromWaypoint = false): CarrierPlace | n
   place ? { place, chain: [], fromWaypoint } : null;
 
 function commonest(places: readonly MapPlace[]): MapPlace | undefined {
-  const tally = Array.from(groupBy(places, (place) => place), ([place, { length }]) => ({ place, votes: length }));
+  const tally = Array.from(
+    groupBy(places, (place) => place),
+    ([place, { length }]) => ({ place, votes: length }),
+  );
   return tally.sort(
     (one, other) =>
       other.votes - one.votes ||

@@ -120,7 +120,9 @@ function roster(events: readonly Scene[], { inside, frames, carrierPlaceAt }: Fo
       if (placeId !== undefined) places.push({ frameId, seqIndex: scene.seqIndex, placeId });
     }
   }
-  const involved = new Set(inside.flatMap(({ frameId, mover, subjectRef }) => (mover ? frameId : [frameId, subjectRef])));
+  const involved = new Set(
+    inside.flatMap(({ frameId, mover, subjectRef }) => (mover ? frameId : [frameId, subjectRef])),
+  );
   return {
     frames: [...frames.values()]
       .filter(({ id }) => involved.has(id))

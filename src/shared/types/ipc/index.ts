@@ -14,6 +14,8 @@ import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { IDENTITY_CHANNELS } from './identity';
 import { INGESTION_CHANNELS } from './ingestion';
+import { MOVEMENT_CHANNELS } from './movement';
+import { MAP_CHANNELS } from './map';
 import { PACKET_CHANNELS } from './packets';
 import { RECORD_CHANNELS } from './records';
 import { SEARCH_CHANNELS } from './search';
@@ -51,6 +53,8 @@ export const CATALOGUES = [
   PACKET_CHANNELS,
   WRITERS_ROOM_CHANNELS,
   WRITING_RUN_CHANNELS,
+  MOVEMENT_CHANNELS,
+  MAP_CHANNELS,
   SUPPORT_CHANNELS,
 ] as const;
 

@@ -34,7 +34,8 @@ test('a passenger is where the ship is, unless a scene puts her elsewhere', () =
   assignPlaceToFrame('Cabin', 'Ship');
   assignPlaceToFrame('Hold', 'Lower deck');
   plantScene(3, [who('Ann')]);
-  for (const [after, place] of ['Cabin', 'Hold', 'Port', 'Mill'].entries()) plantScene(4 + after, [who('Ann'), at(place)]);
+  for (const [after, place] of ['Cabin', 'Hold', 'Port', 'Mill'].entries())
+    plantScene(4 + after, [who('Ann'), at(place)]);
   plantScene(8, []);
   board('Ship', 'ANN', { toEventId: 's7' });
   board('Ship', 'Nobody');

@@ -7,6 +7,11 @@ export function requireText(value: unknown, what: string): string {
   return value;
 }
 
+export function requireFinite(value: unknown, what: string): number {
+  if (typeof value === 'number' && Number.isFinite(value)) return value;
+  throw new Error(`Nothing was done: ${what} must be a number.`);
+}
+
 export function requireName(name: unknown, refusal: string): void {
   if (typeof name !== 'string' || name.trim() === '') throw new Error(refusal);
 }

@@ -1,11 +1,11 @@
 import { getTableColumns, inArray, sql } from 'drizzle-orm';
-import { getDatabase, type SeriesDatabase, schema } from '../../database';
+import { getDatabase, type SeriesDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
+import { placeSources } from '../../tables/untyped';
 import { idsIn } from '../common/idLists';
 
 /** The solver's account of each position, kept so that the search finds a place by the one it was solved from. */
 
-const { placeSources } = schema;
 const { updatedAt, ...columns } = getTableColumns(placeSources);
 
 export type PlaceSource = Omit<typeof placeSources.$inferSelect, 'updatedAt'>;

@@ -163,14 +163,45 @@ const participantInsertion = perConnection((raw: RawDatabase) =>
   ),
 );
 
-/** Makes these the participants of the event, and no others. */
-export function setParticipants(eventId: string, participants: readonly NewParticipant[]): void {
+function replaceParticipants(eventId: string, participants: readonly NewParticipant[]): void {
   const raw = getRawDatabase();
-  recordEventWrite(eventId, () => {
-    participantsRemoval(raw).run(eventId);
-    for (const { entityKind, entityRef, role = null } of participants) {
-      participantInsertion(raw).run({ id: randomUUID(), eventId, entityKind, entityRef, role });
-    }
+  participantsRemoval(raw).run(eventId);
+  for (const { entityKind, entityRef, role = null } of participants) {
+    participantInsertion(raw).run({ id: randomUUID(), eventId, entityKind, entityRef, role });
+  }
+}
+
+/** Makes these the participants of the event, and no others. */
+export const setParticipants = (eventId: string, participants: readonly NewParticipant[]): void =>
+  recordEventWrite(eventId, () => replaceParticipants(eventId, participants));
+
+/** What a derivation decides about an event. Without a list of participants it has no say in them. */
+export interface DerivedEvent extends Pick<StoryEvent, 'id' | 'seqIndex' | 'title' | 'description'> {
+  occurredKind: string;
+  occurredRef: string;
+  participants: EventParticipant[] | null;
+}
+
+const derivedStatements = perConnection((raw: RawDatabase) => ({
+  upsert: raw.prepare(
+    `INSERT INTO story_events (id, seq_index, title, description, occurred_kind, occurred_ref, updated_at)
+     VALUES (@id, @seqIndex, @title, @description, @occurredKind, @occurredRef, @now)
+     ON CONFLICT (id) DO UPDATE SET
+       seq_index = excluded.seq_index, title = excluded.title, description = excluded.description,
+       occurred_kind = excluded.occurred_kind, occurred_ref = excluded.occurred_ref, updated_at = excluded.updated_at`,
+  ),
+  items: raw.prepare<[string], EventParticipant>(
+    `SELECT entity_kind AS entityKind, entity_ref AS entityRef, role FROM event_participants
+     WHERE event_id = ? AND entity_kind = 'item'`,
+  ),
+}));
+
+/** Leaves the event's date, duration, doubt, reveal chapter and props as they stand at this moment. */
+export function writeDerivedEvent({ participants, ...event }: DerivedEvent): void {
+  const { upsert, items } = derivedStatements(getRawDatabase());
+  recordEventWrite(event.id, () => {
+    upsert.run({ ...event, now: new Date().toISOString() });
+    if (participants) replaceParticipants(event.id, [...participants, ...items.all(event.id)]);
   });
 }
 

@@ -16,5 +16,6 @@ export const APP_WIDE_STORES: Record<string, string> = {
   typing: 'Each editor takes its own entry away when the switch closes it.',
   recordWrites: 'It keeps nothing: these are the actions of the writing store, which is registered.',
   conversationSlice: 'It is a part of the writing store, which is registered.',
+  useNavCounts: 'It keeps only how often a recount was asked for; the counts are read again in each series.',
   modelDownloads: 'A model is downloaded for the computer, whatever series is open.',
 };

@@ -9,7 +9,7 @@ export const MEASURED_RESIDENT_GIB = 7.65;
 export const PLAN_TIME_CHARS_PER_TOKEN = 4.1923;
 /** The same for every call, so that runs can be compared. */
 export const INSTRUCTION =
-  'Write the next chapter. Continue directly from where the previous chapter ended, keep the established voice, and let the consequences of what just happened drive the scene rather than restating it.';
+  'Write the next chapter. Continue directly from where the previous chapter ended, keep the established voice, let the consequences of what just happened drive the scene rather than restating it.';
 
 export const RULE = '═'.repeat(78);
 export const fmt = (count: number | null): string => (count ?? 0).toLocaleString('en-US');

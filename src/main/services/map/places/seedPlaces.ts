@@ -82,3 +82,9 @@ export function collectSeedPlaces(): Seeds {
   for (const setting of listEventSettings()) add(setting, 'unknown', '');
   return { seeds: new Map(Array.from(byClass.values(), (seed) => [seed.name, seed])), within, canonical };
 }
+
+/** Finds the seed that a name stands for, in whatever case it is written and whichever of its linked names it is. */
+export function seedFinder({ seeds, canonical }: Seeds): (name: string) => SeedPlace | undefined {
+  const byClass = new Map(Array.from(seeds.values(), (seed) => [norm(seed.name), seed]));
+  return (name) => byClass.get(variantClassOf(canonical, name));
+}

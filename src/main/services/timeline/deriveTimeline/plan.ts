@@ -1,6 +1,6 @@
 import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/storyClock';
 import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
-import type { DerivedEvent } from '../../../db/queries/timeline/derivedEvents';
+import type { DerivedEvent } from '../../../db/queries/timeline/storyEvents';
 import { eventIdResolver } from './eventIds';
 import type { readEventSources } from './sources';
 

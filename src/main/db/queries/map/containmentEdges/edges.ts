@@ -46,6 +46,10 @@ export const retractContainment = (pair: ContainmentPair): { removed: number } =
     ),
   );
 
+/** All that was said to hold a location, for whatever range. */
+export const retractContainmentsOfLocation = (name: string): { removed: number } =>
+  removeEdges(and(eq(edges.childKind, 'location'), eq(edges.childRef, name)));
+
 export const countAssertedContainment = (): number => countRows(edges);
 
 /** Oldest first. */

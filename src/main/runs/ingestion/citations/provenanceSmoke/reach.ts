@@ -1,7 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Recorder } from '../../../kit/selfCheck';
-import { findModule, hasSourceTree, listSourceFiles } from '../../../kit/sourceText';
+import { findModule, hasSourceTree, listSourceFiles, standsOnlyInComments } from '../../../kit/sourceText';
 
 /** The modules that the answer passes on its way to the author, and what each must hold. */
 export const REACH_TARGETS = [
@@ -55,10 +53,8 @@ export function checkReach({ ok }: Recorder): void {
     `${found}/${targets}`,
   );
 
-  const { files, text } = readModule('ipc-handlers');
-  const isWritten = files.some((file) => readFileSync(join('src', file), 'utf8').includes(COMMENT_ONLY));
   ok(
     '17k. ★ the comment stripper really fired (a comment-only phrase is gone from the scanned text)',
-    isWritten && text !== '' && !text.includes(COMMENT_ONLY),
+    standsOnlyInComments(readModule('ipc-handlers').files, COMMENT_ONLY),
   );
 }

@@ -1,1 +1,0 @@
-import type { EventParticipant } from '../../../../shared/types/timeline';

@@ -1,0 +1,50 @@
+import { requireFinite } from '../db/queries/common/writtenFields';
+import {
+  assertMembership,
+  listMemberships,
+  readContainment,
+  retractMembership,
+} from '../db/queries/map/containmentEdges';
+import { listVesselWaypoints } from '../db/queries/map/mapFrames';
+import {
+  approveCarrierProposals,
+  assembleCarrierProposals,
+  undoCarrierProposal,
+} from '../services/map/movement/carrierProposal';
+import { assembleMovement } from '../services/map/movement/movementGraph';
+import {
+  changePlaceFrame,
+  removeVoyageStop,
+  resolveVesselPositions,
+  setVoyageStop,
+} from '../services/map/movement/vesselMovement';
+import { assembleVesselProposals, promoteVessels } from '../services/map/movement/vesselProposal';
+import { handle } from './frame';
+
+const coordinate = (given: unknown): number | null =>
+  given === undefined || given === null ? null : requireFinite(given, 'a coordinate');
+
+export function registerMovementChannels(): void {
+  handle('movement:assemble', assembleMovement);
+
+  handle('map:vesselWaypoints', listVesselWaypoints);
+  handle('map:vesselPositions', (seqIndex) =>
+    resolveVesselPositions(requireFinite(seqIndex, 'the point in the story')),
+  );
+  handle('map:setVesselWaypoint', setVoyageStop);
+  handle('map:deleteVesselWaypoint', ({ id, frameId }) => removeVoyageStop(id, frameId));
+  handle('map:assignPlaceToFrame', ({ placeId, frameId, frameX, frameY }) =>
+    changePlaceFrame({ placeId, frameId, frameX: coordinate(frameX), frameY: coordinate(frameY) }),
+  );
+  handle('map:vesselProposals', assembleVesselProposals);
+  handle('map:promoteVessels', promoteVessels);
+
+  handle('map:readContainment', readContainment);
+  handle('map:listMemberships', listMemberships);
+  handle('map:assertMembership', (input) => assertMembership({ ...input, source: 'human' }));
+  handle('map:retractMembership', retractMembership);
+
+  handle('map:carrierProposals', assembleCarrierProposals);
+  handle('map:approveCarrierProposals', approveCarrierProposals);
+  handle('map:undoCarrierProposal', undoCarrierProposal);
+}

@@ -1,0 +1,37 @@
+import type { RunAsks, RunAuthorisationInput } from '../../../../../shared/types/ai';
+import type { Cancelled } from '../../../../../shared/types/ipc/series';
+import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/places';
+import { authoriseRun, spendFor } from '../../../ai/runAuthorisation';
+import { relationExtractorFor } from '../../../lanes/ingestEngines';
+import { deriveMap, mapDerivationWorkload, rederiveScopeCounts } from '.';
+
+interface DerivationRequest extends Pick<RunAuthorisationInput, 'book'> {
+  scope?: DeriveScope;
+  asks: RunAsks;
+  /** Keeps a job with the series that the author was looking at, whichever she opens meanwhile. */
+  pinned<T>(job: () => T | Promise<T>): Promise<T>;
+}
+
+function spendOf(scope?: DeriveScope) {
+  const { confirmed, provisional } = rederiveScopeCounts();
+  const placements =
+    scope === 'revise-provisional'
+      ? `Your ${provisional} unconfirmed placement(s) will be re-solved from the ${confirmed} you have confirmed. Confirmed placements are never moved.`
+      : 'Your own positioned places are not moved.';
+  return spendFor('Place your world on the Globe', {
+    amount: { count: mapDerivationWorkload().places, basis: 'atMost', noun: 'place' },
+    note: `This is the Globe — the round world map in the left-hand bar. Every place goes to the model in a single request. ${placements}`,
+  });
+}
+
+/** The derivation that the author starts on the globe page. */
+export async function deriveMapIfAuthorised({
+  scope,
+  book,
+  asks,
+  pinned,
+}: DerivationRequest): Promise<MapDeriveSummary | Cancelled> {
+  const authorisation = await authoriseRun({ book, spend: await pinned(() => spendOf(scope)) }, asks);
+  if (!authorisation.ok) return { cancelled: true };
+  return pinned(() => deriveMap(relationExtractorFor(authorisation.provider), scope));
+}

@@ -1,0 +1,83 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { byName } from '../../../../../shared/common/collator';
+import { createSerialQueue } from '../../../../../shared/common/serialQueue';
+import { messageOf } from '../../../../../shared/common/unknownValues';
+import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/placePositions';
+import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/places';
+import { currentDatabasePath } from '../../../../db/database';
+import { listPlaces } from '../../../../db/queries/map/mapPlaces';
+import { listSearchedLocationNames, renewLocationSearchRows, withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
+import { forEachInSlices } from '../../../tasks/inSlices';
+import { inGroupsOf } from '../../../../../shared/common/inGroupsOf';
+import { createLogger } from '../../../app/logger';
+import type { DescribedPlace, RelationExtractor, RelationHint } from '../../../lanes/mapRelationExtractor';
+import { collectSeedPlaces } from '../seedPlaces';
+import { writeDerivation } from './writeDerivation';
+
+const log = createLogger('DeriveMap');
+
+const SEARCH_ROWS_AT_ONCE = 100;
+
+export function rederiveScopeCounts(): ScopeCounts {
+  const placed = listPlaces().filter(isPlacedByAuthor);
+  const provisional = placed.filter((place) => isRevisableProvisional(place.positionSource, place.uncertain)).length;
+  return { confirmed: placed.length - provisional, provisional };
+}
+
+/** What is on the map and what the bible asks for, each name once. */
+function placesToSend(): DescribedPlace[] {
+  const all = [...listPlaces(), ...collectSeedPlaces().seeds.values()];
+  return [...new Map(all.map(({ name, description }) => [name, { name, description }])).values()].sort(byName);
+}
+
+export const mapDerivationWorkload = (): { places: number } => ({ places: placesToSend().length });
+
+/** Never fails: the bible's own relations, and the answers that did come, still make a map. */
+async function askForHints(extractor: RelationExtractor): Promise<{ hints: RelationHint[]; trouble: string | null }> {
+  const places = placesToSend();
+  const answered: RelationHint[] = [];
+  let trouble: string | null = null;
+  try {
+    const hints = await extractor.extract(
+      places,
+      (some) => answered.push(...some),
+      (unanswered, asked) => {
+        trouble = `No usable answer came to ${unanswered} of ${asked} request(s).`;
+      },
+    );
+    return { hints, trouble };
+  } catch (failure) {
+    return { hints: answered, trouble: messageOf(failure) };
+  }
+}
+
+async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise<MapDeriveSummary> {
+  if (scope === 'revise-provisional' && rederiveScopeCounts().confirmed === 0) {
+    throw new Error(
+      'Cannot re-solve unconfirmed placements: no confirmed placement is left to solve from. Mark at least one placement as canon first, then try again.',
+    );
+  }
+  const { hints, trouble } = await askForHints(extractor);
+  await letOthersWork();
+  // Read anew after the wait: what the author has placed meanwhile counts.
+  const summary = withLocationSearchBehind(() => writeDerivation(hints, scope));
+  await forEachInSlices(inGroupsOf(listSearchedLocationNames(), SEARCH_ROWS_AT_ONCE), renewLocationSearchRows);
+  if (trouble === null) return summary;
+  log.warn(`Relations are missing from the derived map — ${trouble}`);
+  const outcome = hints.length > 0 ? 'answered only in part' : 'gave no answer';
+  const warning = `The model ${outcome}, so the map lacks relations between its places. Derive it again to add them. ${trouble}`;
+  return { ...summary, warning };
+}
+
+const queues = new Map<string, ReturnType<typeof createSerialQueue>>();
+
+/** Makes the map say what the bible says, and never loses what the author placed. One at a time for each series. */
+export function deriveMap(
+  extractor: RelationExtractor,
+  scope: DeriveScope = 'keep-placements',
+): Promise<MapDeriveSummary> {
+  const series = currentDatabasePath();
+  const inTurn = queues.get(series) ?? createSerialQueue();
+  queues.set(series, inTurn);
+  return inTurn(() => derive(extractor, scope));
+}

@@ -1,0 +1,28 @@
+import { createHash } from 'node:crypto';
+import { norm } from '../../../../../shared/map/presenceLadder';
+import type { MapPlace } from '../../../../../shared/types/map';
+import { DERIVED_PREFIX } from '../../../../../shared/types/places';
+
+export const isDerived = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(DERIVED_PREFIX);
+
+export interface DerivedIds {
+  plain: string;
+  /** With a hash of the name, for a name whose plain id is another's, or could be. */
+  own: string;
+  /** Whether the plain id says which name is meant: that of "Москва" is also that of "東京". */
+  isTelling: boolean;
+}
+
+export function derivedIdsOf(name: string): DerivedIds {
+  const words = norm(name);
+  const slug = words.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
+  const plain = `${DERIVED_PREFIX}place:${slug || 'untitled'}`;
+  const hash = createHash('sha256').update(words).digest('hex').slice(0, 8);
+  return { plain, own: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
+}
+
+/** The id under which a place of this name will look for its position when it returns. */
+export function parkingIdOf({ id, name }: MapPlace): string {
+  const { plain, own, isTelling } = derivedIdsOf(name);
+  return isTelling && id === plain ? plain : own;
+}

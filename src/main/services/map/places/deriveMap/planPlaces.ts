@@ -1,0 +1,119 @@
+import { byName } from '../../../../../shared/common/collator';
+import {
+  AUTHOR_OWNED_POSITION,
+  isPlacedByAuthor,
+  isRevisableProvisional,
+} from '../../../../../shared/map/placePositions';
+import { norm } from '../../../../../shared/map/presenceLadder';
+import type { MapPlace } from '../../../../../shared/types/map';
+import type { DeriveScope } from '../../../../../shared/types/places';
+import { clearedPosition, type PlaceInput, rescuedPositionSource } from '../../../../db/queries/map/mapPlaces';
+import { type SeedPlace, type Seeds, seedFinder } from '../seedPlaces';
+import { derivedIdsOf, isDerived, parkingIdOf } from './placeIds';
+
+/** What a derivation makes of the places on the map, worked out before anything is written. */
+
+export interface StoredMap {
+  places: readonly MapPlace[];
+  parked: Record<string, { lat: number; lon: number }>;
+  /** Renames and merges of locations, oldest first. */
+  renames: readonly { losingRef: string; canonicalRef: string }[];
+}
+
+export type PlannedPlace = Required<PlaceInput>;
+
+export interface PlacePlan {
+  /** The whole map afterwards, before the solver has filled in its coordinates. */
+  places: PlannedPlace[];
+  /** By code units of their names. */
+  pruned: MapPlace[];
+  /** The new name of each place that changes its name, by the old one. */
+  renamed: Map<string, string>;
+  toPark: { placeId: string; lat: number; lon: number }[];
+  toUnpark: string[];
+}
+
+/** The row that each seed has already. A row serves one seed, and the surer match goes first. */
+function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPlace, MapPlace> {
+  const findSeed = seedFinder(collected);
+  const rowOf = new Map<SeedPlace, MapPlace>();
+  const unclaimed = new Set(places);
+  function claim(seedOf: (row: MapPlace) => SeedPlace | undefined): void {
+    for (const row of rowOf.size < collected.seeds.size ? unclaimed : []) {
+      const seed = seedOf(row);
+      if (!seed || rowOf.has(seed)) continue;
+      rowOf.set(seed, row);
+      unclaimed.delete(row);
+    }
+  }
+
+  claim(({ name }) => collected.seeds.get(name));
+  claim((row) => {
+    const seed = findSeed(row.name);
+    return seed && isDerived(row) && norm(seed.name) === norm(row.name) ? seed : undefined;
+  });
+  claim(({ name }) => {
+    const now = renames.reduce((was, { losingRef, canonicalRef }) => (was === losingRef ? canonicalRef : was), name);
+    return now === name ? undefined : findSeed(now);
+  });
+  // A name whose punctuation changed, or whose rename was undone.
+  const byId = new Map<string, SeedPlace>();
+  for (const seed of [...collected.seeds.values()].filter((one) => !rowOf.has(one)).reverse()) {
+    const { plain, own, isTelling } = derivedIdsOf(seed.name);
+    for (const id of isTelling ? [own, plain] : [own]) byId.set(id, seed);
+  }
+  claim(({ id }) => byId.get(id));
+  return rowOf;
+}
+
+function rewritten(row: MapPlace, { name, description }: SeedPlace, scope: DeriveScope): PlannedPlace {
+  const isHandedBack = scope === 'revise-provisional' && isRevisableProvisional(row.positionSource, row.uncertain);
+  const staysPut = AUTHOR_OWNED_POSITION.has(row.positionSource) && !isHandedBack;
+  return { ...row, name, description, ...(!staysPut && clearedPosition()) };
+}
+
+export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveScope): PlacePlan {
+  const rowOf = matchRows(collected, stored);
+  const takenIds = new Set(stored.places.map(({ id }) => id));
+  const toUnpark: string[] = [];
+
+  function born(seed: SeedPlace): PlannedPlace {
+    const { plain, own, isTelling } = derivedIdsOf(seed.name);
+    const parkedAs = [own, ...(takenIds.has(plain) ? [] : [plain])].find((id) => stored.parked[id]);
+    let id = parkedAs ?? (isTelling && !takenIds.has(plain) ? plain : own);
+    // A renamed place keeps its id, and the name that it left may be given to a new one.
+    while (takenIds.has(id)) id += '+';
+    takenIds.add(id);
+    const place = { ...seed, id, terrain: '', ...clearedPosition() };
+    if (!parkedAs) return place;
+    toUnpark.push(parkedAs);
+    return { ...place, ...stored.parked[parkedAs], positionSource: 'manual', uncertain: true };
+  }
+
+  const planned = new Map<SeedPlace, PlannedPlace>();
+  for (const seed of collected.seeds.values()) {
+    const row = rowOf.get(seed);
+    planned.set(seed, row ? rewritten(row, seed, scope) : born(seed));
+  }
+
+  const claimed = new Set(rowOf.values());
+  const others = stored.places.filter((row) => !claimed.has(row));
+  const pruned = others.filter(isDerived).sort(byName);
+  const placedByAuthor = pruned.filter(isPlacedByAuthor);
+  const findSeed = seedFinder(collected);
+  // A name that was merged away leaves its position to the survivor, unless the author has placed that one too.
+  for (const { name, lat, lon, positionSource } of placedByAuthor) {
+    const survivor = findSeed(name);
+    const [row, place] = survivor ? [rowOf.get(survivor), planned.get(survivor)] : [];
+    if (!place || (row && isPlacedByAuthor(row))) continue;
+    Object.assign(place, { lat, lon, positionSource: rescuedPositionSource(positionSource), uncertain: true });
+  }
+
+  return {
+    places: [...planned.values(), ...others.filter((row) => !isDerived(row))],
+    pruned,
+    renamed: new Map([...rowOf].flatMap(([seed, row]) => (row.name === seed.name ? [] : [[row.name, seed.name]]))),
+    toPark: placedByAuthor.map((row) => ({ placeId: parkingIdOf(row), lat: row.lat, lon: row.lon })),
+    toUnpark,
+  };
+}

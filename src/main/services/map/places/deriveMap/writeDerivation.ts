@@ -1,0 +1,79 @@
+import { groupBy } from '../../../../../shared/common/groupBy';
+import { solveCoordinates } from '../../../../../shared/map/coordinateSolver';
+import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/placePositions';
+import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map';
+import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/places';
+import { listMergeCanonicals } from '../../../../db/queries/map/containmentEdges';
+import { getMapLayout, removePlacePositions, savePlacePositions } from '../../../../db/queries/map/mapLayout';
+import {
+  deletePlace,
+  listPlaces,
+  listRelations,
+  setRelations,
+  upsertPlace,
+} from '../../../../db/queries/map/mapPlaces';
+import type { RelationHint } from '../../../lanes/mapRelationExtractor';
+import { collectSeedPlaces } from '../seedPlaces';
+import { isDerived } from './placeIds';
+import { type PlannedPlace, planPlaces } from './planPlaces';
+import { planRelations, type StatedRelation } from './planRelations';
+
+/** Only what differs is written: most of a long series' map is as it was. */
+
+const textOf = (list: readonly StatedRelation[] = []): string =>
+  list
+    .map(({ toRef, relationKind, bearing, distanceLabel }) => JSON.stringify([toRef, relationKind, bearing, distanceLabel]))
+    .join();
+
+function writeRelations(wanted: ReadonlyMap<string, StatedRelation[]>, stored: readonly PlaceRelation[]): void {
+  const before = groupBy(stored, ({ fromRef }) => fromRef);
+  for (const name of new Set([...wanted.keys(), ...before.keys()])) {
+    if (textOf(wanted.get(name)) !== textOf(before.get(name))) setRelations(name, wanted.get(name) ?? []);
+  }
+}
+
+/** A placement that was handed back, and that nothing reaches, is the author's again. */
+function solved(places: readonly PlannedPlace[], before: ReadonlyMap<string, MapPlace>): PlannedPlace[] {
+  const points = new Map(solveCoordinates(places, listRelations()).map(({ point, why }) => [why.placeId, point]));
+  const found = places.map((place): PlannedPlace => {
+    const point = points.get(place.id);
+    return point && !isPositioned(place) ? { ...place, ...point, positionSource: 'derived', uncertain: false } : place;
+  });
+  const restored = found.map((place) => {
+    const row = before.get(place.id);
+    if (isPositioned(place) || !row || !isPlacedByAuthor(row)) return place;
+    return { ...place, lat: row.lat, lon: row.lon, positionSource: row.positionSource, uncertain: row.uncertain };
+  });
+  // What hangs on such a placement is solved from it, as it was before.
+  return restored.some((place, at) => place !== found[at]) ? solved(restored, before) : found;
+}
+
+const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
+
+/** Reads the bible and the map as they are now and brings the map in step. To be run in one transaction. */
+export function writeDerivation(hints: readonly RelationHint[], scope: DeriveScope): MapDeriveSummary {
+  const collected = collectSeedPlaces();
+  const stored = { places: listPlaces(), parked: getMapLayout(), renames: listMergeCanonicals('location') };
+  const plan = planPlaces(collected, stored, scope);
+  removePlacePositions(plan.toUnpark);
+  savePlacePositions(plan.toPark);
+  for (const { id } of plan.pruned) deletePlace(id);
+
+  const storedRelations = listRelations();
+  const relations = planRelations(collected, plan, storedRelations, hints);
+  writeRelations(relations, storedRelations);
+
+  const before = new Map(stored.places.map((row) => [row.id, row]));
+  const places = solved(plan.places, before);
+  for (const place of places) {
+    const row = before.get(place.id);
+    if (DERIVED_FIELDS.some((field) => row?.[field] !== place[field])) upsertPlace(place);
+  }
+  return {
+    placesUpserted: collected.seeds.size,
+    relationsUpserted: [...collected.seeds.keys()].flatMap((name) => relations.get(name) ?? []).length,
+    placesPruned: plan.pruned.length,
+    prunedNames: plan.pruned.map(({ name }) => name),
+    unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
+  };
+}
