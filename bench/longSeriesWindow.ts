@@ -3,16 +3,19 @@ import type { SeriesRecord } from '../src/shared/types/series';
 import { type Application, startApplication } from '../test/window/kit';
 import { longSeries } from './longSeries';
 
-/** The application, open on a copy of the long series that `prepare` has added to. */
-export async function startOnLongSeries(
-  userDataFolder: string,
-  prepare: (dbPath: string) => void,
-): Promise<Application> {
+/** The application, open on a new series that `prepare` has filled. */
+export async function startOnSeries(userDataFolder: string, prepare: (dbPath: string) => void): Promise<Application> {
   const first = await startApplication({ userDataFolder });
   const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
   await first.page.close();
   await first.ended;
-  copyFileSync(longSeries(), dbPath);
   prepare(dbPath);
   return startApplication({ userDataFolder });
 }
+
+/** The same on a copy of the long series. */
+export const startOnLongSeries = (userDataFolder: string, prepare: (dbPath: string) => void): Promise<Application> =>
+  startOnSeries(userDataFolder, (dbPath) => {
+    copyFileSync(longSeries(), dbPath);
+    prepare(dbPath);
+  });

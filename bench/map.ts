@@ -6,16 +6,8 @@ import { listLocationLinkCandidates } from '../src/main/services/map/places/loca
 import { assembleMap, assemblePlaceDuplicates, assemblePlaceLeverage } from '../src/main/services/map/places/mapGraph';
 import { explainPositions, refreshPlaceSources } from '../src/main/services/map/places/placeSourcesStore';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
-import { longestHoldMs, medianMs, show } from './timing';
+import { medianMs, show, showLongWork } from './timing';
 import { withLongWorld } from './world';
-
-async function showLongWork(what: string, job: () => Promise<unknown>): Promise<void> {
-  let ms = 0;
-  const held = await longestHoldMs(async () => {
-    ms = await medianMs(1, job);
-  });
-  show(what, ms, held, 'longest hold');
-}
 
 /** Deriving the map of a long series from a model that answers at once, and reading it. */
 export const measure = (): Promise<void> =>

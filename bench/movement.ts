@@ -5,10 +5,11 @@ import { listPlaces, touchPlace } from '../src/main/db/queries/map/mapPlaces';
 import { listCharacterNames } from '../src/main/db/queries/records/characters/characterProfiles';
 import { listEvents } from '../src/main/db/queries/timeline/storyEvents';
 import { assembleCarrierProposals } from '../src/main/services/map/movement/carrierProposal';
-import { assembleMovement } from '../src/main/services/map/movement/movementGraph';
+import { assembleMovementInSlices } from '../src/main/services/map/movement/movementGraph';
 import { assembleVesselProposals } from '../src/main/services/map/movement/vesselProposal';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
-import { medianMs, show } from './timing';
+import { assembleTimelineInSlices } from '../src/main/services/timeline/timelineGraph';
+import { longestHoldMs, medianMs, show } from './timing';
 import { withLongWorld } from './world';
 
 const PASSENGERS = 50;
@@ -30,11 +31,15 @@ function putEverybodyAboard(): void {
 
 async function showMovement(what: string): Promise<void> {
   const placeId = listPlaces()[0]?.id ?? '';
-  const afterWrite = () => touchPlace(placeId) && assembleMovement();
+  const afterWrite = () => touchPlace(placeId) && assembleMovementInSlices();
   show(what, await medianMs(5, afterWrite));
-  show('  while nothing is written', await medianMs(5, assembleMovement));
-  const stops = assembleMovement().movements.reduce((sum, { waypoints }) => sum + waypoints.length, 0);
-  show(`  ${stops} stops as text`, await medianMs(3, () => JSON.stringify(assembleMovement())));
+  show('  longest hold of the main loop', await longestHoldMs(afterWrite));
+  show('  while nothing is written', await medianMs(5, assembleMovementInSlices));
+  const model = await assembleMovementInSlices();
+  const stops = model.movements.reduce((sum, { waypoints }) => sum + waypoints.length, 0);
+  show(`  ${stops} stops as text`, await medianMs(3, () => JSON.stringify(model)));
+  const timeline = () => touchPlace(placeId) && assembleTimelineInSlices();
+  show('  the timeline with its tracks', await medianMs(3, timeline), await longestHoldMs(timeline), 'longest hold');
 }
 
 /** Who is where in a long series, and what its scenes suggest for vessels and carriers. */

@@ -3,8 +3,7 @@ import { insertRow, listTexts } from '../src/main/db/queries/identity/tableRows'
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { fillStory } from './identity';
 import { startOnLongSeries } from './longSeriesWindow';
-import { has, shownAfterMs } from './shownAfter';
-import { median, show } from './timing';
+import { createStopwatch, has } from './shownAfter';
 
 const RUNS = 5;
 const NAMES_WITHOUT_RECORD = 1_000;
@@ -27,12 +26,9 @@ export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
     const { page, ended } = await startOnLongSeries(userDataFolder, fillQueues);
     await page.getByText('connected', { exact: true }).waitFor();
-    const times = new Map<string, number[]>();
-    async function time(what: string, name: string, isShown: string): Promise<void> {
-      await page.waitForTimeout(500);
-      const press = () => page.getByRole('button', { name }).first().click();
-      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, 'click', press, isShown)]);
-    }
+    const { time: timeAct, showMedians } = createStopwatch(page, 500);
+    const time = (what: string, name: string, isShown: string) =>
+      timeAct(what, 'click', () => page.getByRole('button', { name }).first().click(), isShown);
     const waiting = `${has(QUEUE)}.dataset.totalRows`;
     const queueChanges = async () => `${waiting} !== '${await page.evaluate(waiting)}'`;
 
@@ -52,5 +48,5 @@ export const measure = (): Promise<void> =>
     await page.close();
     await ended;
 
-    for (const [what, taken] of times) show(what, median(taken));
+    showMedians();
   });

@@ -1,8 +1,7 @@
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { startOnLongSeries } from './longSeriesWindow';
-import { has, shownAfterMs } from './shownAfter';
-import { median, show } from './timing';
+import { createStopwatch, has } from './shownAfter';
 
 const RUNS = 5;
 
@@ -30,12 +29,9 @@ function fillQueues(dbPath: string): void {
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
     const { page, ended } = await startOnLongSeries(userDataFolder, fillQueues);
-    const times = new Map<string, number[]>();
-    async function time(what: string, name: string, isShown: string): Promise<void> {
-      const button = page.getByRole('button', { name, disabled: false }).first();
-      await page.waitForTimeout(1000);
-      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, 'click', () => button.click(), isShown)]);
-    }
+    const { time: timeAct, showMedians } = createStopwatch(page, 1000);
+    const time = (what: string, name: string, isShown: string) =>
+      timeAct(what, 'click', () => page.getByRole('button', { name, disabled: false }).first().click(), isShown);
     const firstRow = (list: string): string => has(`ul[aria-label=${list}] li`);
     async function timeRuling(what: string, name: string, list: string): Promise<void> {
       const text = `${firstRow(list)}.textContent`;
@@ -57,5 +53,5 @@ export const measure = (): Promise<void> =>
     await page.close();
     await ended;
 
-    for (const [what, taken] of times) show(what, median(taken));
+    showMedians();
   });

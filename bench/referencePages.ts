@@ -3,8 +3,7 @@ import { createLexiconTerm } from '../src/main/db/queries/records/lexicon';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { intakeAndChunk } from '../src/main/services/ingestion/intake/intakeAndChunk';
 import { serializeGfmTable } from '../src/shared/ingestion/gfmTable';
-import type { SeriesRecord } from '../src/shared/types/series';
-import { startApplication } from '../test/window/kit';
+import { startOnSeries } from './longSeriesWindow';
 import { has, shownAfterMs } from './shownAfter';
 import { median, show } from './timing';
 
@@ -30,13 +29,7 @@ function fill(dbPath: string): void {
 /** The lexicon and the captured tables when there are many, in the real window. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
-    const first = await startApplication({ userDataFolder });
-    const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
-    await first.page.close();
-    await first.ended;
-    fill(dbPath);
-
-    const { page, ended } = await startApplication({ userDataFolder });
+    const { page, ended } = await startOnSeries(userDataFolder, fill);
     await page.getByText('connected', { exact: true }).waitFor();
     const press = (name: string) => () => page.getByRole('button', { name, exact: true }).first().click();
     const pages = [

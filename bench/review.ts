@@ -1,8 +1,7 @@
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { startOnLongSeries } from './longSeriesWindow';
-import { has, shownAfterMs } from './shownAfter';
-import { median, show } from './timing';
+import { createStopwatch, has } from './shownAfter';
 
 const RUNS = 5;
 
@@ -25,11 +24,7 @@ function fillReviewList(dbPath: string): void {
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
     const { page, ended } = await startOnLongSeries(userDataFolder, fillReviewList);
-    const times = new Map<string, number[]>();
-    async function time(what: string, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string) {
-      await page.waitForTimeout(1000);
-      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, event, act, isShown)]);
-    }
+    const { time, showMedians } = createStopwatch(page, 1000);
     const click = (name: string) => () => page.getByRole('button', { name }).first().click();
     async function timeRuling(what: string): Promise<void> {
       await page.waitForTimeout(1000);
@@ -57,5 +52,5 @@ export const measure = (): Promise<void> =>
     await page.close();
     await ended;
 
-    for (const [what, taken] of times) show(what, median(taken));
+    showMedians();
   });

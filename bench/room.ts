@@ -1,11 +1,7 @@
-import { copyFileSync } from 'node:fs';
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
-import type { SeriesRecord } from '../src/shared/types/series';
-import { startApplication } from '../test/window/kit';
-import { longSeries } from './longSeries';
-import { has, shownAfterMs } from './shownAfter';
-import { median, show } from './timing';
+import { startOnLongSeries } from './longSeriesWindow';
+import { createStopwatch, has } from './shownAfter';
 
 const RUNS = 5;
 const FACTS_OF_THE_HERO = 2_000;
@@ -29,17 +25,11 @@ function makeHero(dbPath: string): string {
 /** The writers' room on a long series, in the real window. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
-    const first = await startApplication({ userDataFolder });
-    const { dbPath } = await first.page.evaluate<SeriesRecord>("taleweft.series.create({ name: 'Long' })");
-    await first.page.close();
-    await first.ended;
-    copyFileSync(longSeries(), dbPath);
-    const hero = makeHero(dbPath);
-
-    const { page, ended } = await startApplication({ userDataFolder });
-    const times = new Map<string, number[]>();
-    const time = async (what: string, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string) =>
-      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, event, act, isShown)]);
+    let hero = '';
+    const { page, ended } = await startOnLongSeries(userDataFolder, (dbPath) => {
+      hero = makeHero(dbPath);
+    });
+    const { time, showMedians } = createStopwatch(page);
     const press = (name: string) => () => page.getByRole('button', { name, exact: true }).first().click();
     const search = page.getByRole('searchbox');
 
@@ -74,5 +64,5 @@ export const measure = (): Promise<void> =>
     await page.close();
     await ended;
 
-    for (const [what, taken] of times) show(what, median(taken));
+    showMedians();
   });

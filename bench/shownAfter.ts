@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { median, show } from './timing';
 
 /**
  * From the author's click or key until the frame is drawn in which `isShown` holds. The page takes the time itself:
@@ -12,6 +13,20 @@ export async function shownAfterMs(page: Page, event: 'click' | 'keydown', act: 
     }, { capture: true, once: true })))`);
   await act();
   return page.evaluate<number>('window.shownAfter');
+}
+
+/** Times acts that are done several times, each after a pause, and shows the median of each. */
+export function createStopwatch(page: Page, pauseMs = 0) {
+  const times = new Map<string, number[]>();
+  return {
+    async time(what: string, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string): Promise<void> {
+      await page.waitForTimeout(pauseMs);
+      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, event, act, isShown)]);
+    },
+    showMedians(): void {
+      for (const [what, taken] of times) show(what, median(taken));
+    },
+  };
 }
 
 export const has = (selector: string): string => `document.querySelector('${selector}')`;

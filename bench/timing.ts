@@ -32,3 +32,12 @@ const shown = (ms: number): string => `${ms.toFixed(ms < 10 ? 1 : 0)} ms`.padSta
 export function show(what: string, ours: number, bare?: number, bareName = 'bare SQL'): void {
   console.log(`${what.padEnd(34)}${shown(ours)}${bare === undefined ? '' : `   ${bareName}${shown(bare)}`}`);
 }
+
+/** Runs `job` once, and prints its time beside its longest hold of the main loop. */
+export async function showLongWork(what: string, job: () => unknown): Promise<void> {
+  let ms = 0;
+  const held = await longestHoldMs(async () => {
+    ms = await medianMs(1, job);
+  });
+  show(what, ms, held, 'longest hold');
+}

@@ -6,7 +6,7 @@ import { reportFailuresOf } from './handlerFailures';
 import { registerIpcHandlers } from './ipc-handlers';
 import { finishSaves, pushToPage } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
-import { closeStores, openLastSeries, openRegistry } from './openStores';
+import { closeStores, openLastSeries, openRegistry, seedMapData } from './openStores';
 import { dispatchHeadlessRun, isHeadlessRunSelected } from './runs/dispatch';
 import { failureMessage } from './services/app/failureMessage';
 import { setInstallation } from './services/app/installation';
@@ -34,6 +34,9 @@ async function start(): Promise<void> {
   }
 
   const registry = openRegistry(folder);
+  const seeding = seedMapData();
+  // The window needn't wait for it, but a run could end before it is done.
+  if (isHeadlessRunSelected()) await seeding;
   const unopened = openLastSeries(folder);
   await dispatchHeadlessRun('C');
   await dispatchHeadlessRun('D');

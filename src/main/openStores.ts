@@ -4,6 +4,7 @@ import { closeRegistry, initRegistry, isDamagedFile, registryPathIn } from './db
 import { setDatabaseAside } from './files/databaseFiles';
 import { failureMessage } from './services/app/failureMessage';
 import { createLogger } from './services/app/logger';
+import { seedBasemapCredits, seedBundledGazetteer } from './services/map/gazetteer/gazetteerSeed';
 import { migrateExistingData } from './services/series/legacyMigration';
 import { followMovedFolders, registerUnlistedFolders } from './services/series/seriesFolders';
 import { openSeries } from './services/series/seriesSwitch';
@@ -43,6 +44,17 @@ export function openRegistry(userDataFolder: string): { mended: string } | null 
     // The sentences for the author speak of a story's file, and this is none.
     const why = failure instanceof Error ? failure.message : String(failure);
     throw new Error(`The list of your stories could not be opened: ${path} (${why})`, { cause: failure });
+  }
+}
+
+/** A story can be written without it, so a failure is only logged. */
+export async function seedMapData(): Promise<void> {
+  try {
+    seedBasemapCredits();
+    const { outcome, entries, sourceId } = await seedBundledGazetteer();
+    logger.info(`Gazetteer ${outcome}: ${entries} entries (${sourceId})`);
+  } catch (failure) {
+    logger.error('Gazetteer seed failed; continuing without it', failure);
   }
 }
 

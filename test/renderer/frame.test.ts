@@ -150,7 +150,7 @@ test('the main process can lead to a page and tell of a save that went to anothe
   await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
   await push('ready:navigate', 'ingestion');
   await push('ready:navigate', '/ingestion');
-  await page.getByText('“Ingestion Review” is still to come.').waitFor();
+  await page.getByRole('heading', { name: 'Ingestion Review' }).waitFor();
   await push('writing:savedElsewhere', '');
   expect(await page.getByRole('dialog').count()).toBe(0);
   await push('writing:savedElsewhere', 'Nine Winters');

@@ -2,6 +2,8 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { listCandidateIds, listCandidateRows } from '../../src/main/db/queries/ingestion/candidateRows';
 import * as store from '../../src/main/db/queries/ingestion/candidates';
 import { UNCHOSEN_REFUSAL_MARK } from '../../src/shared/ai/constants';
+import type { BookRecord } from '../../src/shared/types/book';
+import type { ChapterSpineSummary } from '../../src/shared/types/chapterSpine';
 import type { CandidateStatus } from '../../src/shared/types/ingestion';
 import type { PromotionSummary } from '../../src/shared/types/promotion';
 import { emptySeriesForEachTest } from '../main/emptySeries';
@@ -124,6 +126,22 @@ test('the summary of a promotion stands, and a later reading still shows its pro
   addProp('Sail');
   await push('task:update', task({ state: 'done' }));
   await row('Sail').waitFor();
+});
+
+test('detected chapters are in the rail at once, and the focus stays where the run was begun', async () => {
+  let books: BookRecord[] = [];
+  const { page, press, sees, focused } = await openReview(1, {
+    'book:list': () => books,
+    'ingestion:detectChapters': () => {
+      books = [{ id: 'b', number: 1, title: 'Nine Winters' } as BookRecord];
+      return { documentsScanned: 1, results: [] } as unknown as ChapterSpineSummary;
+    },
+  });
+  await press('More');
+  await page.getByRole('menuitem', { name: 'Detect chapters' }).click();
+  await sees('Chapters: scanned 1');
+  await page.getByRole('list', { name: 'Books' }).getByText('Nine Winters').waitFor();
+  expect(await focused()).toBe('More');
 });
 
 test('a run that is declined or refused reads nothing, and the refusal leads to the settings', async () => {

@@ -82,6 +82,11 @@ test('facts are ratified where the author is, and a ruling on all reaches and un
   await sees('· 1 non-canon');
   expect(countFacts('NOT in_canon')).toBe(1);
 
+  await main.getByLabel('Select Mara f122').check();
+  await page.keyboard.press('Control+Enter');
+  await sees('309 match');
+  expect(countFacts('ratified')).toBe(2);
+
   await main.getByLabel('Select Mara f121').check();
   await main.getByRole('radio', { name: 'subjects' }).click();
   await sees('0 fields · 311 facts');
@@ -190,6 +195,13 @@ test('the passage that a re-scan finds can be chosen for a claim that has its ve
   await sees('Your verdict: Inaccurate');
   await press('Re-scan 1 with owl');
   await sees('owl · ollama · 2026-03-01');
+  await main
+    .getByRole('button', { name: /^characters/ })
+    .last()
+    .focus();
+  const marked = main.locator('mark strong');
+  await expect.poll(() => marked.evaluate((bold) => bold.previousSibling?.textContent)).toMatch(/twice\. “?$/);
+  expect(await marked.innerText()).toMatch(/^“?Sit down,” said the pilot\.?$/);
   await press('The claim means all 2');
   await sees('Resolved — a passage was chosen');
   expect(getFact(factId)?.evidence.map(({ locator }) => locator)).toEqual(['recovered', 'recovered']);

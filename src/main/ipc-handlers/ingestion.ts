@@ -11,7 +11,7 @@ import { listStoredTexts } from '../services/ingestion/storedTexts';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
 import { resolveGenerationForIngest, seriesInForce } from '../services/writing/runs/writingRunIngest';
-import { getHandlerContext, handle, pinToSeries, runPinnedToSeries } from './frame';
+import { getHandlerContext, handle, pinToSeries } from './frame';
 import { runRoot } from './writingRuns';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */

@@ -11,7 +11,7 @@ import {
   assembleCarrierProposals,
   undoCarrierProposal,
 } from '../services/map/movement/carrierProposal';
-import { assembleMovement } from '../services/map/movement/movementGraph';
+import { assembleMovementInSlices } from '../services/map/movement/movementGraph';
 import {
   changePlaceFrame,
   removeVoyageStop,
@@ -25,7 +25,8 @@ const coordinate = (given: unknown): number | null =>
   given === undefined || given === null ? null : requireFinite(given, 'a coordinate');
 
 export function registerMovementChannels(): void {
-  handle('movement:assemble', assembleMovement);
+  handle('movement:assemble', assembleMovementInSlices);
+  handle('movement:unplacedCount', async () => (await assembleMovementInSlices()).unplaced.length);
 
   handle('map:vesselWaypoints', listVesselWaypoints);
   handle('map:vesselPositions', (seqIndex) =>

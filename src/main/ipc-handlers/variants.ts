@@ -1,6 +1,4 @@
 import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
-import { hasSeries } from '../db/database';
-import { getMintByEvent } from '../db/queries/records/variants/variantMints';
 import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
 import type { TransactionJob } from '../db/transaction';
 import { assembleVariantRollUp } from '../services/audits/variantRollUp';
@@ -72,6 +70,4 @@ export function registerVariantChannels(): void {
   handle('variants:rollUp', assembleVariantRollUp);
   handle('variants:reasons', (axis, refs) => Object.fromEntries(getVariantReasons(axis, refs)));
   handle('variants:setReason', (axis, ref, reason) => setVariantReason(axis, ref, reason, 'human'));
-
-  handle('mint:forEvent', (eventId) => (hasSeries() ? getMintByEvent(eventId) : null));
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useMemo } from 'react';
 import { useNavigate } from 'react-router';
+import { counted } from '../../shared/common/counted';
 import { attributionLabel, buildRunIndex, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
 import type { IngestionRun } from '../../shared/types/ingestionRun';
 import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
@@ -45,7 +46,7 @@ export function IngestionReviewPage() {
       failure={review.failure ?? pastRuns.failure}
     >
       <div className="flex h-full flex-col">
-        <div className="max-h-[35%] shrink-0 overflow-y-auto border-b border-border p-3 empty:hidden">
+        <div className="max-h-[35%] shrink-0 space-y-2 overflow-y-auto border-b border-border p-3 empty:hidden">
           {(line || runs.identityLine) && (
             <Callout role="status" tone={line?.tone ?? 'muted'} actions={<ChooseProviderAction message={line?.text} />}>
               <p className="flex flex-wrap gap-x-4 gap-y-1">
@@ -61,6 +62,7 @@ export function IngestionReviewPage() {
               </p>
             </Callout>
           )}
+          <UnlinkedSettings />
         </div>
         <Candidates review={review} pastRuns={pastRuns.data} />
       </div>
@@ -70,6 +72,22 @@ export function IngestionReviewPage() {
         </DialogBoundary>
       )}
     </Page>
+  );
+}
+
+/** The settings of story events that reach no place of the map. A count that can't be had says nothing. */
+function UnlinkedSettings() {
+  const navigate = useNavigate();
+  const { data } = useRequest(() => taleweft.map.linkCandidates(), []);
+  const count = data?.filter(({ linkedTo }) => !linkedTo).length ?? 0;
+  if (count === 0) return null;
+  return (
+    <Note>
+      {`${counted(count, 'scene setting')} not linked to a place on the map yet. `}
+      <Button tone="link" onClick={() => navigate('/map')}>
+        Open the Globe
+      </Button>
+    </Note>
   );
 }
 

@@ -71,13 +71,14 @@ export function RatificationQueuePage() {
   );
 }
 
-function Rows({ desk: { question, shown, failure, selection, acceptOne } }: { desk: RatificationDesk }) {
+function Rows({ desk: { question, shown, failure, selection, acceptOne, runBulk } }: { desk: RatificationDesk }) {
   if (!shown) return failure ? null : <Loading />;
   const list = { selection, empty: emptyQueueNote(question) };
   return shown.view === 'facts' ? (
     <QueueList
       {...list}
       label="Facts"
+      onUsualRuling={() => runBulk({ kind: 'ratification', ids: [...selection.ids], to: true })}
       rows={shown.rows}
       labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
       renderRow={(row) => <QueueRow row={row} attribution={shown.attributions.get(row.id)} onAccept={acceptOne} />}

@@ -116,6 +116,7 @@ export function recordWrites(set: SetState) {
     renameLocation: rename('location', 'renameLocation'),
     deleteLocation: remove('location', 'deleteLocation'),
     createLocationVariant: passOn('location', 'createLocationVariant'),
+    promoteMapPlaces: (names: string[]) => write('location', () => taleweft.map.promoteToBible(names)),
 
     createProp: passOn('prop', 'createProp'),
     updateProp: passOn('prop', 'updateProp'),

@@ -1,3 +1,6 @@
+import { indexCodePoints, stringPositionOf } from '../common/codePoints';
+import type { CitationReviewListing, CodePointSpan } from '../types/citation';
+
 /** A stretch of a string by its positions, the end exclusive. */
 export interface TextRange {
   start: number;
@@ -15,4 +18,15 @@ export function strongRangesWithin(span: TextRange, ranges: readonly TextRange[]
     if (start >= (kept.at(-1)?.end ?? span.start) && start < end && end <= span.end) kept.push(range);
   }
   return kept;
+}
+
+/** Where a passage inside a claim's span stands in the text that is shown around that span. */
+export function rangeInContext(
+  claim: Pick<CitationReviewListing, 'charStart' | 'spanText' | 'spanStartInContext'>,
+  passage: CodePointSpan,
+): TextRange {
+  const span = indexCodePoints(claim.spanText);
+  const positionOf = (codePoint: number): number =>
+    claim.spanStartInContext + stringPositionOf(span, codePoint - (claim.charStart ?? 0));
+  return { start: positionOf(passage.charStart), end: positionOf(passage.charEnd) };
 }

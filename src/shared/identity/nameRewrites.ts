@@ -2,6 +2,7 @@ import { decodeList } from '../common/storedValues';
 import { readingsOf } from '../facts/joinedRefs';
 import { subId } from '../knowledge/graphIds';
 import type { MergeSubjectKind } from '../types/identity';
+import { rebuildExposureId } from './exposureIds';
 import { parseJsonArray } from './fieldContest';
 import { LAYOUT_PREFIX, type MergeSite, PARTICIPANT_KIND } from './nameSites';
 
@@ -58,6 +59,9 @@ export function rewriteFindingIdSegments(
   canonical: string,
   kind?: MergeSubjectKind,
 ): string {
+  const rebuilt = rebuildExposureId(findingId, losing, canonical);
+  // That audit's ids name characters only.
+  if (rebuilt !== null) return kind && kind !== 'character' ? findingId : rebuilt;
   const literal = losing.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
   const segment = new RegExp(`(?<=^|\\|)([^|:]+:)??${literal}(?=\\||$)`, 'g');
   return findingId.replace(segment, (whole, prefix = '') =>

@@ -12,3 +12,9 @@ export const edgeId = (word: string, source: string, target: string): string => 
 
 export const characterRelEdgeId = (from: string, to: string, type: string): string =>
   edgeId(type, characterNodeId(from), characterNodeId(to));
+
+/** At the first colon: a name may have more. */
+export function splitNodeId(id: string): { type: string; key: string } {
+  const colon = id.indexOf(':');
+  return { type: id.slice(0, Math.max(colon, 0)), key: id.slice(colon + 1) };
+}

@@ -57,7 +57,9 @@ export function placeFromReference(
 }
 
 /** Each relation under both of its names, in the given order. */
-export function relationsByEnd<Relation extends SolverRelation>(relations: readonly Relation[]): Map<string, Relation[]> {
+export function relationsByEnd<Relation extends SolverRelation>(
+  relations: readonly Relation[],
+): Map<string, Relation[]> {
   const byEnd = new Map<string, Relation[]>();
   for (const relation of relations) {
     for (const end of [relation.fromRef, relation.toRef]) {

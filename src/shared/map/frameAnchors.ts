@@ -11,6 +11,9 @@ type ParentChain = readonly Anchored[];
 
 export const IDENTITY_ANCHOR: FrameAnchor = { anchorTx: 0, anchorTy: 0, anchorScale: 1, anchorRotationDeg: 0 };
 
+export const isIdentityAnchor = ({ anchorTx, anchorTy, anchorScale, anchorRotationDeg }: FrameAnchor): boolean =>
+  anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
+
 function turnOf({ anchorRotationDeg }: FrameAnchor): { cos: number; sin: number } {
   const radians = (anchorRotationDeg * Math.PI) / 180;
   return { cos: Math.cos(radians), sin: Math.sin(radians) };

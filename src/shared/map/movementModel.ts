@@ -1,5 +1,5 @@
 import { inNameOrder } from '../common/collator';
-import { groupBy } from '../common/groupBy';
+import type { Steps } from '../common/steps';
 import type {
   AssembledMovement,
   CarriedJoin,
@@ -7,6 +7,7 @@ import type {
   Movement,
   MovementWaypoint,
   MoverAtEvent,
+  MoverKind,
   UnplacedMover,
   VesselLens,
 } from '../types/movement';
@@ -18,6 +19,8 @@ import { vesselCoordFor } from './vesselPositions';
 
 type DatedEvent = Pick<StoryEvent, 'id' | 'timeAnchor' | 'anchorKind'>;
 type Mover = Pick<Movement, 'entityKind' | 'entityRef'>;
+
+const STOPS_A_STEP = 1_000;
 
 const byKindAndName = (one: Mover, other: Mover): number =>
   inNameOrder(one.entityKind, other.entityKind) || inNameOrder(one.entityRef, other.entityRef);
@@ -41,16 +44,6 @@ function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: Ve
   return stop;
 }
 
-function movementsOf(presences: readonly EventPresence[], stopAt: (presence: EventPresence) => MovementWaypoint) {
-  return [...groupBy(presences, ({ entityKind }) => entityKind)]
-    .flatMap(([entityKind, ofKind]) =>
-      [...groupBy(ofKind, ({ entityRef }) => entityRef)].map(
-        ([entityRef, own]): Movement => ({ entityKind, entityRef, waypoints: own.map(stopAt) }),
-      ),
-    )
-    .sort(byKindAndName);
-}
-
 function unplacedOf(join: CarriedJoin, offGlobe: readonly EventPresence[]): UnplacedMover[] {
   const unplaced = (mover: MoverAtEvent, reason: UnplacedMover['reason'], settingRef: string): UnplacedMover => {
     const { eventId, seqIndex, entityKind, entityRef } = mover;
@@ -63,29 +56,41 @@ function unplacedOf(join: CarriedJoin, offGlobe: readonly EventPresence[]): Unpl
   ].sort((one, other) => one.seqIndex - other.seqIndex || byKindAndName(one, other));
 }
 
-function countScenes(...lists: (readonly MoverAtEvent[])[]): number {
-  const eventIds = new Set<string>();
-  for (const movers of lists) for (const { eventId } of movers) eventIds.add(eventId);
-  return eventIds.size;
-}
-
 /** The presences of `join` are in story order. */
-export function movementOf(join: CarriedJoin, events: readonly DatedEvent[], lens: VesselLens): AssembledMovement {
+export function* movementOf(
+  join: CarriedJoin,
+  events: readonly DatedEvent[],
+  lens: VesselLens,
+): Steps<AssembledMovement> {
   const { presences, unlocatedPresence, ambiguousLocation, unresolvedPlaces, inheritedPositions } = join;
   const eventWithId = new Map(events.map((event) => [event.id, event]));
-  const offGlobe = presences.filter(({ place }) => !isOnGlobe(place));
-  const undrawn = offGlobe.filter(({ place, seqIndex }) => !vesselCoordFor(lens, place.id, seqIndex));
-  const unpositionedPlaces = [...new Set(undrawn.map(({ stampedName }) => stampedName))];
+  const movements: Record<MoverKind, Map<string, Movement>> = { character: new Map(), item: new Map() };
+  const offGlobe: EventPresence[] = [];
+  const undrawn = new Set<string>();
+  const scenesPlaced = new Set<string>();
+
+  for (const [at, presence] of presences.entries()) {
+    if (at % STOPS_A_STEP === 0) yield;
+    const { eventId, entityKind, entityRef } = presence;
+    const stop = stopOf(presence, eventWithId.get(eventId), lens);
+    const movement = movements[entityKind].get(entityRef);
+    if (movement) movement.waypoints.push(stop);
+    else movements[entityKind].set(entityRef, { entityKind, entityRef, waypoints: [stop] });
+    if (!isOnGlobe(stop)) undrawn.add(stop.placeName);
+    if (isOnGlobe(presence.place)) scenesPlaced.add(eventId);
+    else offGlobe.push(presence);
+  }
+
+  const unplaced = unplacedOf(join, offGlobe);
+  const scenesWithMovers = new Set([...scenesPlaced, ...unplaced.map(({ eventId }) => eventId)]);
   const [first, last] = [presences[0], presences.at(-1)];
+  const unpositionedPlaces = [...undrawn];
   return {
-    movements: movementsOf(presences, (presence) => stopOf(presence, eventWithId.get(presence.eventId), lens)),
+    movements: [...movements.character.values(), ...movements.item.values()].sort(byKindAndName),
     seqRange: first && last ? { min: first.seqIndex, max: last.seqIndex } : null,
     audit: { unlocatedPresence, ambiguousLocation, unresolvedPlaces, inheritedPositions, unpositionedPlaces },
-    unplaced: unplacedOf(join, offGlobe),
-    placement: {
-      scenesWithMovers: countScenes(presences, unlocatedPresence, join.unresolvedPresence),
-      scenesPlaced: countScenes(presences.filter(({ place }) => isOnGlobe(place))),
-    },
+    unplaced,
+    placement: { scenesWithMovers: scenesWithMovers.size, scenesPlaced: scenesPlaced.size },
     ...(join.carrierFindings.length > 0 && { carrierFindings: join.carrierFindings }),
     ...(join.carrierRoster && { carriers: join.carrierRoster }),
   };

@@ -24,7 +24,8 @@ function read(name: string): Named {
 
 /** `first` has the smaller key, so only it can begin the other. */
 function likenessOf(first: Named, second: Named): { score: number; reason: string } | null {
-  if (first.key === second.key) return { score: 1, reason: 'identical once case, punctuation and articles are set aside' };
+  if (first.key === second.key)
+    return { score: 1, reason: 'identical once case, punctuation and articles are set aside' };
   if (second.key.startsWith(first.key)) {
     if (first.key.length < SHORTEST_TELLING_PREFIX) return null;
     return { score: 0.9, reason: 'one name begins the other — the shape a truncated extraction leaves' };
@@ -70,6 +71,7 @@ export function findDuplicateNames(
     if (likeness && !areOnePlace(aName, bName)) candidates.push({ aName, bName, ...likeness });
   }
   return candidates.sort(
-    (one, other) => other.score - one.score || byCodeUnits(one.aName, other.aName) || byCodeUnits(one.bName, other.bName),
+    (one, other) =>
+      other.score - one.score || byCodeUnits(one.aName, other.aName) || byCodeUnits(one.bName, other.bName),
   );
 }

@@ -9,7 +9,9 @@ export const isPositioned = <Place extends Pick<MapPlace, 'lat' | 'lon'>>(
   place: Place,
 ): place is Place & { lat: number; lon: number } => place.lat !== null && place.lon !== null;
 
-export const isPlacedByAuthor = <Place extends Placement>(place: Place): place is Place & { lat: number; lon: number } =>
+export const isPlacedByAuthor = <Place extends Placement>(
+  place: Place,
+): place is Place & { lat: number; lon: number } =>
   isPositioned(place) && AUTHOR_OWNED_POSITION.has(place.positionSource);
 
 export const isLeftToSolver = (place: Placement): boolean =>

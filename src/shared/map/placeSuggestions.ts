@@ -21,7 +21,9 @@ export function placeSuggester(placeNames: readonly string[]): (ref: string) => 
       }
     }
     return [...found]
-      .sort((one, other) => Number(other.words === text) - Number(one.words === text) || inNameOrder(one.name, other.name))
+      .sort(
+        (one, other) => Number(other.words === text) - Number(one.words === text) || inNameOrder(one.name, other.name),
+      )
       .map(({ name, words }) => ({ name, reason: words === text ? 'exact' : 'contains' }));
   };
 }

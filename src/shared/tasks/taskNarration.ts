@@ -125,8 +125,10 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
   }
   if (produced < expected) {
     const fallback = produced === 0 ? 'That finished without adding anything' : 'That finished partly';
+    // A promotion's noun is "entries added".
+    const added = noun.endsWith(' added') ? noun : `${noun} added`;
     const share =
-      produced === 0 ? `none of the ${n(expected)} could be added` : `${n(produced)} of ${n(expected)} ${noun} added`;
+      produced === 0 ? `none of the ${n(expected)} could be added` : `${n(produced)} of ${n(expected)} ${added}`;
     return {
       headline: `${SHORTFALL_HEADLINE[task.kind] ?? fallback} — ${share}`,
       detail: "The rest are still waiting for you. This run's log says why.",

@@ -92,8 +92,7 @@ export interface Triangle {
 }
 
 export type TriangleSolution =
-  | (Triangle & { ok: true; derived: 'time' | 'rate' | 'distance' })
-  | { ok: false; reason: string };
+  (Triangle & { ok: true; derived: 'time' | 'rate' | 'distance' }) | { ok: false; reason: string };
 
 /** The third of distance, rate and time from exactly two. */
 export function solveTriangle({ distanceKm, rateKmh, hours }: Partial<Triangle>): TriangleSolution {

@@ -89,3 +89,12 @@ export function coResidentOffsets(items: readonly { id: string; pos: number }[])
     ),
   );
 }
+
+/** Where the author dragged an event to, on the scale of the story order. Its own place in that order stays. */
+export interface EventOverride {
+  eventId: string;
+  seqIndex: number;
+}
+
+/** Those positions by the ids of the events. */
+export type TimelineLayout = Record<string, number>;

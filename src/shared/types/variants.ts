@@ -94,6 +94,7 @@ export interface VariantGroup {
 
 export interface VariantRollUp {
   figures: VariantGroup[];
+  scenes: VariantGroup[];
   places: VariantGroup[];
   props: VariantGroup[];
 }

@@ -96,3 +96,8 @@ export interface CrossReading {
   word: string;
   title: string;
 }
+
+export interface VoyageLegs {
+  readings: LegReading[];
+  report: VoyageReport;
+}

@@ -79,6 +79,20 @@ test.each<{ chosen: AiProvider; presses: number[]; offered: string[]; ends: stri
   expect(askedOfTheCloud).toEqual(ends === 'anthropic' ? ['/v1/models'] : []);
 });
 
+test('the spend question names Settings only when the models come from there', async () => {
+  vi.stubEnv('ANTHROPIC_API_KEY', STAND_IN_KEYS.anthropic);
+  setModelTiers('anthropic', tiersOf('claude-sonnet-4-6'));
+  setSetting(INGEST_PROVIDER_META_KEY, 'anthropic');
+  const author = authorPressing();
+  for (const run of [undefined, { provider: 'anthropic', tiers: tiersOf('claude-opus-4-8') } as const]) {
+    await authoriseRun({ ...authorisationInput(), run, spend: spendFor('Read') }, windowAsks(author));
+  }
+  expect(author.shown.map(({ detail }) => detail)).toEqual([
+    expect.stringContaining('already chosen in Settings'),
+    expect.stringContaining('that you chose for it just now'),
+  ]);
+});
+
 test('a run is graded against the open story, and a title in canon that differs is noted', async () => {
   await ask(0, 'series:create', { name: 'Harbour Lights' });
   upsertSeriesBible({ title: '[TITLE]', logline: 'A pitch' });

@@ -143,7 +143,7 @@ test('nonsense is refused call by call, and changes nothing', async () => {
 });
 
 test('a draft stays with its chapter and book, and its copy inside the folder of the series', async () => {
-  script(calling(['generate_chapter_brief', PLAN], draft('b02-ch03-v1.md', { chapter_number: 9 })));
+  script(calling(['generate_chapter_brief', PLAN], draft('b02-b02-ch03-v1.md', { chapter_number: 9 })));
   await send();
   const { id: bookId } = await ask(NOW, 'book:create', { number: 2, title: 'Second' });
   const later = await ask(NOW, 'chapter:create', { bookId, number: 3, title: 'Later' });
@@ -161,6 +161,37 @@ test('a draft stays with its chapter and book, and its copy inside the folder of
   expect(standIn.questions.at(-1)?.system).not.toContain('ch03-chapter-plan.md');
   expect(readFileSync(join(dirname(room.first.dbPath), 'drafts/stolen/x.md'), 'utf8')).toBe('Fog.');
   expect(readdirSync(room.main.folder)).not.toContain('stolen');
+});
+
+test('a plan leaves the title of a chapter that is being written, and the plan of another variant', async () => {
+  for (const reason of ['darker', 'lighter']) {
+    const { id } = await ask(NOW, 'section:spawnVariant', room.chapter.id, reason, reason);
+    script(calling(['generate_chapter_brief', PLAN]));
+    await send('Plan it.', id);
+    expect(await ask(NOW, 'chapter:get', id)).toMatchObject({ title: reason });
+  }
+  expect(await draftNames()).toHaveLength(2);
+});
+
+test('a copy on disk replaces no other draft’s, and its failure names no folder', async () => {
+  const copied = (filename: string) => draft(filename, { content: filename, save_to_disk: true, output_dir: '.' });
+  script(calling(copied('a.md'), copied('x/a.md'), copied('long'.repeat(99))));
+  await send();
+  expect((await cards()).map(({ error }) => error)).toEqual([
+    undefined,
+    expect.stringContaining('another draft'),
+    expect.stringMatching(/^The draft was saved, but[^/\\]*$/),
+  ]);
+  expect(readFileSync(join(dirname(room.first.dbPath), 'drafts/a.md'), 'utf8')).toBe('a.md');
+});
+
+test('a turn that reads without measure leaves a conversation that can go on', async () => {
+  setIngestProvider('anthropic');
+  const read: [string, object] = ['read_draft', { filename: 'a.md' }];
+  script(calling(draft('a.md', { content: 'Fog. '.repeat(10_000) }), ...Array(30).fill(read)));
+  await send();
+  expect((await cards()).at(-1)?.error).toContain('Ask for less');
+  expect(lastRequest().length).toBeLessThan(300_000);
 });
 
 test('an answer that arrives after a switch goes to its own series, and is the last', async () => {

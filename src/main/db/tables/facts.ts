@@ -8,6 +8,7 @@ import {
   FACT_ORIGINS,
   UNWRITTEN_SOURCES,
 } from '../../../shared/types/bible';
+import { DISCLOSURE_SOURCES, KNOWING_EVENTS, POSITION_RUNGS } from '../../../shared/types/disclosure';
 import { BIBLE_SUBJECT_KIND_CHECK, CITES_NOTHING, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
 import { quotation } from './quotation';
 import { belongsTo, flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
@@ -56,10 +57,6 @@ export const bibleFactEvidence = table(
     index('idx_bible_fact_evidence_uncited').on(self.factId).where(sql.raw(CITES_NOTHING)),
   ],
 );
-
-const KNOWING_EVENTS = ['exposed', 'recognized'] as const;
-const POSITION_RUNGS = ['chapter', 'document', 'authored'] as const;
-const DISCLOSURE_SOURCES = ['derived', 'authored'] as const;
 
 /** Who learned something, and at which place of the text. No offset means no position, never the first character. */
 const disclosure = () => ({

@@ -1,6 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { RecordSave, SavedForm } from '../../../shared/types/history';
+import type { DeletedRecord, HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
+import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import type { GraphClient } from '../../services/graph/GraphClient';
+import { listDeletedRecords } from '../../services/history/readHistory';
 import { savedWrite } from '../../services/history/savedWrites';
 import { createCharacterRows } from '../../services/records/characters/characters';
 
@@ -13,6 +16,21 @@ export interface HistoryCheck {
   /** One assertion: whether it holds, and what was found instead. */
   attempt(label: string, body: () => Promise<[holds: boolean, found?: string]>): Promise<void>;
 }
+
+/** The answer of an attempt that compares what it found with what it expected. */
+export const finds = (found: unknown, expected: unknown): [holds: boolean, found: string] => [
+  isDeepStrictEqual(found, expected),
+  JSON.stringify(found),
+];
+
+/** Each entry of a History as its act, or the source of a save, and its method. */
+export const entriesOf = (kind: HistoryKind, ref: string): string[] =>
+  listRecordSaves(kind, ref).map(({ act, source, method }) => `${act ?? source}/${method}`);
+
+export const listedAs = (name: string): DeletedRecord[] => listDeletedRecords().filter(({ ref }) => ref === name);
+
+/** Under which a record that was deleted today is set aside. */
+export const markedName = (name: string): string => `${name} (deleted ${new Date().toISOString().slice(0, 10)})`;
 
 /** A History in a line, as a failed assertion shows it. */
 export const describeSaves = (saves: readonly RecordSave[]): string =>

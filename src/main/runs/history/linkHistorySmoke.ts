@@ -9,10 +9,13 @@ import {
 } from '../../db/queries/facts/bibleFacts';
 import { insertRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';
+import { upsertPlace } from '../../db/queries/map/mapPlaces';
 import { listRelationshipsFor } from '../../db/queries/records/characters/characterRelationships';
 import { notedWrite } from '../../services/history/notedWrites';
 import { listDeletedRecords } from '../../services/history/readHistory';
 import { savedWrite } from '../../services/history/savedWrites';
+import { setPlaceCanonWithBible } from '../../services/map/places/mapMadeLocations';
+import { createPlaceAtPoint } from '../../services/map/places/placeAtPoint';
 import { saveCharacterEdits } from '../../services/records/characters/characterEdits';
 import { updateCharacterRows } from '../../services/records/characters/characters';
 import {
@@ -223,6 +226,24 @@ const checkRatification = ({ attempt }: HistoryCheck): Promise<void> =>
     ];
   });
 
+const checkMapConfirm = ({ graph, attempt }: HistoryCheck): Promise<void> =>
+  attempt(
+    'the map’s confirm of a Location it made writes the `canon` note (on the map); a place with no bible row, none',
+    async () => {
+      const [name, mapOnly] = ['Beacon 94-04', 'Map Only 94-04'];
+      const { placeId } = await createPlaceAtPoint(graph, { name, lat: 14, lon: 14 });
+      upsertPlace({ id: 'p94-04-maponly', name: mapOnly, placeKind: 'landmark', lat: 15, lon: 15 });
+      const [added, none] = await entriesAdded('location', [name, mapOnly], async () => {
+        for (const id of [placeId ?? '', 'p94-04-maponly']) await setPlaceCanonWithBible(id, true);
+      });
+      const notes = added.map(({ act, method, snapshot }) => [act, method, snapshot.inCanon]);
+      return [
+        same(notes, [['canon', 'map', true]]) && none.length === 0,
+        describeSaves(listRecordSaves('location', name)),
+      ];
+    },
+  );
+
 const checkLexicon = ({ graph, media, attempt }: HistoryCheck): Promise<void> =>
   attempt('a Lexicon term: its first save, a change, a remove that waits in Deleted, and Bring it back', async () => {
     const term = 'Quorrel 94';
@@ -253,5 +274,6 @@ export async function checkLinkHistory(check: HistoryCheck): Promise<void> {
   await checkOlderSaves(check);
   await checkTieDetails(check);
   await checkRatification(check);
+  await checkMapConfirm(check);
   await checkLexicon(check);
 }

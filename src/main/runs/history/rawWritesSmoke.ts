@@ -16,23 +16,40 @@ export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
   'services/identity/identityMerge': 12,
 };
 
-const FACT_TABLES = 'bible_facts|bible_fact_evidence';
-const RAW_FACT_WRITE = new RegExp(
-  [
-    String.raw`(?:INSERT(?:\s+OR\s+[A-Z]+)?\s+INTO|UPDATE(?:\s+OR\s+[A-Z]+)?|DELETE\s+FROM)\s+(?:(?:${FACT_TABLES})\b|\$\{(?:FACTS|EVIDENCE)\})`,
-    String.raw`\.(?:insert|update|delete)\(\s*(?:schema\.)?(?:bibleFacts|bibleFactEvidence)\s*\)`,
-    // The writers that take the name of any table.
-    String.raw`\b(?:(?:insertRow|updateRows)(?:IfFree)?|deleteRows|move)\(\s*(?:FACTS\b|EVIDENCE\b|'(?:${FACT_TABLES})')`,
-  ].join('|'),
-  'g',
+/** The same for story events and their participants. */
+export const RAW_EVENT_WRITE_LEDGER: Record<string, number> = {
+  'db/queries/identity/storyArcRename': 1,
+  'db/queries/timeline/storyClock': 1,
+  'db/queries/timeline/storyEvents': 7,
+};
+
+/** The tables by their names in SQL, in the query builder, and as constants; each a list of alternatives. */
+const rawWriteOf = (tables: string, objects: string, constants: string): RegExp =>
+  new RegExp(
+    [
+      String.raw`(?:INSERT(?:\s+OR\s+[A-Z]+)?\s+INTO|UPDATE(?:\s+OR\s+[A-Z]+)?|DELETE\s+FROM)\s+(?:(?:${tables})\b|\$\{(?:${constants})\})`,
+      String.raw`\.(?:insert|update|delete)\(\s*(?:schema\.)?(?:${objects})\s*\)`,
+      // The writers that take the name of any table.
+      String.raw`\b(?:(?:insertRow|updateRows)(?:IfFree)?|deleteRows|move)\(\s*(?:(?:${constants})\b|'(?:${tables})')`,
+    ].join('|'),
+    'g',
+  );
+
+const RAW_FACT_WRITE = rawWriteOf('bible_facts|bible_fact_evidence', 'bibleFacts|bibleFactEvidence', 'FACTS|EVIDENCE');
+const RAW_EVENT_WRITE = rawWriteOf(
+  'story_events|event_participants',
+  'storyEvents|eventParticipants',
+  'EVENTS|PARTICIPANTS',
 );
+
+const EVENT_RECORDER = /\b(?:recordEventsWrite|recordEventWrite|recordManyEventsWrite)\(/;
 
 /** A ruling on many facts writes their entries itself, in one statement. */
 const FACT_RECORDER =
   /\b(?:recordFactChanges|recordFactChangesOn|writeFactEntry|recordIdentityWrite)\(|INSERT INTO fact_history\b/;
 
 /** Beside the self-checks, which the kit leaves out, these write the rows of fixtures. */
-const FIXTURE_SOURCE = /(?:Measure|\/identityTimeCensus|\/namedRows|\/olderBibleTables)(?:\/|$)/;
+const FIXTURE_SOURCE = /(?:Measure|\/identityTimeCensus|\/aliasCensus\/fixture|\/namedRows|\/olderBibleTables)(?:\/|$)/;
 
 /** The main process's source, by path without extension. A folder that is on the ledger counts as one text. */
 function readModules(ledger: Record<string, number>): Map<string, string> {
@@ -47,15 +64,19 @@ function readModules(ledger: Record<string, number>): Map<string, string> {
   return modules;
 }
 
-export function scanRawFactWrites(): RawWrites {
+function scanRawWrites(ledger: Record<string, number>, rawWrite: RegExp, recorder: RegExp): RawWrites {
   const found: RawWrites = new Map();
-  for (const [module, text] of readModules(RAW_FACT_WRITE_LEDGER)) {
-    const lines = [...text.matchAll(RAW_FACT_WRITE)].map(({ index }) => text.slice(0, index).split('\n').length);
+  for (const [module, text] of readModules(ledger)) {
+    const lines = [...text.matchAll(rawWrite)].map(({ index }) => text.slice(0, index).split('\n').length);
     // Under this key no ledger knows it.
-    if (lines.length > 0) found.set(FACT_RECORDER.test(text) ? module : `${module} (records nothing)`, lines);
+    if (lines.length > 0) found.set(recorder.test(text) ? module : `${module} (records nothing)`, lines);
   }
   return found;
 }
+
+export const scanRawFactWrites = (): RawWrites => scanRawWrites(RAW_FACT_WRITE_LEDGER, RAW_FACT_WRITE, FACT_RECORDER);
+export const scanRawEventWrites = (): RawWrites =>
+  scanRawWrites(RAW_EVENT_WRITE_LEDGER, RAW_EVENT_WRITE, EVENT_RECORDER);
 
 export function differencesFromLedger(found: RawWrites, ledger: Record<string, number>): string[] {
   const unexpected = [...found].flatMap(([file, lines]) => {

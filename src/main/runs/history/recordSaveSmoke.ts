@@ -6,9 +6,12 @@ import { notedWrite } from '../../services/history/notedWrites';
 import { type Closing, ESCAPES } from '../kit/closings';
 import { withGraph } from '../kit/graph';
 import { selfCheck } from '../kit/selfCheck';
+import { checkAttribution, checkDeletedRecords } from './deletedRecordsSmoke';
+import { checkEventHistory } from './eventHistorySmoke';
 import { checkFactHistory } from './factHistorySmoke';
 import type { HistoryCheck } from './historyCheck';
 import { checkLinkHistory } from './linkHistorySmoke';
+import { checkMapMadeRecords } from './mapMadeRecordsSmoke';
 import { checkReadingHistory } from './readingHistorySmoke';
 import { checkSavedEdits } from './savedEditsSmoke';
 import { checkSavedPictures } from './savedPicturesSmoke';
@@ -37,9 +40,13 @@ export const runRecordSaveSmoke = (): Promise<0 | 1> =>
         mkdirSync(check.incoming, { recursive: true });
         await checkSavedEdits(check);
         await checkSavedPictures(check);
+        await checkDeletedRecords(check);
+        await checkMapMadeRecords(check);
+        await checkAttribution(check);
         await checkReadingHistory(check);
         await checkLinkHistory(check);
         await checkFactHistory(check);
+        await checkEventHistory(check);
       });
     } finally {
       rmSync(work, { recursive: true, force: true });

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { type Closing, COMMON_CLOSING, type Outcome } from './closings';
 
 export interface Recorder {
@@ -50,6 +51,12 @@ export async function selfCheck(options: SelfCheckOptions, job: Job): Promise<0 
 export function must(holds: boolean, otherwise: string): void {
   if (!holds) throw new Error(otherwise);
 }
+
+/** An assertion that something is exactly what was worked out by hand; a failure shows what it is instead. */
+export const sameIn =
+  ({ ok }: Recorder) =>
+  (label: string, found: unknown, expected: unknown): void =>
+    ok(label, isDeepStrictEqual(found, expected), found);
 
 const asText = (detail: unknown): string => (typeof detail === 'string' ? detail : JSON.stringify(detail));
 

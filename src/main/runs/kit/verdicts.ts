@@ -13,6 +13,8 @@ export function matches(found: object | null | undefined, wanted: Values): Verdi
   return [same(named, wanted), pairs(named)];
 }
 
+export const is = (found: unknown, wanted: unknown): Verdict => [same(found, wanted), JSON.stringify(found)];
+
 export const allHold = (...verdicts: Verdict[]): Verdict => [
   verdicts.every(([holds]) => holds),
   verdicts.map(([, detail]) => detail).join(' · '),

@@ -1,4 +1,3 @@
-import { format } from 'node:util';
 import { fieldNames, PROP_FIELDS } from '../../../shared/facts/bibleFields';
 import type { PropProfile } from '../../../shared/types/records';
 import { getRawDatabase } from '../../db/database';
@@ -14,10 +13,9 @@ import {
   setVariantReason,
 } from '../../db/queries/records/variants/variantReasons';
 import { createPropVariantCore, listPropVariants, PROP_SET_COLS } from '../../services/records/propGraph';
-import type { Closing } from '../kit/closings';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { fixtureProp } from './fixtureProp';
+import { fixtureProp, PROP_CLOSING } from './fixtureProp';
 
 const REVOLVER = 'The service revolver';
 const LOCKET = 'The locket';
@@ -32,14 +30,8 @@ const agree = (one: PropProfile | null, other: PropProfile | null, except?: keyo
   fields.every((field) => field === except || JSON.stringify(one?.[field]) === JSON.stringify(other?.[field]));
 
 /** What the prop editor does to records, from the first Save to a variant with its reason. */
-const closing: Closing = {
-  passed: ({ name, count }) => `\n${count} passed, 0 failed\n${name}_OK ${count}`,
-  failed: ({ passed, failed, labels }) => `\n${passed} passed, ${failed} failed\nFAILED: ${labels.join(' | ')}`,
-  escaped: { line: (failure, { name }) => format(`${name} smoke threw:`, failure), onStderr: true },
-};
-
 export const runPropDoorSmoke = (): Promise<0 | 1> =>
-  selfCheck({ name: 'PROP_DOOR', closing }, ({ ok }) =>
+  selfCheck({ name: 'PROP_DOOR', closing: PROP_CLOSING }, ({ ok }) =>
     withEmptySeries(() => {
       const written = fixtureProp(REVOLVER);
       upsertPropProfile(written);

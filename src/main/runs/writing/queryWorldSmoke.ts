@@ -37,7 +37,7 @@ export const runQueryWorldSmoke = (): Promise<0 | 1> =>
           `MATCH (c:Character) LOAD FROM ${JSON.stringify(diary)} RETURN *`,
           `MATCH (c:Character) RETURN c.name; COPY (MATCH (c:Character) RETURN c.name) TO ${JSON.stringify(copy)}`,
           'MATCH (c:Character) RETURN c.name; MATCH (c:Character) RETURN c.name',
-          'MATCH (c:Character) RETURN size(range(1, 5000))',
+          'MATCH (c:Character) RETURN size(range(1, 2000000000))',
           `MATCH (c:Character) UNWIND [${Array(600).fill(1)}] AS n RETURN n`,
           `MATCH (c:Character) RETURN '${'x'.repeat(70_000)}' AS long`,
         ];

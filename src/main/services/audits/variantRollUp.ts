@@ -4,6 +4,8 @@ import { groupTitle, variantLabelOf } from '../../../shared/records/variantNames
 import type { VariantGroup, VariantKind, VariantRollUp } from '../../../shared/types/variants';
 import { listTexts } from '../../db/queries/identity/tableRows';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
+import { listEventTitles } from '../../db/queries/timeline/storyEvents';
+import { groupEventVariants } from '../timeline/eventVariants';
 
 /** A member whose record is gone stays in its group, so that the author sees the loose link. */
 export function assembleNamedAxis(kind: VariantKind, existingNames: Iterable<string>): VariantGroup[] {
@@ -20,8 +22,22 @@ const assembleRecords = (kind: VariantKind) => assembleNamedAxis(kind, listTexts
 /** Two faces of one person are another axis, and make no figure. */
 export const assembleFigures = (): VariantGroup[] => assembleRecords('character');
 
+const DELETED_SCENE = '(deleted scene)';
+
+function assembleScenes(): VariantGroup[] {
+  const titles = listEventTitles();
+  return groupEventVariants().map((ids) => {
+    const members = ids.map((ref) => {
+      const title = titles.get(ref) ?? '';
+      return { ref, display: title || DELETED_SCENE, label: variantLabelOf(title), missing: !titles.has(ref) };
+    });
+    return { key: ids[0] ?? '', title: members.find(({ missing }) => !missing)?.display ?? DELETED_SCENE, members };
+  });
+}
+
 export const assembleVariantRollUp = (): VariantRollUp => ({
   figures: assembleFigures(),
+  scenes: assembleScenes(),
   places: assembleRecords('location'),
   props: assembleRecords('prop'),
 });

@@ -6,7 +6,6 @@ import { messageOf } from '../../../shared/common/unknownValues';
 import { createLogger } from '../app/logger';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graphSchema';
 import { type GraphParams, inlineParams } from './literals';
-import { isReadOnlyStatement } from './readOnlyGuard';
 import { type GraphRow, rowsOf } from './rows';
 
 export { formatGraphLiteral } from './literals';
@@ -22,11 +21,9 @@ export type GraphState = 'disconnected' | 'connecting' | 'connected' | 'error';
 const MEBIBYTE = 1024 * 1024;
 // Left alone, the engine takes most of the machine's memory for itself, and so much address space for each graph that a
 // process has room for fifteen.
-const MEMORY_LIMIT = 256 * MEBIBYTE;
-const ADDRESS_SPACE = 16 * 1024 * MEBIBYTE;
+export const MEMORY_LIMIT = 256 * MEBIBYTE;
+export const ADDRESS_SPACE = 16 * 1024 * MEBIBYTE;
 const FEW_ROWS = 10;
-// The engine's client takes no 0 for that.
-const NO_TIME_LIMIT_MS = 2 ** 31 - 1;
 
 let liveEngineClients = 0;
 
@@ -135,28 +132,6 @@ export class GraphClient extends EventEmitter {
       this.inTurn(async (connection) => rowsOf(await this.execute(connection, statement, params)));
     if (rows.length > FEW_ROWS) await run(`UNWIND $rows AS row ${cypher}`, { rows });
     else await Promise.all(rows.map((row) => run(cypher.replaceAll('row.', '$'), row)));
-  }
-
-  /** Runs a statement that somebody else wrote, such as a model: it can ask the graph, and do nothing else. */
-  queryReadOnly(
-    cypher: string,
-    params: GraphParams = {},
-    { timeoutMs = NO_TIME_LIMIT_MS, maxRows = Number.POSITIVE_INFINITY } = {},
-  ): Promise<GraphRow[]> {
-    return this.inTurn(async (connection) => {
-      // Asked first: to prepare a statement, the engine opens the files that it names.
-      const statement = isReadOnlyStatement(cypher) ? await connection.prepare(cypher) : null;
-      if (statement && !statement.isSuccess()) throw new Error(statement.getErrorMessage());
-      if (!statement?.isReadOnly()) {
-        throw new Error('Only one statement that reads the graph is allowed here: no writing, no files, no calls.');
-      }
-      connection.setQueryTimeout(timeoutMs);
-      try {
-        return await rowsOf(await connection.execute(statement, params), maxRows);
-      } finally {
-        connection.setQueryTimeout(NO_TIME_LIMIT_MS);
-      }
-    });
   }
 
   /**

@@ -89,6 +89,25 @@ export const NODE_TABLE_NAMES = Object.keys(nodes) as NodeTable[];
 export const SCHEMA_DDL = [...Object.entries(nodes).map(nodeStatement), ...Object.entries(edges).map(edgeStatement)];
 export const SCHEMA_STATEMENT_COUNT = SCHEMA_DDL.length;
 
+const tableRead = (table: string, match: string, columns: string[]) => ({
+  table,
+  match,
+  read: `${match} RETURN ${columns.map((column, index) => `${column} AS c${index}`).join(', ')}`,
+});
+const columnsOf = (owner: string, properties: Properties): string[] =>
+  Object.keys(properties).map((property) => `${owner}.${property}`);
+const keyOf = (owner: string, table: NodeTable): string => `${owner}.${Object.keys(nodes[table])[0]}`;
+
+/** For each table, nodes first, the statement that reads it in the columns from which it can be filled again. */
+export const TABLE_READS = [
+  ...Object.entries(nodes).map(([table, properties]) =>
+    tableRead(table, `MATCH (n:${table})`, columnsOf('n', properties)),
+  ),
+  ...Object.entries(edges).map(([table, { from, to, properties = {} }]) =>
+    tableRead(table, `MATCH (a)-[r:${table}]->(b)`, [keyOf('a', from), keyOf('b', to), ...columnsOf('r', properties)]),
+  ),
+];
+
 export async function initGraphSchema(connection: Connection): Promise<void> {
   for (const statement of SCHEMA_DDL) await rowsOf(await connection.query(statement));
 }

@@ -7,19 +7,14 @@ export type GraphRow = Record<string, unknown>;
 const ROWS_AT_ONCE = 250;
 
 /** All rows of an answer. It is closed after that: an open one keeps the memory of its whole graph. */
-export async function rowsOf(
-  answer: QueryResult | QueryResult[],
-  maxRows = Number.POSITIVE_INFINITY,
-): Promise<GraphRow[]> {
+export async function rowsOf(answer: QueryResult | QueryResult[]): Promise<GraphRow[]> {
   const results = [answer].flat();
   const last = results.at(-1) as QueryResult;
   const rows: GraphRow[] = [];
-  while (last.hasNext() && rows.length <= maxRows) {
+  while (last.hasNext()) {
     rows.push(last.getNextSync() as GraphRow);
     if (rows.length % ROWS_AT_ONCE === 0) await nextTurn();
   }
   for (const result of results) result.close();
-  if (rows.length > maxRows)
-    throw new Error(`The answer has more than ${maxRows} rows. Ask for fewer, or add a LIMIT.`);
   return rows;
 }

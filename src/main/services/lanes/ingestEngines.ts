@@ -36,6 +36,12 @@ import {
 } from './placeNameAligner';
 import { ClaudeProseWriter, GeminiProseWriter, OllamaProseWriter, type ProseWriter } from './proseWriter';
 import {
+  ClaudeScenePresenceReader,
+  GeminiScenePresenceReader,
+  OllamaScenePresenceReader,
+  type ScenePresenceReader,
+} from './scenePresenceReader';
+import {
   type ChunkClassifier,
   GeminiBatchClassifier,
   HaikuBatchClassifier,
@@ -112,6 +118,13 @@ export const anchorResolverFor = (provider: AiProvider, opts: LocalAnchorOptions
     anthropic: () => new ClaudeAnchorResolver(),
     google: () => new GeminiAnchorResolver(),
     ollama: () => new OllamaAnchorResolver({ ...opts, cpuOnly: opts.cpuOnly ?? localRunOpts().cpuOnly }),
+  });
+
+export const presenceReaderFor = (provider: AiProvider, model: string) =>
+  engineOf<ScenePresenceReader>('presence', provider, {
+    anthropic: () => new ClaudeScenePresenceReader(model),
+    google: () => new GeminiScenePresenceReader(model),
+    ollama: () => new OllamaScenePresenceReader(model, localRunOpts()),
   });
 
 /** `forceCpu` is for a second try on the processor. */

@@ -37,7 +37,7 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
   /** For a lane that has probed the model already. */
   probe?: ModelContextProbe;
   /** Told of every call, whether or not its answer can be read. */
-  onCall?: (call: OllamaCallResult, ask: Ask) => void;
+  onCall?: (call: OllamaCallResult & { json: object | null }, ask: Ask) => void;
   /** Told before the first question. */
   onWindow?: (window: LaneWindow) => void;
   /** `cut`: the answer parses, but stopped at its budget. Null drops the question for the reason `rejection`. */

@@ -10,11 +10,15 @@ type Names = readonly string[];
 
 /** Proposes which names of an imported map are places of the bible under another spelling. */
 export interface PlaceNameAligner {
-  /** `onAnswers` gets the proposals of each request as it ends, so that a later failure doesn't lose what was paid for. */
+  /**
+   * `onAnswers` gets the proposals of each request as it ends, so that a later failure doesn't lose what was paid for.
+   * `onUnanswered` hears when requests ended without a usable answer.
+   */
   align(
     importNames: Names,
     bibleNames: Names,
     onAnswers?: (proposals: AlignmentProposal[]) => void,
+    onUnanswered?: (unanswered: number, asked: number) => void,
   ): Promise<AlignmentProposal[]>;
 }
 
@@ -104,6 +108,7 @@ class AlignerEngine extends LaneEngine implements PlaceNameAligner {
     importNames: Names,
     bibleNames: Names,
     onAnswers?: (proposals: AlignmentProposal[]) => void,
+    onUnanswered?: (unanswered: number, asked: number) => void,
   ): Promise<AlignmentProposal[]> {
     if (importNames.length === 0 || bibleNames.length === 0) return [];
     const isLong = importNames.length + bibleNames.length > MOST_NAMES_IN_ONE_REQUEST;
@@ -113,7 +118,9 @@ class AlignerEngine extends LaneEngine implements PlaceNameAligner {
       return sanitizeProposals(proposals, importNames, bibleNames);
     };
     const lists = groups.map((group) => ({ importNames: group, bibleNames }));
-    return read(await this.ask(LANE, lists, (answer) => onAnswers?.(read([answer]))));
+    const answers = await this.ask(LANE, lists, (answer) => onAnswers?.(read([answer])));
+    if (answers.length < lists.length) onUnanswered?.(lists.length - answers.length, lists.length);
+    return read(answers);
   }
 }
 

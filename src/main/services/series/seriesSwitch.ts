@@ -39,11 +39,13 @@ function orReopenEarlier<T>(openAnother: () => T): T {
   }
 }
 
-export function switchSeries(id: string, graphClient: GraphClient): Promise<SeriesRecord> {
+/** `prepare` may write to the series before the graph is filled from it. When it fails, the earlier one stays open. */
+export function switchSeries(id: string, graphClient: GraphClient, prepare?: () => void): Promise<SeriesRecord> {
   return inTurn(async () => {
     const series = requireSeries(id);
     orReopenEarlier(() => {
       openSeries(series);
+      prepare?.();
       setActiveSeries(id);
     });
     await tryRebuildGraph(graphClient);
@@ -53,12 +55,12 @@ export function switchSeries(id: string, graphClient: GraphClient): Promise<Seri
 
 const removeFolder = (folder: string): void => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
-/** Makes the folder of a series with its first book beside the others, and moves it into place once it is whole. */
-async function createSeriesFolder(userDataFolder: string, folder: string, name: string): Promise<void> {
+/** Makes the folder of a series beside the others, and moves it into place once it is whole. */
+async function createSeriesFolder(userDataFolder: string, folder: string, fill: () => void): Promise<void> {
   const staged = seriesPaths(userDataFolder, '.creating');
   removeFolder(staged.folder); // left by an application that was killed here
   try {
-    await createDatabase(staged.dbPath, () => ensureBook(name));
+    await createDatabase(staged.dbPath, fill);
     if (existsSync(folder)) rmdirSync(folder);
     renameSync(staged.folder, folder);
   } finally {
@@ -71,12 +73,13 @@ export function createAndOpenSeries(
   { name, description }: { name: string; description?: string },
   userDataFolder: string,
   graphClient?: GraphClient,
+  { withBook = true } = {},
 ): Promise<SeriesRecord> {
   return inTurn(async () => {
     requireSeriesName(name);
     const slug = chooseFolderName(userDataFolder, name);
     const { folder, dbPath, screenwritersDir } = seriesPaths(userDataFolder, slug);
-    await createSeriesFolder(userDataFolder, folder, name);
+    await createSeriesFolder(userDataFolder, folder, () => withBook && ensureBook(name));
     const id = randomUUID();
     try {
       orReopenEarlier(() => {

@@ -1,4 +1,5 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
+import type { Steps } from '../../../shared/common/steps';
 
 export const SLICE_MS = 20;
 
@@ -11,5 +12,18 @@ export async function forEachInSlices<Item>(items: Iterable<Item>, job: (item: I
     if (performance.now() - since < SLICE_MS) continue;
     await letOthersWork();
     since = performance.now();
+  }
+}
+
+/** The same for a computation that says itself where it may be interrupted. */
+export async function finishInSlices<Result>(steps: Steps<Result>): Promise<Result> {
+  let since = -Infinity;
+  for (;;) {
+    if (performance.now() - since >= SLICE_MS) {
+      await letOthersWork();
+      since = performance.now();
+    }
+    const step = steps.next();
+    if (step.done) return step.value;
   }
 }

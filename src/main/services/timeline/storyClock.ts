@@ -1,6 +1,11 @@
 import { type IndexedText, indexCodePoints } from '../../../shared/common/codePoints';
 import { citedAtOf, type SceneSpan } from '../../../shared/identity/citedRanges';
-import { classifyDateClue, pickEventDate, pickEventDateFirstInScene, scanClues } from '../../../shared/timeline/clockClues';
+import {
+  classifyDateClue,
+  pickEventDate,
+  pickEventDateFirstInScene,
+  scanClues,
+} from '../../../shared/timeline/clockClues';
 import { formatTimeAnchor, isCalendarDay } from '../../../shared/timeline/timeAnchors';
 import type { ClockClue, ClockReport, ClueTally, DateValue } from '../../../shared/types/storyClock';
 import { inTransaction } from '../../db/database';

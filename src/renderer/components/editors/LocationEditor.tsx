@@ -1,8 +1,11 @@
 import { useState } from 'react';
 import { emptyLocation } from '../../../shared/records/blankRecords';
 import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
+import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { useWritingStore } from '../../stores/writingStore';
+import { MapLine } from '../map/MapLine';
+import { RemoveNewLocation } from '../map/RemoveNewLocation';
 import { useStagedImages } from '../pictures/useStagedImages';
 import { Button } from '../shared/buttons/Button';
 import { optionsOf } from '../shared/fields/Choice';
@@ -17,9 +20,12 @@ import { useRecordEditor } from './frame/useRecordEditor';
 import type { StagedForm } from './frame/useStagedForm';
 import { type SubjectWords, useSubjectTabs } from './frame/useSubjectTabs';
 
-const FIELDS: FormField<KnowledgeLocation>[] = [
+const NAME_FIELDS: FormField<KnowledgeLocation>[] = [
   { field: 'name', label: 'Name', half: true },
   { field: 'shortForm', label: 'Short Form', half: true },
+];
+
+const FIELDS: FormField<KnowledgeLocation>[] = [
   { field: 'sceneHeadingFormat', label: 'Scene Heading Format' },
   { field: 'description', label: 'Description', multiline: true },
   { field: 'atmosphere', label: 'Atmosphere', half: true },
@@ -46,7 +52,12 @@ const WORDS: SubjectWords = {
     "Other variants of this place — the same location in another reality (a portal twin, a time-travel branch, the room as it was on the night in question). Each is its own location with its own facts and sources; the link records that they are one place. A new variant starts UNPOSITIONED on the map: sharing the original's coordinates would put two of one place on a single point.",
   copyNote:
     "Copy this location's fields as a starting point — recorded as your claims about the new variant. Citations into the source are not copied, and neither are its sub-locations.",
-  reference: 'This tab keeps the earlier values of this location’s fields.',
+  reference: (
+    <>
+      This tab keeps the earlier values of this location’s fields. To find this place on the map, use the link under its
+      name on the <span className="text-text">Details</span> tab.
+    </>
+  ),
 };
 
 const NO_SUB_LOCATION: SubLocation = { name: '', description: '' };
@@ -116,8 +127,18 @@ function LocationForm({ location, onClose }: { location?: KnowledgeLocation | nu
     pictures,
     createVariant: store.createLocationVariant,
   });
+  const newPlaceId = useRequest(
+    async () => (storedName === undefined ? null : taleweft.map.newPlaceFor(storedName)),
+    [storedName],
+  ).data;
+  function removed(): void {
+    store.loadWorldData().catch(console.error);
+    save.close();
+  }
   const details = (
     <>
+      <FormFields form={form} fields={NAME_FIELDS} />
+      {storedName !== undefined && <MapLine name={form.values.name.trim()} />}
       <FormFields form={form} fields={FIELDS} />
       <SubLocations form={form} />
     </>
@@ -131,6 +152,9 @@ function LocationForm({ location, onClose }: { location?: KnowledgeLocation | nu
       tabs={[{ id: 'details', label: 'Details', content: details }, images, variants, provenance, reference]}
     >
       {storedName !== undefined && <IdentityControls kind="location" name={storedName} onDone={save.close} />}
+      {storedName !== undefined && newPlaceId && (
+        <RemoveNewLocation placeId={newPlaceId} name={storedName} uncertain onRemoved={removed} />
+      )}
     </EditorFrame>
   );
 }

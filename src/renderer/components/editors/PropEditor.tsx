@@ -7,6 +7,7 @@ import { isRenameCollision } from '../../../shared/records/recordRefusals';
 import type { PropProfile } from '../../../shared/types/records';
 import { useAction } from '../../hooks/useAction';
 import { useWritingStore } from '../../stores/writingStore';
+import { usePropScenesTab } from '../gather/usePropScenesTab';
 import { useStagedImages } from '../pictures/useStagedImages';
 import { Button } from '../shared/buttons/Button';
 import { Callout } from '../shared/status/Callout';
@@ -106,6 +107,7 @@ function PropForm({ prop, onClose }: { prop?: PropProfile | null; onClose(): voi
     pictures,
     createVariant: store.createPropVariant,
   });
+  const scenes = usePropScenesTab(storedName);
   const isStored = storedName !== undefined;
   const details = (
     <FormFields
@@ -120,7 +122,7 @@ function PropForm({ prop, onClose }: { prop?: PropProfile | null; onClose(): voi
       record={{ kind: 'prop', subjectRef: storedName }}
       save={{ ...save, run: saveWithoutOffer }}
       notice={notice}
-      tabs={[{ id: 'details', label: 'Details', content: details }, images, variants, provenance, reference]}
+      tabs={[{ id: 'details', label: 'Details', content: details }, images, variants, provenance, scenes, reference]}
       offer={
         isStored &&
         collision && <CollisionOffer from={storedName} into={collision} save={save} onEnd={() => setCollision(null)} />

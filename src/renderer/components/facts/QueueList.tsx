@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type FocusEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useTicks } from '../shared/lists/useTicks';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { Empty } from '../shared/status/Loaded';
@@ -7,9 +7,10 @@ import type { Selection } from './useSelection';
 
 const rowKey = ({ id }: { id: string }): string => id;
 
-// The focus goes on to the same button of the next row: a key that is held would rule on rows that nobody has read.
-function ignoreHeldEnter(event: KeyboardEvent): void {
-  if (event.key === 'Enter' && event.repeat) event.preventDefault();
+// Left to itself the browser puts a button that Tab reaches in the middle, and the claim above it under the bar.
+function showWholeRow({ target, currentTarget: row }: FocusEvent): void {
+  if (!target.matches(':focus-visible')) return;
+  for (const element of [row, target]) element.scrollIntoView({ block: 'nearest' });
 }
 
 /** The rows of a queue, each with its tick. */
@@ -20,6 +21,7 @@ export function QueueList<Row extends { id: string }>({
   labelOf,
   isLocked = () => false,
   renderRow,
+  onUsualRuling,
   empty: [headline, advice],
 }: {
   label: string;
@@ -30,6 +32,8 @@ export function QueueList<Row extends { id: string }>({
   /** Such a row can't be ticked. */
   isLocked?(row: Row): boolean;
   renderRow(row: Row): ReactNode;
+  /** What Ctrl+Enter does with the ticked rows. */
+  onUsualRuling?(): void;
   empty: [headline: string, advice: string];
 }) {
   const tickable = rows.filter((row) => !isLocked(row));
@@ -48,6 +52,16 @@ export function QueueList<Row extends { id: string }>({
     if (gone.length > 0) selection.untick(gone);
   });
 
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== 'Enter') return;
+    // The focus goes on to the same button of the next row: a key that is held would rule on rows that nobody has read.
+    if (event.repeat) event.preventDefault();
+    else if (onUsualRuling && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      if (selection.ids.size > 0) onUsualRuling();
+    }
+  }
+
   if (rows.length === 0) {
     return (
       <div className="pt-4">
@@ -63,7 +77,7 @@ export function QueueList<Row extends { id: string }>({
       {...{ label, rows, rowKey, renderRow }}
       look="tall"
       ticks={{ of: ticks, labelOf, isLocked }}
-      rowEvents={() => ({ onKeyDown: ignoreHeldEnter })}
+      rowEvents={() => ({ onKeyDown, onFocus: showWholeRow })}
     />
   );
 }

@@ -26,7 +26,8 @@ export function ActivityIndicator() {
       {tasks.length > 0 && (
         <section
           aria-label="Background tasks"
-          className="max-h-[30dvh] shrink-0 divide-y divide-border overflow-y-auto border-t border-border bg-surface"
+          // Finished tasks pile up until they are dismissed, and must not take a third of the page for it.
+          className={`${anyRunning ? 'max-h-[30dvh]' : 'max-h-28'} shrink-0 divide-y divide-border overflow-y-auto border-t border-border bg-surface`}
         >
           {tasks.map((task) => (
             <ErrorBoundary key={task.id} name="This task" resetKey={task}>

@@ -36,4 +36,5 @@ export const useNavCounts = (): NavCounts => ({
   pendingIdentity: useBadge('pendingIdentity', countPendingIdentity),
   citationCount: useBadge('citationCount', () => taleweft.bible.citations.count()),
   retconCount: useBadge('retconCount', async () => (await taleweft.bible.retconLedger({ limit: 0 })).total),
+  unplacedCount: useBadge('unplacedCount', () => taleweft.movement.unplacedCount()),
 });

@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../common/collator';
 import { groupBy } from '../../common/groupBy';
+import type { Steps } from '../../common/steps';
 import type { MapPlace } from '../../types/map';
 import type {
   CarriedJoin,
@@ -152,7 +153,7 @@ function openFold(input: CarrierFoldInput): Fold {
   return { ...places, members, frames, findings, inside: members.stays.filter((stay) => !isDriver(stay)) };
 }
 
-export function foldCarriers(input: CarrierFoldInput): CarriedJoin {
+export function* foldCarriers(input: CarrierFoldInput): Steps<CarriedJoin> {
   const { join, events, memberships } = input;
   if (memberships.length === 0) return { ...join, carrierFindings: [] };
   const fold = openFold(input);
@@ -163,6 +164,7 @@ export function foldCarriers(input: CarrierFoldInput): CarriedJoin {
   const presences: EventPresence[] = [];
   const unlocatedPresence: PresenceJoin['unlocatedPresence'] = [];
   for (const scene of events) {
+    yield;
     const carried = carriedAt(scene, passengers, fold);
     presences.push(...(placed.get(scene.id) ?? []), ...carried.values());
     unlocatedPresence.push(...(unlocated.get(scene.id) ?? []).filter((one) => !carried.has(fold.members.keyOf(one))));

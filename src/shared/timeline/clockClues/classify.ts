@@ -17,12 +17,14 @@ const CLOSE_BY = '[^.;]{0,30}';
 const leadingTo = (phrases: string, gap: string): string => String.raw`\b(?:${phrases})\b(?=${gap}$)`;
 
 const MOVES = '(?:left|sailed|started|appear|arrive|reach|be)';
-const PLANS = 'would|will|was to|is to|were to|are to|was due to|is due to|due to|was announced to|was advertised to|scheduled to';
+const PLANS =
+  'would|will|was to|is to|were to|are to|was due to|is due to|due to|was announced to|was advertised to|scheduled to';
 const PLANNED_MOVES = 'leave|sail|start|depart|arrive|set out|be at';
 const TIMETABLE = 'leaves on|sails on|departs on|to leave on|to sail on';
 const FIXED_DATES = 'fatal date|the date fixed|appointed day|the day fixed|the last day|due in';
 const MEMORIES = 'since|ago|had been|had left|had started|had arrived|had set out|was arrested|recalled|remembered';
-const LIMITS = 'by|until|till|before|not later than|at latest|at the latest|on or before|due|must|shall|should|ought to';
+const LIMITS =
+  'by|until|till|before|not later than|at latest|at the latest|on or before|due|must|shall|should|ought to';
 const NOW =
   'it was now|now the|now,|(?:reached|arrived) [^.;]{0,40} on|on the (?:morning|evening|night|afternoon) of|later, on|today|this day|that day|at last, on';
 
@@ -61,7 +63,10 @@ export function classifyDateClue(
   const prose = indexed(text);
   if (isEntryHeading(prose, charStart, charEnd)) return { cls: 'ownNow', why: 'heading' };
   const folded = (start: number, end: number) => sliceByCodepoint(prose, start, end).replace(/\s+/g, ' ').toLowerCase();
-  const windows = { before: folded(charStart - FRAMING_WINDOW, charStart), after: folded(charEnd, charEnd + FRAMING_WINDOW) };
+  const windows = {
+    before: folded(charStart - FRAMING_WINDOW, charStart),
+    after: folded(charEnd, charEnd + FRAMING_WINDOW),
+  };
   for (const { cls, side, pattern } of FRAMING_RULES) {
     const found = pattern.exec(windows[side]);
     if (!found) continue;

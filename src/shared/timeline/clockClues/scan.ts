@@ -1,4 +1,10 @@
-import { codePointAt, type IndexedText, indexCodePoints, sliceByCodepoint, stringPositionOf } from '../../common/codePoints';
+import {
+  codePointAt,
+  type IndexedText,
+  indexCodePoints,
+  sliceByCodepoint,
+  stringPositionOf,
+} from '../../common/codePoints';
 import { byCodeUnits } from '../../common/collator';
 import type { ClockClue, DateClue, DurationClue, RateClue } from '../../types/storyClock';
 import { normalizeRateUnit } from '../travelRates';
@@ -73,7 +79,9 @@ export const scanRateClues = (text: Prose): RateClue[] =>
 
 const durationClues = (prose: IndexedText): DurationClue[] =>
   phrasesOf(prose, DURATION_RE).flatMap(({ span, magnitude, word }) =>
-    magnitude === null ? [] : { kind: 'duration', ...span, value: { magnitude, unit: word === 'day' ? 'days' : 'hours' } },
+    magnitude === null
+      ? []
+      : { kind: 'duration', ...span, value: { magnitude, unit: word === 'day' ? 'days' : 'hours' } },
   );
 
 export function scanClues(text: Prose): ClockClue[] {

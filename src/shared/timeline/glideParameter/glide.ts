@@ -52,7 +52,14 @@ export function resolveGlide(clock: StoryClock, prev: GlideStop, next: GlideStop
   const bySceneOrder = s0 === s1 ? Number(current >= s1) : clampToUnit(ordinalT(current, s0, s1));
   const stretch = timeStretch(clock, prev, next);
   if (typeof stretch === 'string') {
-    return { t: bySceneOrder, basis: 'scene-order', source: 'none', readingClass: null, note: stretch, elapsedHours: null };
+    return {
+      t: bySceneOrder,
+      basis: 'scene-order',
+      source: 'none',
+      readingClass: null,
+      note: stretch,
+      elapsedHours: null,
+    };
   }
   const [from, to] = stretch;
   const elapsed = to.t - from.t;

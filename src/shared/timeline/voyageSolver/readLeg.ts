@@ -3,7 +3,15 @@ import type { ReadingClass } from '../../types/storyClock';
 import type { LegReading, ReadingSlot, StatedRate, VoyageLeg } from '../../types/voyage';
 import { readingWordOf } from '../glideParameter';
 import { HOUR_MS, parseAnchor } from '../timeAnchors';
-import { defaultRateFor, greatCircleKm, isMeasurableLeg, MIN_LEG_KM, RATE_KMH, rateToKmh, solveTriangle } from '../travelRates';
+import {
+  defaultRateFor,
+  greatCircleKm,
+  isMeasurableLeg,
+  MIN_LEG_KM,
+  RATE_KMH,
+  rateToKmh,
+  solveTriangle,
+} from '../travelRates';
 
 export const inKnots = (kmh: number): string => `${(kmh / RATE_KMH.knots.kmh).toFixed(1)} knots`;
 
@@ -77,7 +85,8 @@ function measuredRate(leg: VoyageLeg, { distanceKm, belowFloor }: Distance, hour
       `The two stops are ${distanceKm.toFixed(2)} km apart, below the ${MIN_LEG_KM} km floor. A rate across a distance that small is a number with a unit and no meaning.`,
     );
   }
-  if (hours === null) return absent('Both ends of the leg would need an absolute date before a rate could be measured.');
+  if (hours === null)
+    return absent('Both ends of the leg would need an absolute date before a rate could be measured.');
   if (hours <= 0) return absent('The two dates do not run forwards, so no elapsed time can be measured from them.');
   const solved = solveTriangle({ distanceKm, hours });
   if (!solved.ok) return absent(solved.reason);

@@ -2,20 +2,25 @@ import type { SeriesRecord } from '../series';
 import type { TaskRecord } from '../task';
 import { AI_CHANNELS, type ModelPullProgress } from './ai';
 import { APP_CHANNELS } from './app';
+import { AUDIT_CHANNELS } from './audits';
 import { BIBLE_CHANNELS } from './bible';
 import { BOOK_CHANNELS } from './books';
 import { type ArgsOf, type ListenerOf, push, type RowOptions } from './channel';
 import { CITATION_CHANNELS } from './citations';
+import { CLOCK_CHANNELS } from './clock';
 import { DIALOG_CHANNELS } from './dialogs';
+import { DISCLOSURE_CHANNELS } from './disclosure';
 import { DOCUMENT_TABLE_CHANNELS } from './documentTables';
 import { EDITOR_CHANNELS } from './editors';
 import { EXCHANGE_CHANNELS } from './exchange';
+import { FRAME_CHANNELS } from './frames';
+import { GATHER_CHANNELS } from './gather';
 import { GRAPH_CHANNELS } from './graph';
 import { HISTORY_CHANNELS } from './history';
 import { IDENTITY_CHANNELS } from './identity';
 import { INGESTION_CHANNELS } from './ingestion';
-import { MOVEMENT_CHANNELS } from './movement';
 import { MAP_CHANNELS } from './map';
+import { MOVEMENT_CHANNELS } from './movement';
 import { PACKET_CHANNELS } from './packets';
 import { RECORD_CHANNELS } from './records';
 import { SEARCH_CHANNELS } from './search';
@@ -23,6 +28,8 @@ import { SERIES_CHANNELS } from './series';
 import { SETTINGS_CHANNELS } from './settings';
 import { SUPPORT_CHANNELS } from './support';
 import { TASK_CHANNELS } from './tasks';
+import { TERRAIN_CHANNELS } from './terrain';
+import { TIMELINE_CHANNELS } from './timeline';
 import { UPKEEP_CHANNELS } from './upkeep';
 import { VARIANT_CHANNELS } from './variants';
 import { WRITERS_ROOM_CHANNELS, WRITERS_ROOM_PUSHES } from './writersRoom';
@@ -53,8 +60,15 @@ export const CATALOGUES = [
   PACKET_CHANNELS,
   WRITERS_ROOM_CHANNELS,
   WRITING_RUN_CHANNELS,
+  TIMELINE_CHANNELS,
+  FRAME_CHANNELS,
   MOVEMENT_CHANNELS,
   MAP_CHANNELS,
+  CLOCK_CHANNELS,
+  TERRAIN_CHANNELS,
+  DISCLOSURE_CHANNELS,
+  AUDIT_CHANNELS,
+  GATHER_CHANNELS,
   SUPPORT_CHANNELS,
 ] as const;
 

@@ -25,6 +25,8 @@ type DeleteWaypoint = (waypoint: Pick<VesselWaypoint, 'id' | 'frameId'>) => Voya
 
 export const MOVEMENT_CHANNELS = {
   'movement:assemble': channel<() => AssembledMovement>()(),
+  /** For the rail, which asks on every page: the whole movement of a long series is megabytes. */
+  'movement:unplacedCount': channel<() => number>()(),
 
   'map:vesselWaypoints': channel<(frameId: string) => VesselWaypoint[]>()(),
   'map:vesselPositions': channel<(seqIndex: number) => VesselPosition[]>()(),

@@ -2,7 +2,6 @@ import type { PersonaCandidateReport } from '../persona';
 import type {
   VariantAxis,
   VariantCreation,
-  VariantMint,
   VariantOptions,
   VariantReason,
   VariantRollUp,
@@ -40,7 +39,4 @@ export const VARIANT_CHANNELS = {
   /** Why each of the records is another than the rest of its group; those without a reason are not in it. */
   'variants:reasons': channel<(axis: VariantAxis, refs: string[]) => Record<string, VariantReason>>()(),
   'variants:setReason': channel<(axis: VariantAxis, ref: string, reason: string) => void>()(),
-
-  /** What became of a scene in which versions met; null when nothing did. */
-  'mint:forEvent': channel<(eventId: string) => VariantMint | null>()(),
 };

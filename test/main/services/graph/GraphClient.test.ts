@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
+import { queryReadOnly } from '../../../../src/main/services/graph/isolatedQuery';
 import { inlineParams } from '../../../../src/main/services/graph/literals';
 import { probeGraphEngine } from '../../../../src/main/services/graph/probeGraphEngine';
 
@@ -55,6 +56,9 @@ test('a graph is renewed behind the back of those who use it', async () => {
   expect(await names()).toHaveLength(2);
 });
 
+const askReadOnly = (cypher: string, params = {}) =>
+  queryReadOnly(graph, cypher, params, { timeoutMs: 3000, maxRows: 10, maxChars: 10_000 });
+
 const secret = join(tmpdir(), `graph-secret-${process.pid}.csv`);
 const stolen = join(tmpdir(), `graph-stolen-${process.pid}.csv`);
 
@@ -73,7 +77,7 @@ test.each([
 ])('somebody else can only ask the graph: %s', async (cypher) => {
   writeFileSync(secret, 'the safe is behind the mirror\n');
   await graph.query(WRITE, { ...difficult, age: '40' });
-  await expect(graph.queryReadOnly(cypher)).rejects.toThrow();
+  await expect(askReadOnly(cypher)).rejects.toThrow();
   expect(existsSync(stolen)).toBe(false);
   expect(await graph.query(READ, { name: difficult.name })).toMatchObject([{ age: '40' }]);
 });
@@ -81,5 +85,23 @@ test.each([
 test('a question may hold the words of commands in quotes, names and comments', async () => {
   await graph.query(WRITE, { ...difficult, age: 'a close call' });
   const question = `match (c:Character) // load what is known\nWHERE c.age CONTAINS 'call' AND c.name <> $name RETURN c.age AS recall`;
-  expect(await graph.queryReadOnly(question, { name: 'x' })).toEqual([{ recall: 'a close call' }]);
+  expect(await askReadOnly(question, { name: 'x' })).toEqual([{ recall: 'a close call' }]);
+});
+
+test.each([
+  { would: 'crash the engine', asks: `${'('.repeat(3000)}1${')'.repeat(3000)}` },
+  { would: 'never end', asks: 'factorial(9000000000000000000)' },
+])('a question that would $would is stopped, and the graph goes on', async ({ asks }) => {
+  await graph.query(WRITE, difficult);
+  await expect(askReadOnly(`MATCH (c:Character) RETURN ${asks}`)).rejects.toThrow('was stopped');
+  expect(await graph.query(READ, { name: difficult.name })).toHaveLength(1);
+});
+
+test('a question meets the graph as it is, with its ties and lists', async () => {
+  await graph.query(WRITE, difficult);
+  await graph.query(
+    "MATCH (a:Character) CREATE (a)-[:CHARACTER_REL {type: 'OWES'}]->(:Character {name: 'Tom', secrets: ['a, b', '']})",
+  );
+  const question = 'MATCH (a)-[r:CHARACTER_REL]->(b) RETURN a.*, r.*, b.*';
+  expect(await askReadOnly(question)).toEqual(await graph.query(question));
 });

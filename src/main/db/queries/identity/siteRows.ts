@@ -46,7 +46,7 @@ function keyColumnsOf({ column, shape, kindColumn, uniqueWith }: MergeSite, colu
 function sieveOf({ column, shape }: MergeSite): string {
   const cell = identifier(column);
   if (shape === 'scalar') return `${cell} = ?`;
-  return shape === 'json-array' || shape === 'mint-json'
+  return shape === 'json-array' || shape === 'mint-json' || shape === 'pipe-segments'
     ? `(instr(${cell}, ?) OR instr(${cell}, '\\'))`
     : `instr(${cell}, ?)`;
 }

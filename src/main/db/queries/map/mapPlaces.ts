@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { eq, getTableColumns, or, sql } from 'drizzle-orm';
+import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
+import { idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
 import { removePlacePositions } from './mapLayout';
 
@@ -178,8 +179,24 @@ export const setPlaceTerrain = (id: string, terrain: string): MapPlace | null =>
   changePlace(id, { terrain: terrain.trim() });
 export const setPlaceCanon = (id: string, canon: boolean): MapPlace | null => changePlace(id, { uncertain: !canon });
 
+/** One registration moves every place of a tree of maps. */
+const registerPosition = perConnection((series: SeriesDatabase) => {
+  const given = (name: string) => sql`${sql.placeholder(name)}`;
+  return series
+    .update(mapPlaces)
+    .set({
+      lat: given('lat'),
+      lon: given('lon'),
+      updatedAt: given('now'),
+      positionSource: 'registered',
+      uncertain: true,
+    })
+    .where(eq(mapPlaces.id, given('id')))
+    .prepare();
+});
+
 export function setPlaceRegisteredPosition(id: string, lat: number, lon: number): void {
-  touchPlace(id, { lat, lon, positionSource: 'registered', uncertain: true });
+  registerPosition(getDatabase()).run({ id, lat, lon, now: new Date().toISOString() });
   placeDataChanged();
 }
 
@@ -200,16 +217,25 @@ export function clearPlacePosition(id: string): MapPlace | null {
 }
 
 /** With its relations and memberships. Its parked position, and the waypoints and passages that name it, stay. */
-export function deletePlace(id: string): void {
+export const deletePlace = (id: string): void => deletePlaces([id]);
+
+export function deletePlaces(ids: readonly string[]): void {
   const series = getDatabase();
   inTransaction(() => {
-    const { name } = series.delete(mapPlaces).where(eq(mapPlaces.id, id)).returning().get() ?? {};
-    if (name === undefined) return;
+    const deleted = series
+      .delete(mapPlaces)
+      .where(inArray(mapPlaces.id, idsIn(ids)))
+      .returning({ name: mapPlaces.name })
+      .all();
+    const names = idsIn(deleted.map(({ name }) => name));
     series
       .delete(placeRelations)
-      .where(or(eq(placeRelations.fromRef, name), eq(placeRelations.toRef, name)))
+      .where(or(inArray(placeRelations.fromRef, names), inArray(placeRelations.toRef, names)))
       .run();
-    series.delete(memberships).where(eq(memberships.placeId, id)).run();
+    series
+      .delete(memberships)
+      .where(inArray(memberships.placeId, idsIn(ids)))
+      .run();
   });
   placeDataChanged();
 }

@@ -14,7 +14,12 @@ export const listPlaceSources = (): PlaceSource[] => getDatabase().select(column
 
 const put = perConnection((series: SeriesDatabase) => {
   const given = (name: keyof PlaceSource) => sql`${sql.placeholder(name)}`;
-  const set = { sentence: given('sentence'), anchorName: given('anchorName'), hops: given('hops'), kind: given('kind') };
+  const set = {
+    sentence: given('sentence'),
+    anchorName: given('anchorName'),
+    hops: given('hops'),
+    kind: given('kind'),
+  };
   return series
     .insert(placeSources)
     .values({ placeName: given('placeName'), ...set })

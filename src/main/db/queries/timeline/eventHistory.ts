@@ -20,6 +20,8 @@ export interface EventActor {
 /** Stands for a writer that gave no name: its change is kept all the same. */
 export const UNNAMED_EVENT_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'unnamed' };
 
+export const AUTHOR_ON_TIMELINE: EventActor = { who: 'author', method: 'timeline', act: 'edited' };
+
 interface StoredEvent {
   title: string | null;
   seq_index: number | null;

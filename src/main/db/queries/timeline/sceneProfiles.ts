@@ -37,7 +37,15 @@ export function upsertSceneProfile(scene: Given<SceneProfile> & { name: string }
 const toPlaced = (row: typeof sceneProfiles.$inferSelect): PlacedSceneProfile => {
   const { name, synopsis, setting, timeOfDay, pov, mood, storyFunction, charStart, charEnd } = row;
   return {
-    ...{ name, synopsis, setting, timeOfDay, pov, mood, storyFunction, charStart, charEnd },
+    name,
+    synopsis,
+    setting,
+    timeOfDay,
+    pov,
+    mood,
+    storyFunction,
+    charStart,
+    charEnd,
     participants: decodeStrings(row.participants),
     mentioned: decodeStrings(row.mentioned),
     chapterId: row.chapterId || null,

@@ -47,7 +47,8 @@ function listParticipants(where?: SQL): Map<string, EventParticipant[]> {
     .from(eventParticipants)
     .where(where)
     .all();
-  for (const { eventId, ...participant } of found) {
+  for (const { eventId, entityKind, entityRef, role } of found) {
+    const participant = { entityKind, entityRef, role };
     const others = byEvent.get(eventId);
     if (others) others.push(participant);
     else byEvent.set(eventId, [participant]);
@@ -62,12 +63,14 @@ function eventsInOrder(...order: SQL[]): StoryEvent[] {
     .from(storyEvents)
     .orderBy(asc(storyEvents.seqIndex), ...order)
     .all()
-    .map((event) => ({ ...event, participants: participants.get(event.id) ?? [] }));
+    .map((event) => Object.assign(event, { participants: participants.get(event.id) ?? [] }));
 }
 
-/** All events in story order; of two at one place, the derived one comes first. */
-export const listEvents = (): StoryEvent[] =>
-  eventsInOrder(sql`${storyEvents.id} LIKE ${`${DERIVED_EVENT_PREFIX}%`} DESC`, sql`rowid`);
+/** How two events at one place are ordered. */
+export const DERIVED_FIRST = [sql`${storyEvents.id} LIKE ${`${DERIVED_EVENT_PREFIX}%`} DESC`, sql`rowid`];
+
+/** All events in story order. */
+export const listEvents = (): StoryEvent[] => eventsInOrder(...DERIVED_FIRST);
 
 export function listEventsWithChapter(): StoryEventWithChapter[] {
   const scenes = getDatabase()
@@ -82,6 +85,16 @@ export function listEventsWithChapter(): StoryEventWithChapter[] {
     return { ...event, ...(chapter ?? { chapterId: null, chapterTitle: null }) };
   });
 }
+
+/** By the ids of the events. */
+export const listEventTitles = (): Map<string, string> =>
+  new Map(
+    getDatabase()
+      .select({ id: storyEvents.id, title: storyEvents.title })
+      .from(storyEvents)
+      .all()
+      .map(({ id, title }) => [id, title]),
+  );
 
 function firstEvent(where: SQL | undefined): StoryEvent | null {
   const event = getDatabase()
@@ -119,26 +132,26 @@ const eventUpsert = perConnection((raw: RawDatabase) =>
   ),
 );
 
-export function upsertEvent(event: StoryEventInput): void {
-  recordEventWrite(event.id, () =>
-    eventUpsert(getRawDatabase()).run({
-      id: event.id,
-      seqIndex: event.seqIndex,
-      title: event.title ?? '',
-      description: event.description ?? '',
-      timeAnchor: event.timeAnchor ?? null,
-      anchorKind: event.anchorKind ?? null,
-      duration: event.duration ?? null,
-      uncertain: Number(event.uncertain ?? false),
-      occurredKind: event.occurredKind ?? null,
-      occurredRef: event.occurredRef ?? null,
-      revealChapter: event.revealChapter ?? null,
-      anchorSetBy: event.anchorSetBy ?? null,
-      saysWhoSet: Number(event.anchorSetBy !== undefined),
-      now: new Date().toISOString(),
-    }),
-  );
+function upsertEventRow(event: StoryEventInput): void {
+  eventUpsert(getRawDatabase()).run({
+    id: event.id,
+    seqIndex: event.seqIndex,
+    title: event.title ?? '',
+    description: event.description ?? '',
+    timeAnchor: event.timeAnchor ?? null,
+    anchorKind: event.anchorKind ?? null,
+    duration: event.duration ?? null,
+    uncertain: Number(event.uncertain ?? false),
+    occurredKind: event.occurredKind ?? null,
+    occurredRef: event.occurredRef ?? null,
+    revealChapter: event.revealChapter ?? null,
+    anchorSetBy: event.anchorSetBy ?? null,
+    saysWhoSet: Number(event.anchorSetBy !== undefined),
+    now: new Date().toISOString(),
+  });
 }
+
+export const upsertEvent = (event: StoryEventInput): void => recordEventWrite(event.id, () => upsertEventRow(event));
 
 /** Says in which chapter the reader learns of the event; null says that it is open. */
 export function setRevealChapter(eventId: string, revealChapter: number | null): void {
@@ -166,16 +179,29 @@ const participantInsertion = perConnection((raw: RawDatabase) =>
 function replaceParticipants(eventId: string, participants: readonly NewParticipant[]): void {
   const raw = getRawDatabase();
   participantsRemoval(raw).run(eventId);
-  for (const { entityKind, entityRef, role = null } of participants) {
-    participantInsertion(raw).run({ id: randomUUID(), eventId, entityKind, entityRef, role });
-  }
+  // Ids that begin alike share a page of the index, and a commit writes every page that it touched.
+  const stem = randomUUID();
+  participants.forEach(({ entityKind, entityRef, role = null }, place) => {
+    participantInsertion(raw).run({ id: `${stem}-${place}`, eventId, entityKind, entityRef, role });
+  });
 }
 
 /** Makes these the participants of the event, and no others. */
 export const setParticipants = (eventId: string, participants: readonly NewParticipant[]): void =>
   recordEventWrite(eventId, () => replaceParticipants(eventId, participants));
 
-/** What a derivation decides about an event. Without a list of participants it has no say in them. */
+/** An event and, where they are given, its participants, as one entry of its History. */
+export function writeWholeEvent({
+  participants,
+  ...event
+}: StoryEventInput & { participants?: readonly NewParticipant[] }): void {
+  recordEventWrite(event.id, () => {
+    upsertEventRow(event);
+    if (participants) replaceParticipants(event.id, participants);
+  });
+}
+
+/** What a derivation decides about an event. Without a list of participants they stay as they are. */
 export interface DerivedEvent extends Pick<StoryEvent, 'id' | 'seqIndex' | 'title' | 'description'> {
   occurredKind: string;
   occurredRef: string;
@@ -196,12 +222,15 @@ const derivedStatements = perConnection((raw: RawDatabase) => ({
   ),
 }));
 
-/** Leaves the event's date, duration, doubt, reveal chapter and props as they stand at this moment. */
-export function writeDerivedEvent({ participants, ...event }: DerivedEvent): void {
+/** Leaves each event's date, duration, doubt, reveal chapter and props as they stand at this moment. */
+export function writeDerivedEvents(events: readonly DerivedEvent[]): void {
   const { upsert, items } = derivedStatements(getRawDatabase());
-  recordEventWrite(event.id, () => {
-    upsert.run({ ...event, now: new Date().toISOString() });
-    if (participants) replaceParticipants(event.id, [...participants, ...items.all(event.id)]);
+  const [ids, now] = [events.map(({ id }) => id), new Date().toISOString()];
+  recordManyEventsWrite(ids, () => {
+    for (const { participants, ...event } of events) {
+      upsert.run({ ...event, now });
+      if (participants) replaceParticipants(event.id, [...participants, ...items.all(event.id)]);
+    }
   });
 }
 

@@ -1,5 +1,6 @@
 import { selfCheck } from '../../kit/selfCheck';
 import { withTemporaryRegistry } from '../../kit/series';
+import { checkLocationBody, checkLocationIndex } from './locationSearch';
 import { checkRail } from './navigationRail';
 import { checkCappedValues, checkPanelWidths } from './panels';
 import { checkOpenTargets, checkSearchCoverage } from './search';
@@ -17,5 +18,7 @@ export const runAppearanceSmoke = (): Promise<number> =>
       checkPanelWidths(recorder);
       checkSearchCoverage(recorder);
       checkOpenTargets(recorder);
+      checkLocationIndex(recorder);
+      checkLocationBody(recorder);
     }),
   );

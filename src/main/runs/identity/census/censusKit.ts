@@ -1,7 +1,5 @@
-import { isDeepStrictEqual } from 'node:util';
 import { CONTEST_CLASSES, type ContestClass } from '../../../../shared/types/identity';
 import type { NameGroups } from '../../../services/identity/aliasCensus';
-import type { Recorder } from '../../kit/selfCheck';
 
 /** What the alias census and the time census share: how they are told what to read, their lines and their checks. */
 
@@ -38,9 +36,3 @@ export const orNone = (text: string): string => text || '(none)';
 /** The classes that occur, in their order; empty when none does. */
 export const classTally = (counts: Record<ContestClass, number>): string =>
   tally(CONTEST_CLASSES.filter((klass) => counts[klass] > 0).map((klass) => [klass, counts[klass]]));
-
-/** An assertion that something is exactly what was worked out by hand; a failure shows what it is instead. */
-export const sameIn =
-  ({ ok }: Recorder) =>
-  (label: string, found: unknown, expected: unknown): void =>
-    ok(label, isDeepStrictEqual(found, expected), found);

@@ -13,7 +13,7 @@ const EXEMPTIONS = 'runs/series/seriesScopeSmoke/exemptions.ts';
 const NOT_LOOKING = 'the scan is not looking where it thinks it is';
 const MAKE_SERIES_WRITE = "Give its row { write: 'series' } and register it with handleSeriesWrite";
 /** The last two are `runPinnedToSeries` bound to the series of a request, for work that asks the author first. */
-const PIN_CALL = /\b(runPinnedToSeries|pinWriteToEntry|runInSeriesContext|pinToSeries|pinned)\(/;
+const PIN_CALL = /\b(runPinnedToSeries|pinWriteToEntry|runInSeriesContext|pinToSeries|pinned|runMapDoor)\(/;
 
 const listed = (what: string, names: string[], advice: string): string =>
   names.length === 0 ? '' : `${what}: ${names.join(', ')}. ${advice}`;

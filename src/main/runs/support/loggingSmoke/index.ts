@@ -57,6 +57,10 @@ async function checkNotices({ ok }: Recorder): Promise<void> {
   const { headline, flourish } = narrateTask(promoteThatWrote(0, 31), NOW);
   ok('10a a promote that wrote nothing never claims everything', !everything.test(headline) && !flourish);
   ok('10b it names what was expected', headline.includes('31'));
+  ok(
+    '10b a partial one counts both',
+    narrateTask(promoteThatWrote(30, 31), NOW).headline.endsWith('30 of 31 entries added'),
+  );
   ok('10d one that wrote all does', everything.test(narrateTask(promoteThatWrote(31, 31), NOW).headline));
   ok(
     '10e one without intent is never short',

@@ -21,7 +21,7 @@ export async function authoriseRun(input: RunAuthorisationInput, asks: RunAsks):
     await assertProviderCanRun(resolution, input.book, consent);
     return CANCELLED;
   }
-  const question = spendQuestion(provider, input.spend);
+  const question = spendQuestion(provider, input.spend, { isChosenForRun: Boolean(chosenForRun) });
   if (question !== null && !(await asks.askSpend(question, input.spend))) return CANCELLED;
   if ((await asks.askCoTenancy(provider, chosenForRun?.tiers))?.accepted === false) return CANCELLED;
 

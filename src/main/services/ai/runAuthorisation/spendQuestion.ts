@@ -21,15 +21,23 @@ export function renderAmount({ count, basis, noun = 'item', nounPlural = `${noun
 export const unknownAmount = (): string =>
   'How much it will send is not known before the run — this lane is sized by how much manuscript and story bible you have, so it may be large.';
 
+const CHOSEN_IN_SETTINGS = `This run will use the model already chosen in ${PROVIDER_CHOICE_PLACE}. To use a different one, cancel and change it there. If you can run a model on your own computer, Taleweft will use it: nothing is sent to a service and nothing is billed.`;
+const CHOSEN_FOR_RUN =
+  'This run will use the AI and the models that you chose for it just now, whatever Settings has saved.';
+
 /** Null when nothing will be billed: the provider is free, or there is nothing to send. */
-export function spendQuestion(provider: AiProvider, { lane, model, amount, note }: SpendWork): string | null {
+export function spendQuestion(
+  provider: AiProvider,
+  { lane, model, amount, note }: SpendWork,
+  { isChosenForRun = false } = {},
+): string | null {
   if (!providerBillsMoney(provider) || (amount && amount.count <= 0)) return null;
   const payer = AI_PROVIDER_LABELS[provider];
   return [
     `“${lane}” calls ${model ? `${model} (${payer})` : payer}, which is a paid service: this run will be billed to your account.`,
     amount ? renderAmount(amount) : unknownAmount(),
     ...(note ? [note] : []),
-    `This run will use the model already chosen in ${PROVIDER_CHOICE_PLACE}. To use a different one, cancel and change it there. If you can run a model on your own computer, Taleweft will use it: nothing is sent to a service and nothing is billed.`,
+    isChosenForRun ? CHOSEN_FOR_RUN : CHOSEN_IN_SETTINGS,
     DATA_USE_PLAIN_POINTER,
   ].join('\n\n');
 }

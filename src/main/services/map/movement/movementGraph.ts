@@ -1,3 +1,4 @@
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { foldCarriers } from '../../../../shared/map/carrierFold';
 import { movementOf } from '../../../../shared/map/movementModel';
 import { joinPresences } from '../../../../shared/map/presenceLadder';
@@ -8,38 +9,58 @@ import type { AssembledMovement, CarriedJoin, PresenceJoin } from '../../../../s
 import type { StoryEvent } from '../../../../shared/types/timeline';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { listMemberships, listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
-import { listAllVesselWaypoints, listFrames } from '../../../db/queries/map/mapFrames';
+import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
+import { finishInSlices } from '../../tasks/inSlices';
 import { openVesselLens } from './vesselMovement';
+
+const locationGroups = (): string[][] => closeGroups(listVariantLinks('location'));
 
 /** Where the scenes themselves put everybody, without what carriers add. */
 export const joinBookPresences = (
   events: readonly StoryEvent[] = listEvents(),
   places: readonly MapPlace[] = listPlaces(),
-): PresenceJoin => joinPresences(events, places, closeGroups(listVariantLinks('location')));
+): PresenceJoin => joinPresences(events, places, locationGroups());
 
-/** Where everybody is, carried or not. Whoever has read the events, in story order, may hand them over. */
-export function resolvePresences(events: readonly StoryEvent[] = listEvents()): CarriedJoin {
-  const places = listPlaces();
-  const voyages = listAllVesselWaypoints();
-  return foldCarriers({
-    join: joinBookPresences(events, places),
-    events,
-    memberships: listMemberships(),
-    frames: listFrames(),
+/** All at one moment: the series may change while the rest is worked out. */
+export const readBook = (events: readonly StoryEvent[] = listEvents()) => ({
+  events,
+  places: listPlaces(),
+  linkedGroups: locationGroups(),
+  memberships: listMemberships(),
+  frames: listFrames(),
+  lens: openVesselLens(),
+  merges: [
+    ...listMergeCanonicals('character').map((merge) => ({ ...merge, kind: 'character' as const })),
+    ...listMergeCanonicals('prop').map((merge) => ({ ...merge, kind: 'item' as const })),
+  ],
+});
+
+export type Book = ReturnType<typeof readBook>;
+
+export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Steps<CarriedJoin> {
+  const join = joinPresences(book.events, places, linkedGroups);
+  yield;
+  return yield* foldCarriers({
+    ...book,
+    join,
     placeById: new Map(places.map((place) => [place.id, place])),
-    vesselPlaceIdAt: (frameId, seqIndex) => waypointAt(voyages.get(frameId) ?? [], seqIndex)?.placeId ?? null,
-    merges: [
-      ...listMergeCanonicals('character').map((merge) => ({ ...merge, kind: 'character' as const })),
-      ...listMergeCanonicals('prop').map((merge) => ({ ...merge, kind: 'item' as const })),
-    ],
+    vesselPlaceIdAt: (frameId, seqIndex) => waypointAt(lens.voyages.get(frameId) ?? [], seqIndex)?.placeId ?? null,
   });
 }
 
+function* movementIn(book: Book): Steps<AssembledMovement> {
+  return yield* movementOf(yield* presencesIn(book), book.events, book.lens);
+}
+
+/** Where everybody is, carried or not. Whoever has read the events, in story order, may hand them over. */
+export const resolvePresences = (events?: readonly StoryEvent[]): CarriedJoin =>
+  finishAtOnce(presencesIn(readBook(events)));
+
 /** Everybody gets the same answer until something is written, so nobody may change it. */
-export const assembleMovement = keptUntilWritten((): AssembledMovement => {
-  const events = listEvents();
-  return movementOf(resolvePresences(events), events, openVesselLens());
-});
+export const assembleMovement = keptUntilWritten(() => finishAtOnce(movementIn(readBook())));
+
+/** The same for the page, whose other requests are answered meanwhile. */
+export const assembleMovementInSlices = keptUntilWritten(() => finishInSlices(movementIn(readBook())));

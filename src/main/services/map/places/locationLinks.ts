@@ -84,7 +84,9 @@ const byWords = (refs: readonly string[]): Map<string, string[]> =>
 /** How often the globe can't draw somebody because a scene is set at these words. */
 export function strandedRowsFor(refs: readonly string[]): number {
   const sought = byWords(refs);
-  return sought.size === 0 ? 0 : assembleMovement().unplaced.filter(({ settingRef }) => sought.has(norm(settingRef))).length;
+  return sought.size === 0
+    ? 0
+    : assembleMovement().unplaced.filter(({ settingRef }) => sought.has(norm(settingRef))).length;
 }
 
 /** One that is refused stops none of the others. */

@@ -1,9 +1,9 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
-import { norm } from '../../../../shared/map/presenceLadder';
 import { findDuplicateNames } from '../../../../shared/map/placeDuplicates';
 import { leverageOf } from '../../../../shared/map/placeLeverage';
 import { isPositioned } from '../../../../shared/map/placePositions';
+import { norm } from '../../../../shared/map/presenceLadder';
 import type {
   AssembledMap,
   MapOnlyPlace,

@@ -64,11 +64,11 @@ export function schedulePlaceSourcesRefresh(): void {
   const series = currentDatabasePath();
   if (waiting.has(series)) return;
   waiting.add(series);
-  setImmediate(() =>
+  setImmediate(() => {
     afterOtherRefreshes(async () => {
       waiting.delete(series);
       // On a connection of its own: that of a pinned write is closed by now.
       if (isIsolatable(series) ? existsSync(series) : hasSeries()) await runInSeriesContext(series, refresh);
-    }).catch((failure) => console.error(`place_sources refresh failed — ${messageOf(failure)}`)),
-  );
+    }).catch((failure) => console.error(`place_sources refresh failed — ${messageOf(failure)}`));
+  });
 }

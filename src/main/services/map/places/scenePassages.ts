@@ -12,14 +12,21 @@ import { getEvent } from '../../../db/queries/timeline/storyEvents';
 
 /** The book's own words for what the map shows. Why there are none is an answer, never a failure. */
 
-const unresolved = (unresolvedReason: string, sceneName: string | null = null, documentTitle: string | null = null) => ({
+const unresolved = (
+  unresolvedReason: string,
+  sceneName: string | null = null,
+  documentTitle: string | null = null,
+) => ({
   found: { sceneName, documentTitle, resolved: false, unresolvedReason },
   span: null,
 });
 
 function locate({ name, documentId, charStart: start, charEnd: end }: PlacedSceneProfile) {
   if (!documentId || start === null || end === null) {
-    return unresolved('This scene was not recorded with a place in the source text, so there is nothing to show.', name);
+    return unresolved(
+      'This scene was not recorded with a place in the source text, so there is nothing to show.',
+      name,
+    );
   }
   const document = getDocument(documentId);
   if (!document) return unresolved('The source document this scene came from is no longer in the series.', name);

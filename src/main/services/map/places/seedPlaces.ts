@@ -38,7 +38,11 @@ const listLocationGroups = (): string[][] => closeGroups(listVariantLinks('locat
 
 /** The first group of linked names that each normalised name is in. */
 export const readVariantGroups = (): Map<string, string[]> =>
-  new Map(listLocationGroups().reverse().flatMap((group) => group.map((name) => [norm(name), group])));
+  new Map(
+    listLocationGroups()
+      .reverse()
+      .flatMap((group) => group.map((name) => [norm(name), group])),
+  );
 
 /** A location's name goes before a room's, that before a key feature's, and that before any other words. */
 export function readCanonicalNames(locations?: readonly KnowledgeLocation[]): CanonicalNames {

@@ -1,7 +1,7 @@
 import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { closeGroups, orderedPair } from '../../../../shared/records/variantGroups';
 import { composeVariantKey, validateVariantLabel } from '../../../../shared/records/variantNames';
-import type { BibleActor } from '../../../../shared/types/bible';
+import type { BibleActor, BibleFact } from '../../../../shared/types/bible';
 import type { VariantAxis, VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { upsertFact } from '../../../db/queries/facts/bibleFacts';
@@ -104,25 +104,26 @@ export function listEntityVariants(axis: VariantAxis, ref: string): string[] {
   return groups.find((group) => group.includes(ref))?.filter((other) => other !== ref) ?? [];
 }
 
-/** The name for a new version of a record, or the reason why there can be none of that label. */
-function nameVariant(kind: VariantKind, sourceRef: string, label: string): { key: string } | { problem: string } {
-  if (!hasSeries()) return { problem: 'no series database is open.' };
+function problemWithVariant(kind: VariantKind, sourceRef: string, label: string): string | null {
+  if (!hasSeries()) return 'no series database is open.';
   const { ok, problem } = validateVariantLabel(label);
-  if (!ok) return { problem };
+  if (!ok) return problem;
   const missing = noneNamed(kind, [sourceRef]);
-  if (missing) return { problem: `${missing}. Create the ${kind} first.` };
+  if (missing) return `${missing}. Create the ${kind} first.`;
   const key = composeVariantKey(sourceRef, label);
   if (key === sourceRef) {
-    return {
-      problem: `"${label}" composes back onto "${sourceRef}" itself. Choose a label that distinguishes this variant.`,
-    };
+    return `"${label}" composes back onto "${sourceRef}" itself. Choose a label that distinguishes this variant.`;
   }
   if (entityRowExists(kind, key)) {
-    return {
-      problem: `a ${kind} named "${key}" already exists. Choose a different label, or open that ${kind} directly.`,
-    };
+    return `a ${kind} named "${key}" already exists. Choose a different label, or open that ${kind} directly.`;
   }
-  return { key };
+  return null;
+}
+
+/** Why a record can have no new version of that label; null when it can. */
+export function variantRefusal(kind: VariantKind, sourceRef: string, label: string): string | null {
+  const problem = problemWithVariant(kind, sourceRef, label);
+  return problem && `Cannot create a variant: ${problem}`;
 }
 
 type Fields = Record<string, unknown>;
@@ -131,6 +132,11 @@ type Fields = Record<string, unknown>;
 const describedBy = (kind: VariantKind, record: Fields): Fields =>
   Object.fromEntries(fieldNames(BIBLE_FIELDS[kind]).map((field) => [field, record[field]]));
 
+/** Stored facts begin so: taking a meeting back tells by these words which versions nobody has worked on since. */
+const COPIED_FROM = 'Copied from "';
+
+export const isCopiedFact = ({ reasoning }: BibleFact): boolean => reasoning?.startsWith(COPIED_FROM) === true;
+
 /** States what was copied as the author's word. No quotation comes along: it speaks of the other version. */
 function assertCopied(kind: VariantKind, key: string, sourceRef: string, inCanon?: boolean): string[] {
   const record = ROWS[kind].get(key) as Fields;
@@ -138,8 +144,7 @@ function assertCopied(kind: VariantKind, key: string, sourceRef: string, inCanon
     .map((field) => ({ field, assertedValue: record[field] as string }))
     .filter(({ assertedValue }) => assertedValue.trim() !== '')
     .map(({ field, assertedValue }) => {
-      // Taking a meeting back tells by these words which versions nobody has worked on since.
-      const reasoning = `Copied from "${sourceRef}" when this variant was created.`;
+      const reasoning = `${COPIED_FROM}${sourceRef}" when this variant was created.`;
       const claim = { subjectKind: kind, subjectRef: key, field, assertedValue, reasoning, inCanon };
       return upsertFact({ ...claim, origin: 'authored', confidence: 'high' }).id;
     });
@@ -153,9 +158,9 @@ export function createEntityVariantCore(
   { copyFields, reason = '', inCanon }: VariantOptions,
   actor: BibleActor,
 ): VariantCreation {
-  const named = nameVariant(kind, sourceRef, label);
-  if ('problem' in named) throw new Error(`Cannot create a variant: ${named.problem}`);
-  const { key } = named;
+  const refusal = variantRefusal(kind, sourceRef, label);
+  if (refusal) throw new Error(refusal);
+  const key = composeVariantKey(sourceRef, label);
   const said = reason.trim();
   const copied = copyFields ? describedBy(kind, ROWS[kind].get(sourceRef) as Fields) : {};
   return inTransaction(() => {

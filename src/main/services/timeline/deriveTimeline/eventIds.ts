@@ -44,5 +44,6 @@ export function eventIdResolver(
     const isFree = former === null || lettersOf(former) === lettersOf(source.occurredRef);
     if (isFree && !stored.has(hashedId(source))) holders.set(id, nameKey(source.occurredRef));
   }
-  return (source) => (holders.get(plainId(source)) === nameKey(source.occurredRef) ? plainId(source) : hashedId(source));
+  return (source) =>
+    holders.get(plainId(source)) === nameKey(source.occurredRef) ? plainId(source) : hashedId(source);
 }

@@ -2,9 +2,10 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
-import { inTransaction } from '../../../db/database';
+import { inTransaction, withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
-import { deleteEvent, listEvents, withEventActor, writeDerivedEvent } from '../../../db/queries/timeline/storyEvents';
+import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
+import { deleteEvent, listEvents, withEventActor, writeDerivedEvents } from '../../../db/queries/timeline/storyEvents';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { type DerivationPlan, planDerivation } from './plan';
 import { readEventSources } from './sources';
@@ -15,29 +16,28 @@ import { readEventSources } from './sources';
  */
 
 const DERIVE_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'derive' };
-const WRITES_PER_TRANSACTION = 100;
+const EVENTS_PER_STEP = 150;
 const MOST_ROUNDS = 3;
 
+/** Each step is a transaction. */
 const writesOf = ({ toWrite, toPrune }: DerivationPlan): (() => void)[] => [
-  ...toWrite.map((event) => () => writeDerivedEvent(event)),
-  ...toPrune.map((id) => () => deleteEvent(id)),
+  ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events)),
+  ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => inTransaction(() => ids.forEach(deleteEvent))),
 ];
 
-const commit = (writes: readonly (() => void)[]): void =>
-  inTransaction(() => {
-    for (const write of writes) write();
-  });
-
 export function deriveTimelineRows(): TimelineDeriveSummary {
-  const plan = planDerivation(readEventSources(), listEvents());
-  commit(writesOf(plan));
+  const plan = planDerivation(readEventSources(listSceneProfilesWithPlacement()), listEvents());
+  for (const write of writesOf(plan)) write();
   return plan.summary;
 }
 
 export const deriveTimeline = (): TimelineDeriveSummary => withEventActor(DERIVE_ACTOR, deriveTimelineRows);
 
 async function planInSteps(): Promise<DerivationPlan> {
-  const sources = readEventSources();
+  await letOthersWork();
+  const profiles = listSceneProfilesWithPlacement();
+  await letOthersWork();
+  const sources = readEventSources(profiles);
   await letOthersWork();
   const stored = listEvents();
   await letOthersWork();
@@ -48,9 +48,8 @@ async function planInSteps(): Promise<DerivationPlan> {
 async function deriveUntilSettled(roundsLeft: number): Promise<TimelineDeriveSummary> {
   const plan = await planInSteps();
   const writes = writesOf(plan);
-  await forEachInSlices(inGroupsOf(writes, WRITES_PER_TRANSACTION), commit);
+  await withUnsyncedCommits(() => forEachInSlices(writes, (write) => write()));
   if (writes.length === 0 || roundsLeft === 1) return plan.summary;
-  await letOthersWork();
   const settled = await deriveUntilSettled(roundsLeft - 1);
   return { ...settled, eventsPruned: plan.summary.eventsPruned + settled.eventsPruned };
 }

@@ -23,10 +23,11 @@ function hasParticipants({ participants }: StoryEvent, derived: readonly EventPa
 
 const DERIVED_FIELDS = ['seqIndex', 'title', 'description', 'occurredKind', 'occurredRef'] as const;
 
-const isUpToDate = (stored: StoryEvent | undefined, event: DerivedEvent): boolean =>
-  stored !== undefined &&
-  DERIVED_FIELDS.every((field) => stored[field] === event[field]) &&
-  (event.participants === null || hasParticipants(stored, event.participants));
+/** What has to be written of an event; null when it is stored as it is. */
+function changeOf(event: DerivedEvent, stored: StoryEvent | undefined): DerivedEvent | null {
+  if (!stored || (event.participants && !hasParticipants(stored, event.participants))) return event;
+  return DERIVED_FIELDS.every((field) => stored[field] === event[field]) ? null : { ...event, participants: null };
+}
 
 export function planDerivation(
   { sources, counts }: ReturnType<typeof readEventSources>,
@@ -46,7 +47,7 @@ export function planDerivation(
   const derived = [...events.values()];
   const toPrune = [...stored.keys()].filter((id) => !isAuthoredEvent(id) && !events.has(id));
   return {
-    toWrite: derived.filter((event) => !isUpToDate(stored.get(event.id), event)),
+    toWrite: derived.flatMap((event) => changeOf(event, stored.get(event.id)) ?? []),
     toPrune,
     summary: {
       ...counts,

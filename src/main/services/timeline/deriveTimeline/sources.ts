@@ -12,7 +12,6 @@ import { listStoryArcs } from '../../../db/queries/records/storyArcs';
 import { listBooks } from '../../../db/queries/sections/books';
 import { listChapters } from '../../../db/queries/sections/chapters';
 import { entityNameMaps, listScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
-import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
 import { type IdParts, slug } from './eventIds';
 
 /** Something in the bible that makes an event. */
@@ -123,12 +122,11 @@ const escalationSources = (chapters: ChapterRecord[]): EventSource[] =>
   );
 
 /** All sources in story order, and how many there are of each kind. */
-export function readEventSources() {
+export function readEventSources(profiles: PlacedSceneProfile[]) {
   const bookIds = listBooks()
     .sort((one, other) => num(one.number) - num(other.number))
     .map(({ id }) => id);
   const chapters = bookIds.flatMap(listChapters);
-  const profiles = listSceneProfilesWithPlacement();
   const thinScenes = thinSceneSources(bookIds, chapters);
   const payoffs = payoffSources(chapters);
   const escalations = escalationSources(chapters);

@@ -1,6 +1,7 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { dirname, join, win32 } from 'node:path';
 import type { ChapterRecord } from '../../../../shared/types/book';
+import { isInBook } from '../../../../shared/types/section';
 import { currentDatabasePath } from '../../../db/database';
 import { getDraft, listDrafts } from '../../../db/queries/records/drafts';
 import { getBook } from '../../../db/queries/sections/books';
@@ -11,18 +12,21 @@ import { twoDigits } from './ChapterBriefGenerator';
 
 /**
  * A draft knows the number of its chapter but not its book, and every book has a chapter 3. So from the second book on,
- * the names that the ghostwriter gives begin with the book: "b02-ch03-chapter-plan.md".
+ * the names that the ghostwriter gives begin with the book: "b02-ch03-chapter-plan.md". Variants outside the book all
+ * have the same number, so theirs begin with the start of their id too: "v1f0c9a2e-ch00-chapter-plan.md".
  */
 
-const BOOK_PREFIX = /^b\d{2,}-/;
+const PREFIXES = /^(?:b\d{2,}-|v[\da-f]{8}-)+/;
 
-function bookPrefixOf({ bookId }: ChapterRecord): string {
-  const number = getBook(bookId)?.number ?? 1;
-  return number > 1 ? `b${twoDigits(number)}-` : '';
+function prefixOf({ id, bookId, number }: ChapterRecord): string {
+  const book = getBook(bookId)?.number ?? 1;
+  return (book > 1 ? `b${twoDigits(book)}-` : '') + (isInBook(number) ? '' : `v${id.slice(0, 8)}-`);
 }
 
-export const nameInBook = (chapter: ChapterRecord, filename: string): string =>
-  bookPrefixOf(chapter) + filename.replace(BOOK_PREFIX, '');
+export function nameInBook(chapter: ChapterRecord, filename: string): string {
+  const prefix = prefixOf(chapter);
+  return prefix + (filename.startsWith(prefix) ? filename.slice(prefix.length) : filename).replace(PREFIXES, '');
+}
 
 /** The name under which a chapter may save this draft. */
 export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
@@ -37,7 +41,7 @@ export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
 /** A name of the author's own making says nothing of its book, so such a draft counts for every book. */
 export function listChapterDrafts(chapter: ChapterRecord) {
   const ofAnotherBook = (filename: string) =>
-    /^(?:b\d{2,}-|ch\d)/.test(filename) && nameInBook(chapter, filename) !== filename;
+    (PREFIXES.test(filename) || /^ch\d/.test(filename)) && nameInBook(chapter, filename) !== filename;
   return draftsOf(listDrafts(), chapter.number).filter(({ filename }) => !ofAnotherBook(filename));
 }
 
@@ -54,10 +58,21 @@ export function diskCopyPath(outputDir: string, filename: string): string {
   const folder = join(drafts, lastStepOf(outputDir));
   const path = join(folder, lastStepOf(filename));
   if (!isInside(folder, path)) throw new Error(`Nothing was saved: "${filename}" can't be the name of a file.`);
+  const sharesFile = (other: string) =>
+    other !== filename && lastStepOf(other).toLowerCase() === lastStepOf(filename).toLowerCase();
+  if (existsSync(path) && listDrafts().some((other) => sharesFile(other.filename))) {
+    throw new Error(`Nothing was saved: the copy of "${filename}" would replace that of another draft.`);
+  }
   return path;
 }
 
 export function writeDiskCopy(path: string, content: string): void {
-  mkdirSync(dirname(path), { recursive: true });
-  writeWhole(path, content);
+  try {
+    mkdirSync(dirname(path), { recursive: true });
+    writeWhole(path, content);
+  } catch (cause) {
+    // The system's own words name the author's folders, and these go to the model.
+    const { code } = cause as NodeJS.ErrnoException;
+    throw new Error(`The draft was saved, but its copy on disk could not be written (${code}).`, { cause });
+  }
 }

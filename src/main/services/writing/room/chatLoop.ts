@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type {
   ChatToolCall,
   ChatToolResult,
@@ -29,8 +30,18 @@ export interface ChatLoopInput extends ChatRequest {
 export const ceilingSentence = (maxTurns: number): string =>
   `I stopped after ${maxTurns} model calls, the most one message may use. Nothing was lost — send another message to carry on from here.`;
 
+/** Results stay in the conversation for good: one turn of a model must not make it too long ever to be sent again. */
+const MAX_RESULT_CHARS_OF_A_TURN = 200_000;
+
+function refuseAsTooMuch(): never {
+  throw new Error('Not carried out: the calls before it have brought as much as one turn may. Ask for less at a time.');
+}
+
 /** A tool that fails ends nothing: the model reads why, and decides what to do. */
-async function resultOf({ executeTool }: ChatLoopInput, { id, name, args }: ChatToolCall): Promise<ChatToolResult> {
+async function resultOf(
+  executeTool: ChatLoopInput['executeTool'],
+  { id, name, args }: ChatToolCall,
+): Promise<ChatToolResult> {
   try {
     return { callId: id, name, content: JSON.stringify((await executeTool(name, args)) ?? null), isError: false };
   } catch (failure) {
@@ -53,11 +64,18 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
 
   async function carryOut(calls: ChatToolCall[]): Promise<void> {
     const results: ChatToolResult[] = [];
+    let resultChars = 0;
     for (const call of calls) {
+      // Most tools never wait, and a turn may hold hundreds of calls.
+      await nextTurn();
       const card = { id: call.id, name: call.name, input: call.args };
       emit.toolCall({ ...card, status: 'executing' });
       const began = Date.now();
-      const result = await resultOf(input, call);
+      const result = await resultOf(
+        resultChars < MAX_RESULT_CHARS_OF_A_TURN ? input.executeTool : refuseAsTooMuch,
+        call,
+      );
+      resultChars += result.content.length;
       const durationMs = Date.now() - began;
       results.push(result);
       store?.([...transcript, { role: 'tool', results, at: now() }]);

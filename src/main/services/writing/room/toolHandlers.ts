@@ -98,10 +98,12 @@ function handleListDrafts(_: ToolContext, { chapter_number }: Input) {
 }
 
 async function handleGenerateChapterBrief(context: ToolContext, input: Input) {
-  const { id, number } = context.chapter;
+  const { id, number, writingStatus } = context.chapter;
   const content = generateChapterBrief({ ...input, chapterNumber: number });
   const changes = { title: requiredText(input, 'workingTitle'), synopsis: requiredText(input, 'logline') };
-  const filename = await storeConcept(context, 'chapter-plan', content, () => updateChapter(id, changes));
+  // Once a chapter has left planning these are the author's, and no History would bring them back.
+  const retitle = writingStatus === 'planning' ? () => updateChapter(id, changes) : undefined;
+  const filename = await storeConcept(context, 'chapter-plan', content, retitle);
   return { success: true, filename, preview: `${content.slice(0, PREVIEW_CHARS)}...` };
 }
 

@@ -23,7 +23,7 @@ export interface SubjectWords {
   variants: string;
   copyNote: string;
   /** Stands above the earlier values. */
-  reference?: string;
+  reference?: ReactNode;
 }
 
 /**

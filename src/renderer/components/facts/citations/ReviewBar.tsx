@@ -63,7 +63,7 @@ export function ReviewBar({ review }: { review: CitationReview }) {
   );
 }
 
-function Rescan({ review: { preview, isRescanning, rescan } }: { review: CitationReview }) {
+function Rescan({ review: { preview, isRescanning, rescan, choice, choose } }: { review: CitationReview }) {
   if (!preview || preview.eligible + preview.alreadyScanned === 0) return null;
   const { eligible, alreadyScanned, model } = preview;
   return (
@@ -80,7 +80,16 @@ function Rescan({ review: { preview, isRescanning, rescan } }: { review: Citatio
           <Code>{model || '(no model)'}</Code>
         </span>
       </Button>
-      {alreadyScanned > 0 && <p className="basis-full text-sm text-muted">{alreadyScannedNote(preview)}</p>}
+      {alreadyScanned > 0 && (
+        <p className="basis-full text-sm text-muted">
+          {alreadyScannedNote(preview)}{' '}
+          {choice !== 'rescan_requested' && (
+            <Button tone="link" onClick={() => choose('rescan_requested')}>
+              Show the answers
+            </Button>
+          )}
+        </p>
+      )}
     </>
   );
 }

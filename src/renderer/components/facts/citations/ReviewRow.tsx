@@ -1,10 +1,11 @@
-import { memo, type RefObject } from 'react';
+import { memo, type RefObject, useState } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { counted } from '../../../../shared/common/counted';
 import { isCitedReviewState } from '../../../../shared/facts/citationReview';
 import { missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
+import { rangeInContext } from '../../../../shared/facts/strongRanges';
 import { dotted } from '../../../../shared/history/historyWords';
-import type { CitationReviewListing, RescanAttempt } from '../../../../shared/types/citation';
+import type { CitationReviewListing, CodePointSpan, RescanAttempt } from '../../../../shared/types/citation';
 import { Absent } from '../../history/Value';
 import { Button } from '../../shared/buttons/Button';
 import { PassageInContext } from '../../shared/prose/PassageInContext';
@@ -25,11 +26,14 @@ interface RowProps {
 
 export const ReviewRow = memo(({ row, review }: RowProps) => {
   const { id, state, verdict, candidates } = row;
+  const [pointedAt, pointAt] = useState<CodePointSpan | null>(null);
   return (
     <div className="space-y-3">
-      <ClaimBesideBook row={row} />
+      <ClaimBesideBook row={row} pointedAt={pointedAt} />
       {/* Not only while it is open: the passages that a re-scan finds are for claims that have their verdict. */}
-      {!isCitedReviewState(state) && candidates.length > 0 && <PassageChooser row={row} review={review} />}
+      {!isCitedReviewState(state) && candidates.length > 0 && (
+        <PassageChooser row={row} review={review} onPoint={pointAt} />
+      )}
       {state === 'open' && (
         <div className="flex flex-wrap gap-1.5">
           <VerdictButtons onFile={(filed) => review.current.disposition([id], filed)} />
@@ -48,7 +52,7 @@ const Quoted = ({ children }: { children: string }) => (
   </p>
 );
 
-function ClaimBesideBook({ row }: { row: CitationReviewListing }) {
+function ClaimBesideBook({ row, pointedAt }: { row: CitationReviewListing; pointedAt: CodePointSpan | null }) {
   const { state, candidates, focusStartInContext: start, focusEndInContext: end } = row;
   const difference = row.miss && missSentence(row.miss);
   const focus = start !== null && end !== null ? [{ start, end }] : [];
@@ -60,7 +64,7 @@ function ClaimBesideBook({ row }: { row: CitationReviewListing }) {
         {state !== 'open' && (
           <Badge tone={isCitedReviewState(state) ? 'success' : 'muted'}>{STATE_LABEL[state] ?? state}</Badge>
         )}
-        {candidates.length > 1 && (
+        {!isCitedReviewState(state) && candidates.length > 1 && (
           <Badge
             tone="warning"
             hint="This passage occurs more than once inside the span it was claimed in, so no machine may choose between them."
@@ -69,7 +73,8 @@ function ClaimBesideBook({ row }: { row: CitationReviewListing }) {
           </Badge>
         )}
       </RowHead>
-      <div className="grid gap-x-5 gap-y-3 @2xl:grid-cols-[2fr_3fr]">
+      {/* The book's side holds a line of 72 letters, at which many text files are wrapped. */}
+      <div className="grid gap-x-5 gap-y-3 @2xl:grid-cols-[3fr_7fr]">
         <div className="min-w-0 space-y-1.5">
           <p className={CAPTION}>The tool claimed the book says</p>
           <Quoted>{row.claim}</Quoted>
@@ -81,7 +86,7 @@ function ClaimBesideBook({ row }: { row: CitationReviewListing }) {
           contextText={row.contextText}
           spanStart={row.spanStartInContext}
           spanEnd={row.spanEndInContext}
-          strong={focus}
+          strong={pointedAt ? [rangeInContext(row, pointedAt)] : focus}
           legend={`Highlighted: the part of the book this claim was attached to. Dimmed text either side is there so you can read around it.${focus.length > 0 ? onFocus : ''}`}
         />
       </div>
@@ -106,10 +111,17 @@ function OtherAnswers({ attempts }: { attempts: RescanAttempt[] }) {
 const shortened = (quote: string): string =>
   quote.length > LONGEST_OFFERED ? `${beginningOf(quote, LONGEST_OFFERED)}…` : quote;
 
-function PassageChooser({ row: { id, candidates }, review }: RowProps) {
+/** The passages read alike, so the one under the pointer or the focus is shown where it stands in the book. */
+function PassageChooser({
+  row: { id, candidates },
+  review,
+  onPoint,
+}: RowProps & { onPoint(span: CodePointSpan): void }) {
   return (
-    <div className="flex flex-col items-start gap-1.5">
-      <Note tone="plain">The wording does occur here. Choose the passage the claim meant:</Note>
+    <div className="flex flex-wrap gap-1.5">
+      <div className="basis-full">
+        <Note tone="plain">The wording does occur here. Choose the passage the claim meant:</Note>
+      </div>
       {candidates.map((span) => {
         const characters = `characters ${span.charStart}–${span.charEnd}`;
         return (
@@ -117,6 +129,8 @@ function PassageChooser({ row: { id, candidates }, review }: RowProps) {
             key={characters}
             small
             hint={`Cite ${characters} of the document. The stored quotation will be the book's own text.`}
+            onFocus={() => onPoint(span)}
+            onPointerEnter={() => onPoint(span)}
             onClick={() => review.current.acceptSpan(id, span)}
           >
             <span className="text-left font-normal wrap-anywhere">

@@ -12,11 +12,12 @@ export function QueueActions({ desk }: { desk: RatificationDesk }) {
   const { question, shown, counts, selection, lastAction, notice, failure } = desk;
   const ticked = selection.ids.size;
   const canon = question.view === 'facts' ? 'factCanon' : 'subjectCanon';
-  const ruling = (words: string, kind: BulkRuling['kind'], to: boolean) => (
+  const ruling = (words: string, kind: BulkRuling['kind'], to: boolean, hint?: string) => (
     <Button
       small
       {...BACK_TO_LIST}
       tone={kind === 'ratification' && to ? 'primary' : 'plain'}
+      hint={hint}
       disabled={ticked === 0}
       onClick={() => desk.runBulk({ kind, ids: [...selection.ids], to })}
     >
@@ -43,7 +44,7 @@ export function QueueActions({ desk }: { desk: RatificationDesk }) {
         <p role="status" className="min-w-24 text-sm tabular-nums">{`${ticked.toLocaleString()} selected`}</p>
         {question.view === 'facts' && (
           <>
-            {ruling('Ratify selected', 'ratification', true)}
+            {ruling('Ratify selected', 'ratification', true, 'Ctrl+Enter in the list does the same.')}
             {ruling('Un-ratify', 'ratification', false)}
             <span aria-hidden="true" className="text-muted">
               |

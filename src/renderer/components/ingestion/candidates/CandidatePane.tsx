@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { beginningOf } from '../../../../shared/common/codePoints';
 import { attributionLabel, type CandidateAttribution } from '../../../../shared/facts/candidateAttribution';
 import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/candidatePayload';
 import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
@@ -16,6 +17,7 @@ import type { CandidateReview } from './useCandidateReview';
 
 /** A main character is quoted hundreds of times for one field. */
 const QUOTES_UNFOLDED = 3;
+const RATIONALE_UNFOLDED = 140;
 
 const Key = ({ children }: { children: string }) => (
   <kbd className="rounded-sm border border-border px-1 font-sans text-xs text-muted">{children}</kbd>
@@ -67,7 +69,7 @@ export function CandidatePane({
           </Button>
         ))}
       </div>
-      <article key={row.id} className="-mx-3 min-h-0 grow space-y-4 overflow-y-auto border-t border-border px-4 pt-3">
+      <article key={row.id} className="-mx-3 min-h-0 grow space-y-3 overflow-y-auto border-t border-border px-4 pt-3">
         <header className="space-y-1.5">
           <div className="flex items-start justify-between gap-3">
             <h2 className="font-serif text-xl wrap-anywhere text-text-strong">{titleOf(row)}</h2>
@@ -85,8 +87,8 @@ export function CandidatePane({
         <Loaded request={candidate}>
           {(whole) => (
             <>
-              {whole.rationale && <Note>{whole.rationale}</Note>}
-              <dl className="space-y-4">
+              {whole.rationale && <Rationale text={whole.rationale} />}
+              <dl className="space-y-1.5">
                 {claimsOf(whole).map((claim) => (
                   <Claim key={claim.field} claim={claim} />
                 ))}
@@ -105,6 +107,20 @@ export function CandidatePane({
   );
 }
 
+/** That of a main character lists every conflict between her passages, and would push her claims out of view. */
+function Rationale({ text }: { text: string }) {
+  const [isOpen, setOpen] = useState(false);
+  if (text.length <= RATIONALE_UNFOLDED) return <Note>{text}</Note>;
+  return (
+    <Note>
+      {isOpen ? text : `${beginningOf(text, RATIONALE_UNFOLDED)}…`}{' '}
+      <Button tone="link" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        {isOpen ? 'Show less' : 'Show all'}
+      </Button>
+    </Note>
+  );
+}
+
 function Claim({ claim: { field, value, support } }: { claim: CandidateClaim }) {
   const lines = support.map(({ quote, reasoning, origin }) => (
     <div key={`${quote} ${reasoning}`} className="border-l-2 border-border pl-3 text-sm wrap-anywhere">
@@ -113,7 +129,8 @@ function Claim({ claim: { field, value, support } }: { claim: CandidateClaim }) 
     </div>
   ));
   return (
-    <div>
+    // What has no quotation takes one line, so that the first quotation is in view without scrolling.
+    <div className={support.length === 0 ? 'flex flex-wrap items-baseline gap-x-3' : 'pb-2'}>
       <dt className="text-sm text-muted">{inWords(field)}</dt>
       <dd className="space-y-1.5">
         <p className="font-serif wrap-anywhere whitespace-pre-line text-text-strong">{value}</p>

@@ -71,28 +71,30 @@ export function PageActions({ review, runs, steps }: { review: CandidateReview; 
     ...(import.meta.env.DEV ? [{ label: 'Seed sample candidates', onChoose: review.doSeed }] : []),
   ];
 
+  // Busy, not disabled: the focus would drop into the filters, where the next arrow key changes the list.
+  const worded = (label: string) => ({ children: label, busy: running && label });
+  const toPromote = awaitingPromotion > 0 ? `${awaitingPromotion.toLocaleString()} approved` : 'approved';
+
   return (
     <>
       <Button
+        {...worded('Ingest a file…')}
         tone={counts.all === 0 ? 'primary' : 'plain'}
-        disabled={running}
         onClick={() => steps.doIngest('provider')}
-      >
-        Ingest a file…
-      </Button>
-      <Button disabled={running} onClick={() => steps.doIngest('ownAi')}>
-        With your own AI (free)…
-      </Button>
-      <Menu items={rare}>
-        <Button disabled={running}>
+      />
+      <Button {...worded('With your own AI (free)…')} onClick={() => steps.doIngest('ownAi')} />
+      <Menu items={running ? rare.map((item) => ({ ...item, disabled: true })) : rare}>
+        <Button>
           More
           <ChevronDown />
         </Button>
       </Menu>
       {Boolean(counts.all) && (
-        <Button tone={awaitingPromotion > 0 ? 'primary' : 'plain'} disabled={running} onClick={askToPromote}>
-          {awaitingPromotion > 0 ? `Promote ${awaitingPromotion.toLocaleString()} approved…` : 'Promote approved…'}
-        </Button>
+        <Button
+          {...worded(`Promote ${toPromote}…`)}
+          tone={awaitingPromotion > 0 ? 'primary' : 'plain'}
+          onClick={askToPromote}
+        />
       )}
       {question && (
         <ConfirmDialog

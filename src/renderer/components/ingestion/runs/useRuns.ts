@@ -10,6 +10,7 @@ import {
 import type { TriageCounts } from '../../../../shared/types/nameTriage';
 import type { ReadingOptions } from '../../../../shared/types/reading';
 import { useRequest } from '../../../hooks/useRequest';
+import { useProductionStore } from '../../../stores/productionStore';
 import { recountBadge } from '../../layout/useNavCounts';
 import type { Banner } from '../useBanner';
 import { useWatchedTasks } from './useWatchedTasks';
@@ -29,18 +30,20 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   const { say } = banner;
   const { refresh } = list;
   const [outstanding, setOutstanding] = useState(0);
-  const [identityLine, setIdentityLine] = useState<string | null>();
-  const { data: namesAtOpening } = useRequest(loadIdentityCounts, []);
+  const names = useRequest(async () => standingLine(await loadIdentityCounts()), []);
+  /** What the last promotion did to the names. It speaks of "this run", so the next run ends it. */
+  const [promotionLine, setPromotionLine] = useState<string | null>(null);
 
   const tasks = useWatchedTasks(banner, ({ state }) => {
     // A run that was cut short keeps what it had written by then.
     refresh();
     for (const badge of ['pendingIdentity', 'citationCount', 'retconCount'] as const) recountBadge(badge);
-    if (state === 'done') void loadIdentityCounts().then((counts) => setIdentityLine(standingLine(counts)));
+    if (state === 'done') names.reload();
   });
 
   async function run(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
     setOutstanding((count) => count + 1);
+    setPromotionLine(null);
     say(opening);
     await job().catch((problem) => banner.sayFailure(verb, problem));
     setOutstanding((count) => count - 1);
@@ -83,7 +86,12 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     run(
       'Chapter detection',
       "Detecting chapters… reading each document's structure (deterministic — no model call).",
-      async () => conclude(chaptersSentence(await taleweft.ingestion.detectChapters())),
+      async () => {
+        conclude(chaptersSentence(await taleweft.ingestion.detectChapters()));
+        const { loadBooks, bumpSections } = useProductionStore.getState();
+        bumpSections();
+        await loadBooks();
+      },
     );
 
   const doPromote = () =>
@@ -95,13 +103,14 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
         const summary = await taleweft.ingestion.promote().finally(tasks.promotionAnswered);
         list.clearTicks();
         conclude(promoteSummarySentence(summary), summary.promoted === summary.batchSize);
-        setIdentityLine(identityDelta(before, await loadIdentityCounts()));
+        setPromotionLine(identityDelta(before, await loadIdentityCounts()));
+        names.reload();
       },
     );
 
   return {
     running: outstanding > 0 || tasks.isRunning,
-    identityLine: identityLine === undefined ? namesAtOpening && standingLine(namesAtOpening) : identityLine,
+    identityLine: promotionLine ?? names.data,
     runFunnelWith,
     doConsolidate,
     doInfer,

@@ -24,6 +24,7 @@ import { RowText } from '../../shared/lists/RowText';
 import { Note } from '../../shared/status/Note';
 import type { RoomActions } from '../roomActions';
 import { LIST_ROWS } from './listRows';
+import { MapOnlySection } from './MapOnlySection';
 import { RecordList } from './RecordList';
 
 const useLists = (): SidebarLists =>
@@ -76,6 +77,7 @@ export const KnowledgeSidebar = memo(function KnowledgeSidebar({ actions }: { ac
       )}
       {!isSearching && <SeriesBibleEntry actions={actions} />}
       <Sections filter={filter} query={searched} actions={actions} />
+      <MapOnlySection query={searched} />
       <DeletedSection />
     </div>
   );

@@ -45,7 +45,7 @@ export function PassageInContext({
         // In a list these keys would go on to another row.
         onKeyDown={(event) => /^(Arrow|Page)/.test(event.key) && event.stopPropagation()}
         style={{ maxHeight: `${maxHeightRem}rem` }}
-        className="relative overflow-y-auto rounded-sm border border-border px-3 py-2 font-serif leading-relaxed wrap-anywhere whitespace-pre-wrap text-muted"
+        className="relative overflow-y-auto rounded-sm border border-border px-3 py-2 font-serif text-sm leading-relaxed wrap-anywhere whitespace-pre-wrap text-muted"
       >
         {contextText === '' ? (
           <i className="font-sans text-sm">(the source text is no longer available)</i>

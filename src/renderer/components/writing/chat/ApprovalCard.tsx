@@ -44,6 +44,7 @@ export function ApprovalCard({
           {options.map((option) => (
             <Button
               key={option}
+              className="wrap-anywhere"
               tone={option === REJECT_OPTION ? 'danger' : 'accent'}
               onClick={() => answering.run(option)}
             >

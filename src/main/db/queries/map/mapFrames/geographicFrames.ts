@@ -1,5 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/basemapSources';
+import { isIdentityAnchor } from '../../../../../shared/map/frameAnchors';
 import type { MapFrame } from '../../../../../shared/types/map';
 import { schema } from '../../../database';
 import { countRows } from '../../common/countRows';
@@ -14,7 +15,5 @@ export const isGeographicFrame = (frameId: string): boolean =>
 /** Whether a point on the frame is that very point on the globe. */
 export function isExactGlobeFold(frame: MapFrame | null | undefined): boolean {
   if (!frame || frame.parentFrameId !== null) return false;
-  const { anchorTx, anchorTy, anchorScale, anchorRotationDeg } = frame;
-  const isUnmoved = anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
-  return isUnmoved && isGeographicFrame(frame.id);
+  return isIdentityAnchor(frame) && isGeographicFrame(frame.id);
 }

@@ -1,6 +1,7 @@
-import { eq } from 'drizzle-orm';
-import type { FrameRef, MapFrame, MapPlace } from '../../../../../shared/types/map';
+import { and, eq, inArray } from 'drizzle-orm';
+import type { FrameRef, MapFrame, MapPlace, Point } from '../../../../../shared/types/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
+import { idsIn } from '../../common/idLists';
 import { preparedInsert } from '../../common/preparedWrites';
 import { frameRefsOf, getPlace, listPlaces, touchPlace } from '../mapPlaces';
 import { getFrame, noSuchFrame } from './frames';
@@ -76,6 +77,37 @@ export function assignPlaceToFrame(
     touchPlace(placeId);
   });
   return true;
+}
+
+function touchPlaces(placeIds: readonly string[], updatedAt: string): void {
+  getDatabase()
+    .update(mapPlaces)
+    .set({ updatedAt })
+    .where(inArray(mapPlaces.id, idsIn(placeIds)))
+    .run();
+}
+
+/** `assignPlaceToFrame` for thousands, by place id. The caller has made sure that each may join. */
+export function putPlacesOnFrame(frameId: string, points: ReadonlyMap<string, Point | null>): void {
+  const stamps = stamped();
+  inTransaction(() => {
+    for (const [placeId, point] of points) {
+      const [frameX = null, frameY = null] = point ?? [];
+      putForAuthor({ frameId, placeId, frameX, frameY, framePositionSource: null, ...stamps });
+    }
+    touchPlaces([...points.keys()], stamps.updatedAt);
+  });
+}
+
+/** They stay on their other frames. */
+export function takePlacesOffFrame(frameId: string, placeIds: readonly string[]): void {
+  inTransaction(() => {
+    getDatabase()
+      .delete(memberships)
+      .where(and(eq(memberships.frameId, frameId), inArray(memberships.placeId, idsIn(placeIds))))
+      .run();
+    touchPlaces(placeIds, stamped().updatedAt);
+  });
 }
 
 function placeByHand(placeId: string, frameId: string, frameX: number, frameY: number): MapPlace | null {

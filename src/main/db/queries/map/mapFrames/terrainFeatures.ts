@@ -27,8 +27,11 @@ const addFeature = preparedInsert(features, [
   ...(['name', 'source', 'properties', 'updatedAt'] as const),
 ]);
 
+/** Its coordinates may be JSON already: whoever has millions writes them out before the transaction. */
+export type GivenFeature = Omit<TerrainFeatureInput, 'coordinates'> & { coordinates: unknown[] | string };
+
 /** An id that any frame has already fails it all, and the frame keeps what it had. */
-function replaceFeatures(frameId: string, among: SQL | undefined, given: readonly TerrainFeatureInput[]): void {
+function replaceFeatures(frameId: string, among: SQL | undefined, given: readonly GivenFeature[]): void {
   const updatedAt = new Date().toISOString();
   inTransaction(() => {
     getDatabase()
@@ -38,7 +41,7 @@ function replaceFeatures(frameId: string, among: SQL | undefined, given: readonl
     for (const { id = randomUUID(), name = null, source = 'manual', coordinates, properties, ...feature } of given) {
       addFeature({
         ...{ ...feature, id, frameId, name, source, updatedAt },
-        coordinates: JSON.stringify(coordinates),
+        coordinates: typeof coordinates === 'string' ? coordinates : JSON.stringify(coordinates),
         properties: properties ? JSON.stringify(properties) : null,
       });
     }
@@ -49,8 +52,5 @@ export const setTerrainFeatures = (frameId: string, given: readonly TerrainFeatu
   replaceFeatures(frameId, undefined, given);
 
 /** The given features carry their own source. */
-export const replaceTerrainFeaturesBySource = (
-  frameId: string,
-  source: string,
-  given: readonly TerrainFeatureInput[],
-): void => replaceFeatures(frameId, eq(features.source, source), given);
+export const replaceTerrainFeaturesBySource = (frameId: string, source: string, given: readonly GivenFeature[]): void =>
+  replaceFeatures(frameId, eq(features.source, source), given);

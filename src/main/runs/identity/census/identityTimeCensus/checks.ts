@@ -1,6 +1,6 @@
 import { emptyCitedRange } from '../../../../../shared/identity/citedRanges';
-import type { Recorder } from '../../../kit/selfCheck';
-import { classTally, sameIn, sumOf } from '../censusKit';
+import { type Recorder, sameIn } from '../../../kit/selfCheck';
+import { classTally, sumOf } from '../censusKit';
 import type { ColumnFill } from './anchors';
 import type { GroupTime, TimeCensus } from './census';
 import { SCENE_EVENT } from './fixture';

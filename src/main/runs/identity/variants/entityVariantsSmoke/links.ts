@@ -10,6 +10,8 @@ import {
   upsertVariantLink,
 } from '../../../../db/queries/records/variants/entityVariants';
 import { getVariantReasons, setVariantReason } from '../../../../db/queries/records/variants/variantReasons';
+import { countEventVariantLinks, listEventVariantLinksFor } from '../../../../db/queries/timeline/eventVariants';
+import { getEvent, upsertEvent } from '../../../../db/queries/timeline/storyEvents';
 import { assembleVariantRollUp } from '../../../../services/audits/variantRollUp';
 import { planMerges } from '../../../../services/identity/identityPlan';
 import {
@@ -18,6 +20,12 @@ import {
   listCharacterPersonas,
   unlinkPersonaPair,
 } from '../../../../services/records/characters/characterVariants';
+import { deriveTimeline } from '../../../../services/timeline/deriveTimeline';
+import {
+  assembleEventVariantAudit,
+  groupEventVariants,
+  linkEventVariantPair,
+} from '../../../../services/timeline/eventVariants';
 import type { Recorder } from '../../../kit/selfCheck';
 import { describeMerge, plannedMergeOf, refusalClassesIn } from '../../planLookups';
 import { refusalOf } from '../../seriesRows';
@@ -27,6 +35,9 @@ const CASEYS = ['Casey Vane', 'casey vane'] as const;
 const GRETAS = ['Greta Lindahl', 'greta lindahl'] as const;
 const STREETS = ['118D Lomax Street', '118D Lomax Street (1973 NYC)'] as const;
 const REVOLVERS = ['The service revolver', 'The service revolver (mirror)'] as const;
+const VERDICTS = ['authored:verdict-if-she-lived', 'derived:scene-verdict'] as const;
+/** The names of two characters, and the ids of two events. */
+const COLLIDING = ['evt-17', 'evt-18'] as const;
 
 const listFigures = (): string[][] =>
   assembleVariantRollUp().figures.map(({ members }) => members.map(({ ref }) => ref));
@@ -63,8 +74,35 @@ async function checkCharacterAxis({ ok }: Recorder): Promise<void> {
     left,
   );
   characterLinks.upsertVariantLink('Ada', 'Bea', 'human');
-  characterLinks.upsertVariantLink('evt-17', 'evt-18', 'human');
+}
 
+function checkEventAxis({ ok }: Recorder): void {
+  const [authored, derived] = VERDICTS;
+  const survivingTitle = 'The verdict, if she had lived';
+  upsertEvent({ id: derived, seqIndex: 10, title: 'The verdict' });
+  upsertEvent({ id: authored, seqIndex: 10, title: survivingTitle });
+  linkEventVariantPair(derived, authored, 'human');
+  ok(
+    '3. events are linked in the same table',
+    countEventVariantLinks() === 1 && same(listEventVariantLinksFor(authored), [derived]),
+  );
+  const { eventsPruned } = deriveTimeline();
+  ok('3b. a derivation prunes the derived one', eventsPruned >= 1 && !getEvent(derived), eventsPruned);
+  ok('3c. the link and its partner outlive it', countEventVariantLinks() === 1 && getEvent(authored) !== null);
+  const { orphans } = assembleEventVariantAudit();
+  const orphan = { refA: authored, refB: derived, linkedBy: 'human', missing: 'b', survivingTitle };
+  ok('3d. the audit reports the orphan', same(orphans, [orphan]), orphans);
+}
+
+function checkAxesApart({ ok }: Recorder): void {
+  for (const [place, id] of COLLIDING.entries()) upsertEvent({ id, seqIndex: 20 + place, title: 'Colliding scene' });
+  characterLinks.upsertVariantLink(...COLLIDING, 'human');
+  linkEventVariantPair(...COLLIDING, 'human');
+  const totals = [characterLinks.countVariantLinks(), countEventVariantLinks()];
+  ok('4. the same pair on two axes is a row of each', same(totals, [4, 2]), totals);
+  const partners = [characterLinks.listVariantLinksFor('evt-17'), listEventVariantLinksFor('evt-17')];
+  ok('4b. each axis lists its own partner, once', same(partners, [['evt-18'], ['evt-18']]), partners);
+  ok('4c. no class spans two kinds', same(groupEventVariants(), [VERDICTS, COLLIDING]), groupEventVariants());
   ok(
     '5. both stores group with the same function',
     characterLinks.groupVariants === groupVariants && groupVariants === closeGroups,
@@ -107,14 +145,17 @@ function checkOtherKinds({ ok }: Recorder): void {
 }
 
 export async function checkVariantLinks(recorder: Recorder): Promise<void> {
-  for (const name of [...KELLOWS, 'Ada', 'Bea', 'Cy', 'evt-17', 'evt-18', ...CASEYS]) upsertCharacterProfile({ name });
+  for (const name of [...KELLOWS, 'Ada', 'Bea', 'Cy', ...COLLIDING, ...CASEYS]) upsertCharacterProfile({ name });
   checkTable(recorder);
   await checkCharacterAxis(recorder);
+  checkEventAxis(recorder);
+  checkAxesApart(recorder);
   await checkMergePlanning(recorder);
   checkOtherKinds(recorder);
 
   const sizes = listFigures().map((members) => members.length);
-  recorder.ok('8. the roll-up has a group for each figure', sizes.length === 4, sizes.length);
+  const counts = [sizes.length, assembleVariantRollUp().scenes.length];
+  recorder.ok('8. the roll-up has a group for each figure and scene', same(counts, [4, 2]), counts);
   recorder.ok('8b. a group counts members, not links', sizes.includes(3), sizes);
 }
 

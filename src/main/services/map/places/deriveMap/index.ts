@@ -6,17 +6,14 @@ import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/
 import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/places';
 import { currentDatabasePath } from '../../../../db/database';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
-import { listSearchedLocationNames, renewLocationSearchRows, withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
-import { forEachInSlices } from '../../../tasks/inSlices';
-import { inGroupsOf } from '../../../../../shared/common/inGroupsOf';
+import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { createLogger } from '../../../app/logger';
 import type { DescribedPlace, RelationExtractor, RelationHint } from '../../../lanes/mapRelationExtractor';
+import { catchUpLocationSearch } from '../locationSearch';
 import { collectSeedPlaces } from '../seedPlaces';
 import { writeDerivation } from './writeDerivation';
 
 const log = createLogger('DeriveMap');
-
-const SEARCH_ROWS_AT_ONCE = 100;
 
 export function rederiveScopeCounts(): ScopeCounts {
   const placed = listPlaces().filter(isPlacedByAuthor);
@@ -61,7 +58,7 @@ async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise
   await letOthersWork();
   // Read anew after the wait: what the author has placed meanwhile counts.
   const summary = withLocationSearchBehind(() => writeDerivation(hints, scope));
-  await forEachInSlices(inGroupsOf(listSearchedLocationNames(), SEARCH_ROWS_AT_ONCE), renewLocationSearchRows);
+  await catchUpLocationSearch();
   if (trouble === null) return summary;
   log.warn(`Relations are missing from the derived map — ${trouble}`);
   const outcome = hints.length > 0 ? 'answered only in part' : 'gave no answer';

@@ -13,10 +13,10 @@ export interface DerivedIds {
   isTelling: boolean;
 }
 
-export function derivedIdsOf(name: string): DerivedIds {
+export function derivedIdsOf(name: string, prefix: string = DERIVED_PREFIX): DerivedIds {
   const words = norm(name);
   const slug = words.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
-  const plain = `${DERIVED_PREFIX}place:${slug || 'untitled'}`;
+  const plain = `${prefix}place:${slug || 'untitled'}`;
   const hash = createHash('sha256').update(words).digest('hex').slice(0, 8);
   return { plain, own: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
 }

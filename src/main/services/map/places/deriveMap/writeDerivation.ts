@@ -22,7 +22,9 @@ import { planRelations, type StatedRelation } from './planRelations';
 
 const textOf = (list: readonly StatedRelation[] = []): string =>
   list
-    .map(({ toRef, relationKind, bearing, distanceLabel }) => JSON.stringify([toRef, relationKind, bearing, distanceLabel]))
+    .map(({ toRef, relationKind, bearing, distanceLabel }) =>
+      JSON.stringify([toRef, relationKind, bearing, distanceLabel]),
+    )
     .join();
 
 function writeRelations(wanted: ReadonlyMap<string, StatedRelation[]>, stored: readonly PlaceRelation[]): void {

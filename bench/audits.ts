@@ -1,0 +1,78 @@
+import { getRawDatabase, inTransaction } from '../src/main/db/database';
+import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
+import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
+import { withGraph } from '../src/main/runs/kit/graph';
+import { getGraphAudit } from '../src/main/services/audits/graphAudit';
+import {
+  assembleFrameContinuityAuditInSlices,
+  assembleSpatialAuditInSlices,
+  auditAllMaps,
+} from '../src/main/services/audits/movementAudits';
+import { assembleTemporalAudit } from '../src/main/services/audits/temporalAudit';
+import { assembleTraversalAuditInSlices } from '../src/main/services/audits/traversalAudit';
+import { assembleFrameMovementInSlices } from '../src/main/services/map/movement/frameMovement';
+import { connect } from '../src/main/services/map/places/traversalGraph';
+import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
+import { longestHoldMs, medianMs, show } from './timing';
+import { withLongWorld } from './world';
+
+const MAPS = 30;
+const PLACES_A_MAP = 50;
+const POINTS_OF_COAST = 5_000;
+
+/** One region with towns inside it. Half of the places are on one of them, and each has a long coast. */
+export function addLocalMaps(): void {
+  const places = listPlaces();
+  const coordinates = Array.from({ length: POINTS_OF_COAST }, (_, at) => [at / 5, 500 + 500 * Math.sin(at)]);
+  for (let map = 0; map < MAPS; map += 1) {
+    const id = `map-${map}`;
+    const inRegion = map > 0 && { frameKind: 'town', parentFrameId: 'map-0', anchorTx: map * 30 };
+    upsertFrame({ id, name: `Map ${map}`, frameKind: 'region', anchorScale: 0.01, ...inRegion });
+    setTerrainFeatures(id, [{ featureKind: 'coastline', geometryType: 'LineString', coordinates }]);
+    for (const [at, place] of places.slice(map * PLACES_A_MAP, (map + 1) * PLACES_A_MAP).entries()) {
+      assignPlaceToFrame(place.id, id, at * 20, (at * 370) % 1000);
+    }
+  }
+}
+
+/** Roads that fork from one place on, so that hardly any move is along a single one. */
+function addPassages(): void {
+  const names = listPlaces().map(({ name }) => name);
+  for (const [at, refA] of names.slice(1).entries()) {
+    connect({ subjectKind: 'location', refA, refB: names[Math.floor(at / 3)] ?? '' });
+  }
+}
+
+/** The long world lies all over the globe, where most moves are impossible. This leaves one place in fifty far away. */
+export function drawPlacesTogether(): void {
+  getRawDatabase().exec('UPDATE map_places SET lat = lat / 50, lon = lon / 50 WHERE rowid % 50 > 0');
+}
+
+async function showAudit(what: string, audit: () => unknown): Promise<void> {
+  show(what, await medianMs(3, audit));
+  show('  longest hold of the main loop', await longestHoldMs(audit));
+}
+
+async function showMaps(): Promise<void> {
+  const { spatial, frames } = await auditAllMaps();
+  const onMaps = frames.reduce((sum, { findings }) => sum + findings.length, 0);
+  console.log(`${spatial.legsMeasured} legs, ${spatial.findings.length} findings on the globe, ${onMaps} on the maps`);
+  await showAudit('the globe', assembleSpatialAuditInSlices);
+  await showAudit('one local map', () => assembleFrameContinuityAuditInSlices('map-1'));
+  await showAudit(`the globe and ${MAPS} local maps`, () => auditAllMaps());
+}
+
+/** The continuity audits of a long series. */
+export const measure = (): Promise<void> =>
+  withLongWorld(async () => {
+    deriveTimeline();
+    inTransaction(addLocalMaps);
+    inTransaction(addPassages);
+    await withGraph((graph) => showAudit('the graph', () => getGraphAudit(graph)));
+    await showAudit('the timeline', () => assembleTemporalAudit());
+    await showAudit('the passages', assembleTraversalAuditInSlices);
+    await showAudit('movement on a local map', () => assembleFrameMovementInSlices('map-1'));
+    await showMaps();
+    drawPlacesTogether();
+    await showMaps();
+  });

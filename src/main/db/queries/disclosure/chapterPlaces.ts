@@ -1,0 +1,16 @@
+import { eq, sql } from 'drizzle-orm';
+import type { ChapterPlace } from '../../../../shared/disclosure/toldOrder';
+import { getDatabase, schema } from '../../database';
+
+const { books, chapters } = schema;
+
+/** Every chapter of the series, book by book and without its prose. */
+export function listChapterPlaces(): ChapterPlace[] {
+  const { id, bookId, number, documentId, charStart, charEnd } = chapters;
+  return getDatabase()
+    .select({ id, bookId, bookNumber: books.number, number, documentId, charStart, charEnd })
+    .from(chapters)
+    .innerJoin(books, eq(books.id, bookId))
+    .orderBy(books.number, sql`${books}.rowid`, sql`${chapters}.rowid`)
+    .all();
+}

@@ -1,0 +1,39 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { CitedFact } from '../../../../shared/disclosure/assembly';
+import { getRawDatabase, type RawDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
+import { CITES_NOTHING } from '../../tables/checks';
+
+interface Citation {
+  subjectRef: string;
+  id: string;
+  documentId: string | null;
+  charStart: number | null;
+}
+
+// Plain SQL: the graph as of a chapter reads every fact of the series through it.
+const citationsOfSubjects = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string, string], Citation>(
+    `SELECT fact.subject_ref AS subjectRef, fact.id, document_id AS documentId, char_start AS charStart
+     FROM bible_facts AS fact LEFT JOIN bible_fact_evidence ON fact_id = fact.id AND NOT ${CITES_NOTHING}
+     WHERE subject_kind = ? AND subject_ref IN (SELECT value FROM json_each(?))
+     ORDER BY subject_ref, field`,
+  ),
+);
+
+/** The facts of each subject by their fields, with where they are cited and nothing of what they say. */
+export function listCitedFacts(kind: string, refs: readonly string[]): Map<string, CitedFact[]> {
+  const citations = citationsOfSubjects(getRawDatabase()).all(kind, JSON.stringify(refs));
+  return new Map(
+    Array.from(
+      groupBy(citations, ({ subjectRef }) => subjectRef),
+      ([ref, ofSubject]) => [
+        ref,
+        Array.from(
+          groupBy(ofSubject, ({ id }) => id),
+          ([id, evidence]) => ({ id, evidence }),
+        ),
+      ],
+    ),
+  );
+}

@@ -1,0 +1,147 @@
+import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/bible';
+import type {
+  Disclosure,
+  DisclosureEvent,
+  DisclosureKnower,
+  LinkDisclosureEvent,
+  VariantPair,
+} from '../../../../shared/types/disclosure';
+import { getDatabase, inTransaction, schema } from '../../database';
+import { countRows } from '../common/countRows';
+import { idsIn } from '../common/idLists';
+
+/** A knower learns a thing at one place: a write takes the place of the row that said so before, under a new id. */
+
+const { bibleFacts: facts, entityVariantDisclosures: ofLinks, factDisclosures: ofFacts } = schema;
+
+type FactRow = typeof ofFacts.$inferSelect;
+type Knowing = Pick<Disclosure, 'knower' | 'eventKind'>;
+
+const toDisclosure = (row: Omit<FactRow, 'factId' | 'readerProfile'>): Disclosure => ({
+  knower: { kind: row.knowerKind as DisclosureKnower['kind'], ref: row.knowerRef },
+  eventKind: row.eventKind,
+  position: { rung: row.positionRung, ref: row.positionRef, offset: row.positionOffset },
+  source: row.source,
+  note: row.note,
+  assertedBy: row.assertedBy as BibleActor,
+});
+
+const toColumns = ({ knower, eventKind, position, source, note, assertedBy }: Disclosure) => ({
+  ...{ knowerKind: knower.kind, knowerRef: knower.ref, eventKind, source, note, assertedBy },
+  ...{ positionRung: position.rung, positionRef: position.ref, positionOffset: position.offset },
+  updatedAt: new Date().toISOString(),
+});
+
+const isKnowing = (table: typeof ofFacts | typeof ofLinks, { knower, eventKind }: Knowing) =>
+  and(eq(table.knowerKind, knower.kind), eq(table.knowerRef, knower.ref), eq(table.eventKind, eventKind));
+
+const toEvent = (row: FactRow): DisclosureEvent => ({
+  id: row.id,
+  factId: row.factId,
+  ...toDisclosure(row),
+  readerProfile: row.readerProfile,
+});
+
+const withSubjects = (where?: SQL) =>
+  getDatabase()
+    .select({ ...getTableColumns(ofFacts), subjectKind: facts.subjectKind, subjectRef: facts.subjectRef })
+    .from(ofFacts)
+    .innerJoin(facts, eq(facts.id, ofFacts.factId))
+    .where(where)
+    .orderBy(facts.subjectKind, facts.subjectRef, ofFacts.factId, ofFacts.eventKind, sql`${ofFacts}.rowid`)
+    .all();
+
+export function listDisclosuresForSubjects(kind: string, refs: readonly string[]): Map<string, DisclosureEvent[]> {
+  const rows = withSubjects(
+    and(eq(facts.subjectKind, kind as BibleSubjectKind), inArray(facts.subjectRef, idsIn(refs))),
+  );
+  return new Map(
+    Array.from(
+      groupBy(rows, ({ subjectRef }) => subjectRef),
+      ([ref, own]) => [ref, own.map(toEvent)],
+    ),
+  );
+}
+
+export const listDisclosuresForSubject = (kind: string, ref: string): DisclosureEvent[] =>
+  listDisclosuresForSubjects(kind, [ref]).get(ref) ?? [];
+
+export const listDisclosuresForFact = (factId: string): DisclosureEvent[] =>
+  withSubjects(eq(ofFacts.factId, factId)).map(toEvent);
+
+export const listAllDisclosuresWithSubject = (): (DisclosureEvent & { subjectKind: string; subjectRef: string })[] =>
+  withSubjects().map((row) =>
+    Object.assign(toEvent(row), { subjectKind: row.subjectKind, subjectRef: row.subjectRef }),
+  );
+
+export const countDisclosures = (): number => countRows(ofFacts);
+
+/** Two readings of one fact stand side by side. */
+export function upsertDisclosure({
+  factId,
+  readerProfile,
+  ...disclosure
+}: Omit<DisclosureEvent, 'id'>): DisclosureEvent {
+  const series = getDatabase();
+  const isSame = and(
+    eq(ofFacts.factId, factId),
+    eq(ofFacts.readerProfile, readerProfile),
+    isKnowing(ofFacts, disclosure),
+  );
+  return inTransaction(() => {
+    series.delete(ofFacts).where(isSame).run();
+    return toEvent(
+      series
+        .insert(ofFacts)
+        .values({ factId, readerProfile, ...toColumns(disclosure) })
+        .returning()
+        .get(),
+    );
+  });
+}
+
+const isPair = ({ kind, refA, refB }: VariantPair) =>
+  and(eq(ofLinks.kind, kind), eq(ofLinks.refA, refA), eq(ofLinks.refB, refB));
+
+const toLinkEvent = ({ kind, refA, refB, ...row }: typeof ofLinks.$inferSelect): LinkDisclosureEvent => ({
+  ...{ id: row.id, kind, refA, refB },
+  ...toDisclosure(row),
+});
+
+const listLinksWhere = (where: SQL | undefined): LinkDisclosureEvent[] =>
+  getDatabase()
+    .select()
+    .from(ofLinks)
+    .where(where)
+    .orderBy(ofLinks.refA, ofLinks.refB, ofLinks.eventKind)
+    .all()
+    .map(toLinkEvent);
+
+export const listVariantLinkDisclosures = (kind: string): LinkDisclosureEvent[] =>
+  listLinksWhere(eq(ofLinks.kind, kind));
+
+/** Here and below a pair comes in its canonical order. */
+export const listDisclosuresForVariantLink = (kind: string, refA: string, refB: string): LinkDisclosureEvent[] =>
+  listLinksWhere(isPair({ kind, refA, refB }));
+
+export const deleteVariantLinkDisclosure = (link: VariantPair & Knowing): boolean =>
+  getDatabase()
+    .delete(ofLinks)
+    .where(and(isPair(link), isKnowing(ofLinks, link)))
+    .run().changes > 0;
+
+export function upsertVariantLinkDisclosure(link: Omit<LinkDisclosureEvent, 'id'>): LinkDisclosureEvent {
+  const { kind, refA, refB } = link;
+  return inTransaction(() => {
+    deleteVariantLinkDisclosure(link);
+    return toLinkEvent(
+      getDatabase()
+        .insert(ofLinks)
+        .values({ kind, refA, refB, ...toColumns(link) })
+        .returning()
+        .get(),
+    );
+  });
+}

@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto';
+import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
+import type { ControlPoint } from '../../shared/map/terrainRegistration';
+import { requireFinite, requireName } from '../db/queries/common/writtenFields';
+import { getFrame, listFrames, upsertFrame } from '../db/queries/map/mapFrames';
+import { proposeImportAlignments } from '../services/map/terrain/importAlignments';
+import {
+  commitTerrainImport,
+  previewTerrainImport,
+  seedFrameMembershipFromContainment,
+} from '../services/map/terrain/terrainImport';
+import { clearSources, loadedSources, loadSources, setExcludedLayers } from '../services/map/terrain/terrainSession';
+import { getHandlerContext, handle, pinToSeries } from './frame';
+import { runMapDoor } from './mapDoor';
+
+/** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
+const paidParts = () =>
+  Promise.all([
+    import('../services/ai/runAuthorisation'),
+    import('../services/lanes/ingestEngines'),
+    import('./runDoors'),
+  ]);
+
+const SOURCE_FILTERS = [
+  { name: 'Map sources (SVG, GeoJSON, burgs CSV)', extensions: ['svg', 'geojson', 'json', 'csv'] },
+  { name: 'SVG map', extensions: ['svg'] },
+  { name: 'GeoJSON', extensions: ['geojson', 'json'] },
+  { name: 'Burgs CSV', extensions: ['csv'] },
+];
+
+function checked(points: ControlPoint[]): ControlPoint[] {
+  for (const { importX, importY, frameX, frameY } of points) {
+    for (const value of [importX, importY, frameX, frameY]) requireFinite(value, 'each coordinate of a control point');
+  }
+  return points;
+}
+
+export function registerTerrainChannels(): void {
+  handle('terrain:listFrames', () => listFrames());
+  handle('terrain:createFrame', ({ name, frameKind, rootLat = null, rootLon = null }) => {
+    requireName(name, 'A frame needs a name.');
+    if (rootLat !== null) requireFinite(rootLat, 'the latitude');
+    if (rootLon !== null) requireFinite(rootLon, 'the longitude');
+    const id = randomUUID();
+    upsertFrame({ id, name, frameKind, rootLat, rootLon });
+    return getFrame(id);
+  });
+  handle('terrain:loadSources', async () => {
+    const paths = await getHandlerContext().window.chooseFiles({ filters: SOURCE_FILTERS });
+    return paths?.length ? loadSources(paths) : null;
+  });
+  handle('terrain:clearSources', () => clearSources());
+  handle('terrain:setExcludedLayers', (layers) => setExcludedLayers(layers));
+  handle('terrain:preview', (frameId, controlPoints) => {
+    const { layers, options } = loadedSources();
+    return previewTerrainImport(frameId, layers, checked(controlPoints), DEFAULT_PROFILE, options);
+  });
+  handle('terrain:proposeAlignments', async (names) => {
+    const pinned = pinToSeries();
+    const [{ authoriseRun, spendFor }, { placeAlignerFor }, doors] = await paidParts();
+    const spend = spendFor('Propose alignments for imported place names', {
+      amount: { count: names.length, basis: 'exact', noun: 'place name' },
+    });
+    const input = { ...(await pinned(doors.authorisationInput)), spend };
+    const authorisation = await authoriseRun(input, doors.windowAsks(getHandlerContext().window));
+    if (!authorisation.ok) return { cancelled: true };
+    return pinned(() => proposeImportAlignments(names, placeAlignerFor(authorisation.provider)));
+  });
+  handle('terrain:commit', (frameId, controlPoints, alignments) => {
+    const { layers, options } = loadedSources();
+    const points = checked(controlPoints);
+    return runMapDoor(
+      'Terrain import',
+      'map',
+      () => commitTerrainImport(frameId, layers, points, DEFAULT_PROFILE, { ...options, alignments }),
+      ({ featuresReplaced }) => featuresReplaced,
+      '',
+    );
+  });
+  handle('terrain:seedContainment', (frameId) => seedFrameMembershipFromContainment(frameId));
+}

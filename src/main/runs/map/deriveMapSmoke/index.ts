@@ -1,0 +1,26 @@
+import { isPositioned } from '../../../../shared/map/placePositions';
+import { listPlaces } from '../../../db/queries/map/mapPlaces';
+import { selfCheck } from '../../kit/selfCheck';
+import { withEmptySeries } from '../../kit/series';
+import { options } from './fixture';
+import { checkEqualTiers, checkVariantMerge } from './merges';
+import { checkAdoption, checkDerivation, checkKeptPositions, checkLeverage } from './seeds';
+import { checkExplanations, checkNesting, checkRefusal } from './solving';
+
+/** What a derivation of the map keeps, folds, parks, prunes and solves. Each stage goes on from the one before. */
+export const runDeriveMapSmoke = (): Promise<number> =>
+  selfCheck(options, () =>
+    withEmptySeries(async () => {
+      await checkDerivation();
+      await checkKeptPositions();
+      checkLeverage();
+      await checkVariantMerge();
+      await checkEqualTiers();
+      await checkNesting();
+      await checkRefusal();
+      await checkExplanations();
+      await checkAdoption();
+      const places = listPlaces();
+      return `${places.length} ${places.filter(isPositioned).length}`;
+    }),
+  );

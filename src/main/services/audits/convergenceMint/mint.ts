@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto';
+import {
+  convergenceReason,
+  participantKindOf,
+  sceneVariantReason,
+  variantedKindOf,
+} from '../../../../shared/audits/convergence';
+import { composeConvergenceLabel, composeVariantKey } from '../../../../shared/records/variantNames';
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { ConvergenceMint, MintOptions, UnmintedParticipant } from '../../../../shared/types/convergence';
+import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { VariantMint, VariantOptions } from '../../../../shared/types/variants';
+import { hasSeries, inTransaction } from '../../../db/database';
+import { setFactRatified } from '../../../db/queries/facts/bibleFacts';
+import { getMintByEvent, upsertMint } from '../../../db/queries/records/variants/variantMints';
+import { getVariantReason } from '../../../db/queries/records/variants/variantReasons';
+import { getEvent } from '../../../db/queries/timeline/storyEvents';
+import {
+  createEntityVariantCore,
+  entityRowExists,
+  listEntityVariants,
+  variantRefusal,
+} from '../../records/variants/variantRecords';
+import { updateEvent } from '../../timeline/eventAuthoring';
+import { requireEvent } from '../../timeline/eventAuthoring/guards';
+import { createEventVariant, listEventVariants } from '../../timeline/eventVariants';
+import { detectConvergences, mintCanonVerdict, type Participant } from '../canonVerdict';
+import { setToolReason } from './toolReasons';
+
+export type CreateVariant = typeof createEntityVariantCore;
+
+type NewVersion = Participant & { sourceRef: string };
+
+export const getMintForEvent = (sourceEventId: string): VariantMint | null =>
+  hasSeries() ? getMintByEvent(sourceEventId) : null;
+
+function castOf({ participants }: StoryEvent): { cast: Participant[]; leftOut: UnmintedParticipant[] } {
+  const cast: Participant[] = [];
+  const leftOut: UnmintedParticipant[] = [];
+  for (const { entityKind, entityRef, role } of participants) {
+    const kind = variantedKindOf(entityKind);
+    if (kind && role !== 'mentioned') {
+      cast.push({ kind, ref: entityRef });
+      continue;
+    }
+    const reason = kind
+      ? `"${entityRef}" is only named in this scene, and a convergence is who was in the room.`
+      : `"${entityKind}" has no variant axis, so this participant cannot be minted.`;
+    leftOut.push({ entityKind, entityRef, reason });
+  }
+  return { cast, leftOut };
+}
+
+/** A version's name follows from the participant and the scene alone, which is how a second mint finds it again. */
+function mintCast(
+  scene: StoryEvent,
+  cast: readonly Participant[],
+  options: VariantOptions,
+  actor: BibleActor,
+  create: CreateVariant,
+) {
+  const [minted, reused]: [NewVersion[], NewVersion[]] = [[], []];
+  const [skipped, declined]: [UnmintedParticipant[], UnmintedParticipant[]] = [[], []];
+  for (const { kind, ref } of cast) {
+    const label = composeConvergenceLabel(ref, scene.title, scene.id);
+    const plannedKey = composeVariantKey(ref, label);
+    const version = { kind, ref: plannedKey, sourceRef: ref };
+    const participant = { entityKind: participantKindOf(kind), entityRef: ref };
+    const refusal = variantRefusal(kind, ref, label);
+    if (refusal === null) {
+      const { writtenFactIds } = create(kind, ref, label, options, actor);
+      // What the author states is born ratified.
+      if (!options.inCanon) for (const id of writtenFactIds) setFactRatified(id, false, actor);
+      setToolReason(kind, plannedKey, convergenceReason(scene.title, ref, cast));
+      minted.push(version);
+    } else if (!entityRowExists(kind, plannedKey)) {
+      skipped.push({ ...participant, reason: refusal });
+    } else if (listEntityVariants(kind, ref).includes(plannedKey)) {
+      reused.push(version);
+    } else {
+      const reason = `a ${kind} named "${plannedKey}" already exists but is NOT a variant of "${ref}" — minting this meeting onto them would write one figure's presence onto a different entity. Link the two in /identity (LINK-AS-VARIANT) if they are one figure, or rename one.`;
+      declined.push({ ...participant, reason });
+    }
+  }
+  return { minted, reused, skipped, declined };
+}
+
+/** Answers the id of the scene as it happens among the new versions. */
+function castSceneVariant(
+  scene: StoryEvent,
+  earlier: VariantMint | null,
+  versions: readonly NewVersion[],
+  actor: BibleActor,
+): string {
+  const stillStands =
+    earlier && getEvent(earlier.variantEventId) && listEventVariants(earlier.variantEventId).includes(scene.id);
+  const id = stillStands
+    ? earlier.variantEventId
+    : createEventVariant(scene.id, { variantLabel: 'the convergence', copyParticipants: false }, actor).id;
+  // Two versions whose long labels begin alike come out under one name, which can be in a scene only once.
+  const newCast = [...new Map(versions.map((version) => [`${version.kind}:${version.ref}`, version])).values()];
+  updateEvent(id, {
+    participants: newCast.map(({ kind, ref }) => ({ entityKind: participantKindOf(kind), entityRef: ref, role: null })),
+  });
+  setToolReason('event', id, sceneVariantReason(scene.title, newCast));
+  return id;
+}
+
+/**
+ * Makes a new version of everyone who was in a scene, and of the scene with them: all of it or nothing. Who can't have a
+ * version is named in the answer. The graph hears of the new records only through a `create` that tells it.
+ */
+export function mintConvergence(
+  sourceEventId: string,
+  { copyFields = true }: MintOptions,
+  actor: BibleActor,
+  create: CreateVariant = createEntityVariantCore,
+): ConvergenceMint {
+  const scene = requireEvent(sourceEventId, 'mint a convergence');
+  if (scene.participants.length === 0) {
+    throw new Error(
+      `Cannot mint a convergence at "${scene.title}": the scene has no participants, and a convergence is who was in the room. Stamp presence on the scene first.`,
+    );
+  }
+  return inTransaction(() => {
+    const earlier = getMintByEvent(sourceEventId);
+    const { cast, leftOut } = castOf(scene);
+    const [verdict, convergences] = [mintCanonVerdict(cast), detectConvergences(cast)];
+    const { inCanon, why: canonWhy } = verdict;
+    const { minted, reused, skipped, declined } = mintCast(scene, cast, { copyFields, inCanon }, actor, create);
+    const versions = [...minted, ...reused];
+    const ids = {
+      mintId: earlier?.mintId ?? randomUUID(),
+      sourceEventId,
+      variantEventId: castSceneVariant(scene, earlier, versions, actor),
+    };
+    const label = composeConvergenceLabel('', scene.title, scene.id);
+    upsertMint({ ...ids, minted: versions, inCanon, canonWhy, label, actor });
+    return {
+      ...ids,
+      minted,
+      reused,
+      skipped: [...leftOut, ...skipped],
+      declined,
+      verdict,
+      reasonsRecorded: minted.filter(({ kind, ref }) => getVariantReason(kind, ref)).length,
+      label,
+      convergences,
+    };
+  });
+}

@@ -1,0 +1,64 @@
+import type { VariantAxes } from '../../../shared/audits/crossVariant';
+import { auditFrame } from '../../../shared/audits/frameAudit';
+import { type AuditSnapshot, globeContext, globeLegVerdicts } from '../../../shared/audits/legs';
+import { auditGlobe } from '../../../shared/audits/spatialAudit';
+import { finishAtOnce, type Steps } from '../../../shared/common/steps';
+import { type FramePlane, frameMovementOf, type StoryMovement } from '../../../shared/map/frameMovement';
+import type { FrameAuditResult, SpatialAuditResult } from '../../../shared/types/audit';
+import { readPlane, storyMovementIn } from '../map/movement/frameMovement';
+import { type Book, readBook } from '../map/movement/movementGraph';
+import { finishInSlices } from '../tasks/inSlices';
+import { loadVariantAxes } from './variantAxes';
+
+/**
+ * The audits of the globe and of the local maps. All is read before the first step, so those that run in slices judge
+ * the series as it was at one moment.
+ */
+
+type Snapshot = AuditSnapshot & StoryMovement;
+
+function* snapshotOf(book: Book, axes: VariantAxes): Steps<Snapshot> {
+  const story = yield* storyMovementIn(book);
+  const context = globeContext(book.events, book.lens);
+  return { ...story, context, axes, globeLegs: yield* globeLegVerdicts(context, story.movement.movements) };
+}
+
+function* auditPlane(snapshot: Snapshot, plane: FramePlane): Steps<FrameAuditResult> {
+  return yield* auditFrame(snapshot, plane, yield* frameMovementOf(plane, snapshot));
+}
+
+function* ofGlobe(book = readBook(), axes = loadVariantAxes()): Steps<SpatialAuditResult> {
+  return yield* auditGlobe(yield* snapshotOf(book, axes));
+}
+
+function* ofFrame(plane: FramePlane, book = readBook(), axes = loadVariantAxes()): Steps<FrameAuditResult> {
+  return yield* auditPlane(yield* snapshotOf(book, axes), plane);
+}
+
+export interface AuditsOfAllMaps {
+  spatial: SpatialAuditResult;
+  /** By the names of the maps. */
+  frames: FrameAuditResult[];
+}
+
+function* ofAllMaps(planes: readonly FramePlane[], book: Book, axes: VariantAxes): Steps<AuditsOfAllMaps> {
+  const snapshot = yield* snapshotOf(book, axes);
+  const spatial = yield* auditGlobe(snapshot);
+  const frames: FrameAuditResult[] = [];
+  for (const plane of planes) frames.push(yield* auditPlane(snapshot, plane));
+  return { spatial, frames };
+}
+
+export const assembleSpatialAudit = (): SpatialAuditResult => finishAtOnce(ofGlobe());
+export const assembleSpatialAuditInSlices = (): Promise<SpatialAuditResult> => finishInSlices(ofGlobe());
+
+export const assembleFrameContinuityAudit = (frameId: string): FrameAuditResult =>
+  finishAtOnce(ofFrame(readPlane(frameId)));
+export const assembleFrameContinuityAuditInSlices = (frameId: string): Promise<FrameAuditResult> =>
+  finishInSlices(ofFrame(readPlane(frameId)));
+
+/** The globe and every local map, with the movement and the globe's verdicts worked out once for all. */
+export function auditAllMaps(book: Book = readBook()): Promise<AuditsOfAllMaps> {
+  const planes = book.frames.map(({ id }) => readPlane(id));
+  return finishInSlices(ofAllMaps(planes, book, loadVariantAxes()));
+}

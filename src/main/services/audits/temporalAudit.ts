@@ -1,0 +1,16 @@
+import { auditTimeline } from '../../../shared/audits/temporalAudit';
+import type { TemporalAudit } from '../../../shared/types/audit';
+import type { StoryEvent } from '../../../shared/types/timeline';
+import { readEventBookNumbers } from '../../db/queries/audits/eventBooks';
+import { listEvents } from '../../db/queries/timeline/storyEvents';
+import { voyageFindings } from '../map/movement/voyageLegs';
+import { loadVariantAxes } from './variantAxes';
+
+/** Whoever has read the events, in story order, may hand them over. */
+export const assembleTemporalAudit = (events: readonly StoryEvent[] = listEvents()): TemporalAudit =>
+  auditTimeline({
+    events,
+    bookNumbers: readEventBookNumbers(),
+    rateContradictions: voyageFindings(),
+    axes: loadVariantAxes(),
+  });

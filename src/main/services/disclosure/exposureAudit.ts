@@ -1,0 +1,239 @@
+import { countEach } from '../../../shared/common/countEach';
+import { groupBy } from '../../../shared/common/groupBy';
+import { isAudienceExposure } from '../../../shared/disclosure/assembly';
+import type { ToldOrder } from '../../../shared/disclosure/toldOrder';
+import { pairFindingId, tripleFindingId, tripleKey } from '../../../shared/identity/exposureIds';
+import {
+  type ChapterOrder,
+  type DisclosureEvent,
+  type DisclosurePosition,
+  EXPOSURE_FINDING_KINDS,
+  type ExposureAudit,
+  type ExposureFinding,
+  PAIR_OUTCOMES,
+  TRIPLE_OUTCOMES,
+} from '../../../shared/types/disclosure';
+import { listAllDisclosuresWithSubject, listVariantLinkDisclosures } from '../../db/queries/disclosure/factDisclosures';
+import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
+import { loadEvents, loadToldOrder } from './disclosures';
+
+/** Where the record is ahead of the page: two faces drawn as one person too soon, or a thing recognized before it is shown. */
+
+export const MAX_UNORDERED_REASONS = 12;
+export const LINK_NOT_YET_RECORDED =
+  'Nothing records when the reader is told these two are one person. Set it on the character’s Personas panel — a chapter if the book has a spine, or your own words if it does not.';
+const FACE_BEFORE_LINK_SCOPE =
+  'Every persona link that carries a disclosure, compared against both of its faces’ earliest exposure.';
+const PARTIAL_ORDER =
+  ' (earliest of a PARTIAL order — some of this pair’s own positions refused to order; see the refusal reasons)';
+
+type Position = DisclosurePosition | null;
+
+export interface FaceReading {
+  ref: string;
+  /** Where the reader first meets it. */
+  position: Position;
+  examined: number;
+  refusals: string[];
+}
+
+/** What became of one pair or triple. */
+interface Verdict<Outcome> {
+  outcome: Outcome;
+  reasons?: string[];
+  finding?: ExposureFinding;
+}
+
+export function readFace(ref: string, events: readonly DisclosureEvent[], told: ToldOrder): FaceReading {
+  const exposures = events.filter(isAudienceExposure);
+  const face: FaceReading = { ref, position: null, examined: exposures.length, refusals: [] };
+  for (const { position } of exposures) {
+    const comparison = face.position && told.compare(position, face.position);
+    if (comparison?.ordered === false) face.refusals.push(comparison.reason);
+    else if (!comparison || comparison.result === -1) face.position = position;
+  }
+  return face;
+}
+
+export function laterOf(a: FaceReading, b: FaceReading, told: ToldOrder): Position {
+  if (!a.position || !b.position || a.refusals.length > 0 || b.refusals.length > 0) return null;
+  const comparison = told.compare(a.position, b.position);
+  if (!comparison.ordered) return null;
+  return comparison.result === -1 ? b.position : a.position;
+}
+
+export function resolveFaceBeforeLink(
+  a: FaceReading,
+  b: FaceReading,
+  link: Position,
+  told: ToldOrder,
+): { outcome: 'before' | 'told' | 'unpositioned' } | { outcome: 'unordered'; reason: string } {
+  if (!link) return { outcome: 'unpositioned' };
+  let bothBefore = true;
+  for (const { ref, position } of [a, b]) {
+    if (!position) {
+      const reason = `"${ref}" has no told position: nothing in the record puts any fact about this face on the page.`;
+      return { outcome: 'unordered', reason };
+    }
+    const comparison = told.compare(position, link);
+    if (!comparison.ordered) return { outcome: 'unordered', reason: comparison.reason };
+    bothBefore &&= comparison.result === -1;
+  }
+  return { outcome: bothBefore ? 'before' : 'told' };
+}
+
+/** In a series of several books a chapter's number alone doesn't say where it is. */
+function describeChapter(id: string, told: ToldOrder): string {
+  const chapter = told.chapterWithId(id);
+  if (!chapter) return `chapter ${id}`;
+  return `chapter ${chapter.number}${told.bookCount > 1 ? ` of book ${chapter.bookNumber}` : ''}`;
+}
+
+export function describe(position: Position, told: ToldOrder): string {
+  if (!position) return 'nowhere in the record';
+  const { rung, ref, offset } = position;
+  if (rung === 'authored') return `an authored position ("${ref}")`;
+  if (rung === 'chapter') return describeChapter(ref, told);
+  return offset === null
+    ? `somewhere in document ${ref} (a membership claim, not a position)`
+    : `document ${ref} at offset ${offset}`;
+}
+
+function placedAt(position: Position, told: ToldOrder): Pick<ExposureFinding, 'position' | 'chapterNumber'> {
+  const chapterNumber = told.chapterAt(position)?.number;
+  return { ...(position && { position }), ...(chapterNumber !== undefined && { chapterNumber }) };
+}
+
+function judgePair(
+  a: FaceReading,
+  b: FaceReading,
+  link: Position,
+  told: ToldOrder,
+): Verdict<(typeof PAIR_OUTCOMES)[number]> {
+  const reasons = [...a.refusals, ...b.refusals];
+  const verdict = resolveFaceBeforeLink(a, b, link, told);
+  if (verdict.outcome === 'unordered') return { outcome: 'unordered', reasons: [...reasons, verdict.reason] };
+  if (verdict.outcome === 'told') return { outcome: 'linkTold', reasons };
+
+  const [whereA, whereB] = [describe(a.position, told), describe(b.position, told)];
+  const found = (kind: ExposureFinding['kind'], title: string, detail: string): ExposureFinding => ({
+    ...{ id: pairFindingId(kind, [a.ref, b.ref]), kind, title, detail },
+    ...{ subjectKind: 'character', subjectRef: a.ref, relatedRef: b.ref, ...placedAt(laterOf(a, b, told), told) },
+  });
+  if (verdict.outcome === 'before') {
+    const finding = found(
+      'face-before-link',
+      `${a.ref} and ${b.ref} are drawn as one person before the reader is told`,
+      `The reader has met "${a.ref}" (${whereA}) and "${b.ref}" (${whereB}), and the link between them is disclosed later. Until then a surface that draws them as one person is ahead of the page.`,
+    );
+    return { outcome: 'faceBeforeLink', reasons, finding };
+  }
+  const finding = found(
+    'link-unpositioned',
+    `Nothing records when the reader learns ${a.ref} and ${b.ref} are one person`,
+    `"${a.ref}" is first told ${whereA} and "${b.ref}" ${whereB}${reasons.length > 0 ? PARTIAL_ORDER : ''}. The bible and the graph can draw these two as one person. ${LINK_NOT_YET_RECORDED}`,
+  );
+  return { outcome: 'linkUnpositioned', reasons, finding };
+}
+
+function judgePairs(told: ToldOrder) {
+  const pairKey = (link: { refA: string; refB: string }): string => JSON.stringify([link.refA, link.refB]);
+  const disclosed = listVariantLinkDisclosures('persona').filter(isAudienceExposure);
+  const positions = new Map(disclosed.map((link) => [pairKey(link), link.position]));
+  const links = listVariantLinks('persona');
+  const eventsOf = loadEvents(
+    'character',
+    links.flatMap(({ refA, refB }) => [refA, refB]),
+    told,
+  );
+  const faces = new Map<string, FaceReading>();
+  function faceOf(ref: string): FaceReading {
+    const face = faces.get(ref) ?? readFace(ref, eventsOf(ref), told);
+    faces.set(ref, face);
+    return face;
+  }
+  return links.map((link) =>
+    judgePair(faceOf(link.refA), faceOf(link.refB), positions.get(pairKey(link)) ?? null, told),
+  );
+}
+
+type StoredRow = ReturnType<typeof listAllDisclosuresWithSubject>[number];
+
+/** Only stored rows count: an exposure that the evidence would give is none here. */
+function judgeTriple(key: string, rows: StoredRow[], told: ToldOrder): Verdict<(typeof TRIPLE_OUTCOMES)[number]> {
+  const exposed = rows.findLast(({ eventKind }) => eventKind === 'exposed');
+  const recognized = rows.findLast(({ eventKind }) => eventKind === 'recognized');
+  if (!recognized) return { outcome: 'exposedOnly' };
+  const { knower, subjectKind, subjectRef, position } = recognized;
+  const [who, where] = [knower.kind === 'audience' ? 'the audience' : `"${knower.ref}"`, describe(position, told)];
+  const found = (kind: ExposureFinding['kind'], title: string, detail: string): ExposureFinding => ({
+    ...{ id: tripleFindingId(kind, key), kind, title: `${subjectRef} — ${title}`, detail },
+    ...{ subjectKind, subjectRef, ...placedAt(position, told) },
+  });
+  if (!exposed) {
+    const finding = found(
+      'recognized-unexposed',
+      'recognized, with no exposure recorded',
+      `${who} is recorded as having recognized this at ${where}, and nothing in the record says it was ever put on the page. That is legal — a reader can infer a revelation before the text states it — but the record has no exposure to sit beside it.`,
+    );
+    return { outcome: 'recognizedUnexposed', finding };
+  }
+  const comparison = told.compare(position, exposed.position);
+  if (!comparison.ordered) return { outcome: 'unordered', reasons: [comparison.reason] };
+  if (comparison.result !== -1) return { outcome: 'recognizedNotBefore' };
+  const finding = found(
+    'recognized-before-exposed',
+    'recognized before it was exposed',
+    `${who} recognized this at ${where}, which the told order puts BEFORE its exposure at ${describe(exposed.position, told)}.`,
+  );
+  return { outcome: 'recognizedBeforeExposed', finding };
+}
+
+function judgeTriples(told: ToldOrder) {
+  const triples = groupBy(listAllDisclosuresWithSubject(), ({ factId, knower }) => tripleKey(factId, knower));
+  return Array.from(triples, ([key, rows]) => judgeTriple(key, rows, told));
+}
+
+export function assembleExposureAudit(order?: ChapterOrder | null): ExposureAudit {
+  const told = loadToldOrder(order);
+  const [pairs, triples] = [judgePairs(told), judgeTriples(told)];
+  const findings = [...pairs, ...triples].flatMap(({ finding }) => finding ?? []);
+  const reasons = [...new Set([...pairs, ...triples].flatMap((verdict) => verdict.reasons ?? []))];
+  const tripleOutcomes = countEach(
+    TRIPLE_OUTCOMES,
+    triples.map(({ outcome }) => outcome),
+  );
+  const withBothEvents = triples.length - tripleOutcomes.exposedOnly - tripleOutcomes.recognizedUnexposed;
+  const check = (kind: ExposureFinding['kind'], examined: number, reason: string) => ({
+    kind,
+    state: 'live' as const,
+    reason,
+    examined,
+  });
+  return {
+    findings,
+    counts: countEach(
+      EXPOSURE_FINDING_KINDS,
+      findings.map(({ kind }) => kind),
+    ),
+    pairsExamined: pairs.length,
+    triplesExamined: triples.length,
+    pairOutcomes: countEach(
+      PAIR_OUTCOMES,
+      pairs.map(({ outcome }) => outcome),
+    ),
+    tripleOutcomes,
+    unorderedReasons: reasons.slice(0, MAX_UNORDERED_REASONS),
+    unorderedTruncated: reasons.length > MAX_UNORDERED_REASONS,
+    checks: [
+      check('link-unpositioned', pairs.length, LINK_NOT_YET_RECORDED),
+      check('face-before-link', pairs.length, FACE_BEFORE_LINK_SCOPE),
+      check('recognized-unexposed', triples.length, 'Every (fact · knower) triple carrying a stored disclosure.'),
+      check(
+        'recognized-before-exposed',
+        withBothEvents,
+        'Every triple carrying BOTH events; the rest cannot be ordered against themselves.',
+      ),
+    ],
+  };
+}

@@ -1,0 +1,131 @@
+import { groupBy } from '../../../shared/common/groupBy';
+import { inGroupsOf } from '../../../shared/common/inGroupsOf';
+import { finishAtOnce, type Steps } from '../../../shared/common/steps';
+import { matches, sortAsOf } from '../../../shared/disclosure/assembly';
+import { placeEdge, placeNode, SUBJECT_OF_NODE_TYPE } from '../../../shared/disclosure/graphPlacement';
+import { SPINE_ORDER_NAME } from '../../../shared/types/arrangement';
+import type { AsOfOptions, AsOfView, DisclosurePosition } from '../../../shared/types/disclosure';
+import type {
+  EdgeToPlace,
+  GraphAsOfView,
+  GraphBucket,
+  GraphPlacement,
+  NodeToPlace,
+  PlacedEdge,
+  PlacedNode,
+} from '../../../shared/types/storyAsOf';
+import { currentDatabasePath, runInSeriesContext } from '../../db/database';
+import { relationshipSubjectRef } from '../facts/authoredWrites';
+import { assembleGraph } from '../knowledge/graphAssembly';
+import { finishInSlices } from '../tasks/inSlices';
+import { loadEvents, loadToldOrder } from './disclosures';
+
+/** The graph as a reader knows it at a cut-off. */
+
+interface Graph {
+  nodes: readonly NodeToPlace[];
+  edges: readonly EdgeToPlace[];
+}
+
+/** Reads some subjects of a kind at once, and answers what has been told of each. */
+type LoadViews = (kind: string, refs: string[]) => (ref: string) => AsOfView;
+
+/** So many subjects are read with one query, and placed before other work gets its turn. */
+const SUBJECTS_A_STEP = 100;
+
+function* placeNodes(nodes: Graph['nodes'], loadViews: LoadViews): Steps<Map<string, PlacedNode>> {
+  const placed = new Map<string, PlacedNode>();
+  for (const some of inGroupsOf(nodes, SUBJECTS_A_STEP)) {
+    const views = new Map(
+      Array.from(
+        groupBy(some, ({ type }) => type),
+        ([type, ofType]) => {
+          const kind = SUBJECT_OF_NODE_TYPE[type];
+          return [
+            type,
+            kind &&
+              loadViews(
+                kind,
+                ofType.map(({ label }) => label),
+              ),
+          ];
+        },
+      ),
+    );
+    for (const { id, label, type } of some) {
+      const node = { id, label, type };
+      placed.set(id, { ...node, ...placeNode(node, views.get(type)?.(label) ?? null) });
+    }
+    yield;
+  }
+  return placed;
+}
+
+function* placeEdges(edges: Graph['edges'], nodes: Map<string, PlacedNode>, loadViews: LoadViews): Steps<PlacedEdge[]> {
+  function tieOf({ source, target, relType }: EdgeToPlace): string[] {
+    const [from, to] = [nodes.get(source), nodes.get(target)];
+    return from?.bucket === 'visible' && to?.bucket === 'visible'
+      ? [relationshipSubjectRef(from.label, to.label, relType)]
+      : [];
+  }
+  const placed: PlacedEdge[] = [];
+  for (const some of inGroupsOf(edges, SUBJECTS_A_STEP)) {
+    const viewOf = loadViews('relationship', some.flatMap(tieOf));
+    for (const { id, source, target, relType } of some) {
+      const edge = { id, source, target, relType };
+      placed.push({
+        ...edge,
+        ...placeEdge(edge, nodes, (from, to) => viewOf(relationshipSubjectRef(from, to, relType))),
+      });
+    }
+    yield;
+  }
+  return placed;
+}
+
+function byBucket<Entry extends GraphPlacement>(entries: Entry[]): Record<GraphBucket, Entry[]> {
+  const those = (wanted: GraphBucket) => entries.filter(({ bucket }) => bucket === wanted);
+  return { visible: those('visible'), notYet: those('notYet'), unplaceable: those('unplaceable') };
+}
+
+const tallyOf = ({ visible, notYet, unplaceable }: Record<GraphBucket, unknown[]>): Record<GraphBucket, number> => ({
+  visible: visible.length,
+  notYet: notYet.length,
+  unplaceable: unplaceable.length,
+});
+
+const hiddenAtCutoff = (...sorted: Record<GraphBucket, { id: string }[]>[]): string[] =>
+  sorted.flatMap(({ notYet, unplaceable }) => [...notYet, ...unplaceable]).map(({ id }) => id);
+
+function* placeGraph(graph: Graph, cutoff: DisclosurePosition, options: AsOfOptions): Steps<GraphAsOfView> {
+  const told = loadToldOrder(options.order);
+  const loadViews: LoadViews = (kind, refs) => {
+    const eventsOf = loadEvents(kind, refs, told);
+    return (ref) =>
+      sortAsOf(
+        eventsOf(ref).filter((event) => matches(event, options)),
+        cutoff,
+        told,
+      );
+  };
+  const placed = yield* placeNodes(graph.nodes, loadViews);
+  const nodes = byBucket([...placed.values()]);
+  const edges = byBucket(yield* placeEdges(graph.edges, placed, loadViews));
+  return {
+    cutoff,
+    nodes,
+    edges,
+    hidden: hiddenAtCutoff(nodes, edges),
+    order: { name: options.order?.name ?? SPINE_ORDER_NAME, source: options.order?.source ?? 'spine' },
+    tally: { nodes: tallyOf(nodes), edges: tallyOf(edges) },
+  };
+}
+
+export const resolveGraphAsOf = (graph: Graph, cutoff: DisclosurePosition, options: AsOfOptions = {}): GraphAsOfView =>
+  finishAtOnce(placeGraph(graph, cutoff, options));
+
+/** The whole graph, in slices and on a connection of its own: the author may open another series in between. */
+export const assembleGraphAsOf = (cutoff: DisclosurePosition, options: AsOfOptions = {}): Promise<GraphAsOfView> =>
+  runInSeriesContext(currentDatabasePath(), async () =>
+    finishInSlices(placeGraph(await assembleGraph(), cutoff, options)),
+  );

@@ -1,0 +1,49 @@
+import { geoArea, geoBounds, geoCentroid, geoContains } from 'd3-geo';
+import type { MultiPolygon, Polygon } from 'geojson';
+import { inNameOrder } from '../../../../../shared/common/collator';
+import type { Point } from '../../../../../shared/types/map';
+
+/** A real country or body of water, in longitude and latitude. Its outer rings run clockwise. */
+export interface Outline {
+  id: string;
+  properties: { name: string; featurecla?: string };
+  geometry: Polygon | MultiPolygon;
+}
+
+/** Decodes its outlines once, when they are first asked for. */
+export function makeCatalogue(decode: () => Outline[]) {
+  let outlines: Outline[] | undefined;
+  function list(): Outline[] {
+    outlines ??= decode().sort((one, other) => inNameOrder(one.properties.name, other.properties.name));
+    return outlines;
+  }
+  return { list, find: (id: string): Outline | null => list().find((outline) => outline.id === id) ?? null };
+}
+
+export const polygonsOf = ({ geometry }: Outline): Polygon[] =>
+  geometry.type === 'Polygon'
+    ? [geometry]
+    : geometry.coordinates.map((coordinates) => ({ type: 'Polygon', coordinates }));
+
+export function measure(outline: Outline) {
+  const polygons = polygonsOf(outline);
+  const vertexCount = polygons.flatMap(({ coordinates }) => coordinates).reduce((sum, ring) => sum + ring.length, 0);
+  return { vertexCount, polygonCount: polygons.length, bbox: geoBounds(outline.geometry) };
+}
+
+/** That of the largest polygon: with its islands, the middle of France lies in the sea. */
+export function mainlandCentroid(outline: Outline): Point {
+  const sized = polygonsOf(outline).map((polygon) => ({ polygon, area: geoArea(polygon) }));
+  return geoCentroid(sized.reduce((largest, next) => (next.area > largest.area ? next : largest)).polygon);
+}
+
+/** Walking a long coast takes a millisecond, so only the polygons whose bounds hold the point are walked. */
+export function insideTestOf(outline: Outline): (point: Point) => boolean {
+  const bounded = polygonsOf(outline).map((polygon) => ({ polygon, bounds: geoBounds(polygon) }));
+  const degreesEast = (from: number, to: number): number => (((to - from) % 360) + 360) % 360;
+  return ([lon, lat]) =>
+    bounded.some(({ polygon, bounds: [[west, south], [east, north]] }) => {
+      const width = west <= east ? east - west : degreesEast(west, east);
+      return lat >= south && lat <= north && degreesEast(west, lon) <= width && geoContains(polygon, [lon, lat]);
+    });
+}

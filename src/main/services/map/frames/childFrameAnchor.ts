@@ -1,0 +1,146 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
+import { resolveFromGlobe } from '../../../../shared/map/frameAnchors';
+import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/frames';
+import type { FrameAnchor, MapFrame } from '../../../../shared/types/map';
+import { inTransaction } from '../../../db/database';
+import { getFrame, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
+import {
+  applyFrameGlobeRegistration,
+  NOTHING_FORECAST,
+  previewFrameGlobeRegistration,
+  readMembers,
+  vouchedPairs,
+} from './frameGlobeRegistration';
+
+/** Fits a frame into its parent from those of its places that the author has put on the globe. */
+
+interface ChildModel {
+  child: MapFrame;
+  /** From the root down to the parent; empty when the frame can't be fitted into them. */
+  ancestors: MapFrame[];
+  pairs: AnchorPair[];
+  fit: AnchorFit | null;
+  warnings: string[];
+}
+
+type FanOut = Omit<ChildAnchorSummary, 'anchor' | 'kind'>;
+
+export const isUnsolvedChildAnchor = (frame: FrameAnchor): boolean =>
+  frame.anchorScale === 1 && frame.anchorRotationDeg === 0;
+
+const isVirginAnchor = (frame: FrameAnchor): boolean =>
+  isUnsolvedChildAnchor(frame) && frame.anchorTx === 0 && frame.anchorTy === 0;
+
+function whyBlocked({ name, parentFrameId }: MapFrame, root: MapFrame | undefined): string | null {
+  if (parentFrameId === null) {
+    return `"${name}" is a ROOT frame — it anchors to the globe, not to a parent. Register it from the globe view instead.`;
+  }
+  if (!root) {
+    return `"${name}" has a broken nesting link (parent "${parentFrameId}" does not exist) — repair the hierarchy first.`;
+  }
+  if (!isVirginAnchor(root)) return null;
+  return `the root region "${root.name}" has never been registered on the globe — register it first (its anchor is what turns a globe position into parent-local coordinates).`;
+}
+
+function solveAnchor(child: MapFrame, pairs: readonly AnchorPair[]): Pick<ChildModel, 'fit' | 'warnings'> {
+  if (pairs.length === 0) {
+    const warning = `no author-vouched globe placements among "${child.name}"’s members — place one of its members on the globe first (a second one determines the scale).`;
+    return { fit: null, warnings: [warning] };
+  }
+  const fit = fitAnchor(child, pairs);
+  return 'refusal' in fit ? { fit: null, warnings: [`solve failed: ${fit.refusal}`] } : { fit, warnings: [] };
+}
+
+function buildModel(childFrameId: string): ChildModel {
+  const ancestors = parentChainOf(childFrameId);
+  const child = ancestors.pop();
+  if (!child) throw new Error(`childFrameAnchor: no frame with id "${childFrameId}"`);
+  const blocked = whyBlocked(child, ancestors[0]);
+  if (blocked) return { child, ancestors: [], pairs: [], fit: null, warnings: [blocked] };
+  const onGlobe = vouchedPairs(readMembers().get(child.id) ?? []);
+  const pairs = onGlobe.map((pair) => ({ ...pair, dst: resolveFromGlobe(ancestors, pair.dst) }));
+  return { child, ancestors, pairs, ...solveAnchor(child, pairs) };
+}
+
+function fanOutEstimate(rootId: string): RegistrationForecast {
+  const { willPlace, willRefresh, lockedCount } = previewFrameGlobeRegistration(rootId);
+  return { willPlace, willRefresh, lockedCount };
+}
+
+export function previewChildFrameAnchor(childFrameId: string): ChildAnchorPreview {
+  const { child, ancestors, pairs, fit, warnings } = buildModel(childFrameId);
+  const [root, parent] = [ancestors[0], ancestors.at(-1)];
+  return {
+    registrable: fit !== null,
+    childFrameId,
+    childFrameName: child.name,
+    parentFrameId: parent?.id ?? null,
+    parentFrameName: parent?.name ?? null,
+    rootFrameId: root?.id ?? null,
+    rootFrameName: root?.name ?? null,
+    pairs: pairs.map(({ place }) => place),
+    kind: fit?.kind ?? null,
+    maxResidualLocal: fit?.maxResidual ?? 0,
+    currentAnchor: toSolvedAnchor(child),
+    unsolved: isUnsolvedChildAnchor(child),
+    ...(fit && root ? fanOutEstimate(root.id) : NOTHING_FORECAST),
+    warnings,
+  };
+}
+
+const skippedFanOut = (warning: string): FanOut => ({ placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [warning] });
+
+/** Registers the frame's tree again, so that the globe positions that came from it follow the new anchor. */
+function fanOut(frameId: string): FanOut {
+  try {
+    const { placed, refreshed, lockedSkipped, warnings } = applyFrameGlobeRegistration(frameId);
+    return { placed, refreshed, lockedSkipped, warnings };
+  } catch (failure) {
+    return skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${messageOf(failure)}`);
+  }
+}
+
+export function applyChildFrameAnchor(childFrameId: string): ChildAnchorSummary {
+  const { child, fit, warnings } = buildModel(childFrameId);
+  if (!fit) throw new Error(`applyChildFrameAnchor: "${child.name}" is not registrable — ${warnings.join('; ')}`);
+  const anchor = toSolvedAnchor(fit.anchor);
+  return inTransaction(() => {
+    setChildFrameAnchor(childFrameId, anchor.tx, anchor.ty, anchor.scale, anchor.rotationDeg);
+    return { anchor, kind: fit.kind, ...fanOut(childFrameId) };
+  });
+}
+
+function hasBrokenLink(frameId: string): boolean {
+  const aboveTop = parentChainOf(frameId)[0]?.parentFrameId;
+  return !!aboveTop && !getFrame(aboveTop);
+}
+
+/** The frame keeps its translation. */
+export function setChildFrameAnchorManual(
+  childFrameId: string,
+  anchorScale: number,
+  anchorRotationDeg: number,
+): ChildAnchorSummary {
+  const refused = (why: string): Error => new Error(`setChildFrameAnchorManual: ${why}`);
+  const child = getFrame(childFrameId);
+  if (!child) throw refused(`no frame with id "${childFrameId}"`);
+  if (child.parentFrameId === null) {
+    throw refused(`"${child.name}" is a ROOT frame — it anchors to the globe, not to a parent.`);
+  }
+  if (!Number.isFinite(anchorScale) || anchorScale === 0) {
+    throw refused(
+      `scale must be a non-zero finite number (got ${anchorScale}) — a zero-scale anchor cannot be inverted.`,
+    );
+  }
+  if (!Number.isFinite(anchorRotationDeg))
+    throw refused(`rotation must be a finite number (got ${anchorRotationDeg}).`);
+
+  return inTransaction<ChildAnchorSummary>(() => {
+    setChildFrameAnchor(childFrameId, child.anchorTx, child.anchorTy, anchorScale, anchorRotationDeg);
+    const fannedOut = hasBrokenLink(childFrameId)
+      ? skippedFanOut('the frame tree has a broken nesting link — globe fan-out skipped')
+      : fanOut(childFrameId);
+    return { anchor: toSolvedAnchor({ ...child, anchorScale, anchorRotationDeg }), kind: 'manual', ...fannedOut };
+  });
+}

@@ -1,0 +1,146 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
+import { applyAnchor, resolveToGlobe } from '../../../../shared/map/frameAnchors';
+import { isPositioned } from '../../../../shared/map/placePositions';
+import type {
+  GlobeRegistrationPreview,
+  GlobeRegistrationSummary,
+  RegistrationForecast,
+} from '../../../../shared/types/frames';
+import type { MapFrame, MapPlace, Point } from '../../../../shared/types/map';
+import { inTransaction } from '../../../db/database';
+import { isGeographicFrame, listFrames, parentChainOf, setFrameAnchor } from '../../../db/queries/map/mapFrames';
+import { listPlaces, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
+
+/** Puts a tree of local maps on the globe, with all its places, from the few that the author has placed there by hand. */
+
+/** A place at its point in some frame's coordinates. A place on two frames of a tree is two members. */
+interface Member {
+  place: MapPlace;
+  point: Point;
+}
+
+export const NOTHING_FORECAST: RegistrationForecast = { willPlace: 0, willRefresh: 0, lockedCount: 0 };
+
+/** Leaves a longitude from -180 up to but not including 180. */
+export const wrapLon = (lon: number): number => ((((lon + 180) % 360) + 360) % 360) - 180;
+
+/** By the ids of the frames, each frame's in the order of their names. */
+export function readMembers(): Map<string, Member[]> {
+  const members = listPlaces().flatMap((place) =>
+    place.frames.flatMap(({ frameId, frameX, frameY }) =>
+      frameX === null || frameY === null ? [] : { frameId, place, point: [frameX, frameY] satisfies Point },
+    ),
+  );
+  return groupBy(members, ({ frameId }) => frameId);
+}
+
+/** Only the author's own placements are evidence: a registered position, even as canon, came from an earlier fit. */
+export const vouchedPairs = (members: readonly Member[]): AnchorPair[] =>
+  members.flatMap(({ place, point }) => {
+    const { id: placeId, name, positionSource } = place;
+    if (!isPositioned(place) || (positionSource !== 'manual' && positionSource !== 'anchored')) return [];
+    return { place: { placeId, name, positionSource }, src: point, dst: [place.lon, place.lat] };
+  });
+
+function resolveRoot(frameId: string): MapFrame {
+  const [root] = parentChainOf(frameId);
+  if (!root) throw new Error(`frameGlobeRegistration: no frame with id "${frameId}"`);
+  return root;
+}
+
+/** Breadth first, each frame with its chain below the root. */
+function collectTree(root: MapFrame): Map<string, MapFrame[]> {
+  const childrenOf = groupBy(listFrames(), ({ parentFrameId }) => parentFrameId);
+  const tree = new Map<string, MapFrame[]>([[root.id, []]]);
+  for (const [frameId, chain] of tree) {
+    for (const child of childrenOf.get(frameId) ?? []) if (!tree.has(child.id)) tree.set(child.id, [...chain, child]);
+  }
+  return tree;
+}
+
+/** Its members stand at their points in the root's coordinates. */
+function buildModel(frameId: string) {
+  const root = resolveRoot(frameId);
+  const membersOf = readMembers();
+  const members = [...collectTree(root)].flatMap(([id, chain]) =>
+    (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) })),
+  );
+  return { root, members, pairs: vouchedPairs(members) };
+}
+
+export const registrationRefusal = (frameName: string, geographic: boolean): string | null =>
+  geographic
+    ? `“${frameName}” is a country map: its coordinates already are the globe’s, so it is never re-registered. Place its members by dropping them on it, or type their coordinates.`
+    : null;
+
+const NO_PAIRS =
+  'no author-vouched globe placements among this frame tree’s members — place one member on the globe first';
+
+function solveAnchor(root: MapFrame, pairs: readonly AnchorPair[]): { fit: AnchorFit | null; warnings: string[] } {
+  const refusal = registrationRefusal(root.name, isGeographicFrame(root.id));
+  if (refusal || pairs.length === 0) return { fit: null, warnings: [refusal ?? NO_PAIRS] };
+  const fit = fitAnchor(root, pairs);
+  return 'refusal' in fit ? { fit: null, warnings: [`registration failed: ${fit.refusal}`] } : { fit, warnings: [] };
+}
+
+/** What a registration does to a place. */
+function classify(place: MapPlace): 'place' | 'refresh' | 'locked' | 'skip' {
+  if (!isPositioned(place)) return 'place';
+  if (place.positionSource !== 'registered') return 'skip';
+  return place.uncertain ? 'refresh' : 'locked';
+}
+
+function forecastFor(members: readonly Member[]): RegistrationForecast {
+  const byClass = groupBy(members, ({ place }) => classify(place));
+  const count = (wanted: ReturnType<typeof classify>): number => byClass.get(wanted)?.length ?? 0;
+  return { willPlace: count('place'), willRefresh: count('refresh'), lockedCount: count('locked') };
+}
+
+/** Any frame of a tree stands for its root. */
+export function previewFrameGlobeRegistration(frameId: string): GlobeRegistrationPreview {
+  const { root, members, pairs } = buildModel(frameId);
+  const { fit, warnings } = solveAnchor(root, pairs);
+  return {
+    registrable: fit !== null,
+    rootFrameId: root.id,
+    rootFrameName: root.name,
+    pairs: pairs.map(({ place }) => place),
+    kind: fit?.kind ?? null,
+    maxResidualDeg: fit?.maxResidual ?? 0,
+    ...(fit ? forecastFor(members) : NOTHING_FORECAST),
+    warnings,
+  };
+}
+
+export function applyFrameGlobeRegistration(frameId: string): GlobeRegistrationSummary {
+  const { root, members, pairs } = buildModel(frameId);
+  const { fit, warnings } = solveAnchor(root, pairs);
+  if (!fit) {
+    throw new Error(`applyFrameGlobeRegistration: frame "${root.name}" is not registrable — ${warnings.join('; ')}`);
+  }
+  const { anchor } = fit;
+  const summary = { placed: 0, refreshed: 0, lockedSkipped: 0, anchor: toSolvedAnchor(anchor), warnings };
+
+  function register({ place, point }: Member): void {
+    const action = classify(place);
+    if (action === 'locked') summary.lockedSkipped += 1;
+    if (action === 'locked' || action === 'skip') return;
+    const [lon, lat] = applyAnchor(anchor, point);
+    if (Math.abs(lat) <= 90) {
+      setPlaceRegisteredPosition(place.id, lat, wrapLon(lon));
+      summary[action === 'place' ? 'placed' : 'refreshed'] += 1;
+    } else {
+      warnings.push(
+        `"${place.name}" resolves off the globe (lat ${lat.toFixed(1)}) — skipped; check the placements/scale`,
+      );
+    }
+  }
+
+  inTransaction(() => {
+    const { tx, ty, scale, rotationDeg } = summary.anchor;
+    setFrameAnchor(root.id, tx, ty, scale, rotationDeg, ty, wrapLon(tx));
+    for (const member of members) register(member);
+  });
+  return summary;
+}

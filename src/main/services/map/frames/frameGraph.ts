@@ -1,0 +1,39 @@
+import { asList } from '../../../../shared/common/unknownValues';
+import { COUNTRY_BASEMAP_SOURCE } from '../../../../shared/map/basemapSources';
+import type { FrameAssembly } from '../../../../shared/types/frames';
+import type { TerrainFeature } from '../../../../shared/types/map';
+import {
+  getFrame,
+  listChildFrames,
+  listPlacesInFrame,
+  listTerrainFeatures,
+  parentChainOf,
+} from '../../../db/queries/map/mapFrames';
+
+/** Whether there is nothing to draw. A polygon isn't judged beyond being empty. */
+export function isDegenerate({ geometryType, coordinates }: TerrainFeature): boolean {
+  if (coordinates.length === 0) return true;
+  const [x, y] = asList(coordinates[0]);
+  return geometryType === 'LineString' && coordinates.map(asList).every((point) => point[0] === x && point[1] === y);
+}
+
+export function assembleFrame(frameId: string): FrameAssembly {
+  const frame = getFrame(frameId);
+  if (!frame) throw new Error(`assembleFrame: no frame with id "${frameId}"`);
+  const places = listPlacesInFrame(frameId);
+  const terrainFeatures = listTerrainFeatures(frameId);
+  return {
+    frame,
+    parentChain: parentChainOf(frameId),
+    places,
+    terrainFeatures,
+    children: listChildFrames(frameId),
+    audit: {
+      framelessPlacesInFrame: places.filter(({ frameX, frameY }) => frameX === null || frameY === null).length,
+      degenerateFeatures: terrainFeatures.filter(isDegenerate).length,
+      parentUnresolved: frame.parentFrameId !== null && !getFrame(frame.parentFrameId),
+    },
+    // Only a country's map is projected. That of a sea is drawn flat, though `isGeographicFrame` counts it.
+    coordinateSpace: terrainFeatures.some(({ source }) => source === COUNTRY_BASEMAP_SOURCE) ? 'geographic' : 'local',
+  };
+}

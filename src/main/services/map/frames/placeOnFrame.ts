@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto';
+import { inNameOrder } from '../../../../shared/common/collator';
+import { norm } from '../../../../shared/map/presenceLadder';
+import type {
+  BibleOnlyLocation,
+  GlobePlacingResult,
+  PlacingItem,
+  PlacingResult,
+} from '../../../../shared/types/frames';
+import type { MapPlace } from '../../../../shared/types/map';
+import { inTransaction } from '../../../db/database';
+import {
+  getFrame,
+  getPlaceOnFrame,
+  isExactGlobeFold,
+  membershipConflict,
+  placeIntoFrame,
+  setPlaceFramePosition,
+} from '../../../db/queries/map/mapFrames';
+import { listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
+import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
+import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
+
+/** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
+
+type FoundPlace = { placeId: string; minted: boolean } | { reason: string };
+
+const MAP_REFUSED = 'the map refused it';
+
+export function listBibleOnlyLocations(): BibleOnlyLocation[] {
+  const locations = listLocationProfiles();
+  const canonical = readCanonicalNames(locations);
+  const onMap = new Set(listPlaceNames().map((name) => variantClassOf(canonical, name)));
+  return locations
+    .filter(({ name }) => !onMap.has(variantClassOf(canonical, name)))
+    .map(({ name, locationType }) => ({ name, locationType }))
+    .sort((one, other) => inNameOrder(one.name, other.name));
+}
+
+/** Reads the bible and the map once, for all the names of one request. */
+function biblePlaceFinder(): (name: string) => FoundPlace {
+  const locations = listLocationProfiles();
+  const canonical = readCanonicalNames(locations);
+  // Reversed, so that the first of a name is the one that stays.
+  const locationNamed = new Map(locations.toReversed().map((location) => [norm(location.name), location]));
+  const idOfClass = new Map(
+    listPlaces()
+      .reverse()
+      .map(({ id, name }) => [variantClassOf(canonical, name), id]),
+  );
+  return function findOrMintBiblePlace(name) {
+    const variantClass = variantClassOf(canonical, name);
+    const known = idOfClass.get(variantClass);
+    if (known !== undefined) return { placeId: known, minted: false };
+    const location = locationNamed.get(norm(name));
+    if (!location) return { reason: 'it is no longer in the bible' };
+    const placeId = `authored:place:${randomUUID()}`;
+    upsertPlace({ id: placeId, name: location.name, placeKind: mapKind(location.locationType) });
+    idOfClass.set(variantClass, placeId);
+    return { placeId, minted: true };
+  };
+}
+
+function placeItem(frameId: string, { name, frameX, frameY }: PlacingItem, found: FoundPlace) {
+  if ('reason' in found) return { name, reason: found.reason };
+  const place = getPlaceOnFrame(found.placeId, frameId);
+  if (!place) return { name, reason: 'it is no longer on the map' };
+  if (place.frameId !== null) return { name: place.name, reason: 'it is already on this map' };
+  if (placeIntoFrame(place.id, frameId, frameX, frameY)) return { name: place.name, ...found };
+  return { name: place.name, reason: membershipConflict(place.id, frameId) ?? MAP_REFUSED };
+}
+
+/** What can't be placed is skipped with its reason, and the rest goes on. */
+export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[]): PlacingResult {
+  if (!getFrame(frameId)) {
+    return { frameId, placed: [], skipped: items.map(({ name }) => ({ name, reason: 'that map no longer exists' })) };
+  }
+  const findOrMintBiblePlace = biblePlaceFinder();
+  const result: PlacingResult = { frameId, placed: [], skipped: [] };
+  inTransaction(() => {
+    for (const item of items) {
+      const found = item.placeId ? { placeId: item.placeId, minted: false } : findOrMintBiblePlace(item.name);
+      const outcome = placeItem(frameId, item, found);
+      if (outcome.reason === undefined) result.placed.push(outcome);
+      else result.skipped.push(outcome);
+    }
+  });
+  return result;
+}
+
+/** A place that exists is never moved from here. */
+export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number): GlobePlacingResult =>
+  inTransaction<GlobePlacingResult>(() => {
+    const found = biblePlaceFinder()(name);
+    if ('reason' in found) return { place: null, refused: found.reason };
+    if (!found.minted) return { place: null, refused: 'it is already on the map' };
+    const place = setPlacePosition(found.placeId, lat, lon);
+    return place ? { place } : { place: null, refused: MAP_REFUSED };
+  });
+
+/** On a basemap that lies where it was made, the place moves on the globe too. Null when the move is refused. */
+export const movePlaceInFrame = (
+  id: string,
+  frameX: number,
+  frameY: number,
+  joinFrameId?: string | null,
+  frameId?: string | null,
+): MapPlace | null =>
+  inTransaction(() => {
+    const moved = joinFrameId
+      ? placeIntoFrame(id, joinFrameId, frameX, frameY)
+      : setPlaceFramePosition(id, frameX, frameY, frameId);
+    if (!moved?.frameId || !isExactGlobeFold(getFrame(moved.frameId))) return moved;
+    if (Math.abs(frameY) > 90) throw new Error(`“${moved.name}” was not moved: that point lies beyond the pole.`);
+    setPlacePosition(id, frameY, frameX);
+    return getPlaceOnFrame(id, moved.frameId);
+  });

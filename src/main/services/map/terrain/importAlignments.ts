@@ -1,0 +1,34 @@
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { AlignmentProposal } from '../../../../shared/types/lanes';
+import type { PartialAlignments } from '../../../../shared/types/terrain';
+import { listPlaces } from '../../../db/queries/map/mapPlaces';
+import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
+import { isImportOwned } from './terrainImport/planPlaces';
+
+/**
+ * Asks which of the imported names are the story's own places under another spelling. A failure must not read as "none
+ * is": it is thrown, or told beside the proposals that were paid for before it.
+ */
+export async function proposeImportAlignments(
+  candidateNames: readonly string[],
+  aligner: PlaceNameAligner,
+): Promise<AlignmentProposal[] | PartialAlignments> {
+  const known = new Set(listPlaces().flatMap((place) => (isImportOwned(place) ? [] : [place.name])));
+  const unmatched = [...new Set(candidateNames)].filter((name) => !known.has(name));
+  if (unmatched.length === 0 || known.size === 0) return [];
+  const answered: AlignmentProposal[] = [];
+  try {
+    return await aligner.align(
+      unmatched,
+      [...known],
+      (some) => answered.push(...some),
+      (unanswered, asked) => {
+        throw new Error(`No usable answer came to ${unanswered} of ${asked} request(s).`);
+      },
+    );
+  } catch (failure) {
+    if (answered.length === 0) throw failure;
+    const warning = `The model answered only in part, so some names were not looked at. ${messageOf(failure)}`;
+    return { proposals: answered, warning };
+  }
+}

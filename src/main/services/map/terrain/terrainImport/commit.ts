@@ -1,0 +1,77 @@
+import { DEFAULT_PROFILE } from '../../../../../shared/map/terrain/geoJsonLayers';
+import { collectImportInputs, type ImportOptions } from '../../../../../shared/map/terrain/importInputs';
+import {
+  type RegisteredPlace,
+  registerImport,
+  solveImportRegistration,
+} from '../../../../../shared/map/terrain/importRegistration';
+import type { ControlPoint } from '../../../../../shared/map/terrainRegistration';
+import type { AlignmentProposal } from '../../../../../shared/types/lanes';
+import type { GeoJsonLayerInput, ImportFeature, TerrainImportSummary } from '../../../../../shared/types/terrain';
+import {
+  type GivenFeature,
+  putPlacesOnFrame,
+  replaceTerrainFeaturesBySource,
+  takePlacesOffFrame,
+} from '../../../../db/queries/map/mapFrames';
+import { deletePlaces, upsertPlace } from '../../../../db/queries/map/mapPlaces';
+import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
+import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
+import { catchUpLocationSearch } from '../../places/locationSearch';
+import { planPlaces, standsElsewhere } from './planPlaces';
+import { requireFrame } from './requireFrame';
+
+const IMPORT_FEATURE_SOURCE = 'import';
+
+async function featuresToStore(frameId: string, features: readonly ImportFeature[]): Promise<GivenFeature[]> {
+  const stored: GivenFeature[] = [];
+  await forEachInSlices(features, ({ sourceId, coordinates, ...feature }) => {
+    const id = `import:${frameId}:${sourceId}`;
+    stored.push({ ...feature, id, source: IMPORT_FEATURE_SOURCE, coordinates: JSON.stringify(coordinates) });
+  });
+  return stored;
+}
+
+/** To be run in one transaction. */
+function writeImport(
+  frameId: string,
+  features: readonly GivenFeature[],
+  places: readonly RegisteredPlace[],
+  alignments: readonly AlignmentProposal[] = [],
+) {
+  // The author may have deleted it while the sources were read.
+  requireFrame('commitTerrainImport', frameId);
+  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features);
+  const { toWrite, positions, gone, summary } = planPlaces(frameId, places, alignments);
+  for (const place of toWrite) upsertPlace(place);
+  putPlacesOnFrame(frameId, positions);
+  takePlacesOffFrame(
+    frameId,
+    gone.map(({ id }) => id),
+  );
+  // One that another map shows still belongs to that map.
+  deletePlaces(gone.filter((place) => !standsElsewhere(place)).map(({ id }) => id));
+  return summary;
+}
+
+/** Replaces what earlier imports brought onto the frame, wholly or not at all. It waits, so the caller pins it. */
+export async function commitTerrainImport(
+  frameId: string,
+  layers: readonly GeoJsonLayerInput[],
+  controlPoints: readonly ControlPoint[],
+  profile = DEFAULT_PROFILE,
+  opts: ImportOptions & { alignments?: readonly AlignmentProposal[] } = {},
+): Promise<TerrainImportSummary> {
+  requireFrame('commitTerrainImport', frameId);
+  const registration = solveImportRegistration(controlPoints);
+  const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
+  const registered = await finishInSlices(registerImport(registration, inputs));
+  const features = await featuresToStore(frameId, registered.features);
+  const summary = withLocationSearchBehind(() => writeImport(frameId, features, registered.places, opts.alignments));
+  await catchUpLocationSearch();
+  return {
+    ...summary,
+    featuresReplaced: features.length,
+    warnings: [...inputs.warnings, ...registered.warnings, ...summary.warnings],
+  };
+}

@@ -1,0 +1,3 @@
+export { commitTerrainImport } from './commit';
+export { previewTerrainImport } from './preview';
+export { seedFrameMembershipFromContainment } from './seedMembership';

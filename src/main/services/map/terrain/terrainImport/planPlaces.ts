@@ -1,0 +1,108 @@
+import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
+import type { AlignmentProposal } from '../../../../../shared/types/lanes';
+import type { MapPlace, Point } from '../../../../../shared/types/map';
+import type { TerrainImportSummary } from '../../../../../shared/types/terrain';
+import { membershipConflict } from '../../../../db/queries/map/mapFrames';
+import { listPlaces, type PlaceInput } from '../../../../db/queries/map/mapPlaces';
+import { derivedIdsOf } from '../../places/deriveMap/placeIds';
+
+/** Decides which place each imported name stands for. Nothing here writes. */
+
+const IMPORT_PREFIX = 'import:';
+const IMPORT_PLACE_PREFIX = `${IMPORT_PREFIX}place:`;
+
+/** Only such a place is ever changed or deleted by an import. */
+export const isImportOwned = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(IMPORT_PLACE_PREFIX);
+
+type Place = PlaceInput & Partial<Pick<MapPlace, 'framePositionSource'>>;
+
+export interface PlacePlan {
+  toWrite: Place[];
+  positions: Map<string, Point>;
+  /** The import's own places on the frame that the new version lacks. */
+  gone: MapPlace[];
+  summary: Omit<TerrainImportSummary, 'featuresReplaced'>;
+}
+
+function bibleNamesOf(alignments: readonly AlignmentProposal[], warnings: string[]): Map<string, string> {
+  const bibleNames = new Map<string, string>();
+  for (const { importName, bibleName } of alignments) {
+    if (bibleNames.has(importName)) warnings.push(`duplicate alignment for "${importName}" — first decision wins`);
+    else bibleNames.set(importName, bibleName);
+  }
+  return bibleNames;
+}
+
+/**
+ * "Old Town" and "old-town" are one place. But an id keeps only a to z and digits, and "Москва" is not "東京": such a
+ * name gets an id of its own when the plain one is taken. So does one whose id has passed to another offered name.
+ */
+function importIdFor(name: string, byId: ReadonlyMap<string, Place>, offered: ReadonlySet<string>): string {
+  const ids = derivedIdsOf(name, IMPORT_PREFIX);
+  const holder = byId.get(ids.plain);
+  if (!holder) return ids.plain;
+  const held = derivedIdsOf(holder.name, IMPORT_PREFIX);
+  const isSpokenFor = held.plain !== ids.plain && offered.has(holder.name);
+  return held.own === ids.own || (ids.isTelling && held.isTelling && !isSpokenFor) ? ids.plain : ids.own;
+}
+
+export function planPlaces(
+  frameId: string,
+  candidates: readonly RegisteredPlace[],
+  alignments: readonly AlignmentProposal[],
+): PlacePlan {
+  const warnings: string[] = [];
+  const summary = { placesCreated: 0, placesLinked: 0, placesPreserved: 0, warnings };
+  const bibleNames = bibleNamesOf(alignments, warnings);
+  const stored = listPlaces(frameId);
+  const byId = new Map<string, Place>(stored.map((place) => [place.id, place]));
+  const byName = new Map<string, Place>(stored.map((place) => [place.name, place]));
+  const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
+  const offered = new Set(candidates.map(({ name }) => name));
+  const emitted = new Set<string>();
+  const toWrite: Place[] = [];
+  const positions = new Map<string, Point>();
+
+  function alignedPlace(name: string): Place | undefined {
+    const bibleName = bibleNames.get(name);
+    if (bibleName === undefined) return undefined;
+    const place = byName.get(bibleName);
+    if (place && !isImportOwned(place)) return place;
+    const named = place ? 'an import-owned place' : 'no bible place';
+    warnings.push(`alignment for "${name}" names ${named} ("${bibleName}") — ignored, falling back to exact match`);
+    return undefined;
+  }
+
+  /** Its position on the globe and its terrain are the author's, and stay. */
+  function describeAs(id: string, { name, placeKind, description = '' }: RegisteredPlace): void {
+    const before = byId.get(id);
+    if (before?.name === name && before.placeKind === placeKind && before.description === description) return;
+    const place: Place = { positionSource: 'imported', ...before, id, name, placeKind, description };
+    if (before) byName.delete(before.name);
+    byId.set(id, place);
+    byName.set(name, place);
+    toWrite.push(place);
+  }
+
+  for (const candidate of candidates) {
+    const { name, at } = candidate;
+    const id = (alignedPlace(name) ?? byName.get(name))?.id ?? importIdFor(name, byId, offered);
+    emitted.add(id);
+    const isAuthorPlaced = byId.get(id)?.framePositionSource === 'manual';
+    const conflict = !isAuthorPlaced && onOtherMaps.has(id) && membershipConflict(id, frameId);
+    if (conflict) {
+      warnings.push(`"${name}" was not put on this map. ${conflict}`);
+      continue;
+    }
+    if (isImportOwned({ id })) describeAs(id, candidate);
+    if (!isAuthorPlaced) positions.set(id, at);
+    summary[isAuthorPlaced ? 'placesPreserved' : isImportOwned({ id }) ? 'placesCreated' : 'placesLinked'] += 1;
+  }
+
+  const gone = stored.filter((place) => place.frameId !== null && isImportOwned(place) && !emitted.has(place.id));
+  return { toWrite, positions, gone, summary: { ...summary, placesPruned: gone.length } };
+}
+
+/** Of a place that was read for one frame: whether it is on another. */
+export const standsElsewhere = ({ frames, frameId }: MapPlace): boolean =>
+  frames.some((ref) => ref.frameId !== frameId);

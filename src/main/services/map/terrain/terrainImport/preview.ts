@@ -1,0 +1,84 @@
+import { DEFAULT_PROFILE } from '../../../../../shared/map/terrain/geoJsonLayers';
+import {
+  collectImportInputs,
+  type ImportInputs,
+  type ImportOptions,
+} from '../../../../../shared/map/terrain/importInputs';
+import {
+  countVertices,
+  registerImport,
+  solveImportRegistration,
+} from '../../../../../shared/map/terrain/importRegistration';
+import { type ControlPoint, RegistrationError } from '../../../../../shared/map/terrainRegistration';
+import { FEATURE_KINDS, type FeatureKind } from '../../../../../shared/types/map';
+import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../shared/types/terrain';
+import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
+import { finishInSlices } from '../../../tasks/inSlices';
+import { requireFrame } from './requireFrame';
+
+const LARGE_IMPORT_WARNING_COUNT = 5_000;
+const LARGE_IMPORT_VERTEX_WARNING_COUNT = 50_000;
+
+const emptyFeatureCounts = () =>
+  Object.fromEntries(FEATURE_KINDS.map((kind) => [kind, 0])) as Record<FeatureKind, number>;
+
+function loadWarnings({ features, svgLayers }: ImportInputs): string[] {
+  const warnings: string[] = [];
+  const count = features.length;
+  if (count > LARGE_IMPORT_WARNING_COUNT) {
+    warnings.push(
+      `large import: ${count} terrain features (> ${LARGE_IMPORT_WARNING_COUNT}) — expect a heavy write + render load`,
+    );
+  }
+  const total = features.reduce((sum, { coordinates }) => sum + countVertices(coordinates), 0);
+  if (total <= LARGE_IMPORT_VERTEX_WARNING_COUNT) return warnings;
+  const [heaviest] = svgLayers.filter(({ skipped }) => !skipped).sort((one, other) => other.vertices - one.vertices);
+  const advice = heaviest
+    ? `. Heaviest layer is "${heaviest.layer}" at ${heaviest.vertices.toLocaleString()} vertices (${Math.round((heaviest.vertices / total) * 100)}%) — uncheck it if the map is slow to draw.`
+    : '.';
+  return [
+    ...warnings,
+    `dense import: ${total.toLocaleString()} vertices across ${count} features (> ${LARGE_IMPORT_VERTEX_WARNING_COUNT.toLocaleString()}) — expect a heavy render${advice}`,
+  ];
+}
+
+async function tryRegistration(
+  inputs: ImportInputs,
+  controlPoints: readonly ControlPoint[],
+): Promise<Pick<TerrainImportPreview, 'bbox' | 'residuals' | 'warnings'>> {
+  try {
+    const registration = solveImportRegistration(controlPoints);
+    const { bbox, warnings } = await finishInSlices(registerImport(registration, inputs));
+    return { bbox, residuals: registration.residuals, warnings };
+  } catch (failure) {
+    if (!(failure instanceof RegistrationError)) throw failure;
+    return { bbox: null, residuals: [], warnings: [`registration failed: ${failure.message}`] };
+  }
+}
+
+/** What a commit would bring. It writes nothing, and has read all it needs of the series before its first wait. */
+export async function previewTerrainImport(
+  frameId: string,
+  layers: readonly GeoJsonLayerInput[],
+  controlPoints: readonly ControlPoint[],
+  profile = DEFAULT_PROFILE,
+  opts: ImportOptions = {},
+): Promise<TerrainImportPreview> {
+  requireFrame('previewTerrainImport', frameId);
+  const known = new Set(listPlaceNames());
+  const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
+  const { bbox, residuals, warnings } = await tryRegistration(inputs, controlPoints);
+  const featureCounts = emptyFeatureCounts();
+  for (const { featureKind } of inputs.features) featureCounts[featureKind] += 1;
+  return {
+    featureCounts,
+    placeCandidates: inputs.places.map(({ name, placeKind }) => ({
+      name,
+      placeKind,
+      matchesExisting: known.has(name),
+    })),
+    bbox,
+    residuals,
+    warnings: [...inputs.warnings, ...warnings, ...loadWarnings(inputs)],
+  };
+}

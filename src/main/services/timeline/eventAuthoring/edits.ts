@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import type {
+  AuthoredEventInput,
+  EventDeleteResult,
+  EventPatch,
+  EventWriteResult,
+} from '../../../../shared/types/eventAuthoring';
+import {
+  AUTHORED_EVENT_PREFIX,
+  DERIVED_EVENT_PREFIX,
+  isAuthoredEvent,
+  PLACEMENT_OCCURRED_KIND,
+  type StoryEvent,
+} from '../../../../shared/types/timeline';
+import { inTransaction } from '../../../db/database';
+import { listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
+import { deleteEvent, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
+import { unlinkEventVariants } from '../eventVariants';
+import {
+  assertDatabase,
+  assertParticipantsWritable,
+  assertRevealChapter,
+  assertSceneOnSpine,
+  assertSeqIndex,
+  assertTitle,
+  requireEvent,
+} from './guards';
+
+const occurrenceIn = (scene: string | null): Pick<StoryEvent, 'occurredKind' | 'occurredRef'> => ({
+  occurredKind: scene === null ? 'manual' : PLACEMENT_OCCURRED_KIND,
+  occurredRef: scene,
+});
+
+const givenOr = <Value>(given: Value | undefined, stored: Value): Value => (given === undefined ? stored : given);
+
+export function createAuthoredEvent(input: AuthoredEventInput): EventWriteResult {
+  const action = 'create an event';
+  assertDatabase(action);
+  const title = assertTitle(input.title, action);
+  const seqIndex = assertSeqIndex(input.seqIndex, action);
+  const id = input.id ?? AUTHORED_EVENT_PREFIX + randomUUID();
+  if (!isAuthoredEvent(id)) {
+    throw new Error(
+      `Cannot create an event with the id "${id}": the "${DERIVED_EVENT_PREFIX}" prefix is reserved for the timeline derivation, and a re-derive would delete this scene without warning.`,
+    );
+  }
+  if (getEvent(id)) {
+    throw new Error(`Cannot create an event: "${id}" already exists. Edit that scene, or create a variant of it.`);
+  }
+  const participants = input.participants ?? [];
+  assertParticipantsWritable(participants);
+  const { timeAnchor, anchorKind, duration } = input;
+  writeWholeEvent({
+    ...{ id, title, seqIndex, timeAnchor, anchorKind, duration, participants },
+    ...occurrenceIn(assertSceneOnSpine(input.scene, action)),
+    description: input.description ?? '',
+    uncertain: input.uncertain ?? false,
+    revealChapter: assertRevealChapter(input.revealChapter),
+    anchorSetBy: timeAnchor || anchorKind ? 'author' : null,
+  });
+  return { id, volatile: false };
+}
+
+/** A derived event can be edited too, until the next derivation. */
+export function updateEvent(eventId: string, patch: EventPatch): EventWriteResult {
+  const action = 'edit an event';
+  const stored = requireEvent(eventId, action);
+  const title = patch.title === undefined ? stored.title : assertTitle(patch.title, action);
+  const seqIndex = assertSeqIndex(givenOr(patch.seqIndex, stored.seqIndex), action);
+  if (patch.scene !== undefined && !isAuthoredEvent(eventId)) {
+    throw new Error(
+      `Cannot edit an event: "${stored.title}" comes from the manuscript, so it cannot be moved into another scene. Create a new scene that happens in it instead.`,
+    );
+  }
+  const { occurredKind, occurredRef } =
+    patch.scene === undefined ? stored : occurrenceIn(assertSceneOnSpine(patch.scene, action));
+  const participants = patch.participants === null ? [] : patch.participants;
+  if (participants) assertParticipantsWritable(participants, stored.participants);
+  // The author's "no date" is hers too: the story clock doesn't fill it.
+  const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
+  writeWholeEvent({
+    ...{ id: eventId, title, seqIndex, occurredKind, occurredRef, participants },
+    description: givenOr(patch.description, stored.description) ?? '',
+    timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
+    anchorKind: givenOr(patch.anchorKind, stored.anchorKind),
+    anchorSetBy: setsDate ? 'author' : stored.anchorSetBy,
+    duration: givenOr(patch.duration, stored.duration),
+    uncertain: givenOr(patch.uncertain, stored.uncertain) ?? false,
+    revealChapter: assertRevealChapter(givenOr(patch.revealChapter, stored.revealChapter)),
+  });
+  return { id: eventId, volatile: !isAuthoredEvent(eventId) };
+}
+
+/** The events that it was linked to stay. */
+export function deleteEventAndLinks(eventId: string): EventDeleteResult {
+  requireEvent(eventId, 'delete an event');
+  const partners = listEventVariantLinksFor(eventId);
+  inTransaction(() => {
+    for (const partner of partners) unlinkEventVariants(eventId, partner);
+    deleteEvent(eventId);
+  });
+  return { id: eventId, linksRemoved: partners.length, volatile: !isAuthoredEvent(eventId) };
+}

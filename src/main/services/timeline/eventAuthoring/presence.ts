@@ -1,0 +1,80 @@
+import type { EventWriteResult } from '../../../../shared/types/eventAuthoring';
+import {
+  isAuthoredEvent,
+  type NamedOnlyMark,
+  type ParticipantKind,
+  SCENE_PROFILE_EVENT_PREFIX,
+} from '../../../../shared/types/timeline';
+import { hasSeries, inTransaction } from '../../../db/database';
+import { getScenePresenceRow, markScenePresenceAuthored } from '../../../db/queries/timeline/sceneProfiles';
+import {
+  getEvent,
+  listNamedOnlyMarks,
+  setParticipants,
+  writeSceneMention,
+} from '../../../db/queries/timeline/storyEvents';
+import { assertDatabase, assertParticipantsWritable, requireEvent } from './guards';
+
+/** A derivation carries the props of its events over, and writes everybody else anew. */
+export const presenceIsVolatile = (eventId: string, kind: ParticipantKind): boolean =>
+  kind !== 'item' && !isAuthoredEvent(eventId);
+
+export function stampSubjectPresence(
+  eventId: string,
+  entityKind: ParticipantKind,
+  entityRef: string,
+): EventWriteResult {
+  const { participants } = requireEvent(eventId, 'record a presence');
+  const stamped = [...participants, { entityKind, entityRef, role: 'present' }];
+  assertParticipantsWritable(stamped, participants);
+  setParticipants(eventId, stamped);
+  return { id: eventId, volatile: presenceIsVolatile(eventId, entityKind) };
+}
+
+export function unstampSubjectPresence(eventId: string, kind: ParticipantKind, name: string): EventWriteResult {
+  const { participants } = requireEvent(eventId, 'remove a presence');
+  const others = participants.filter(({ entityKind, entityRef }) => entityKind !== kind || entityRef !== name);
+  setParticipants(eventId, others);
+  return { id: eventId, volatile: presenceIsVolatile(eventId, kind) };
+}
+
+/** The ruling is kept with the scene, from where every derivation takes it, and no model's reading changes it. */
+function writeMention(eventId: string, characterName: string, namedOnly: boolean): EventWriteResult {
+  const action = namedOnly ? 'mark a character only named' : 'mark a character here';
+  const refusal = (why: string) => new Error(`Cannot ${action}: ${why}`);
+  assertDatabase(action);
+  const name = characterName.trim();
+  const event = getEvent(eventId);
+  if (!event) throw refusal('that scene is no longer on the Timeline. The map will update when it is re-read.');
+  const { title, occurredRef: sceneName, participants } = event;
+  if (isAuthoredEvent(eventId)) {
+    throw refusal(`"${title}" is your own event. Open it in the event editor and change who is in it there.`);
+  }
+  if (!eventId.startsWith(SCENE_PROFILE_EVENT_PREFIX) || !sceneName) {
+    throw refusal(`"${title}" has no list of who is only named. Add your own stop instead.`);
+  }
+  const scene = getScenePresenceRow(sceneName);
+  if (!scene) throw refusal(`the scene "${sceneName}" is no longer in the book.`);
+  const isListed =
+    scene.participants.some((listed) => listed.trim() === name) &&
+    participants.some(({ entityKind, entityRef }) => entityKind === 'character' && entityRef === name);
+  if (!isListed) throw refusal(`"${title}" does not list ${name}.`);
+
+  const others = scene.mentioned.map((other) => other.trim()).filter((other) => other !== '' && other !== name);
+  inTransaction(() => {
+    writeSceneMention(
+      eventId,
+      sceneName,
+      name,
+      namedOnly ? [...others, name] : others,
+      namedOnly ? 'mentioned' : 'present',
+    );
+    markScenePresenceAuthored(sceneName);
+  });
+  return { id: eventId, volatile: false };
+}
+
+export const markNamedOnly = (eventId: string, name: string): EventWriteResult => writeMention(eventId, name, true);
+export const markPresent = (eventId: string, name: string): EventWriteResult => writeMention(eventId, name, false);
+
+export const listNamedOnly = (): NamedOnlyMark[] => (hasSeries() ? listNamedOnlyMarks() : []);

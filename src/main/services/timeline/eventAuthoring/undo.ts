@@ -1,0 +1,40 @@
+import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
+import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/eventAuthoring';
+import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline';
+import { getEvent } from '../../../db/queries/timeline/storyEvents';
+import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
+import { assertDatabase } from './guards';
+
+const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
+  occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
+
+function undoDelete({ eventId, linksRemoved = 0 }: EventEditReceipt, before: StoryEvent): EventWriteResult {
+  if (linksRemoved > 0) {
+    throw new Error(
+      `Cannot undo: deleting "${before.title}" also removed ${linksRemoved} link(s) to the same scene in other realities, and bringing it back would not restore them.`,
+    );
+  }
+  if (!isAuthoredEvent(eventId)) {
+    throw new Error(
+      `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
+    );
+  }
+  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) });
+}
+
+/** Puts an event back as it was before an edit, as long as nothing has changed it since. */
+export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
+  assertDatabase('undo an edit');
+  const { eventId, before, after } = receipt;
+  const live = getEvent(eventId);
+  const differences = eventDifferences(live, after);
+  if (differences.length > 0) {
+    throw new Error(
+      `Cannot undo: "${after?.title ?? before?.title ?? eventId}" has changed since that edit (${differences.join(', ')}). Undoing now would erase the newer change.`,
+    );
+  }
+  if (!before) return deleteEventAndLinks(eventId);
+  if (!live) return undoDelete(receipt, before);
+  const wasMoved = isAuthoredEvent(eventId) && sceneOf(before) !== sceneOf(live);
+  return updateEvent(eventId, { ...before, scene: wasMoved ? sceneOf(before) : undefined });
+}

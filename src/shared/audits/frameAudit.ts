@@ -1,0 +1,109 @@
+import type { Steps } from '../common/steps';
+import type { FramePlane } from '../map/frameMovement';
+import { greatCircleKm } from '../timeline/travelRates';
+import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audit';
+import type { FrameMovement, FrameWaypoint } from '../types/frameMovement';
+import { withCounts } from './crossVariant';
+import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
+import { arcScaleOf, type LegInput } from './legJudgement';
+import { type AuditSnapshot, countLegBasis, type Leg, legKey, legsOf, measureLeg } from './legs';
+
+/** Moves across one local map that nobody could make. A leg that the globe has judged keeps that verdict. */
+
+type PlacedStop = FrameWaypoint & { frameX: number; frameY: number };
+type FrameLeg = Leg<PlacedStop>;
+
+const isPlaced = (stop: FrameWaypoint): stop is PlacedStop => stop.frameX !== null && stop.frameY !== null;
+const lengthOf = ({ from, to }: FrameLeg): number => Math.hypot(to.frameX - from.frameX, to.frameY - from.frameY);
+
+const foldedNote = (subject: string): string =>
+  ` (Approximate: ${subject} positioned only on the globe, so its position here was folded down through the region's globe anchor — that fold is a planar approximation, not exact frame algebra.)`;
+const ONE_FOLDED = foldedNote('One place is');
+const BOTH_FOLDED = foldedNote('Both places are');
+
+/** Empty where both points are exact. */
+function approximateNote(from: FrameWaypoint, to: FrameWaypoint): string {
+  const lenders = [from.positionInheritedFrom, to.positionInheritedFrom].filter((name) => name !== null);
+  if (lenders.length > 0) {
+    return ` (Approximate: ${lenders.length > 1 ? 'Both places borrow' : 'One place borrows'} a position from another variant of the same place ("${lenders.join('", "')}") — nothing has been asserted about where this variant itself is.)`;
+  }
+  if (from.origin !== 'globe' && to.origin !== 'globe') return '';
+  return from.origin === to.origin ? BOTH_FOLDED : ONE_FOLDED;
+}
+
+function scaleOf(leg: FrameLeg, isOnIdentity: boolean, diagonal: number): LegInput['scale'] {
+  const { from, to } = leg;
+  if (isOnIdentity) {
+    return arcScaleOf(greatCircleKm({ lat: from.frameY, lon: from.frameX }, { lat: to.frameY, lon: to.frameX }));
+  }
+  const bothFolded = from.origin === 'globe' && to.origin === 'globe';
+  return { kind: 'widths', widths: diagonal > 0 ? lengthOf(leg) / diagonal : null, bothFolded };
+}
+
+function frameFinding(snapshot: AuditSnapshot, leg: FrameLeg, measured: FlaggedLeg, diagonal: number): FrameFinding {
+  const { from, to } = leg;
+  const distanceLocal = lengthOf(leg);
+  const extentDiagonals = diagonal > 0 ? distanceLocal / diagonal : 0;
+  const finding = findingOf(snapshot, leg, measured, {
+    carrier: carrierOf(snapshot.context.lens, from, to),
+    localDistance:
+      measured.scale.kind === 'widths'
+        ? `${distanceLocal.toFixed(1)} frame units (${extentDiagonals.toFixed(2)}× the width of this map)`
+        : undefined,
+  });
+  const note = approximateNote(from, to);
+  const onThisMap: Omit<FrameFinding, keyof typeof finding> = {
+    from: [from.frameX, from.frameY],
+    to: [to.frameX, to.frameY],
+    distanceLocal,
+    extentDiagonals,
+    seqIndex: to.seqIndex,
+    confidence: note ? 'approximate' : 'exact',
+  };
+  finding.detail += note;
+  return Object.assign(finding, onThisMap);
+}
+
+function warningsOf({ warnings, unplaceableInFrame }: FrameMovement['audit'], hasScale: boolean): string[] {
+  const said = [...warnings];
+  const names = unplaceableInFrame.map(({ placeName }) => placeName);
+  if (names.length > 0) {
+    said.push(
+      `${names.length} place(s) could not be expressed in this frame's space (${names.join(', ')}) — any movement through them is UNCHECKED, not clean.`,
+    );
+  }
+  if (!hasScale) {
+    said.push(
+      'This frame has no terrain and no placed members, so it has no extent — there is no scale to measure distance against, so a move between places only this map holds cannot be judged. Import terrain or place a member. Moves the globe also measures are judged by the globe.',
+    );
+  }
+  return said;
+}
+
+export function* auditFrame(
+  snapshot: AuditSnapshot,
+  { frameId, extent, isOnIdentity }: FramePlane,
+  movement: FrameMovement,
+): Steps<FrameAuditResult> {
+  const diagonal = extent ? Math.hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) : 0;
+  const hasScale = isOnIdentity || diagonal > 0;
+  const findings: FrameFinding[] = [];
+  const legBasis = { storyTime: 0, sceneOrder: 0 };
+  for (const mover of movement.movements) {
+    yield;
+    for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
+      const measured =
+        snapshot.globeLegs.get(legKey(mover, leg.from.eventId, leg.to.eventId))?.measured ??
+        measureLeg(snapshot.context, leg, scaleOf(leg, isOnIdentity, diagonal));
+      countLegBasis(legBasis, leg, measured.verdict);
+      if (isFlagged(measured)) findings.push(frameFinding(snapshot, leg, measured, diagonal));
+    }
+  }
+  return {
+    frameId,
+    ...withCounts(SPATIAL_FINDING_KINDS, findings),
+    warnings: warningsOf(movement.audit, hasScale),
+    extentDiagonal: hasScale && extent ? diagonal : null,
+    legBasis,
+  };
+}

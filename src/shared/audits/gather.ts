@@ -1,0 +1,34 @@
+import { beginningOf } from '../common/codePoints';
+import { groupBy } from '../common/groupBy';
+import { matchesQuery } from '../common/listSearch';
+import { GATHER_KIND_ORDER, type GatherGroup, type GatherItem, type GatherKind } from '../types/gather';
+import type { VariantKind } from '../types/variants';
+
+/** Whose name the ref of an item is. The other kinds belong to nobody who can be in a scene. */
+export const GATHER_SUBJECT: Partial<Record<GatherKind, VariantKind>> = {
+  character_secret: 'character',
+  character_thread: 'character',
+  location_lore: 'location',
+  prop_function: 'prop',
+  prop_symbolism: 'prop',
+};
+
+const SNIPPET_MAX = 140;
+
+export const nonEmpty = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+export function snippetOf(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > SNIPPET_MAX ? `${beginningOf(line, SNIPPET_MAX - 1)}…` : line;
+}
+
+export const matchesGatherQuery = ({ label, snippet }: GatherItem, query: string): boolean =>
+  matchesQuery([label, snippet], query);
+
+export function groupGatherByKind(items: readonly GatherItem[]): GatherGroup[] {
+  const byKind = groupBy(items, ({ kind }) => kind);
+  return GATHER_KIND_ORDER.flatMap((kind) => {
+    const ofKind = byKind.get(kind);
+    return ofKind ? [{ kind, items: ofKind, count: ofKind.length }] : [];
+  });
+}

@@ -1,0 +1,87 @@
+import { DEFAULT_RATE_KMH, EARTH_RADIUS_KM } from '../timeline/travelRates';
+import type { LegJudgement, LegReason } from '../types/audit';
+
+/** Whether anybody could have made one leg of a journey. The globe and the local maps judge alike. */
+
+export const EPSILON_DEG = 0.5;
+export const EPSILON_EXTENT_FRACTION = 0.005;
+export const MAX_ARC_PER_SCENE_DEG = 15;
+export const MAX_WIDTHS_PER_SCENE = 0.2;
+export const PACE_CEILING_KMH = DEFAULT_RATE_KMH.train.kmh;
+const SAME_COORDINATE_KM = 1;
+const RAD_TO_DEG = 180 / Math.PI;
+
+export interface ArcScale {
+  kind: 'arc';
+  arcDeg: number;
+  km: number;
+}
+
+interface WidthsScale {
+  kind: 'widths';
+  /** In diagonals of the map; null when it has no size. */
+  widths: number | null;
+  /** Both stops come down from the globe, so the size of this map says nothing about the way between them. */
+  bothFolded: boolean;
+}
+
+export const arcScaleOf = (km: number): ArcScale => ({ kind: 'arc', arcDeg: (km / EARTH_RADIUS_KM) * RAD_TO_DEG, km });
+
+export interface LegInput {
+  scale: ArcScale | WidthsScale;
+  sameMoment: boolean;
+  samePlace: boolean;
+  sceneSteps: number;
+  elapsedHours: number | null;
+  paceClass: string | null;
+  /** The leg ends where the one before it began. */
+  thereAndBackReturn: boolean;
+}
+
+export interface JudgedLeg extends Pick<LegJudgement, 'basis' | 'pace'> {
+  judged: true;
+  flagged: boolean;
+  reason: LegReason | null;
+  /** In degrees or widths. */
+  perScene: number | null;
+}
+
+export type LegVerdict = JudgedLeg | { judged: false; why: string };
+
+/** A bound itself is allowed, also when the way through kilometres has rounded it up in the last digit. */
+const exceeds = (value: number, bound: number): boolean => value > bound * (1 + 1e-12);
+
+export function judgeLeg(leg: LegInput): LegVerdict {
+  const { scale, sceneSteps, paceClass } = leg;
+  const onArc = scale.kind === 'arc';
+  const distance = onArc ? scale.arcDeg : scale.widths;
+  if (distance === null) {
+    return { judged: false, why: 'This map has no size yet, so a distance on it cannot be judged.' };
+  }
+  const hours = leg.elapsedHours ?? 0;
+  const basis = hours > 0 ? 'story-time' : 'scene-order';
+  const pace = hours > 0 && onArc && paceClass && !leg.sameMoment ? { kmh: scale.km / hours, class: paceClass } : null;
+  function verdict(reason: LegReason | null, perScene: number | null = null): JudgedLeg {
+    return { judged: true, flagged: reason !== null, reason, basis, pace, perScene };
+  }
+
+  if (leg.sameMoment) {
+    return verdict(exceeds(distance, onArc ? EPSILON_DEG : EPSILON_EXTENT_FRACTION) ? 'bilocation' : null);
+  }
+  if (leg.samePlace) return verdict(null);
+  const hasMoved = onArc ? scale.km >= SAME_COORDINATE_KM : distance > 0;
+  const otherwise = leg.thereAndBackReturn && sceneSteps <= 1 && hasMoved ? 'there-and-back' : null;
+  if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) ? 'pace' : otherwise);
+  if (!onArc && scale.bothFolded) return verdict(otherwise);
+  const perScene = sceneSteps > 0 ? distance / sceneSteps : 0;
+  const bound = onArc ? MAX_ARC_PER_SCENE_DEG : MAX_WIDTHS_PER_SCENE;
+  return verdict(exceeds(perScene, bound) ? 'per-scene' : otherwise, perScene);
+}
+
+export function paceLine(verdict: LegVerdict): string {
+  if (!verdict.judged) return verdict.why;
+  if (verdict.pace) return `${Math.round(verdict.pace.kmh)} km/h, ${verdict.pace.class} from the story's dates.`;
+  return verdict.basis === 'story-time'
+    ? 'The story gives time here, but no distance to set a pace.'
+    : 'Judged by scene order: the story gives no time here.';
+}

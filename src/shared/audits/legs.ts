@@ -1,0 +1,108 @@
+import type { Steps } from '../common/steps';
+import { isOnGlobe } from '../map/presenceLadder';
+import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
+import { greatCircleKm } from '../timeline/travelRates';
+import type { LegBasisCounts } from '../types/audit';
+import type { Movement, MovementWaypoint, VesselLens } from '../types/movement';
+import type { StoryClock } from '../types/storyClock';
+import { clockEventsOf, type StoryEvent } from '../types/timeline';
+import type { VariantAxes } from './crossVariant';
+import { arcScaleOf, judgeLeg, type LegInput, type LegVerdict } from './legJudgement';
+
+/** Cuts journeys into legs, and sets each against the story's scenes and clock. */
+
+type Mover = Omit<Movement, 'waypoints'>;
+export type Stop = Omit<MovementWaypoint, 'lat' | 'lon'>;
+
+export interface Leg<End extends Stop = Stop> {
+  mover: Mover;
+  from: End;
+  to: End;
+  /** It ends where the leg before it began. */
+  returns: boolean;
+}
+
+/** `stops` are those that have a position: a leg bridges the others. */
+export const legsOf = <End extends Stop>(mover: Mover, stops: readonly End[]): Leg<End>[] =>
+  stops
+    .slice(1)
+    .map((to, at) => ({ mover, from: stops[at] as End, to, returns: stops[at - 1]?.placeId === to.placeId }));
+
+/** A finding's id after its kind. It is the same on the globe and on every map. */
+export const legKey = ({ entityKind, entityRef }: Mover, fromEventId: string, toEventId: string): string =>
+  `${entityKind}:${entityRef}|${fromEventId}|${toEventId}`;
+
+export interface GlobeContext {
+  /** By the ids of the events. Every event of the story counts, from 1. */
+  scenes: Map<string, { number: number; title: string }>;
+  clock: StoryClock;
+  lens: VesselLens;
+}
+
+/** `events` are in story order. */
+export const globeContext = (events: readonly StoryEvent[], lens: VesselLens): GlobeContext => ({
+  scenes: new Map(events.map(({ id, title }, at) => [id, { number: at + 1, title }])),
+  clock: buildStoryClock(clockEventsOf(events)),
+  lens,
+});
+
+export interface MeasuredLeg {
+  verdict: LegVerdict;
+  scale: LegInput['scale'];
+  fromScene: number;
+  toScene: number;
+}
+
+export function measureLeg({ scenes, clock }: GlobeContext, leg: Leg, scale: LegInput['scale']): MeasuredLeg {
+  const { from, to } = leg;
+  const fromScene = scenes.get(from.eventId)?.number ?? 0;
+  const toScene = scenes.get(to.eventId)?.number ?? 0;
+  const { elapsedHours, readingClass } = resolveGlide(clock, from, to, to.seqIndex);
+  const verdict = judgeLeg({
+    scale,
+    sameMoment: from.seqIndex === to.seqIndex,
+    samePlace: from.placeId === to.placeId,
+    sceneSteps: toScene - fromScene,
+    elapsedHours,
+    paceClass: readingClass && readingWordOf(readingClass),
+    thereAndBackReturn: leg.returns,
+  });
+  return { verdict, scale, fromScene, toScene };
+}
+
+export function countLegBasis(counts: LegBasisCounts, { from, to }: Leg, verdict: LegVerdict): void {
+  if (!verdict.judged || from.seqIndex === to.seqIndex || from.placeId === to.placeId) return;
+  counts[verdict.basis === 'story-time' ? 'storyTime' : 'sceneOrder'] += 1;
+}
+
+export interface GlobeLegVerdict {
+  leg: Leg;
+  measured: MeasuredLeg;
+  arcDegrees: number;
+}
+
+function judgeGlobeLeg(context: GlobeContext, leg: Leg<Stop & { lat: number; lon: number }>): GlobeLegVerdict {
+  const scale = arcScaleOf(greatCircleKm(leg.from, leg.to));
+  return { leg, measured: measureLeg(context, leg, scale), arcDegrees: scale.arcDeg };
+}
+
+/** By `legKey`, mover by mover and in story order. */
+export type GlobeLegVerdicts = ReadonlyMap<string, GlobeLegVerdict>;
+
+export function* globeLegVerdicts(context: GlobeContext, movements: readonly Movement[]): Steps<GlobeLegVerdicts> {
+  const verdicts = new Map<string, GlobeLegVerdict>();
+  for (const mover of movements) {
+    yield;
+    for (const leg of legsOf(mover, mover.waypoints.filter(isOnGlobe))) {
+      verdicts.set(legKey(mover, leg.from.eventId, leg.to.eventId), judgeGlobeLeg(context, leg));
+    }
+  }
+  return verdicts;
+}
+
+/** What the audit of the globe and those of all local maps have in common, so that it is worked out once. */
+export interface AuditSnapshot {
+  context: GlobeContext;
+  axes: VariantAxes;
+  globeLegs: GlobeLegVerdicts;
+}

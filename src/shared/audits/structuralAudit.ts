@@ -1,0 +1,80 @@
+import { splitNodeId } from '../knowledge/graphIds';
+import { STRUCTURAL_FINDING_KINDS, type StructuralAudit, type StructuralFinding } from '../types/audit';
+import type { WholeGraphEdge } from '../types/graphView';
+import type { SetupPayoffRecord } from '../types/records';
+import {
+  type AuditAxis,
+  classifyMissingSibling,
+  classifyVariantMember,
+  type VariantAxes,
+  withCounts,
+} from './crossVariant';
+
+/** Gaps in the story graph. */
+
+type Node = { id: string; label: string; type: string };
+type Edge = Pick<WholeGraphEdge, 'id' | 'source' | 'target' | 'relType'>;
+
+export interface AuditedGraph {
+  nodes: readonly Node[];
+  edges: readonly Edge[];
+  danglingEdges: readonly Edge[];
+  setups: readonly SetupPayoffRecord[];
+}
+
+const ORPHAN_TYPES = new Set(['Character', 'Location', 'StoryArc']);
+const AXIS_FOR_TYPE = new Map<string, AuditAxis>([
+  ['Character', 'character'],
+  ['Location', 'location'],
+]);
+
+function danglingEdge(edge: Edge, labels: ReadonlyMap<string, string>, axes: VariantAxes): StructuralFinding {
+  const { id, source, target, relType } = edge;
+  const labelForId = (nodeId: string) => labels.get(nodeId) ?? splitNodeId(nodeId).key;
+  const present = [source, target].find((end) => labels.has(end));
+  // With both ends gone, the title still names both.
+  const [from, missing] = present === target ? [target, source] : [source, target];
+  const { type, key } = splitNodeId(missing);
+  const axis = AXIS_FOR_TYPE.get(type);
+  return {
+    id: `dangling-edge|${id}`,
+    kind: 'dangling-edge',
+    title: `${labelForId(from)} —${relType}→ ${labelForId(missing)}`,
+    detail: `"${labelForId(missing)}" is referenced by a ${relType} relationship but is not in the bible.`,
+    crossVariant: axis ? classifyMissingSibling(axes, axis, key, (ref) => labels.has(`${type}:${ref}`)) : null,
+    ...(present !== undefined && { nodeId: present }),
+  };
+}
+
+function orphan({ id, label, type }: Node, axes: VariantAxes): StructuralFinding {
+  const axis = AXIS_FOR_TYPE.get(type);
+  return {
+    id: `orphan|${id}`,
+    kind: 'orphan',
+    title: label,
+    detail: `${type} "${label}" has no relationships — introduced but never linked to anything.`,
+    crossVariant: axis ? classifyVariantMember(axes, axis, splitNodeId(id).key) : null,
+    nodeId: id,
+  };
+}
+
+const unpaidSetup = ({ setup, introduced }: SetupPayoffRecord): StructuralFinding => ({
+  id: `unpaid-setup|${setup}`,
+  kind: 'unpaid-setup',
+  title: setup,
+  detail: introduced ? `Setup introduced (${introduced}) but has no payoff.` : 'Setup has no payoff.',
+  crossVariant: null,
+});
+
+export function auditStructure(graph: AuditedGraph, axes: VariantAxes): StructuralAudit {
+  const { nodes, edges, danglingEdges, setups } = graph;
+  const labels = new Map(nodes.map(({ id, label }) => [id, label]));
+  // A node whose only ties dangle is reported through those, and not again as an orphan.
+  const tied = new Set<string>();
+  for (const { source, target } of [...edges, ...danglingEdges]) tied.add(source).add(target);
+  return withCounts(STRUCTURAL_FINDING_KINDS, [
+    ...danglingEdges.map((edge) => danglingEdge(edge, labels, axes)),
+    ...nodes.filter(({ id, type }) => ORPHAN_TYPES.has(type) && !tied.has(id)).map((node) => orphan(node, axes)),
+    ...setups.filter(({ payoff }) => payoff.trim() === '').map(unpaidSetup),
+  ]);
+}

@@ -1,0 +1,161 @@
+import { inNameOrder } from '../common/collator';
+import { groupBy } from '../common/groupBy';
+import { listWords } from '../common/listWords';
+import type { Steps } from '../common/steps';
+import { norm } from '../map/presenceLadder';
+import {
+  TRAVERSAL_FINDING_KINDS,
+  type TraversalAuditResult,
+  type TraversalFinding,
+  type TraversalReach,
+} from '../types/audit';
+import type { MapPlace, TraversalEdge } from '../types/map';
+import type { EventPresence } from '../types/movement';
+import { classifyCrossVariant, type VariantAxes, withCounts } from './crossVariant';
+import { legKey } from './legs';
+
+/** Holds every move against the doors, stairs and roads that the author has named. It needs no coordinates. */
+
+type Passage = Pick<TraversalEdge, 'refA' | 'refB'>;
+type Move = [from: EventPresence, to: EventPresence];
+
+interface Junction {
+  /** As the first passage that has it writes it. */
+  name: string;
+  neighbours: Set<Junction>;
+}
+
+/** By the keys of their names. */
+function junctionsOf(passages: readonly Passage[]): Map<string, Junction> {
+  const junctions = new Map<string, Junction>();
+  function junction(name: string): Junction {
+    const known = junctions.get(norm(name)) ?? { name, neighbours: new Set() };
+    junctions.set(norm(name), known);
+    return known;
+  }
+  for (const { refA, refB } of passages) {
+    const [one, other] = [junction(refA), junction(refB)];
+    if (one === other) continue;
+    one.neighbours.add(other);
+    other.neighbours.add(one);
+  }
+  return new Map([...junctions].filter(([, { neighbours }]) => neighbours.size > 0));
+}
+
+/**
+ * The shortest chains from one start, both ends included; of several, the first found. The search goes no further than
+ * it has to, and carries on from there for the next target.
+ */
+function shortestPathsFrom(start: Junction): (target: Junction) => Junction[] | null {
+  const cameFrom = new Map<Junction, Junction | undefined>([[start, undefined]]);
+  // A map is walked in the order of its entries, those added meanwhile included: it is its own queue.
+  const queue = cameFrom.keys();
+  return (target) => {
+    while (!cameFrom.has(target)) {
+      const current = queue.next().value;
+      if (!current) return null;
+      for (const next of current.neighbours) if (!cameFrom.has(next)) cameFrom.set(next, current);
+    }
+    const chain: Junction[] = [];
+    for (let at: Junction | undefined = target; at; at = cameFrom.get(at)) chain.push(at);
+    return chain.reverse();
+  };
+}
+
+/** Mover by mover, in the order in which they first appear. */
+const movesOf = (presences: readonly EventPresence[]): Move[] =>
+  [...groupBy(presences, ({ entityKind, entityRef }) => `${entityKind}:${entityRef}`).values()].flatMap((stops) =>
+    stops
+      .slice(1)
+      .map((to, at): Move => [stops[at] as EventPresence, to])
+      .filter(([from, to]) => from.place.id !== to.place.id),
+  );
+
+const joinNames = (names: readonly string[]): string => listWords(names.map((name) => `"${name}"`));
+
+/** `via` is null where no chain joins the two places. */
+function findingOf([from, to]: Move, via: string[] | null, axes: VariantAxes): TraversalFinding {
+  const { entityKind, entityRef } = from;
+  const kind = via ? 'skipped-passage' : 'unreachable-move';
+  const goes = `"${entityRef}" goes from "${from.place.name}" to "${to.place.name}"`;
+  return {
+    id: `${kind}|${legKey(from, from.eventId, to.eventId)}`,
+    kind,
+    title: via
+      ? `${entityRef} passes through ${via.length === 1 ? 'a place' : `${via.length} places`} on the way`
+      : `${entityRef} moves between two places you have not connected`,
+    detail: via
+      ? `${goes}, which your passages reach through ${joinNames(via)}. Nothing is wrong with that — it is where they went between the two scenes.`
+      : `${goes}, and no chain of passages joins them — both places are connected to something else, so your own map says this move cannot be made.`,
+    crossVariant: classifyCrossVariant(axes, [from.eventId, to.eventId], [from.stampedName, to.stampedName]),
+    entityKind,
+    entityRef,
+    fromPlace: from.place.name,
+    toPlace: to.place.name,
+    fromPlaceId: from.place.id,
+    toPlaceId: to.place.id,
+    fromEventId: from.eventId,
+    toEventId: to.eventId,
+    seqDelta: to.seqIndex - from.seqIndex,
+    hops: via && via.length + 1,
+    via: via ?? [],
+  };
+}
+
+/** `ends` has a place once for each leg that it ends. */
+const worklistOf = (ends: readonly MapPlace[]): TraversalReach['unconnectedPlaces'] =>
+  Array.from(
+    groupBy(ends, ({ id }) => id),
+    ([placeId, visits]) => ({ placeId, placeName: visits[0]?.name ?? '', legs: visits.length }),
+  ).sort((one, other) => other.legs - one.legs || inNameOrder(one.placeName, other.placeName));
+
+function sharedNameWarnings(ends: readonly MapPlace[]): string[] {
+  const places = new Map(ends.map((place) => [place.id, place])).values();
+  return [...groupBy(places, ({ name }) => norm(name))]
+    .filter(([, bearers]) => bearers.length > 1)
+    .map(
+      ([name, bearers]) =>
+        `${bearers.length} different places are both named "${name}" — a passage written for one of them counts for all of them, because a passage is stored by name.`,
+    );
+}
+
+/** `presences` are in story order. */
+export function* auditPassages(
+  presences: readonly EventPresence[],
+  passages: readonly Passage[],
+  axes: VariantAxes,
+): Steps<TraversalAuditResult> {
+  const junctions = junctionsOf(passages);
+  const junctionAt = ({ name }: MapPlace) => junctions.get(norm(name));
+  const moves = movesOf(presences);
+  yield;
+  const judged = moves.flatMap((move) => {
+    const [start, target] = move.map(({ place }) => junctionAt(place));
+    return start && target ? { move, start, target } : [];
+  });
+
+  // All moves from one place share one search.
+  const found = new Map<Move, TraversalFinding>();
+  for (const [start, leaving] of groupBy(judged, (leg) => leg.start)) {
+    yield;
+    const shortestPath = shortestPathsFrom(start);
+    for (const { move, target } of leaving) {
+      const between = shortestPath(target)?.slice(1, -1);
+      if (between?.length !== 0) found.set(move, findingOf(move, between?.map(({ name }) => name) ?? null, axes));
+    }
+  }
+
+  const findings = moves.flatMap((move) => found.get(move) ?? []);
+  const ends = moves.flat().map(({ place }) => place);
+  return {
+    ...withCounts(TRAVERSAL_FINDING_KINDS, findings),
+    reach: {
+      legs: moves.length,
+      legsJudged: judged.length,
+      passages: passages.length,
+      placesConnected: junctions.size,
+      unconnectedPlaces: worklistOf(ends.filter((place) => !junctionAt(place))),
+      warnings: sharedNameWarnings(ends),
+    },
+  };
+}

@@ -1,0 +1,37 @@
+import type { ArrangementListing, CutoffOffering } from '../types/disclosure';
+
+/** The rules of a picker of reading orders. */
+
+export interface ArrangementOffer {
+  /** One arrangement is no choice. */
+  offer: boolean;
+  options: (Omit<ArrangementListing, 'slots'> & { willRefuse: boolean })[];
+  soleName: string | null;
+}
+
+export type LensRequest = { ask: true; arrangementId: string | null } | { ask: false; notice: string };
+
+const soleOf = (all: readonly ArrangementListing[]) => (all.length === 1 ? all[0] : undefined);
+
+export function arrangementOptions(all: readonly ArrangementListing[]): ArrangementOffer {
+  const offer = all.length >= 2;
+  const options = offer ? all.map(({ slots, ...arrangement }) => ({ ...arrangement, willRefuse: slots === 0 })) : [];
+  return { offer, options, soleName: soleOf(all)?.name ?? null };
+}
+
+export function arrangementInForceName(
+  all: readonly ArrangementListing[],
+  selectedId: string | null,
+  spineName: string,
+): string {
+  const sole = soleOf(all);
+  if (selectedId === null) return sole?.isWorking ? sole.name : spineName;
+  return all.find(({ id }) => id === selectedId)?.name ?? spineName;
+}
+
+/** Without a cut-off a view shows a notice, never a reading in some other order. */
+export function arrangementLensRequest(selectedId: string | null, { cutoffs, refusal }: CutoffOffering): LensRequest {
+  if (cutoffs.length > 0) return { ask: true, arrangementId: selectedId };
+  const reason = refusal ?? 'the offering came back empty with no reason given, which should not be possible';
+  return { ask: false, notice: `${selectedId === null ? 'No reader cutoff' : 'Reading order'}: ${reason}` };
+}

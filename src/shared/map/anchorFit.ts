@@ -1,0 +1,56 @@
+import type { AnchorFitKind, ControlPlace, SolvedAnchor } from '../types/frames';
+import type { FrameAnchor, Point } from '../types/map';
+import { applyAnchor } from './frameAnchors';
+import { PIVOT_EPS, RegistrationError, solveSimilarityLeastSquares } from './terrainRegistration';
+
+/** A place's point on a frame, and where the frame's anchor ought to carry it. */
+export interface AnchorPair {
+  place: ControlPlace;
+  src: Point;
+  dst: Point;
+}
+
+export interface AnchorFit {
+  kind: AnchorFitKind;
+  anchor: FrameAnchor;
+  maxResidual: number;
+}
+
+export const toSolvedAnchor = (anchor: FrameAnchor): SolvedAnchor => ({
+  tx: anchor.anchorTx,
+  ty: anchor.anchorTy,
+  scale: anchor.anchorScale,
+  rotationDeg: anchor.anchorRotationDeg,
+});
+
+/** One place tells nothing of scale and rotation, so the frame keeps those that it has. */
+function fitTranslation({ anchorScale, anchorRotationDeg }: FrameAnchor, { src, dst }: AnchorPair): AnchorFit {
+  const [x, y] = applyAnchor({ anchorScale, anchorRotationDeg, anchorTx: 0, anchorTy: 0 }, src);
+  const anchor = { anchorScale, anchorRotationDeg, anchorTx: dst[0] - x, anchorTy: dst[1] - y };
+  return { kind: 'translation', anchor, maxResidual: 0 };
+}
+
+function fitSimilarity(pairs: readonly AnchorPair[]): AnchorFit {
+  const { tx, ty, scale, rotationDeg, residuals } = solveSimilarityLeastSquares(
+    pairs.map(({ src: [importX, importY], dst: [frameX, frameY] }) => ({ importX, importY, frameX, frameY })),
+  );
+  return {
+    kind: pairs.length === 2 ? 'similarity' : 'least-squares',
+    anchor: { anchorTx: tx, anchorTy: ty, anchorScale: scale, anchorRotationDeg: rotationDeg },
+    maxResidual: residuals.reduce((most, { dx, dy }) => Math.max(most, Math.hypot(dx, dy)), 0),
+  };
+}
+
+const NO_SCALE = 'these placements would shrink the map to a point — place two of them apart on the globe';
+
+/** The anchor that the pairs ask for, or why there is none. One that couldn't be inverted is never answered. */
+export function fitAnchor(stored: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
+  try {
+    const [first, second] = pairs;
+    const fit = first && !second ? fitTranslation(stored, first) : fitSimilarity(pairs);
+    return Math.abs(fit.anchor.anchorScale) >= PIVOT_EPS ? fit : { refusal: NO_SCALE };
+  } catch (failure) {
+    if (failure instanceof RegistrationError) return { refusal: failure.message };
+    throw failure;
+  }
+}

@@ -1,0 +1,92 @@
+import type { Steps } from '../../common/steps';
+import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../types/frameMovement';
+import type { FrameAssembly } from '../../types/frames';
+import type { MapFrame, MapPlace } from '../../types/map';
+import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../types/movement';
+import { isIdentityAnchor } from '../frameAnchors';
+import { computeExtent } from './extent';
+import { type FoldedPlace, foldPlaces } from './placeFold';
+
+/** The movement of the story as one local map shows it. A stop that the map can't place is kept, without a point. */
+
+/** What movement needs to know of a map, without the weight of its terrain. */
+export interface FramePlane {
+  frameId: string;
+  extent: FrameExtent | null;
+  /** Its x is the longitude and its y the latitude. */
+  isOnIdentity: boolean;
+}
+
+export const planeOf = ({ frame, terrainFeatures, places, coordinateSpace }: FrameAssembly): FramePlane => ({
+  frameId: frame.id,
+  extent: computeExtent(terrainFeatures, places),
+  isOnIdentity: frame.parentFrameId === null && isIdentityAnchor(frame) && coordinateSpace === 'geographic',
+});
+
+/** What is the same for every map. */
+export interface StoryMovement {
+  movement: AssembledMovement;
+  frames: readonly MapFrame[];
+  visited: readonly MapPlace[];
+}
+
+/** Each once: those where anybody stands, in story order, and then those where only a carrier does. */
+export function visitedPlaces({ presences, carrierRoster }: CarriedJoin, places: readonly MapPlace[]): MapPlace[] {
+  const placeWithId = new Map(places.map((place) => [place.id, place]));
+  const ids = new Set(presences.map(({ place }) => place.id));
+  for (const { placeId } of carrierRoster?.places ?? []) ids.add(placeId);
+  return [...ids].flatMap((id) => placeWithId.get(id) ?? []);
+}
+
+const NOWHERE: FoldedPlace = { point: null, origin: 'unresolved', sourceFrameId: null };
+
+function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
+  if (!point || !extent) return point !== null;
+  const [x, y] = point;
+  return extent.minX <= x && x <= extent.maxX && extent.minY <= y && y <= extent.maxY;
+}
+
+// Field by field: spreading the stop is many times slower, and an audit of all maps makes half a million of these.
+function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameExtent | null): FrameWaypoint {
+  const waypoint: FrameWaypoint = {
+    eventId: stop.eventId,
+    seqIndex: stop.seqIndex,
+    placeName: stop.placeName,
+    placeId: stop.placeId,
+    frameX: folded.point?.[0] ?? null,
+    frameY: folded.point?.[1] ?? null,
+    origin: folded.origin,
+    sourceFrameId: folded.sourceFrameId,
+    inExtent: isInside(folded, extent),
+    uncertain: stop.uncertain,
+    timeAnchor: stop.timeAnchor,
+    anchorKind: stop.anchorKind,
+    positionInheritedFrom: stop.positionInheritedFrom,
+  };
+  if (stop.carriedBy) waypoint.carriedBy = stop.carriedBy;
+  return waypoint;
+}
+
+export function* frameMovementOf({ frameId, extent }: FramePlane, story: StoryMovement): Steps<FrameMovement> {
+  const { byPlaceId, ...troubles } = foldPlaces(frameId, story.frames, story.visited);
+  const { seqRange, carriers, audit } = story.movement;
+  const movements: FrameMovement['movements'] = [];
+  for (const { entityKind, entityRef, waypoints: stops } of story.movement.movements) {
+    yield;
+    const waypoints = stops.map((stop) => waypointOf(stop, byPlaceId.get(stop.placeId) ?? NOWHERE, extent));
+    movements.push({ entityKind, entityRef, waypoints });
+  }
+  const placeCoords = [...new Set(carriers?.places.map(({ placeId }) => placeId))].flatMap((placeId) => {
+    const point = byPlaceId.get(placeId)?.point;
+    return point ? { placeId, frameX: point[0], frameY: point[1] } : [];
+  });
+  const { unpositionedPlaces, ...ofPresences } = audit;
+  return {
+    frameId,
+    movements,
+    seqRange,
+    extent,
+    audit: { ...ofPresences, ...troubles },
+    ...(carriers && { carriers: { ...carriers, placeCoords } }),
+  };
+}

@@ -1,0 +1,52 @@
+import type {
+  ArrangementListing,
+  AsOfOptions,
+  AsOfView,
+  AssembledDisclosures,
+  CutoffOffering,
+  DisclosureClaim,
+  DisclosureEvent,
+  DisclosurePosition,
+  ExposureAudit,
+  LinkDisclosureEvent,
+  TwoReadingsView,
+  VariantPair,
+} from '../disclosure';
+import type { GraphAsOfView, TimelineAsOfView, TimelineToldOrder } from '../storyAsOf';
+import { channel } from './channel';
+
+interface Subject {
+  subjectKind: string;
+  subjectRef: string;
+}
+
+/** An absent arrangement is no order at all, null the book's default one. An order that is refused fails the request. */
+type InOrder = [bookId?: string | null, arrangementId?: string | null];
+
+interface SubjectAsOf extends Subject {
+  cutoff: DisclosurePosition;
+  bookId?: string | null;
+  arrangementId?: string | null;
+}
+
+type Filters = Omit<AsOfOptions, 'order'> | null;
+
+export const DISCLOSURE_CHANNELS = {
+  'disclosure:assemble': channel<(subject: Subject) => AssembledDisclosures>()(),
+  'disclosure:set': channel<(claim: DisclosureClaim & { factId: string }) => DisclosureEvent>()(),
+  'disclosure:setLinkDisclosure': channel<(claim: DisclosureClaim & VariantPair) => LinkDisclosureEvent>()(),
+  'disclosure:clearLinkDisclosure':
+    channel<(link: VariantPair & Pick<DisclosureClaim, 'knower' | 'eventKind'>) => boolean>()(),
+  'disclosure:linkDisclosures': channel<(kind: string, refA: string, refB: string) => LinkDisclosureEvent[]>()(),
+
+  'disclosure:cutoffs': channel<(bookId: string, arrangementId?: string | null) => CutoffOffering>()(),
+  'disclosure:arrangements': channel<(bookId: string) => ArrangementListing[]>()(),
+
+  'disclosure:asOf': channel<(request: SubjectAsOf & { options?: Filters }) => AsOfView>()(),
+  'disclosure:twoReadings': channel<(request: SubjectAsOf) => TwoReadingsView>()(),
+  'disclosure:timelineAsOf': channel<(cutoff: DisclosurePosition, ...order: InOrder) => TimelineAsOfView>()(),
+  'disclosure:timelineToldOrder': channel<(...order: InOrder) => TimelineToldOrder>()(),
+  'disclosure:graphAsOf':
+    channel<(cutoff: DisclosurePosition, options?: Filters, ...order: InOrder) => GraphAsOfView>()(),
+  'disclosure:exposureAudit': channel<(...order: InOrder) => ExposureAudit>()(),
+};

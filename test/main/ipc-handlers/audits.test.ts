@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getRawDatabase } from '../../../src/main/db/database';
+import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
+import { plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import { ask, openHandlerContext } from './handlerContext';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+beforeEach(async () => {
+  context = await openHandlerContext();
+});
+afterEach(() => context.close());
+
+/** More switches than any page has seen: the request goes to the series now open. */
+const NOW = 99;
+
+test('the demo is made once, opened, and audited', async () => {
+  const { series } = await ask(NOW, 'dev:seedChoreographyDemo');
+  await ask(NOW, 'series:create', { name: 'Salt' });
+  expect(await ask(NOW, 'dev:seedChoreographyDemo')).toMatchObject({ series: { id: series.id }, events: 8 });
+  expect(context.pushes.findLast(([event]) => event === 'series:switched')?.[1]).toMatchObject({ id: series.id });
+  for (const audit of [ask(NOW, 'map:audit'), ask(NOW, 'frame:audit', 'demo:frame:alderland')]) {
+    expect((await audit).findings.map(({ entityRef }) => entityRef)).toEqual(['Corvin', 'Mira']);
+  }
+  expect((await ask(NOW, 'graphview:getAudit')).findings).toEqual([]);
+});
+
+test("an author's own story of that name is left alone", async () => {
+  const own = await ask(NOW, 'series:create', { name: 'Choreography Demo' });
+  const salt = await ask(NOW, 'series:create', { name: 'Salt' });
+  await expect(ask(NOW, 'dev:seedChoreographyDemo')).rejects.toThrow('a story of your own');
+  expect((await ask(NOW, 'series:getActive'))?.id).toBe(salt.id);
+  await ask(NOW, 'series:switch', own.id);
+  expect(listPlaces()).toEqual([]);
+});
+
+test('a reveal is read in the book of its scene', async () => {
+  await ask(NOW, 'series:create', { name: 'Salt' });
+  getRawDatabase().exec(`
+    INSERT INTO books (id, title, number) VALUES ('b2', 'Two', 2), ('b3', 'Three', 3);
+    INSERT INTO chapters (id, book_id, number, title) VALUES ('c2', 'b2', 1, ''), ('c3', 'b3', 1, '');
+    INSERT INTO scene_profiles (name, chapter_id) VALUES ('In two', 'c2'), ('In three', 'c3')`);
+  const revealed = (revealChapter: number, occurredRef: string) => ({
+    revealChapter,
+    occurredRef,
+    occurredKind: 'scene',
+  });
+  plantScene(1, [who('Ada')], revealed(9, 'In two'));
+  plantScene(2, [who('Ada'), who('Ben')], revealed(3, 'In three'));
+  plantScene(3, [who('Ben')], revealed(12, 'In two'));
+  expect((await ask(NOW, 'timeline:audit')).findings).toMatchObject([
+    { id: 'reveal-before-setup|character:Ben|s3', detail: expect.stringContaining('(revealed chapter 12 of book 2)') },
+  ]);
+});

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getDatabase, schema } from '../../../src/main/db/database';
+import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
+import {
+  at,
+  plantArrangement,
+  plantBook,
+  plantDocument,
+  plantFacts,
+} from '../../../src/main/runs/disclosure/disclosureSmoke/plant';
+import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
+import { renameSubject } from '../../../src/main/services/identity/rename';
+import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
+import * as handlerContext from './handlerContext';
+
+const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
+  handlerContext.ask(1, channel, ...args);
+
+const ANNA = 'Anna "the Gull"';
+
+let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+beforeEach(async () => {
+  context = await handlerContext.openHandlerContext();
+  await ask('series:create', { name: 'The Salt Road' });
+  for (const name of [ANNA, 'Hobb', 'Mara']) await ask('writing:createCharacter', { name });
+  plantDocument('text', 'The Salt Road', 200);
+  plantBook('book', 1, 'The Salt Road', [
+    ['one', 'One', 'text', 0, 100],
+    ['two', 'Two', 'text', 100, 200],
+  ]);
+  plantFacts('character', [
+    ['of-anna', ANNA, 'age', 'text', 10],
+    ['of-hobb', 'Hobb', 'age', 'text', 20],
+    ['of-mara', 'Mara', 'age', 'text', 150],
+  ]);
+});
+afterEach(() => context.close());
+
+test('the graph hides what the reader has not met in the order asked for, and answers in no other order', async () => {
+  await ask('writing:addCharacterRelationship', 'Hobb', ANNA, 'KNOWS', {});
+  await ask('writing:createStoryArc', { name: 'Heist' });
+  plantFacts('relationship', [['tie', `Hobb|${ANNA}|KNOWS`, 'history', 'text', 30]]);
+  plantFacts('story_arc', [['arc', 'Heist', 'stakes', 'text', 40]]);
+  plantArrangement('back', 'book', 'Backwards', ['two', 'one']);
+  async function metAt(chapterId: string, offset: number, arrangementId?: string | null) {
+    const { nodes, edges, order } = await ask(
+      'disclosure:graphAsOf',
+      at(chapterId, offset),
+      null,
+      'book',
+      arrangementId,
+    );
+    return [order.name, ...nodes.visible.map(({ label }) => label), ...edges.visible.map(({ relType }) => relType)];
+  }
+  expect(await metAt('one', 100)).toEqual(['Chapter order', ANNA, 'Hobb', 'Heist', 'KNOWS']);
+  expect(await metAt('two', 200, 'back')).toEqual(['Backwards', 'Mara']);
+  await expect(metAt('one', 100, null)).rejects.toThrow('none of them is the working one');
+});
+
+test('a write that is refused leaves the earlier disclosure', async () => {
+  const claim = { factId: 'of-mara', knower: { kind: 'audience', ref: 'anyone' }, eventKind: 'exposed' } as const;
+  await ask('disclosure:set', { ...claim, position: { rung: 'chapter', ref: 'one' } });
+  await expect(
+    ask('disclosure:set', { ...claim, position: { rung: 'page' as 'chapter', ref: '7' } }),
+  ).rejects.toThrow();
+  expect((await ask('disclosure:assemble', { subjectKind: 'character', subjectRef: 'Mara' })).events).toMatchObject([
+    { knower: { ref: '' }, source: 'authored', position: at('one', null), overriddenDerived: at('two', 150) },
+  ]);
+});
+
+test('dismissed findings stay dismissed through a rename that turns a pair round, and through its undoing', async () => {
+  const persona = (refB: string) => ({ kind: 'persona', refA: ANNA, refB, linkedBy: 'human' as const });
+  getDatabase().insert(schema.entityVariants).values(['Hobb', 'Mara'].map(persona)).run();
+  const position = at('two', 190);
+  await ask('disclosure:setLinkDisclosure', {
+    ...persona('Hobb'),
+    knower: { kind: 'audience', ref: '' },
+    eventKind: 'exposed',
+    position,
+  });
+  for (const ref of [ANNA, 'Hobb']) {
+    await ask('disclosure:set', {
+      factId: 'of-mara',
+      knower: { kind: 'character', ref },
+      eventKind: 'recognized',
+      position,
+    });
+  }
+  const found = async () => new Set((await ask('disclosure:exposureAudit')).findings.map(({ id }) => id));
+  const before = await found();
+  for (const findingId of before) await ask('audit:dismissFinding', { findingKind: 'exposure', findingId });
+
+  await ask('writing:createLocation', { name: 'Hobb' });
+  renameSubject('location', 'Hobb', 'Hobb Hall');
+  const { runId } = renameSubject('character', ANNA, 'Zora');
+  const after = await found();
+  expect([...after]).toEqual([
+    'face-before-link|Hobb|Zora',
+    'link-unpositioned|Mara|Zora',
+    'recognized-unexposed|["of-mara","character","Zora"]',
+    'recognized-unexposed|["of-mara","character","Hobb"]',
+  ]);
+  expect(dismissedFindingSet('exposure')).toEqual(after);
+
+  rollbackMerges(runId);
+  expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
+});

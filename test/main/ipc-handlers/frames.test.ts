@@ -1,0 +1,173 @@
+import { expect, test, vi } from 'vitest';
+import { runInSeriesContext } from '../../../src/main/db/database';
+import { listRuns } from '../../../src/main/db/queries/ingestion/ingestionRuns';
+import { assignPlaceToFrame, getFrame, listFrames, upsertFrame } from '../../../src/main/db/queries/map/mapFrames';
+import { upsertVariantLink } from '../../../src/main/db/queries/records/variants/entityVariants';
+import { plantFrame, plantPlace } from '../../../src/main/runs/map/movementFixtures';
+import { addLocation, placeNamed, standingOf } from '../../../src/main/runs/map/placeFixtures';
+import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
+import { ask } from './handlerContext';
+import { first, main, NOW, other } from './readingContext';
+
+// No sea outlines ship, so two go through the converter: counter-clockwise as GeoJSON has them, one across the date line.
+vi.mock('../../../src/main/services/map/frames/basemaps/marineAreas.jsonl?raw', async () => {
+  const { execFileSync } = await import('node:child_process');
+  const { readFileSync, writeFileSync } = await import('node:fs');
+  const { withTemporaryFolder } = await import('../../../src/main/runs/kit/series');
+  const square = (west: number, east: number) => ({
+    type: 'Polygon',
+    coordinates: [[west, east, east, west, west].map((lon, corner) => [lon, corner === 2 || corner === 3 ? 10 : 0])],
+  });
+  const features = [
+    { properties: { NAME: 'Zeal Sea', featurecla: 'sea', ne_id: 77 }, geometry: square(170, -170) },
+    { properties: { name: 'Étang' }, geometry: square(0, 10) },
+    { properties: { name: null }, geometry: square(20, 30) },
+  ];
+  return withTemporaryFolder((folder) => {
+    writeFileSync(`${folder}/seas.json`, JSON.stringify({ features }));
+    execFileSync(process.execPath, [
+      'scripts/convertNaturalEarth.mjs',
+      'seas',
+      `${folder}/seas.json`,
+      `${folder}/seas`,
+    ]);
+    return { default: readFileSync(`${folder}/seas`, 'utf8') };
+  });
+});
+
+const FRANCE = '250';
+const mapTasks = () => listTasks().filter(({ kind }) => kind === 'map');
+
+function plantOnFrame(frameId: string, name: string, point: [x: number, y: number], latLon?: [number, number]): void {
+  plantPlace(name, latLon);
+  assignPlaceToFrame(name, frameId, ...point);
+}
+
+test('every country has a code of its own, and its middle on its mainland', async () => {
+  const countries = await ask(NOW, 'basemap:listCountries');
+  const named = (name: string) => countries.find((country) => country.name === name);
+  expect(new Set(countries.map(({ code }) => code)).size).toBe(countries.length);
+  expect([named('Australia')?.code, named('Kosovo')?.code]).toEqual(['036', 'kosovo']);
+  expect(named('France')?.centroid.map(Math.round)).toEqual([2, 47]);
+  expect(countries.slice(0, 3).map(({ name }) => name)).toEqual(['Afghanistan', 'Åland', 'Albania']);
+});
+
+test('a country adopts the places inside it, as a task, and is refreshed in place', async () => {
+  plantFrame('Town', 'town');
+  plantFrame('Barge', 'vessel');
+  plantOnFrame('Town', 'Paris', [1, 1], [48.85, 2.35]);
+  plantOnFrame('Barge', 'Cabin', [1, 1], [45.76, 4.83]);
+  plantPlace('Corte', [42.3, 9.15]);
+  plantPlace('Geneva', [46.2, 6.15]);
+  plantPlace('Nowhere');
+  const made = await ask(NOW, 'basemap:createCountry', FRANCE);
+  expect(made).toMatchObject({ adopted: 2, alsoOnAnotherFrame: 1, refusedAboard: 1, notAdopted: 1, reused: false });
+  expect(mapTasks()).toMatchObject([{ state: 'done', outcome: { count: made.polygons, noun: 'shape' } }]);
+  expect(listRuns()).toMatchObject([{ kind: 'map', hand: 'third_party', state: 'done' }]);
+  const assembled = await ask(NOW, 'frame:assemble', made.frameId);
+  expect(assembled).toMatchObject({ coordinateSpace: 'geographic', places: [{ name: 'Corte' }, { frameX: 2.35 }] });
+
+  upsertFrame({ id: made.frameId, name: 'Gaul', frameKind: 'town', parentFrameId: 'Town', anchorScale: 2 });
+  expect(await ask(NOW, 'basemap:createCountry', FRANCE)).toEqual({ ...made, reused: true });
+  expect(await ask(NOW, 'frame:assemble', made.frameId)).toEqual(assembled);
+  const { warnings } = await ask(NOW, 'frame:previewGlobeRegistration', made.frameId);
+  expect(warnings).toEqual([expect.stringContaining('“France” is a country map')]);
+});
+
+test.each([
+  { country: 'Russia, beyond the date line', code: '643', at: [67, -177] },
+  { country: 'Antarctica, around the pole', code: '010', at: [-89, 100] },
+] as const)('$country adopts a place there', async ({ code, at }) => {
+  plantPlace('Camp', [...at]);
+  expect(await ask(NOW, 'basemap:createCountry', code)).toMatchObject({ adopted: 1 });
+});
+
+test('a converted sea becomes a zone', async () => {
+  plantPlace('Wreck', [5, -175]);
+  plantPlace('Inland', [5, 100]);
+  expect(await ask(NOW, 'basemap:listMarine')).toMatchObject([
+    { id: '2', name: 'Étang', waterKind: 'other' },
+    { id: '77', name: 'Zeal Sea', waterKind: 'sea', vertexCount: 5, polygonCount: 1 },
+  ]);
+  expect(await ask(NOW, 'basemap:createMarine', '77')).toMatchObject({ waterKind: 'sea', adopted: 1, notAdopted: 1 });
+  expect(await ask(NOW, 'frame:assemble', 'marine:77')).toMatchObject({
+    places: [{ name: 'Wreck' }],
+    terrainFeatures: [{ id: 'marine:77:poly:0', featureKind: 'zone', properties: { marineId: '77', polygonIndex: 0 } }],
+  });
+});
+
+test('an unknown country fails its task and its run', async () => {
+  await expect(ask(NOW, 'basemap:createCountry', '999')).rejects.toThrow('no country with code "999"');
+  expect([...mapTasks(), ...listRuns()].map(({ state }) => state)).toEqual(['failed', 'failed']);
+  expect(listFrames()).toEqual([]);
+});
+
+test('a basemap stays with the series that it was asked for in', async () => {
+  await Promise.all([ask(NOW, 'basemap:createCountry', FRANCE), ask(NOW, 'series:switch', other.id)]);
+  expect(listFrames()).toEqual([]);
+  expect(await runInSeriesContext(first.dbPath, listFrames)).toMatchObject([{ name: 'France' }]);
+  expect(main.pushes).toContainEqual(['writing:savedElsewhere', 'First']);
+});
+
+test('a move on a basemap is one on the globe, until the map is anchored elsewhere', async () => {
+  const { frameId } = await ask(NOW, 'basemap:createCountry', FRANCE);
+  const move = (frameY: number) => ask(NOW, 'frame:movePlace', { id: 'Inn', frameX: 2, frameY, joinFrameId: frameId });
+  plantFrame('Town', 'town');
+  plantOnFrame('Town', 'Inn', [1, 1]);
+  expect(await move(48)).toMatchObject({ frameId, frameY: 48, lat: 48 });
+  await expect(move(95)).rejects.toThrow('beyond the pole');
+  await expect(move(Number.NaN)).rejects.toThrow('must be a number');
+  expect(placeNamed('Inn').frames).toMatchObject([{ frameY: 1 }, { frameY: 48 }]);
+  upsertFrame({ id: frameId, name: 'France', frameKind: 'region', anchorScale: 2 });
+  expect(await move(40)).toMatchObject({ frameY: 40 });
+  expect(standingOf('Inn')).toBe('48,2 manual?');
+});
+
+test('locations are placed by name, linked names as one, and what cannot be placed is told', async () => {
+  for (const name of ['Mill', 'Old Mill', 'Harbour', 'The Port', 'Well'])
+    addLocation(name, { locationType: 'primary' });
+  upsertVariantLink('location', 'Mill', 'Old Mill', 'human');
+  upsertVariantLink('location', 'Harbour', 'The Port', 'human');
+  plantFrame('Town', 'town');
+  plantFrame('Barge', 'vessel');
+  plantPlace('Harbour');
+  plantOnFrame('Barge', 'Cabin', [0, 0]);
+  const unplaced = async () => (await ask(NOW, 'frame:bibleOnlyLocations')).map(({ name }) => name);
+  expect(await unplaced()).toEqual(['Mill', 'Old Mill', 'Well']);
+
+  const items = ['mill', 'Old Mill', 'Gone', 'The Port', 'Cabin'].map((name) => ({ name, frameX: 1, frameY: 2 }));
+  const { placed, skipped } = await ask(NOW, 'frame:placeMany', { frameId: 'Town', items });
+  expect(placed.map(({ name, minted }) => `${name} ${minted}`)).toEqual(['Mill true', 'Harbour false']);
+  expect(skipped.map(({ name, reason }) => `${name}: ${reason}`)).toEqual([
+    'Mill: it is already on this map',
+    'Gone: it is no longer in the bible',
+    expect.stringContaining('Cabin: That place is aboard Barge'),
+  ]);
+  expect(placeNamed('Mill')).toMatchObject({ placeKind: 'settlement', lat: null, frameX: 1, uncertain: true });
+
+  await ask(NOW, 'map:placeBibleLocation', { name: 'Well', lat: 1, lon: 2 });
+  const again = await ask(NOW, 'map:placeBibleLocation', { name: 'Well', lat: 3, lon: 4 });
+  expect([again.refused, standingOf('Well')]).toEqual(['it is already on the map', '1,2 manual?']);
+  expect(await unplaced()).toEqual([]);
+});
+
+test('a registration wraps longitudes, and skips what falls off the globe', async () => {
+  plantFrame('Realm', 'region');
+  plantOnFrame('Realm', 'Fixed', [0, 0], [80, 170]);
+  plantOnFrame('Realm', 'East', [20, 0]);
+  plantOnFrame('Realm', 'North', [0, 15]);
+  const { placed, warnings } = await ask(NOW, 'frame:applyGlobeRegistration', 'Realm');
+  expect([placed, standingOf('East'), standingOf('North')]).toEqual([1, '80,-170 registered?', 'nowhere anchored']);
+  expect(warnings).toEqual([expect.stringContaining('"North" resolves off the globe (lat 95.0)')]);
+});
+
+test.each([
+  { frameId: 'Realm', channel: 'frame:applyGlobeRegistration' },
+  { frameId: 'Town', channel: 'frame:applyChildAnchor' },
+] as const)('$channel stores no anchor from placements that are all one point', async ({ frameId, channel }) => {
+  upsertFrame({ id: 'Realm', name: 'Realm', frameKind: 'region', anchorTx: 5 });
+  plantFrame('Town', 'town', 'Realm');
+  for (const x of [1, 2, 4]) plantOnFrame('Town', `Inn ${x}`, [x, 0], [0.1, 0.7]);
+  await expect(ask(NOW, channel, frameId)).rejects.toThrow('shrink the map to a point');
+  expect(getFrame(frameId)?.anchorScale).toBe(1);
+});

@@ -1,0 +1,80 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { secretStoreOf } from '../../../desktop';
+import { getRawDatabase } from '../../../src/main/db/database';
+import { listTerrainFeatures } from '../../../src/main/db/queries/map/mapFrames';
+import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
+import { setInstallation } from '../../../src/main/services/app/installation';
+import { ask, openHandlerContext } from './handlerContext';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+let frameId: string;
+
+beforeAll(async () => {
+  context = await openHandlerContext();
+  setInstallation({ userDataFolder: context.folder, isPackaged: false, secrets: secretStoreOf(null) });
+  await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
+  frameId = (await ask(1, 'terrain:createFrame', { name: 'Vale', frameKind: 'region' }))?.id ?? '';
+});
+beforeEach(() => ask(1, 'terrain:clearSources'));
+afterAll(() => context.close());
+
+/** A file without a text isn't there. */
+function load(files: Record<string, string | null>) {
+  for (const [name, text] of Object.entries(files)) if (text !== null) writeFileSync(join(context.folder, name), text);
+  getHandlerContext().window.chooseFiles = async () => Object.keys(files).map((name) => join(context.folder, name));
+  return ask(1, 'terrain:loadSources');
+}
+
+const RIVERS = '{"features":[{"geometry":{"type":"LineString","coordinates":[[0,0],[1,1]]}}]}';
+const DRAWING = '<svg viewBox="0 0 9 9"><g id="coast"><circle r="1"/></g><g id="woods"><circle r="1"/></g></svg>';
+const burgs = (name: string): string => `Burg,Longitude,Latitude\n${name},1,2`;
+
+test('files that can’t be used are named, and leave nothing to commit', async () => {
+  const bad = {
+    'gone.csv': null,
+    'cut.json': '{"features":[',
+    'save.json': '{"pack":1,"grid":1,"info":1}',
+    'page.SVG': '<p>',
+  };
+  expect(await load(bad)).toEqual({
+    files: [],
+    warnings: [
+      expect.stringContaining('"gone.csv": could not read — skipped ('),
+      expect.stringContaining('"cut.json": not valid JSON — skipped ('),
+      expect.stringContaining('"save.json" is an Azgaar FULL map export'),
+      expect.stringContaining('"page.SVG": no importable geography found — not an SVG document'),
+    ],
+  });
+  await expect(ask(1, 'terrain:commit', frameId, [])).rejects.toThrow('No import sources loaded');
+});
+
+test('a later file takes the place of its like, and what is loaded is committed as a task', async () => {
+  await load({ 'old.csv': burgs('Ur'), 'rivers.json': RIVERS, 'rivers.svg': DRAWING });
+  const loaded = await load({ 'new.CSV': burgs('Kish'), 'rivers.geojson': `\uFEFF${RIVERS}` });
+  expect(loaded?.warnings).toEqual([
+    '"new.CSV" replaces the previously loaded burgs CSV',
+    '"rivers.geojson" replaces the previously loaded "rivers" layer',
+  ]);
+  await ask(1, 'terrain:setExcludedLayers', ['woods']);
+  const typed = { importX: 0, importY: 0, frameX: 1, frameY: null as never };
+  await expect(ask(1, 'terrain:preview', frameId, [typed])).rejects.toThrow('must be a number');
+
+  await ask(1, 'terrain:commit', frameId, []);
+  expect(listTerrainFeatures(frameId).map(({ featureKind }) => featureKind)).toEqual(['river', 'coastline']);
+  expect(await ask(1, 'map:placeNames')).toEqual(['Kish']);
+  expect(getRawDatabase().prepare("SELECT title FROM search_index('Kish')").pluck().all()).toEqual(['Kish']);
+  expect(await ask(1, 'task:list')).toMatchObject([{ title: 'Terrain import', state: 'done' }]);
+});
+
+test('a commit that fails among its places leaves the shapes as they were', async () => {
+  await load({ 'rivers.json': RIVERS });
+  await ask(1, 'terrain:commit', frameId, []);
+  await load({ 'roads.json': RIVERS, 'burgs.csv': burgs('Nippur') });
+  getRawDatabase().exec(
+    "CREATE TRIGGER full BEFORE INSERT ON map_place_frames BEGIN SELECT raise(ABORT, 'No room.'); END",
+  );
+  await expect(ask(1, 'terrain:commit', frameId, [])).rejects.toThrow('No room.');
+  expect([listTerrainFeatures(frameId).length, await ask(1, 'map:placeNames')]).toEqual([1, []]);
+});

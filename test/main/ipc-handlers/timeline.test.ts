@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { upsertPropProfile } from '../../../src/main/db/queries/records/propProfiles';
+import {
+  getScenePresenceRow,
+  setScenePresence,
+  upsertSceneProfile,
+} from '../../../src/main/db/queries/timeline/sceneProfiles';
+import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
+import type { PlaceDropCommit } from '../../../src/shared/types/placeDrop';
+import * as handlerContext from './handlerContext';
+
+const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
+  handlerContext.ask(1, channel, ...args);
+
+const [DAWN, DUSK] = ['derived:sceneprofile:dawn', 'derived:sceneprofile:dusk'];
+const UNPLACED = { chapterId: null, documentId: null, charStart: null, charEnd: null };
+
+let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+beforeEach(async () => {
+  context = await handlerContext.openHandlerContext();
+  await ask('series:create', { name: 'The Salt Road' });
+  for (const name of ['Ann', 'Bo']) await ask('writing:createCharacter', { name });
+  plantPlace('Port', [2, 2]);
+  upsertSceneProfile({ name: 'Dawn', setting: 'the quay', participants: ['Ann', 'Bo'] }, UNPLACED);
+  upsertSceneProfile({ name: 'Dusk', participants: ['Cy'] }, UNPLACED);
+  await ask('timeline:derive');
+});
+afterEach(() => context.close());
+
+const read = (id: string) => ask('timeline:getEvent', id);
+const castOf = async (id: string) =>
+  (await read(id))?.participants.map(({ entityRef, role }) => `${entityRef} ${role}`).sort();
+const actsOn = async (id: string) =>
+  (await ask('timeline:eventHistory', id)).map(({ who, method, snapshot }) => `${who} ${method} ${snapshot.by}`);
+
+test("the author's event is made, edited and undone step by step, each one entry of its History", async () => {
+  const { id } = await ask('timeline:createEvent', {
+    title: ' Aside ',
+    seqIndex: 15,
+    duration: '1 hour',
+    scene: 'Dawn',
+    participants: [who('Ann')],
+  });
+  const made = await read(id);
+  await ask('timeline:updateEvent', id, { duration: null, scene: null, participants: [who('Bo'), at('Port')] });
+  const edited = await read(id);
+  expect(edited).toMatchObject({ title: 'Aside', duration: null, occurredKind: 'manual' });
+  await ask('timeline:derive');
+  expect((await ask('timeline:assemble')).events.map((event) => event.id)).toEqual([DAWN, id, DUSK]);
+
+  const { linksRemoved } = await ask('timeline:deleteEvent', id);
+  await ask('timeline:undoEdit', { verb: 'delete', eventId: id, before: edited, after: null, linksRemoved });
+  await ask('timeline:undoEdit', { verb: 'edit', eventId: id, before: made, after: edited });
+  expect(await read(id)).toMatchObject({ duration: '1 hour', occurredRef: 'Dawn', participants: [who('Ann')] });
+  await ask('timeline:undoEdit', { verb: 'create', eventId: id, before: null, after: made });
+  expect(await read(id)).toBeNull();
+  expect(await actsOn(id)).toEqual(
+    ['edited', 'edited', 'edited', 'undo', 'undo', 'undo'].map((act) => `author timeline ${act}`),
+  );
+});
+
+test('a delete that took links along, or a scene of the manuscript, is not undone', async () => {
+  const { id } = await ask('timeline:createVariant', DAWN, { variantLabel: 'B' });
+  expect(await actsOn(id)).toEqual(['author timeline eventVariant']);
+  expect((await ask('variants:rollUp')).scenes).toMatchObject([
+    { title: 'Dawn (B)', members: [{ label: 'B' }, { ref: DAWN }] },
+  ]);
+  for (const [eventId, refusal] of [
+    [id, 'also removed 1 link(s)'],
+    [DAWN, 'came from the manuscript'],
+  ] as const) {
+    const before = await read(eventId);
+    const { linksRemoved } = await ask('timeline:deleteEvent', eventId);
+    await expect(
+      ask('timeline:undoEdit', { verb: 'delete', eventId, before, after: null, linksRemoved }),
+    ).rejects.toThrow(refusal);
+  }
+});
+
+test('a prop and who is only named outlive a derivation; a stamped character does not', async () => {
+  upsertPropProfile({ name: 'Key' });
+  expect(await ask('timeline:stampPresence', DUSK, 'item', 'Key')).toEqual({ id: DUSK, volatile: false });
+  expect(await ask('timeline:stampPresence', DUSK, 'character', 'Ann')).toEqual({ id: DUSK, volatile: true });
+  await expect(ask('timeline:stampPresence', DUSK, 'item', 'Key')).rejects.toThrow('"item:Key" listed more than once');
+  await expect(ask('timeline:markNamedOnly', DUSK, 'Ann')).rejects.toThrow('"Dusk" does not list Ann.');
+  for (const name of ['Ann', 'Bo']) await ask('timeline:markNamedOnly', DAWN, name);
+  await ask('timeline:markPresent', DAWN, 'Ann');
+  expect(() => setScenePresence('Dawn', [], 'key', 'model')).toThrow('The author has said');
+  expect(getScenePresenceRow('Dawn')?.mentioned).toEqual(['Bo']);
+
+  await ask('timeline:derive');
+  expect(await castOf(DAWN)).toEqual(['Ann present', 'Bo mentioned', 'the quay present']);
+  expect(await ask('timeline:listNamedOnly')).toEqual([{ eventId: DAWN, sceneName: 'Dawn', entityRef: 'Bo' }]);
+  expect(await castOf(DUSK)).toEqual(['Cy present', 'Key present']);
+  await ask('timeline:unstampPresence', DUSK, 'item', 'Key');
+  expect(await castOf(DUSK)).toEqual(['Cy present']);
+});
+
+test('whoever is carried shows on the events that do not list them', async () => {
+  plantFrame('Coach', 'vessel');
+  await ask('map:assertMembership', {
+    subjectKind: 'character',
+    subjectRef: 'Ann',
+    frameId: 'Coach',
+    relation: 'drives',
+  });
+  await ask('map:assertMembership', { subjectKind: 'character', subjectRef: 'Bo', frameId: 'Coach' });
+  plantScene(1, [who('Ann'), at('Port')]);
+  const { tracks } = await ask('timeline:assemble');
+  expect(tracks.find(({ entityRef }) => entityRef === 'Bo')?.appearances.slice(0, 2)).toEqual([
+    { eventId: 's1', seqIndex: 1, role: null, carriedBy: { frameId: 'Coach', frameName: 'Coach' } },
+    { eventId: DAWN, seqIndex: 10, role: 'present' },
+  ]);
+});
+
+const DROP: PlaceDropCommit = {
+  ...{ eventId: DUSK, seqIndex: 20, entityKind: 'character', entityRef: 'Cy', settingRef: '', reason: 'no-location' },
+  ...{ placeCandidates: ['Port'], placeName: 'Port', arm: 'add-to-source', title: '' },
+};
+
+test('a drop adds the place to the scene, or teaches what its words mean', async () => {
+  const armsOf = async (drop: PlaceDropCommit) =>
+    (await ask('map:previewDrop', drop)).arms.map(({ id, durable }) => `${id} ${durable}`);
+  expect(await armsOf(DROP)).toEqual(['create-scene true', 'add-to-source false']);
+  expect(await ask('map:previewDrop', { ...DROP, placeCandidates: ['Port', 'Inn'] })).toMatchObject({
+    ambiguous: true,
+    arms: [],
+  });
+  expect(await ask('map:commitDrop', DROP)).toMatchObject({
+    ok: true,
+    durable: false,
+    outcome: expect.stringMatching(/text\. Added “Cy” to your bible\.$/),
+  });
+  expect((await actsOn(DUSK)).at(-1)).toBe('author map drop');
+
+  const words: PlaceDropCommit = {
+    ...DROP,
+    eventId: DAWN,
+    entityRef: 'Ann',
+    settingRef: 'the quay',
+    reason: 'no-place-row',
+    arm: 'link-ref',
+  };
+  expect(await armsOf(words)).toEqual(['link-ref true', 'create-scene true']);
+  await ask('map:commitDrop', words);
+  expect((await ask('movement:assemble')).unplaced).toEqual([]);
+});
+
+test('a drop that is refused, or fails, makes no record', async () => {
+  const refusals: [Partial<PlaceDropCommit>, string][] = [
+    [{ placeName: 'Inn' }, 'is not one of the places'],
+    [{ placeName: 'Inn', placeCandidates: ['Inn'] }, 'No place named “Inn”'],
+    [{ entityKind: 'item' }, '“Cy” is a prop'],
+    [{ eventId: 'gone' }, 'no longer there'],
+    [{ arm: 'link-ref' }, 'not something this drop can do'],
+    [{ arm: 'create-scene' }, 'made in the event editor'],
+  ];
+  for (const [change, reason] of refusals)
+    expect((await ask('map:commitDrop', { ...DROP, ...change })).reason).toContain(reason);
+  await ask('timeline:stampPresence', DUSK, 'location', 'Port');
+  await expect(ask('map:commitDrop', DROP)).rejects.toThrow('listed more than once');
+  expect(getCharacterProfile('Cy')).toBeNull();
+  expect(await ask('timeline:mintCharacters', ['Ann', ' ', 'Cy', ' Cy', 'Di'])).toEqual(['Cy', 'Di']);
+});

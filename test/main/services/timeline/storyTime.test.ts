@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { readSceneSpans } from '../../../../src/main/db/queries/identity/citedRanges';
+import { upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
+import { deleteSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
+import {
+  findSceneEvent,
+  listEventHistory,
+  listEvents,
+  setRevealChapter,
+  upsertEvent,
+} from '../../../../src/main/db/queries/timeline/storyEvents';
+import { plantFrame, plantPlace } from '../../../../src/main/runs/map/movementFixtures';
+import { assembleVoyageLegs, voyageFindings } from '../../../../src/main/services/map/movement/voyageLegs';
+import { deriveTimeline, deriveTimelineInSlices } from '../../../../src/main/services/timeline/deriveTimeline';
+import { applyStoryClock } from '../../../../src/main/services/timeline/storyClock';
+import type { StoryEvent } from '../../../../src/shared/types/timeline';
+import { emptySeriesForEachTest } from '../../emptySeries';
+import { plantScenes } from './scenes';
+
+emptySeriesForEachTest();
+
+const eventOf = (scene: string) => findSceneEvent(scene) as StoryEvent;
+const change = (scene: string, changes: Partial<StoryEvent>) => upsertEvent({ ...eventOf(scene), ...changes });
+
+test('scenes named in any script keep an event of their own, whoever comes or goes', () => {
+  plantScenes({ Утро: 'one', Вечер: 'two' });
+  expect(deriveTimeline()).toMatchObject({ eventsUpserted: 2, eventsCollided: 0 });
+  const [morning, evening] = [eventOf('Утро').id, eventOf('Вечер').id];
+  setRevealChapter(morning, 7);
+
+  plantScenes({ Буря: 'before them' });
+  deriveTimeline();
+  expect([eventOf('Утро').id, eventOf('Вечер').id]).toEqual([morning, evening]);
+
+  deleteSceneProfile('Утро');
+  plantScenes({ 黎明: 'new' });
+  expect(deriveTimeline()).toMatchObject({ eventsUpserted: 3, eventsPruned: 1 });
+  expect(listEvents().map(({ revealChapter }) => revealChapter)).toEqual([null, null, null]);
+  deriveTimeline();
+  expect(eventOf('Вечер').id).toBe(evening);
+});
+
+test('a derivation takes in what changes while it runs, and another writes no History', async () => {
+  plantScenes({ Quay: 'one', 'The Gale': 'two', 'The gale': 'three' }, ['Mara', ' Mara']);
+  const deriving = deriveTimelineInSlices();
+  await new Promise(setImmediate);
+  await new Promise(setImmediate);
+  deleteSceneProfile('Quay');
+  expect(await deriving).toMatchObject({ eventsUpserted: 1, participantsStamped: 1 });
+  const [{ id }] = listEvents() as [StoryEvent];
+  const history = listEventHistory(id);
+  deriveTimeline();
+  expect(listEventHistory(id)).toEqual(history);
+  expect(history.map(({ act }) => act).sort()).toEqual(['created', 'derive']);
+});
+
+test('the clock changes only dates of its own, and writes no day that the calendar lacks', () => {
+  plantScenes({
+    impossible: 'It was the 30th of February.',
+    authors: 'It was the 1st of May, for two days.',
+    solved: 'It was the 2nd of May.',
+    planned: 'He would leave on the 9th of November.',
+    emptied: 'Nothing here tells the time.',
+  });
+  deriveTimeline();
+  const clocks = { timeAnchor: '--11-09', anchorKind: 'absolute_date', anchorSetBy: 'clock' } as const;
+  change('authors', { ...clocks, anchorSetBy: 'author' });
+  change('solved', { timeAnchor: '1872-01-01', anchorKind: 'solved_date' });
+  change('planned', clocks);
+  change('emptied', { ...clocks, duration: '1 days' });
+  const before = listEvents();
+  const dryRun = applyStoryClock(readSceneSpans(), { dryRun: true });
+  expect(listEvents()).toEqual(before);
+
+  expect(applyStoryClock(readSceneSpans())).toEqual({ ...dryRun, rowsWritten: 3 });
+  expect(dryRun).toMatchObject({
+    set: [],
+    impossible: [{ title: 'impossible', why: expect.stringContaining('--02-30') }],
+    keptAuthors: [{ anchor: '--11-09', clockWould: '--05-01' }],
+    cleared: [
+      { why: ['"the 9th of November" — scheduled (would leave)'] },
+      { why: ['its scene no longer holds a date'] },
+    ],
+  });
+  expect(listEvents().map(({ timeAnchor, duration }) => [timeAnchor, duration])).toEqual([
+    [null, null],
+    ['--11-09', '2 days'],
+    ['1872-01-01', null],
+    [null, null],
+    [null, '1 days'],
+  ]);
+});
+
+test("a voyage takes its dates from the events, and its craft and slowest rate from the leg's prose", async () => {
+  plantScenes({
+    Singapore: 'The schooner Rangoons lay by the steamer “Rangoon”, good for forty knots.',
+    'Hong Kong': 'She had made thirty knots.',
+    Later: 'A barge made two knots.',
+  });
+  deriveTimeline();
+  plantFrame('Rangoon', 'vessel');
+  for (const [port, lat, lon, timeAnchor] of [
+    ['Singapore', 1.295, 103.8539, '1872-10-30'],
+    ['Hong Kong', 22.3069, 114.1831, '1872-11-06'],
+  ] as const) {
+    plantPlace(port, [lat, lon]);
+    change(port, { timeAnchor, anchorKind: 'absolute_date' });
+    upsertVesselWaypoint({ frameId: 'Rangoon', eventId: eventOf(port).id, placeId: port });
+  }
+  expect(await assembleVoyageLegs()).toMatchObject({
+    readings: [
+      { sentence: expect.stringMatching(/ km · 8.3 knots measured · 30.0 knots stated · 10.0 knots assumed.$/) },
+    ],
+    report: { legs: 1, contradictions: 1 },
+  });
+  expect(voyageFindings()).toMatchObject([{ eventId: eventOf('Hong Kong').id }]);
+});
