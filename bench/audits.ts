@@ -1,4 +1,4 @@
-import { getRawDatabase, inTransaction } from '../src/main/db/database';
+import { inTransaction } from '../src/main/db/database';
 import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
 import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
 import { withGraph } from '../src/main/runs/kit/graph';
@@ -43,11 +43,6 @@ function addPassages(): void {
   }
 }
 
-/** The long world lies all over the globe, where most moves are impossible. This leaves one place in fifty far away. */
-export function drawPlacesTogether(): void {
-  getRawDatabase().exec('UPDATE map_places SET lat = lat / 50, lon = lon / 50 WHERE rowid % 50 > 0');
-}
-
 async function showAudit(what: string, audit: () => unknown): Promise<void> {
   show(what, await medianMs(3, audit));
   show('  longest hold of the main loop', await longestHoldMs(audit));
@@ -72,7 +67,5 @@ export const measure = (): Promise<void> =>
     await showAudit('the timeline', () => assembleTemporalAudit());
     await showAudit('the passages', assembleTraversalAuditInSlices);
     await showAudit('movement on a local map', () => assembleFrameMovementInSlices('map-1'));
-    await showMaps();
-    drawPlacesTogether();
     await showMaps();
   });

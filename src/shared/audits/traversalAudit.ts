@@ -20,6 +20,7 @@ type Passage = Pick<TraversalEdge, 'refA' | 'refB'>;
 type Move = [from: EventPresence, to: EventPresence];
 
 interface Junction {
+  index: number;
   /** As the first passage that has it writes it. */
   name: string;
   neighbours: Set<Junction>;
@@ -29,35 +30,40 @@ interface Junction {
 function junctionsOf(passages: readonly Passage[]): Map<string, Junction> {
   const junctions = new Map<string, Junction>();
   function junction(name: string): Junction {
-    const known = junctions.get(norm(name)) ?? { name, neighbours: new Set() };
+    const known = junctions.get(norm(name)) ?? { index: junctions.size, name, neighbours: new Set() };
     junctions.set(norm(name), known);
     return known;
   }
   for (const { refA, refB } of passages) {
+    if (norm(refA) === norm(refB)) continue;
     const [one, other] = [junction(refA), junction(refB)];
-    if (one === other) continue;
     one.neighbours.add(other);
     other.neighbours.add(one);
   }
-  return new Map([...junctions].filter(([, { neighbours }]) => neighbours.size > 0));
+  return junctions;
 }
 
 /**
  * The shortest chains from one start, both ends included; of several, the first found. The search goes no further than
  * it has to, and carries on from there for the next target.
  */
-function shortestPathsFrom(start: Junction): (target: Junction) => Junction[] | null {
-  const cameFrom = new Map<Junction, Junction | undefined>([[start, undefined]]);
-  // A map is walked in the order of its entries, those added meanwhile included: it is its own queue.
-  const queue = cameFrom.keys();
+function shortestPathsFrom(start: Junction, junctionCount: number): (target: Junction) => Junction[] | null {
+  const cameFrom = new Array<Junction | undefined>(junctionCount);
+  cameFrom[start.index] = start;
+  const queue = [start];
+  let front = 0;
   return (target) => {
-    while (!cameFrom.has(target)) {
-      const current = queue.next().value;
+    while (!cameFrom[target.index]) {
+      const current = queue[front++];
       if (!current) return null;
-      for (const next of current.neighbours) if (!cameFrom.has(next)) cameFrom.set(next, current);
+      for (const next of current.neighbours) {
+        if (cameFrom[next.index]) continue;
+        cameFrom[next.index] = current;
+        queue.push(next);
+      }
     }
-    const chain: Junction[] = [];
-    for (let at: Junction | undefined = target; at; at = cameFrom.get(at)) chain.push(at);
+    const chain = [target];
+    for (let at = target; at !== start; chain.push(at)) at = cameFrom[at.index] ?? start;
     return chain.reverse();
   };
 }
@@ -138,7 +144,7 @@ export function* auditPassages(
   const found = new Map<Move, TraversalFinding>();
   for (const [start, leaving] of groupBy(judged, (leg) => leg.start)) {
     yield;
-    const shortestPath = shortestPathsFrom(start);
+    const shortestPath = shortestPathsFrom(start, junctions.size);
     for (const { move, target } of leaving) {
       const between = shortestPath(target)?.slice(1, -1);
       if (between?.length !== 0) found.set(move, findingOf(move, between?.map(({ name }) => name) ?? null, axes));

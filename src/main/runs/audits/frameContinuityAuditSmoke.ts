@@ -1,11 +1,12 @@
 import { COUNTRY_BASEMAP_SOURCE } from '../../../shared/map/basemapSources';
 import { upsertVariantLink } from '../../db/queries/records/variants/entityVariants';
 import { assembleFrameContinuityAudit } from '../../services/audits/movementAudits';
+import { refusalOf } from '../identity/seriesRows';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 import { untilFirstFailure } from '../map/firstFailure';
 import { plantPlace } from '../map/movementFixtures';
-import { failureOf, findingsOf, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
+import { findingsOf, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
 
 const { options, expect } = untilFirstFailure('FRAME_AUDIT_SMOKE');
 
@@ -58,7 +59,7 @@ function checkRegion(): string {
     [blank.extentDiagonal, blank.findings, blank.warnings.at(-1)?.includes('no scale to measure')],
     [null, [], true],
   );
-  const failure = failureOf(() => assembleFrameContinuityAudit('Nowhere'));
+  const failure = refusalOf(() => assembleFrameContinuityAudit('Nowhere'));
   expect('an unknown map fails', failure, 'assembleFrame: no frame with id "Nowhere"');
   return `${findings.length} ${warnings.length}`;
 }

@@ -5,11 +5,12 @@ import { assignPlaceToFrame, upsertVesselWaypoint } from '../../db/queries/map/m
 import { listEventsWithChapter } from '../../db/queries/timeline/storyEvents';
 import { assembleFrameMovement } from '../../services/map/movement/frameMovement';
 import { linkLocationRef } from '../../services/map/places/locationLinks';
+import { refusalOf } from '../identity/seriesRows';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 import { untilFirstFailure } from '../map/firstFailure';
 import { plantFrame, plantPlace } from '../map/movementFixtures';
-import { dated, failureOf, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
+import { dated, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
 
 const { options, expect } = untilFirstFailure('FRAME_MOVEMENT_SMOKE');
 
@@ -85,7 +86,7 @@ function checkOtherMaps(): void {
       'frame "Flattened": cannot fold globe positions',
     ],
   );
-  const failure = failureOf(() => assembleFrameMovement('Nowhere'));
+  const failure = refusalOf(() => assembleFrameMovement('Nowhere'));
   expect('an unknown map fails', failure, 'assembleFrame: no frame with id "Nowhere"');
 }
 
@@ -109,6 +110,7 @@ function checkPlaceOnTwoMaps(): void {
 function checkCarriers(): void {
   plantFrame('Barge', 'vessel');
   upsertVesselWaypoint({ frameId: 'Barge', eventId: 'Ada@Harbour@1', placeId: 'Gate' });
+  plantJourney('Cy', [7, 'Gate']);
   assertMembership({ subjectKind: 'character', subjectRef: 'Cy', frameId: 'Barge', source: 'human' });
   const { carriers, movements } = assembleFrameMovement('Region');
   const coords = carriers?.placeCoords.map(({ placeId, frameX, frameY }) => [placeId, ...rounded(frameX, frameY)]);

@@ -46,12 +46,3 @@ export const plantCoast = (frameId: string, end: Point, source = 'manual'): void
 /** Without the last digits, in which a turned map differs from the exact figure, and without a sign on zero. */
 export const rounded = (...values: (number | null | undefined)[]): (number | null)[] =>
   values.map((value) => (typeof value === 'number' ? Math.round(value * 1e9) / 1e9 + 0 : null));
-
-export function failureOf(job: () => unknown): string | null {
-  try {
-    job();
-    return null;
-  } catch (failure) {
-    return (failure as Error).message;
-  }
-}

@@ -11,7 +11,7 @@ import { finishInSlices } from '../tasks/inSlices';
 import { loadVariantAxes } from './variantAxes';
 
 /**
- * The audits of the globe and of the local maps. All is read before the first step, so those that run in slices judge
+ * The audits of the globe and of the local maps. All is read at the call, before the first step, so those that run in slices judge
  * the series as it was at one moment.
  */
 
@@ -31,7 +31,12 @@ function* ofGlobe(book = readBook(), axes = loadVariantAxes()): Steps<SpatialAud
   return yield* auditGlobe(yield* snapshotOf(book, axes));
 }
 
-function* ofFrame(plane: FramePlane, book = readBook(), axes = loadVariantAxes()): Steps<FrameAuditResult> {
+function* ofFrame(
+  frameId: string,
+  book = readBook(),
+  plane = readPlane(frameId, book),
+  axes = loadVariantAxes(),
+): Steps<FrameAuditResult> {
   return yield* auditPlane(yield* snapshotOf(book, axes), plane);
 }
 
@@ -52,13 +57,12 @@ function* ofAllMaps(planes: readonly FramePlane[], book: Book, axes: VariantAxes
 export const assembleSpatialAudit = (): SpatialAuditResult => finishAtOnce(ofGlobe());
 export const assembleSpatialAuditInSlices = (): Promise<SpatialAuditResult> => finishInSlices(ofGlobe());
 
-export const assembleFrameContinuityAudit = (frameId: string): FrameAuditResult =>
-  finishAtOnce(ofFrame(readPlane(frameId)));
+export const assembleFrameContinuityAudit = (frameId: string): FrameAuditResult => finishAtOnce(ofFrame(frameId));
 export const assembleFrameContinuityAuditInSlices = (frameId: string): Promise<FrameAuditResult> =>
-  finishInSlices(ofFrame(readPlane(frameId)));
+  finishInSlices(ofFrame(frameId));
 
 /** The globe and every local map, with the movement and the globe's verdicts worked out once for all. */
 export function auditAllMaps(book: Book = readBook()): Promise<AuditsOfAllMaps> {
-  const planes = book.frames.map(({ id }) => readPlane(id));
+  const planes = book.frames.map(({ id }) => readPlane(id, book));
   return finishInSlices(ofAllMaps(planes, book, loadVariantAxes()));
 }

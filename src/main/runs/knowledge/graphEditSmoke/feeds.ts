@@ -1,3 +1,4 @@
+import { SUBJECT_OF_NODE_TYPE } from '../../../../shared/disclosure/graphPlacement';
 import { characterNodeId } from '../../../../shared/knowledge/graphIds';
 import type { EdgeKind, EdgeKindTally, WholeGraph } from '../../../../shared/types/graphView';
 import { upsertLocationContainment } from '../../../db/queries/records/locationContainments';
@@ -102,6 +103,11 @@ export function checkFeeds({ ok, equal }: Expectations, view: WholeGraph): void 
       dangling: view.danglingEdges.flatMap(({ kind, target }) => (kind === 'PROP_OWNER' ? target : [])),
     },
     { props: ['Prop:The Agra Treasure', 'Prop:Ulster Coat'], dangling: ['Prop:The Missing Deed'] },
+  );
+  equal(
+    '12  ★★ C3 — `Prop` is DECLARED into the as-of subject map, so a prop node is placed in the told order rather than falling through the undefined branch as a child of nothing',
+    SUBJECT_OF_NODE_TYPE.Prop,
+    'prop',
   );
   equal(
     '13a ★★ the feed is REGISTERED and NAMES ITS STORE — C2 owes an author told a view is empty the name of the thing that is empty, not just the fact of it',

@@ -1,10 +1,13 @@
 import { resolveFromGlobe } from '../../../../shared/map/frameAnchors';
+import { blankLocation } from '../../../../shared/records/blankRecords';
 import type { DemoSeedSummary } from '../../../../shared/types/audit';
 import type { Point } from '../../../../shared/types/map';
 import type { SeriesRecord } from '../../../../shared/types/series';
 import { inTransaction } from '../../../db/database';
 import { assignPlaceToFrame, parentChainOf, setTerrainFeatures, upsertFrame } from '../../../db/queries/map/mapFrames';
 import { getPlace, setRelations, upsertPlace } from '../../../db/queries/map/mapPlaces';
+import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
+import { upsertLocationProfile } from '../../../db/queries/records/locationProfiles';
 import { getSeriesBySlug } from '../../../db/queries/series/series';
 import { withEventActor, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
 import { createLogger } from '../../app/logger';
@@ -61,6 +64,9 @@ function seedChoreographyDemoRows(): DemoSeedSummary {
     writeWholeEvent({ id, seqIndex, title, description, participants });
     movers.add(mover);
   }
+  // Without records, the audit of the graph would report each of them as missing from the bible.
+  for (const name of movers) upsertCharacterProfile({ name });
+  for (const { name } of places) upsertLocationProfile(blankLocation(name));
   return { places: places.length, events: world.SCENES.length, movers: [...movers].sort(), frames };
 }
 

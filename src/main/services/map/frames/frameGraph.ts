@@ -17,10 +17,10 @@ export function isDegenerate({ geometryType, coordinates }: TerrainFeature): boo
   return geometryType === 'LineString' && coordinates.map(asList).every((point) => point[0] === x && point[1] === y);
 }
 
-export function assembleFrame(frameId: string): FrameAssembly {
+/** Whoever has read the places of the frame may hand them over. */
+export function assembleFrame(frameId: string, places = listPlacesInFrame(frameId)): FrameAssembly {
   const frame = getFrame(frameId);
   if (!frame) throw new Error(`assembleFrame: no frame with id "${frameId}"`);
-  const places = listPlacesInFrame(frameId);
   const terrainFeatures = listTerrainFeatures(frameId);
   return {
     frame,

@@ -15,7 +15,12 @@ import { assembleFrame } from '../frames/frameGraph';
 import { type Book, presencesIn, readBook } from './movementGraph';
 
 /** Fails for a map that isn't there. */
-export const readPlane = (frameId: string): FramePlane => planeOf(assembleFrame(frameId));
+export function readPlane(frameId: string, { places }: Book): FramePlane {
+  const members = places.flatMap((place) =>
+    place.frames.filter((ref) => ref.frameId === frameId).map((ref) => ({ ...place, ...ref })),
+  );
+  return planeOf(assembleFrame(frameId, members));
+}
 
 export function* storyMovementIn(book: Book): Steps<StoryMovement> {
   const join = yield* presencesIn(book);
@@ -23,16 +28,16 @@ export function* storyMovementIn(book: Book): Steps<StoryMovement> {
   return { movement, frames: book.frames, visited: visitedPlaces(join, book.places) };
 }
 
-function* movementOn(plane: FramePlane, book: Book): Steps<FrameMovement> {
+/** The defaults are read at the call, and so at one moment, however long the steps take. */
+function* movementOn(frameId: string, book = readBook(), plane = readPlane(frameId, book)): Steps<FrameMovement> {
   return yield* frameMovementOf(plane, yield* storyMovementIn(book));
 }
 
-export const assembleFrameMovement = (frameId: string): FrameMovement =>
-  finishAtOnce(movementOn(readPlane(frameId), readBook()));
+export const assembleFrameMovement = (frameId: string): FrameMovement => finishAtOnce(movementOn(frameId));
 
 /** The same for the page, whose other requests are answered meanwhile. */
 export const assembleFrameMovementInSlices = (frameId: string): Promise<FrameMovement> =>
-  finishInSlices(movementOn(readPlane(frameId), readBook()));
+  finishInSlices(movementOn(frameId));
 
 export async function assembleAttentionList(frameId: string): Promise<AttentionList> {
   const events = listEventsWithChapter();
