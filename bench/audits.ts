@@ -1,7 +1,9 @@
-import { inTransaction } from '../src/main/db/database';
+import { getRawDatabase, inTransaction } from '../src/main/db/database';
+import { openRun } from '../src/main/db/queries/ingestion/ingestionRuns';
 import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
 import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
 import { withGraph } from '../src/main/runs/kit/graph';
+import { assembleDraftAudit } from '../src/main/services/audits/draftAudit';
 import { getGraphAudit } from '../src/main/services/audits/graphAudit';
 import {
   assembleFrameContinuityAuditInSlices,
@@ -57,6 +59,12 @@ async function showMaps(): Promise<void> {
   await showAudit(`the globe and ${MAPS} local maps`, () => auditAllMaps());
 }
 
+function showDraft(): Promise<void> {
+  const documentId = getRawDatabase().prepare<[], string>('SELECT id FROM documents').pluck().get();
+  const runId = openRun({ id: 'reading', kind: 'ingest', documentId });
+  return withGraph((graph) => showAudit(`a draft, over ${MAPS} local maps`, () => assembleDraftAudit(runId, graph)));
+}
+
 /** The continuity audits of a long series. */
 export const measure = (): Promise<void> =>
   withLongWorld(async () => {
@@ -68,4 +76,5 @@ export const measure = (): Promise<void> =>
     await showAudit('the passages', assembleTraversalAuditInSlices);
     await showAudit('movement on a local map', () => assembleFrameMovementInSlices('map-1'));
     await showMaps();
+    await showDraft();
   });

@@ -5,7 +5,7 @@ import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { previewBrief } from '../src/main/services/writing/brief';
 import { type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../src/shared/types/brief';
 import { longSeries } from './longSeries';
-import { medianMs, show } from './timing';
+import { medianMs, show, showLongWork } from './timing';
 
 const RUNS = 5;
 
@@ -26,7 +26,11 @@ export const measure = (): Promise<void> =>
     show('a brief over everything so far', await time({ castDepth: 'book' }), await medianMs(RUNS, readBible));
     show('a brief over the chapter before', await time({}));
     show('a brief of the whole bible', await time({}, 1));
-    const selection = brief({}).collected.flatMap(({ kind, derived }) => derived.map(({ ref }) => ({ kind, ref })));
+    await showLongWork('everything so far, once', () => brief({ castDepth: 'book' }));
+    await showLongWork('the whole bible, once', () => brief({}, 1));
+    const selection = (await brief({})).collected.flatMap(({ kind, derived }) =>
+      derived.map(({ ref }) => ({ kind, ref })),
+    );
     show('a brief after a tick', await time({ explicitOnly: true, selection }));
     closeDatabase();
   });

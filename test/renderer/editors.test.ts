@@ -139,6 +139,23 @@ test('leaving asks only when something is unsaved, and its Save takes a picture 
   expect(await captions('Pier')).toHaveLength(1);
 });
 
+test('a ruling asks before it closes the editor over a change, and "Keep typing" keeps both', async () => {
+  await main('writing:createLocation', { name: 'Mirage' });
+  const { page, box, button, dialog } = await openEditor('location:Mirage');
+  await box('Mood').fill('grim');
+  await dialog.getByRole('button', { name: /^This record / }).click();
+  await dialog.getByLabel(/^Why is this not/).fill('Made up.');
+  const rule = () => dialog.getByRole('button', { name: /^Yes — / }).click();
+  await rule();
+  await page.getByText('“Mirage” has changes that are not saved yet.').waitFor();
+  await button('Keep typing').click();
+  expect([await box('Mood').inputValue(), await location('Mirage')]).toMatchObject(['grim', { name: 'Mirage' }]);
+  await rule();
+  await button('Discard').click();
+  await expect.poll(() => location('Mirage')).toBeFalsy();
+  await expect.poll(() => dialog.count()).toBe(0);
+});
+
 test('a Save does not close over a text that has a Save of its own', async () => {
   await main('writing:createLocation', { name: 'Dock' });
   const { page, box, button, tab, failure, dialog, save } = await openEditor('location:Dock');
@@ -264,4 +281,28 @@ test('a note that could not be read is not saved as an empty one', async () => {
   });
   expect(await failure()).toBe('The series is locked.');
   expect(await button('Save').isDisabled()).toBe(true);
+});
+
+test('a prop is put into a scene and taken out at once, and a pin on a lost scene is said to be one', async () => {
+  await main('writing:createProp', { name: 'Sextant' });
+  await main('timeline:createEvent', { title: 'Landfall', seqIndex: 4 });
+  const { page, dialog, button, tab, failure } = await openEditor('prop_profile:Sextant');
+  async function add(): Promise<void> {
+    await dialog.getByRole('combobox', { name: 'Add to a scene' }).click();
+    await page.getByRole('option', { name: '#4 — Landfall' }).click();
+    await button('Add').click();
+  }
+  await tab('Scenes');
+  await dialog.getByText('is not attached to any scene yet').waitFor();
+  await main('gather:attach', { eventId: 'derived:lost', kind: 'prop_symbolism', ref: 'Sextant' });
+  await add();
+  await dialog.getByText('Present at (1)').waitFor();
+  await dialog.getByText('points at a scene that no longer exists').waitFor();
+  expect(await dialog.getByRole('tab', { name: 'Scenes' }).innerText()).toMatch(/2$/);
+
+  await add();
+  expect(await failure()).toContain('listed more than once');
+  await button('remove').click();
+  await dialog.getByText('Not stamped present at any scene.').waitFor();
+  expect((await main('gather:scenesFor', 'prop', 'Sextant')).presentAt).toEqual([]);
 });

@@ -3,6 +3,12 @@ import { chmodSync, existsSync, renameSync, rmSync, statSync } from 'node:fs';
 /** The endings of the files that SQLite keeps beside a database. */
 export const SIDECARS = ['-wal', '-shm', '-journal'];
 
+/** Goes by the name alone: to open and close a file that SQLite has open would give up this process's locks on it. */
+export const isDatabaseFile = (path: string): boolean =>
+  ['', ...SIDECARS].some(
+    (ending) => path.toLowerCase().endsWith(`.db${ending}`) && existsSync(path.slice(0, path.length - ending.length)),
+  );
+
 /** Gives a closed database and its sidecars a name with the time in it, and answers that path; null when none is there. */
 export function setDatabaseAside(dbPath: string): string | null {
   const kept = dbPath.replace(/(\.db)?$/, `-${new Date().toISOString().replace(/[:.]/g, '-')}.db`);

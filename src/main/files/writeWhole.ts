@@ -2,10 +2,15 @@ import { randomUUID } from 'node:crypto';
 import { closeSync, createWriteStream, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Writable } from 'node:stream';
+import { isDatabaseFile } from './databaseFiles';
 import { withCleanUp } from './withCleanUp';
 
-/** Not named after the target, whose name may be as long as a name can be. */
-const stagedBeside = (path: string): string => join(dirname(path), `${randomUUID()}.part`);
+/** Not named after the target, whose name may be as long as a name can be. No file takes the place of a database. */
+function stagedBeside(path: string): string {
+  if (isDatabaseFile(path))
+    throw new Error('That file is a database, and may hold a series or the list of them. Choose another one.');
+  return join(dirname(path), `${randomUUID()}.part`);
+}
 
 /** Writes a file beside its target and moves it into place: what stood there is whole until the new one is. */
 export function writeWhole(path: string, content: string | Uint8Array): void {

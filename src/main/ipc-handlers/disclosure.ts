@@ -5,8 +5,10 @@ import { listAsOfCutoffs, orderForRequest, toArrangementListing } from '../servi
 import * as disclosures from '../services/disclosure/disclosures';
 import { assembleExposureAudit } from '../services/disclosure/exposureAudit';
 import { assembleGraphAsOf } from '../services/disclosure/graphAsOf';
+import { convertMembershipDisclosures } from '../services/disclosure/membership';
+import { anchorProseDisclosures } from '../services/disclosure/proseAnchors';
 import { resolveTimelineAsOf, resolveTimelineToldOrder } from '../services/disclosure/timelineAsOf';
-import { handle } from './frame';
+import { handle, handleSeriesWrite } from './frame';
 
 export function registerDisclosureChannels(): void {
   handle('disclosure:assemble', ({ subjectKind, subjectRef }) =>
@@ -16,6 +18,8 @@ export function registerDisclosureChannels(): void {
   handle('disclosure:setLinkDisclosure', (claim) => disclosures.setVariantLinkDisclosure(claim, 'human'));
   handle('disclosure:clearLinkDisclosure', disclosures.clearVariantLinkDisclosure);
   handle('disclosure:linkDisclosures', listDisclosuresForVariantLink);
+  handle('disclosure:convertMembership', () => convertMembershipDisclosures('tool'));
+  handleSeriesWrite('disclosure:anchorProse', () => anchorProseDisclosures('human'));
 
   handle('disclosure:cutoffs', listAsOfCutoffs);
   handle('disclosure:arrangements', (bookId) => listArrangements(bookId).map(toArrangementListing));

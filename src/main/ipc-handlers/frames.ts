@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { resolvableName } from '../../shared/map/decoratedNames';
-import { requireFinite, requireText } from '../db/queries/common/writtenFields';
+import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { deleteAttributedSource, listAttributedSources } from '../db/queries/map/attributedSources';
 import { countAllGazetteerEntries, lookupGazetteerName } from '../db/queries/map/gazetteer';
 import * as frames from '../db/queries/map/mapFrames';
@@ -27,16 +27,17 @@ const polygonsWritten = ({ polygons }: { polygons: number }): number => polygons
 function registerLocalMaps(): void {
   handle('frame:list', () => frames.listFrames());
   handle('frame:assemble', (frameId) => assembleFrame(frameId));
-  handle('frame:createChild', ({ parentFrameId, name, frameKind, anchorTx, anchorTy }) =>
-    frames.createChildFrame({
+  handle('frame:createChild', ({ parentFrameId, name, frameKind, anchorTx, anchorTy }) => {
+    requireName(name, 'A frame needs a name.');
+    return frames.createChildFrame({
       id: `frame:${randomUUID()}`,
       parentFrameId,
-      name: requireText(name, 'the name'),
+      name,
       frameKind,
       anchorTx: coordinate(anchorTx),
       anchorTy: coordinate(anchorTy),
-    }),
-  );
+    });
+  });
   handle('frame:reparent', (request) => frames.reparentFrame(request));
   handle('frame:delete', (frameId) => frames.deleteFrame(frameId));
   handle('map:setFrameKind', ({ id, frameKind }) => frames.setFrameKind(id, frameKind));

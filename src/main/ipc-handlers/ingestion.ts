@@ -2,6 +2,7 @@ import { currentDatabasePath, hasSeries, runInSeriesContext } from '../db/databa
 import { listCandidateIds, listCandidateRows } from '../db/queries/ingestion/candidateRows';
 import * as candidates from '../db/queries/ingestion/candidates';
 import { listRuns } from '../db/queries/ingestion/ingestionRuns';
+import { assembleDraftAudit } from '../services/audits/draftAudit';
 import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
 import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
@@ -89,4 +90,5 @@ export function registerIngestionChannels(): void {
   handle('ingestion:promote', () => promoteApproved({ graph: getHandlerContext().graphClient, pinned: pinToSeries() }));
 
   handle('ingestion:listRuns', () => listRuns());
+  handle('ingestion:draftAudit', (runId) => assembleDraftAudit(runId, getHandlerContext().graphClient));
 }

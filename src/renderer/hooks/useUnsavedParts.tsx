@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext, useId, useLayoutEffect, useState } from 'react';
+import { mayDiscard } from '../stores/typing';
 
 interface UnsavedPart {
   /** What the author calls a text that has a button of its own, and that the editor's Save doesn't store. */
@@ -33,3 +34,12 @@ export function useUnsavedPart(isUnsaved: boolean, { storedApart }: UnsavedPart 
 }
 
 export const useUnsavedParts = (): UnsavedPart[] => [...useContext(Parts).values()];
+
+/**
+ * Asks before an act that closes the editor of `name` over something unsaved; false when the author keeps typing.
+ * `ownPart` is a text that the act itself stores.
+ */
+export function useMayCloseEditor(name: string, ownPart?: UnsavedPart): () => Promise<boolean> {
+  const wouldLose = useUnsavedParts().some(({ storedApart }) => !ownPart || storedApart !== ownPart.storedApart);
+  return async () => !wouldLose || mayDiscard(name);
+}

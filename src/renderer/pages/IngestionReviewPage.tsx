@@ -1,8 +1,11 @@
-import { type KeyboardEvent, useMemo } from 'react';
+import { ArrowLeft } from 'lucide-react';
+import { type KeyboardEvent, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { counted } from '../../shared/common/counted';
 import { attributionLabel, buildRunIndex, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
+import type { DraftFinding } from '../../shared/types/audit';
 import type { IngestionRun } from '../../shared/types/ingestionRun';
+import { DraftAuditPane } from '../components/audits/DraftAuditPane';
 import { CandidateFilters } from '../components/ingestion/candidates/CandidateFilters';
 import { CandidateList } from '../components/ingestion/candidates/CandidateList';
 import { CandidatePane, NoCandidateOpen } from '../components/ingestion/candidates/CandidatePane';
@@ -38,11 +41,21 @@ export function IngestionReviewPage() {
   const steps = useReadingSteps(banner);
   const { line } = banner;
 
+  // The audit takes the place of the list. Once opened it stays, so that the way back from a finding costs no second run.
+  const [audit, setAudit] = useState<'unopened' | 'open' | 'investigating' | 'closed'>('unopened');
+  const auditing = audit === 'open';
+  function openFindingMaterial({ subjectRef, title }: DraftFinding): void {
+    const search = subjectRef ?? title;
+    review.changeFilter({ status: 'all', type: 'all', quality: 'all', relevance: 'all', search });
+    banner.say(`Filtered the candidate list to “${search}”.`);
+    setAudit('investigating');
+  }
+
   return (
     <Page
       fill
       title="Ingestion Review"
-      actions={<PageActions review={review} runs={runs} steps={steps} />}
+      actions={<PageActions review={review} runs={runs} steps={steps} onAudit={() => setAudit('open')} />}
       failure={review.failure ?? pastRuns.failure}
     >
       <div className="flex h-full flex-col">
@@ -62,9 +75,19 @@ export function IngestionReviewPage() {
               </p>
             </Callout>
           )}
+          {audit === 'investigating' && (
+            <Button small icon={ArrowLeft} onClick={() => setAudit('open')}>
+              Back to the draft audit
+            </Button>
+          )}
           <UnlinkedSettings />
         </div>
-        <Candidates review={review} pastRuns={pastRuns.data} />
+        {!auditing && <Candidates review={review} pastRuns={pastRuns.data} />}
+        <section hidden={!auditing} aria-label="Draft audit" className="min-h-0 grow overflow-y-auto">
+          {audit !== 'unopened' && (
+            <DraftAuditPane runs={pastRuns} onOpen={openFindingMaterial} onClose={() => setAudit('closed')} />
+          )}
+        </section>
       </div>
       {steps.step && (
         <DialogBoundary onClose={() => steps.setStep(null)}>

@@ -62,6 +62,17 @@ export function askBeforeLeaving(leaving: Leaving): void {
 export const mayLeave = (): Promise<boolean> =>
   new Promise((answer) => askBeforeLeaving({ leave: () => answer(true), stay: () => answer(false) }));
 
+/** For an act that closes an editor only when it succeeds: it asks first, and the typing stays until then. */
+export async function mayDiscard(name: string): Promise<boolean> {
+  const only = 'before an act';
+  markTyping(only, true, { name, discard: () => undefined });
+  const may = await new Promise<boolean>((answer) =>
+    askBeforeLeaving({ only, leave: () => answer(true), stay: () => answer(false) }),
+  );
+  markTyping(only, false);
+  return may;
+}
+
 export function keepTyping(): void {
   const { leaving } = getState();
   setState({ leaving: null });

@@ -1,12 +1,13 @@
 import type { Steps } from '../common/steps';
-import type { FramePlane } from '../map/frameMovement';
+import { type FramePlane, foldIntoFrame } from '../map/frameMovement';
+import type { PlaceFolds } from '../map/frameMovement/placeFold';
 import { greatCircleKm } from '../timeline/travelRates';
 import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audit';
-import type { FrameMovement, FrameWaypoint } from '../types/frameMovement';
+import type { FrameWaypoint } from '../types/frameMovement';
 import { withCounts } from './crossVariant';
 import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
 import { arcScaleOf, type LegInput } from './legJudgement';
-import { type AuditSnapshot, countLegBasis, type Leg, legKey, legsOf, measureLeg } from './legs';
+import { type AuditSnapshot, countLegBasis, type Leg, legsOf, measureLeg } from './legs';
 
 /** Moves across one local map that nobody could make. A leg that the globe has judged keeps that verdict. */
 
@@ -64,7 +65,7 @@ function frameFinding(snapshot: AuditSnapshot, leg: FrameLeg, measured: FlaggedL
   return Object.assign(finding, onThisMap);
 }
 
-function warningsOf({ warnings, unplaceableInFrame }: FrameMovement['audit'], hasScale: boolean): string[] {
+function warningsOf({ warnings, unplaceableInFrame }: PlaceFolds, hasScale: boolean): string[] {
   const said = [...warnings];
   const names = unplaceableInFrame.map(({ placeName }) => placeName);
   if (names.length > 0) {
@@ -80,21 +81,21 @@ function warningsOf({ warnings, unplaceableInFrame }: FrameMovement['audit'], ha
   return said;
 }
 
-export function* auditFrame(
-  snapshot: AuditSnapshot,
-  { frameId, extent, isOnIdentity }: FramePlane,
-  movement: FrameMovement,
-): Steps<FrameAuditResult> {
+export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<FrameAuditResult> {
+  const { frameId, extent, isOnIdentity } = plane;
+  const folded = foldIntoFrame(plane, snapshot);
   const diagonal = extent ? Math.hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) : 0;
   const hasScale = isOnIdentity || diagonal > 0;
   const findings: FrameFinding[] = [];
   const legBasis = { storyTime: 0, sceneOrder: 0 };
-  for (const mover of movement.movements) {
+  for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;
-    for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
+    for (const leg of legsOf(mover, folded.waypointsOf(mover).filter(isPlaced))) {
+      const arrival = onGlobe.get(leg.to.eventId);
       const measured =
-        snapshot.globeLegs.get(legKey(mover, leg.from.eventId, leg.to.eventId))?.measured ??
-        measureLeg(snapshot.context, leg, scaleOf(leg, isOnIdentity, diagonal));
+        arrival?.leg.from.eventId === leg.from.eventId
+          ? arrival.measured
+          : measureLeg(snapshot.context, leg, scaleOf(leg, isOnIdentity, diagonal));
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, leg, measured, diagonal));
     }
@@ -102,7 +103,7 @@ export function* auditFrame(
   return {
     frameId,
     ...withCounts(SPATIAL_FINDING_KINDS, findings),
-    warnings: warningsOf(movement.audit, hasScale),
+    warnings: warningsOf(folded, hasScale),
     extentDiagonal: hasScale && extent ? diagonal : null,
     legBasis,
   };

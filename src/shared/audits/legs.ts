@@ -1,4 +1,5 @@
 import type { Steps } from '../common/steps';
+import type { StoryMovement } from '../map/frameMovement';
 import { isOnGlobe } from '../map/presenceLadder';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
 import { greatCircleKm } from '../timeline/travelRates';
@@ -86,22 +87,21 @@ function judgeGlobeLeg(context: GlobeContext, leg: Leg<Stop & { lat: number; lon
   return { leg, measured: measureLeg(context, leg, scale), arcDegrees: scale.arcDeg };
 }
 
-/** By `legKey`, mover by mover and in story order. */
-export type GlobeLegVerdicts = ReadonlyMap<string, GlobeLegVerdict>;
+/** Mover by mover and in story order, each leg under the event at which it arrives. */
+export type GlobeLegVerdicts = ReadonlyMap<Movement, ReadonlyMap<string, GlobeLegVerdict>>;
 
 export function* globeLegVerdicts(context: GlobeContext, movements: readonly Movement[]): Steps<GlobeLegVerdicts> {
-  const verdicts = new Map<string, GlobeLegVerdict>();
+  const verdicts = new Map<Movement, Map<string, GlobeLegVerdict>>();
   for (const mover of movements) {
     yield;
-    for (const leg of legsOf(mover, mover.waypoints.filter(isOnGlobe))) {
-      verdicts.set(legKey(mover, leg.from.eventId, leg.to.eventId), judgeGlobeLeg(context, leg));
-    }
+    const legs = legsOf(mover, mover.waypoints.filter(isOnGlobe));
+    verdicts.set(mover, new Map(legs.map((leg) => [leg.to.eventId, judgeGlobeLeg(context, leg)])));
   }
   return verdicts;
 }
 
 /** What the audit of the globe and those of all local maps have in common, so that it is worked out once. */
-export interface AuditSnapshot {
+export interface AuditSnapshot extends StoryMovement {
   context: GlobeContext;
   axes: VariantAxes;
   globeLegs: GlobeLegVerdicts;

@@ -7,8 +7,6 @@ import { type AuditSnapshot, countLegBasis, type Leg } from './legs';
 
 /** Moves across the globe that nobody could make. */
 
-const LEGS_A_STEP = 1_000;
-
 function sameVesselFor({ membership }: VesselLens, fromPlaceId: string, toPlaceId: string): VesselRef | null {
   const vessel = membership.get(fromPlaceId);
   return vessel && vessel.frameId === membership.get(toPlaceId)?.frameId ? vessel : null;
@@ -40,11 +38,13 @@ export function* auditGlobe(snapshot: AuditSnapshot): Steps<SpatialAuditResult> 
   const findings: SpatialFinding[] = [];
   const legBasis = { storyTime: 0, sceneOrder: 0 };
   let legsMeasured = 0;
-  for (const { leg, measured, arcDegrees } of snapshot.globeLegs.values()) {
-    legsMeasured += 1;
-    if (legsMeasured % LEGS_A_STEP === 0) yield;
-    countLegBasis(legBasis, leg, measured.verdict);
-    if (isFlagged(measured)) findings.push(spatialFinding(snapshot, leg, measured, arcDegrees));
+  for (const journey of snapshot.globeLegs.values()) {
+    yield;
+    legsMeasured += journey.size;
+    for (const { leg, measured, arcDegrees } of journey.values()) {
+      countLegBasis(legBasis, leg, measured.verdict);
+      if (isFlagged(measured)) findings.push(spatialFinding(snapshot, leg, measured, arcDegrees));
+    }
   }
   const ofMovers = findings.filter(({ sameVessel }) => !sameVessel);
   return {

@@ -23,22 +23,22 @@ interface Junction {
   index: number;
   /** As the first passage that has it writes it. */
   name: string;
-  neighbours: Set<Junction>;
+  neighbours: Junction[];
 }
 
 /** By the keys of their names. */
 function junctionsOf(passages: readonly Passage[]): Map<string, Junction> {
   const junctions = new Map<string, Junction>();
   function junction(name: string): Junction {
-    const known = junctions.get(norm(name)) ?? { index: junctions.size, name, neighbours: new Set() };
+    const known = junctions.get(norm(name)) ?? { index: junctions.size, name, neighbours: [] };
     junctions.set(norm(name), known);
     return known;
   }
   for (const { refA, refB } of passages) {
     if (norm(refA) === norm(refB)) continue;
     const [one, other] = [junction(refA), junction(refB)];
-    one.neighbours.add(other);
-    other.neighbours.add(one);
+    one.neighbours.push(other);
+    other.neighbours.push(one);
   }
   return junctions;
 }

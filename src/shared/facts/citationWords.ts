@@ -71,16 +71,25 @@ export function missSentence({ kind, differences, fragments }: MissDescription):
   }
 }
 
-export function verdictNotice(verdict: CitationVerdict, { moved, skippedSettled }: DispositionOutcome): string {
+export const DETACHED_CLAIM =
+  'No fact rests on this claim: a later reading or an edit replaced it, or the fact was never written. There is nothing to cite a passage for, and a verdict only takes it off this list.';
+
+export function verdictNotice(
+  verdict: CitationVerdict,
+  { moved, skippedSettled, detached }: DispositionOutcome,
+): string {
+  const withoutFact = detached
+    ? ` For ${detached.toLocaleString()}, that changed no fact: none rests on the claim.`
+    : '';
   const skipped =
     skippedSettled > 0
       ? ` ${skippedSettled.toLocaleString()} left alone — already decided, and a later click does not overwrite that.`
       : '';
-  return `${moved.toLocaleString()} recorded as “${VERDICT_ACTIONS[verdict].label}”.${skipped} Nothing was deleted — the claims are all still here.`;
+  return `${moved.toLocaleString()} recorded as “${VERDICT_ACTIONS[verdict].label}”.${withoutFact}${skipped} Nothing was deleted — the claims are all still here.`;
 }
 
 export function citationNotice(answer: SpanAcceptance, passages: number): string {
-  if (!answer.ok) return `Not accepted: ${answer.reason}.`;
+  if (!answer.ok) return `Not accepted: ${answer.reason}.${answer.reason === 'no-fact' ? ` ${DETACHED_CLAIM}` : ''}`;
   return passages === 1
     ? 'Citation written from the book’s own text.'
     : `${passages} citations written from the book’s own text — one for each passage.`;

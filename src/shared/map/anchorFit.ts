@@ -54,3 +54,24 @@ export function fitAnchor(stored: FrameAnchor, pairs: readonly AnchorPair[]): An
     throw failure;
   }
 }
+
+/** On a map that lies across the date line, longitudes run on past 180. */
+export const pastDateLine = ([lon, lat]: Point): Point => [lon < 0 ? lon + 360 : lon, lat];
+
+/**
+ * Places more than half the globe apart lie on a map of the world, or on one across the date line. Of three or more the
+ * better fit tells which. Two fit either way, and the wrong way stands the map on its head.
+ */
+export function fitGlobeAnchor(stored: FrameAnchor, pairs: readonly AnchorPair[]): AnchorFit | { refusal: string } {
+  const plain = fitAnchor(stored, pairs);
+  const longitudes = pairs.map(({ dst: [lon] }) => lon);
+  if (Math.max(...longitudes) - Math.min(...longitudes) <= 180) return plain;
+  const across = fitAnchor(
+    stored,
+    pairs.map((pair) => ({ ...pair, dst: pastDateLine(pair.dst) })),
+  );
+  if ('refusal' in plain || 'refusal' in across) return plain;
+  const misfit = ({ anchor, maxResidual }: AnchorFit): number =>
+    pairs.length > 2 ? maxResidual / anchor.anchorScale : -Math.cos((anchor.anchorRotationDeg * Math.PI) / 180);
+  return misfit(across) < misfit(plain) ? across : plain;
+}

@@ -16,6 +16,7 @@ type SolverPlace = Pick<MapPlace, 'id' | 'name' | 'lat' | 'lon' | 'positionSourc
 type SolverRelation = Omit<PlaceRelation, 'id'>;
 
 export const clampLat = (lat: number): number => Math.min(90, Math.max(-90, lat));
+/** Leaves a longitude from -180 up to but not including 180. */
 export const wrapLon = (lon: number): number => ((((lon + 180) % 360) + 360) % 360) - 180;
 
 /** Degrees clockwise from north; east where the words name no direction. */
@@ -77,6 +78,9 @@ export interface Solved {
   why: PositionExplanation;
 }
 
+/** The places from which the solver starts. */
+const solverSeeds = (places: readonly SolverPlace[]) => places.filter(isPositioned);
+
 const unreached = ({ id, name }: SolverPlace): PositionExplanation => ({
   ...{ placeId: id, name, kind: 'unreachable', hops: 0 },
   ...{ seedProvenance: null, fromName: null, relationKind: null, anchorName: null },
@@ -91,7 +95,7 @@ export function solveCoordinates(places: readonly SolverPlace[], relations: read
   const byEnd = relationsByEnd(relations);
   const free = new Map(sorted.filter(isLeftToSolver).map((place) => [place.name, place]));
   const reached = new Map<string, Solved & { point: GlobePoint }>();
-  for (const place of sorted.filter(isPositioned)) {
+  for (const place of solverSeeds(sorted)) {
     const { name, lat, lon, positionSource } = place;
     const why = { ...unreached(place), kind: 'seed', seedProvenance: positionSource, anchorName: name } as const;
     reached.set(name, { point: { lat, lon }, why });

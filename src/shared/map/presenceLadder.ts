@@ -1,15 +1,14 @@
 import type { FrameRef, MapPlace } from '../types/map';
 import type { EventPresence, MoverAtEvent, PresenceJoin } from '../types/movement';
 import type { StoryEvent } from '../types/timeline';
+import { isPositioned as isOnGlobe } from './placePositions';
 
 /** Where the characters and items of each event stand, and why some stand nowhere. */
 
 /** The key by which the maps compare names. */
 export const norm = (name: string): string => name.trim().toLowerCase();
 
-export const isOnGlobe = <Thing extends Pick<MapPlace, 'lat' | 'lon'>>(
-  thing: Thing,
-): thing is Thing & { lat: number; lon: number } => thing.lat !== null && thing.lon !== null;
+export { isOnGlobe };
 
 const hasPoint = ({ frameX, frameY }: FrameRef): boolean => frameX !== null && frameY !== null;
 

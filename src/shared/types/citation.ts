@@ -92,6 +92,8 @@ export interface CitationReviewListing extends CitationReviewRow {
   documentTitle: string;
   /** Only of open claims. */
   miss: MissDescription | null;
+  /** No fact holds the claim: it was replaced since, or never written. No passage can be cited for it. */
+  isDetached: boolean;
 }
 
 export interface CitationReviewFilter {
@@ -119,6 +121,8 @@ export interface DispositionOutcome {
   moved: number;
   /** A settled claim keeps its first verdict. */
   skippedSettled: number;
+  /** How many of the moved claims no fact holds; absent when there are none. */
+  detached?: number;
   error?: string;
 }
 

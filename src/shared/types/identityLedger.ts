@@ -64,6 +64,8 @@ export interface MergePayload {
   seededCanonical?: string;
   /** Of a rename: the tables that held the new name already. Whatever the others hold under it is the record's own. */
   tablesNamingCanonical?: string[];
+  /** Of a rename: the map had a place of the new name already. Otherwise one of that name is the record's own. */
+  canonicalWasOnMap?: true;
   /** Of a rename to the name of a deleted record: where that one's History and facts went. */
   setAsideAs?: string;
 }

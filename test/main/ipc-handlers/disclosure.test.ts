@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getDatabase, schema } from '../../../src/main/db/database';
 import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
+import { placesOf, plantProse } from '../../../src/main/runs/disclosure/disclosureSmoke/anchoring/fixture';
 import {
   at,
   plantArrangement,
@@ -104,4 +105,11 @@ test('dismissed findings stay dismissed through a rename that turns a pair round
 
   rollbackMerges(runId);
   expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
+});
+
+test('what the author anchors from the window is her own word, and a second pass leaves it', async () => {
+  plantProse();
+  expect(await ask('disclosure:anchorProse')).toMatchObject({ anchored: 2, askedResolver: 0 });
+  expect(placesOf('fN', 'exposed')).toEqual([['authored', 'chapter', 'ch-A', expect.any(Number)]]);
+  expect(await ask('disclosure:anchorProse')).toMatchObject({ anchored: 0, skippedAuthoredStands: 2 });
 });

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
+import { getRegistry } from '../../../src/main/db/registry';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { BOOK_HASH, BOOK_ROWS, writeIndex } from '../../../src/main/runs/exchange/shelvesSmoke/shelfFixture';
 import { ask, openHandlerContext } from './handlerContext';
@@ -45,15 +46,18 @@ test('a collection goes from the save dialog over a shelf to a new series, and t
   expect(await ask(1, 'series:getActive')).toEqual(mine);
 });
 
-test('no export takes the place of its series, and a deletion waits until the pictures are in the bundle', async () => {
+test('no export takes the place of a series or of the registry, and a deletion waits until the pictures are in the bundle', async () => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);
   const { id, dbPath } = await ask(0, 'series:create', { name: 'Leaving' });
-  await ask(1, 'series:create', { name: 'Open' });
+  const open = await ask(1, 'series:create', { name: 'Open' });
   mkdirSync(join(dirname(dbPath), 'media'));
   writeFileSync(join(dirname(dbPath), 'media', 'mara.png'), 'picture');
   for (const channel of ['series:exportBundle', 'series:exportReadable'] as const) {
     await expect(ask(2, channel, id, dbPath)).rejects.toThrow('the series itself');
+    for (const database of [open.dbPath, `${open.dbPath}-wal`, getRegistry().name]) {
+      await expect(ask(2, channel, id, database)).rejects.toThrow('is a database');
+    }
   }
   const [exported] = await Promise.all([
     ask(2, 'series:exportBundle', id, join(folder, 'last.kelmobundle')),
@@ -76,4 +80,20 @@ test('a readable file is refused for a record that would arrive garbled or namel
   await expect(importWith('{"name":"Renée"}', 'latin1')).rejects.toThrow('not UTF-8');
   await expect(importWith('{"name":" "}')).rejects.toThrow('has no "name"');
   await expect(importWith('{"name":"Ren\uFFFDe"}')).resolves.toMatchObject({ queued: 0 });
+});
+
+test.each(['id > 10', 'true'])('a bundle whose search index is junk (%s) gets a new one', async (blocks) => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const { id } = await ask(0, 'series:create', { name: 'Junk' });
+  await ask(1, 'writing:createLocation', { name: 'Pier' });
+  getRawDatabase()
+    .unsafeMode()
+    .exec(`UPDATE search_index_data SET block = CAST(printf('%.40c', 'z') AS BLOB) WHERE ${blocks}`);
+  const file = join(folder, 'junk.kelmobundle');
+  await ask(1, 'series:exportBundle', id, file);
+  await ask(1, 'series:switch', (await ask(1, 'series:importBundle', file, 'Mended')).series.id);
+  await ask(2, 'writing:createLocation', { name: 'Long Pier' });
+  const found = getRawDatabase().prepare("SELECT title FROM search_index('pier') ORDER BY title").pluck().all();
+  expect(found).toEqual(['Long Pier', 'Pier']);
 });

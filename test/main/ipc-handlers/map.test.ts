@@ -79,6 +79,7 @@ test('a place made on the map has a History and an account, until it is removed'
   const id = placeId ?? '';
   await vi.waitFor(() => expect(listPlaceSources()).toMatchObject([{ sentence: 'you placed this (manual)' }]));
   await expect(ask(NOW, 'map:setPosition', { id, lat: Number.NaN, lon: 2 })).rejects.toThrow('must be a number');
+  await expect(ask(NOW, 'map:setPosition', { id, lat: 91, lon: 2 })).rejects.toThrow('beyond the pole');
   expect([await ask(NOW, 'map:newPlaceFor', 'Beacon'), standingOf('Beacon')]).toEqual([id, '1,2 manual?']);
   await ask(NOW, 'map:removeNewPlace', id);
   await vi.waitFor(() => expect(listPlaceSources()).toEqual([]));

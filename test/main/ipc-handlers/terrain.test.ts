@@ -68,6 +68,14 @@ test('a later file takes the place of its like, and what is loaded is committed 
   expect(await ask(1, 'task:list')).toMatchObject([{ title: 'Terrain import', state: 'done' }]);
 });
 
+test('a file that gives nothing but warnings leaves the earlier import alone', async () => {
+  await load({ 'burgs.csv': burgs('Ur') });
+  await ask(1, 'terrain:commit', frameId, []);
+  await load({ 'burgs.csv': 'Name,X,Y\nUr,1,2' });
+  await expect(ask(1, 'terrain:commit', frameId, [])).rejects.toThrow('missing required header');
+  expect(await ask(1, 'map:placeNames')).toEqual(['Ur']);
+});
+
 test('a commit that fails among its places leaves the shapes as they were', async () => {
   await load({ 'rivers.json': RIVERS });
   await ask(1, 'terrain:commit', frameId, []);

@@ -283,6 +283,19 @@ test.each([
   expect(said()[0]).toContain(told);
 });
 
+test('a conversation that has outgrown its model goes on with its newest messages, and all of it is kept', async () => {
+  standIn.script.localModels['qwen3:8b'] = { context: 16_384 };
+  script(calling(draft('long.md', { content: 'Fog. '.repeat(10_000) })));
+  await send('Write at length.');
+  expect(said().at(-1)).toContain('Nothing was sent');
+  await send('And the ford?');
+  await send('And the bridge?');
+  expect(lastRequest()).toMatch(/And the ford\?.*And the bridge\?/);
+  expect(lastRequest()).not.toMatch(/Write at length|Fog\./);
+  expect(said().slice(-2)).toEqual([expect.stringContaining('only the newest messages'), 'Done.']);
+  expect((await history())[0]?.content).toBe('Write at length.');
+});
+
 test('a local model that is too small even so is sent nothing', async () => {
   standIn.script.localModels['qwen3:8b'] = { context: 4096 };
   await send();

@@ -2,9 +2,9 @@ import { COUNTRY_BASEMAP_SOURCE } from '../../../shared/map/basemapSources';
 import { upsertVariantLink } from '../../db/queries/records/variants/entityVariants';
 import { assembleFrameContinuityAudit } from '../../services/audits/movementAudits';
 import { refusalOf } from '../identity/seriesRows';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { untilFirstFailure } from '../map/firstFailure';
 import { plantPlace } from '../map/movementFixtures';
 import { findingsOf, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
 

@@ -6,9 +6,9 @@ import { listEventsWithChapter } from '../../db/queries/timeline/storyEvents';
 import { assembleFrameMovement } from '../../services/map/movement/frameMovement';
 import { linkLocationRef } from '../../services/map/places/locationLinks';
 import { refusalOf } from '../identity/seriesRows';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { untilFirstFailure } from '../map/firstFailure';
 import { plantFrame, plantPlace } from '../map/movementFixtures';
 import { dated, plantCoast, plantJourney, plantMap, plantMembers, rounded } from './journeyFixtures';
 

@@ -6,10 +6,10 @@ import { PLACES, REGION_ID, TOWN_ID } from '../../services/audits/seedChoreograp
 import { assembleTemporalAudit } from '../../services/audits/temporalAudit';
 import { assembleFrameMovement } from '../../services/map/movement/frameMovement';
 import { assembleMovement } from '../../services/map/movement/movementGraph';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
 import { countOf } from '../kit/verdicts';
-import { untilFirstFailure } from '../map/firstFailure';
 import { rounded } from './journeyFixtures';
 
 const { options, expect } = untilFirstFailure('SEED_DEMO_SMOKE');

@@ -1,7 +1,7 @@
 import { assembleTemporalAudit } from '../../services/audits/temporalAudit';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { untilFirstFailure } from '../map/firstFailure';
 import { at, plantScene, who } from '../map/movementFixtures';
 import { dated } from './journeyFixtures';
 

@@ -21,6 +21,7 @@ import { addCharacterSkill, removeCharacterSkill } from '../../services/records/
 import { addCharacterRelationship } from '../../services/records/characters/characterTies';
 import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
 import { type HistoryCheck, makeCharacter } from './historyCheck';
+import { checkMintedFacts } from './mintHistorySmoke';
 import { differencesFromLedger, RAW_FACT_WRITE_LEDGER, scanRawFactWrites } from './rawWritesSmoke';
 
 const [IVA, OREN, IVY] = ['Iva 95', 'Oren 95', 'Ivy 95'];
@@ -266,6 +267,7 @@ export async function checkFactHistory(check: HistoryCheck): Promise<void> {
   await checkRulings(check);
   await makeCharacter(check.graph, OREN);
   await checkRemovals(check);
+  await checkMintedFacts(check);
   await checkMoves(check);
   await checkWhole(check);
 }

@@ -12,6 +12,7 @@ import { checkFactHistory } from './factHistorySmoke';
 import type { HistoryCheck } from './historyCheck';
 import { checkLinkHistory } from './linkHistorySmoke';
 import { checkMapMadeRecords } from './mapMadeRecordsSmoke';
+import { checkMintedRecords } from './mintHistorySmoke';
 import { checkReadingHistory } from './readingHistorySmoke';
 import { checkSavedEdits } from './savedEditsSmoke';
 import { checkSavedPictures } from './savedPicturesSmoke';
@@ -42,6 +43,7 @@ export const runRecordSaveSmoke = (): Promise<0 | 1> =>
         await checkSavedPictures(check);
         await checkDeletedRecords(check);
         await checkMapMadeRecords(check);
+        await checkMintedRecords(check);
         await checkAttribution(check);
         await checkReadingHistory(check);
         await checkLinkHistory(check);

@@ -73,6 +73,11 @@ export const CLOSINGS = {
     passed: ({ name, passed }) => `${name} ${passed} 0 — all assertions PASS`,
     failed: ({ name, passed, failed }) => `${name} ${passed} ${failed} — FAILURES ABOVE`,
   },
+  passedAndFailed: {
+    passed: ({ name, passed }) => `\n${passed} passed, 0 failed\n${name} OK`,
+    failed: ({ passed, failed, labels }) => `\n${passed} passed, ${failed} failed\nFAILED: ${labels.join(' | ')}`,
+    escaped: { line: (failure, { name }) => format(`${name} smoke threw:`, failure), onStderr: true },
+  },
   /** The counts come whenever the run reached its end, also after a failure. */
   tally: {
     passed: ({ name, passed }) => `${name}_OK ${passed} 0`,

@@ -1,5 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
-import { messageOf } from '../../../shared/common/unknownValues';
 import { isOnGlobe } from '../../../shared/map/presenceLadder';
 import {
   buildStoryClock,
@@ -11,7 +9,6 @@ import type { MovementWaypoint } from '../../../shared/types/movement';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../db/queries/map/mapFrames';
 import { getPlace } from '../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
-import { createLogger } from '../../services/app/logger';
 import { assembleMovement } from '../../services/map/movement/movementGraph';
 import { joinPlaceToFrame } from '../../services/map/movement/vesselMovement';
 import {
@@ -19,18 +16,12 @@ import {
   listLocationLinkCandidates,
   unlinkLocationRef,
 } from '../../services/map/places/locationLinks';
-import { must } from '../kit/selfCheck';
+import { untilFirstFailure } from '../kit/firstFailure';
+import { loggedCheck } from '../kit/loggedCheck';
 import { withEmptySeries } from '../kit/series';
 import { at, item, plantFrame, plantPlace, plantScene, who } from './movementFixtures';
 
-const log = createLogger('MovementSmoke');
-
-function same(what: string, found: unknown, expected: unknown): void {
-  must(
-    isDeepStrictEqual(found, expected),
-    `MOVEMENT_SMOKE assertion failed: ${what}, but got ${JSON.stringify(found)}`,
-  );
-}
+const { expect: same } = untilFirstFailure('MOVEMENT_SMOKE');
 
 const movementOf = (name: string) => assembleMovement().movements.find(({ entityRef }) => entityRef === name);
 const stopsOf = (name: string): MovementWaypoint[] => movementOf(name)?.waypoints ?? [];
@@ -208,14 +199,9 @@ function checkOneWorld(): number[] {
   return [...ladderCounts, passengerStops, itemStops];
 }
 
-export async function runMovementSmoke(): Promise<number> {
-  try {
+export const runMovementSmoke = (): Promise<0 | 1> =>
+  loggedCheck('MOVEMENT_SMOKE', 'MovementSmoke', async () => {
     const counts = await withEmptySeries(checkOneWorld);
     await withEmptySeries(checkNamedOnly);
-    log.info(`MOVEMENT_SMOKE_OK ${counts.join(' ')}`);
-    return 0;
-  } catch (failure) {
-    log.error(`MOVEMENT_SMOKE_FAIL ${messageOf(failure)}`);
-    return 1;
-  }
-}
+    return counts;
+  });

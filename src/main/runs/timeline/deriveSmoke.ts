@@ -8,9 +8,9 @@ import { getEvent, listEvents, setRevealChapter, upsertEvent } from '../../db/qu
 import { deriveTimeline } from '../../services/timeline/deriveTimeline';
 import { stampSubjectPresence } from '../../services/timeline/eventAuthoring';
 import { assembleTimeline } from '../../services/timeline/timelineGraph';
-import { untilFirstFailure } from '../map/firstFailure';
-import { loggedCheck } from './loggedCheck';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { plantAppearance, plantThinScene, plantTwoChapters } from './spineFixtures';
+import { timelineCheck } from './timelineCheck';
 
 const NAME = 'DERIVE_SMOKE';
 const PEARL = 'The Black Pearl';
@@ -91,4 +91,4 @@ function checkDerivation(): AssembledTimeline {
   return assembleTimeline();
 }
 
-export const runDeriveSmoke = (): Promise<0 | 1> => loggedCheck(NAME, 'DeriveSmoke', checkDerivation);
+export const runDeriveSmoke = (): Promise<0 | 1> => timelineCheck(NAME, 'DeriveSmoke', checkDerivation);

@@ -18,9 +18,9 @@ import { getEvent, listEvents, setRevealChapter, upsertEvent } from '../../db/qu
 import { deriveTimeline } from '../../services/timeline/deriveTimeline';
 import { listNamedOnly, markNamedOnly, markPresent } from '../../services/timeline/eventAuthoring';
 import { assembleTimeline } from '../../services/timeline/timelineGraph';
-import { untilFirstFailure } from '../map/firstFailure';
-import { loggedCheck } from './loggedCheck';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { plantTwoChapters } from './spineFixtures';
+import { timelineCheck } from './timelineCheck';
 
 const NAME = 'SCENE_SPINE_SMOKE';
 const { expect } = untilFirstFailure(NAME);
@@ -231,4 +231,4 @@ function checkSpine(): AssembledTimeline {
   return afterPruning;
 }
 
-export const runSceneSpineSmoke = (): Promise<0 | 1> => loggedCheck(NAME, 'SceneSpineSmoke', checkSpine);
+export const runSceneSpineSmoke = (): Promise<0 | 1> => timelineCheck(NAME, 'SceneSpineSmoke', checkSpine);

@@ -1,26 +1,19 @@
-import { isDeepStrictEqual } from 'node:util';
-import { messageOf } from '../../../shared/common/unknownValues';
+import type { AssembledTimeline } from '../../../shared/types/timelineModel';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
-import { createLogger } from '../../services/app/logger';
 import { assembleTimeline } from '../../services/timeline/timelineGraph';
-import { must } from '../kit/selfCheck';
-import { withEmptySeries } from '../kit/series';
+import { untilFirstFailure } from '../kit/firstFailure';
 import { plantScene, who } from '../map/movementFixtures';
+import { timelineCheck } from './timelineCheck';
 
-const log = createLogger('TimelineSmoke');
+const NAME = 'TIMELINE_SMOKE';
+const { expect: same } = untilFirstFailure(NAME);
 
-const same = (what: string, found: unknown, expected: unknown): void =>
-  must(
-    isDeepStrictEqual(found, expected),
-    `TIMELINE_SMOKE assertion failed: ${what}, but got ${JSON.stringify(found)}`,
-  );
-
-/** Answers the number of events and that of the dangling participants. */
-function checkModel(): string {
+function checkModel(): AssembledTimeline {
   upsertCharacterProfile({ name: 'Alice' });
   plantScene(2, [who('Ghost')], { id: 'e2', title: 'Second event' });
   plantScene(1, [who('Alice')], { id: 'e1', title: 'First event', uncertain: true });
-  const { events, tracks, audit } = assembleTimeline();
+  const timeline = assembleTimeline();
+  const { events, tracks, audit } = timeline;
   same(
     'the events stand in story order with their participants',
     events.map(({ id, participants }) => [id, participants]),
@@ -41,15 +34,7 @@ function checkModel(): string {
     uncertainCount: 1,
     danglingParticipants: [{ eventId: 'e2', entityKind: 'character', entityRef: 'Ghost' }],
   });
-  return `${events.length} ${audit.danglingParticipants.length}`;
+  return timeline;
 }
 
-export async function runTimelineSmoke(): Promise<number> {
-  try {
-    log.info(`TIMELINE_SMOKE_OK ${await withEmptySeries(checkModel)}`);
-    return 0;
-  } catch (failure) {
-    log.error(`TIMELINE_SMOKE_FAIL ${messageOf(failure)}`);
-    return 1;
-  }
-}
+export const runTimelineSmoke = (): Promise<0 | 1> => timelineCheck(NAME, 'TimelineSmoke', checkModel);

@@ -3,7 +3,7 @@ import { auditFrame } from '../../../shared/audits/frameAudit';
 import { type AuditSnapshot, globeContext, globeLegVerdicts } from '../../../shared/audits/legs';
 import { auditGlobe } from '../../../shared/audits/spatialAudit';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import { type FramePlane, frameMovementOf, type StoryMovement } from '../../../shared/map/frameMovement';
+import type { FramePlane } from '../../../shared/map/frameMovement';
 import type { FrameAuditResult, SpatialAuditResult } from '../../../shared/types/audit';
 import { readPlane, storyMovementIn } from '../map/movement/frameMovement';
 import { type Book, readBook } from '../map/movement/movementGraph';
@@ -15,16 +15,10 @@ import { loadVariantAxes } from './variantAxes';
  * the series as it was at one moment.
  */
 
-type Snapshot = AuditSnapshot & StoryMovement;
-
-function* snapshotOf(book: Book, axes: VariantAxes): Steps<Snapshot> {
+function* snapshotOf(book: Book, axes: VariantAxes): Steps<AuditSnapshot> {
   const story = yield* storyMovementIn(book);
   const context = globeContext(book.events, book.lens);
   return { ...story, context, axes, globeLegs: yield* globeLegVerdicts(context, story.movement.movements) };
-}
-
-function* auditPlane(snapshot: Snapshot, plane: FramePlane): Steps<FrameAuditResult> {
-  return yield* auditFrame(snapshot, plane, yield* frameMovementOf(plane, snapshot));
 }
 
 function* ofGlobe(book = readBook(), axes = loadVariantAxes()): Steps<SpatialAuditResult> {
@@ -37,7 +31,7 @@ function* ofFrame(
   plane = readPlane(frameId, book),
   axes = loadVariantAxes(),
 ): Steps<FrameAuditResult> {
-  return yield* auditPlane(yield* snapshotOf(book, axes), plane);
+  return yield* auditFrame(yield* snapshotOf(book, axes), plane);
 }
 
 export interface AuditsOfAllMaps {
@@ -50,7 +44,7 @@ function* ofAllMaps(planes: readonly FramePlane[], book: Book, axes: VariantAxes
   const snapshot = yield* snapshotOf(book, axes);
   const spatial = yield* auditGlobe(snapshot);
   const frames: FrameAuditResult[] = [];
-  for (const plane of planes) frames.push(yield* auditPlane(snapshot, plane));
+  for (const plane of planes) frames.push(yield* auditFrame(snapshot, plane));
   return { spatial, frames };
 }
 

@@ -1,11 +1,9 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { isRecord, textOrNull } from '../../../shared/common/unknownValues';
+import type { AnchorArm } from '../../../shared/types/anchoring';
 import type { LaneTool } from '../ai/structuredOutput';
 import { claudePath, extractionModel, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
-
-/** Two wordings of the same question, kept side by side so that their answers can be compared. */
-export type AnchorArm = 'control' | 'treatment';
 
 export interface AnchorAsk {
   revelationName: string;

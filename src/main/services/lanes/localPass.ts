@@ -46,6 +46,9 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
   onResult?: OnResult<Value>;
 }
 
+/** The model could have held the question, but it never got through. */
+export class NoAnswerError extends Error {}
+
 /** A server that hangs takes ten minutes over each question, so it isn't asked the rest of a book. */
 const UNREACHABLE_LIMIT = 3;
 
@@ -134,7 +137,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     onResult: pass.onResult,
   });
   if (walked.results.length === 0 && !allWereRead && !pass.progress) {
-    throw new Error(`The ${label} step got no answer from ${model}: ${summariseFailures(walked.failures)}`);
+    throw new NoAnswerError(`The ${label} step got no answer from ${model}: ${summariseFailures(walked.failures)}`);
   }
   return { ...walked, failures: [...tooWide, ...walked.failures] };
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import {
+  type CutoffOutcome,
   type HeadingStyle,
   MANUSCRIPT_FORMAT_LABEL,
   type ManuscriptOptions,
@@ -21,6 +22,7 @@ import { Prose } from '../shared/prose/Prose';
 import { Callout } from '../shared/status/Callout';
 import { Failure } from '../shared/status/Failure';
 import { Loaded } from '../shared/status/Loaded';
+import { Note } from '../shared/status/Note';
 
 const noun = SECTION_NOUN.toLowerCase();
 
@@ -43,9 +45,11 @@ export function ManuscriptTab({
   onOptions(options: ManuscriptOptions): void;
 }) {
   const revision = useProductionStore(({ sectionsRevision }) => sectionsRevision);
-  const { headingStyle, titlePage, format } = options;
-  const shown = [arrangementId, headingStyle, titlePage, format, revision];
+  const { headingStyle, titlePage, format, cutoff } = options;
+  const shown = [arrangementId, headingStyle, titlePage, format, cutoff?.chapterId, revision];
   const preview = useRequest(() => taleweft.manuscript.preview(bookId, arrangementId, options), [arrangementId], shown);
+  const offering = useRequest(() => taleweft.disclosure.cutoffs(bookId), [bookId], [revision]);
+  const cutoffs = offering.data?.cutoffs ?? [];
 
   // The file is named only beside the text that went into it.
   const text = shown.join();
@@ -78,9 +82,26 @@ export function ManuscriptTab({
           options={optionsOf(MANUSCRIPT_FORMAT_LABEL)}
           onChange={(chosen) => onOptions({ ...options, format: chosen })}
         />
+        {(cutoffs.length > 0 || cutoff) && (
+          <div className="max-w-56">
+            <Choice
+              label="Up to the end of"
+              value={cutoff?.chapterId ?? ''}
+              options={[
+                { value: '', label: 'The whole book' },
+                ...cutoffs.map(({ chapterId, label }) => ({ value: chapterId, label })),
+              ]}
+              onChange={(id) => onOptions({ ...options, cutoff: cutoffs.find((one) => one.chapterId === id) ?? null })}
+            />
+          </div>
+        )}
         <Tick label="Title page" checked={titlePage} onChange={(on) => onOptions({ ...options, titlePage: on })} />
       </Toolbar>
+      {offering.data && offering.data.skipped > 0 && (
+        <Note>{`Only a ${noun} that was read from a manuscript can be cut off at, which leaves out ${offering.data.skipped}.`}</Note>
+      )}
       <Failure sentence={exporting.failure} />
+      <Failure sentence={offering.failure} onRetry={offering.reload} />
       {exported?.text === text && (
         <Callout role="status" tone="success">
           {exported.file}
@@ -89,6 +110,7 @@ export function ManuscriptTab({
       <Loaded request={preview}>
         {({ report, excerpt, truncated }) => (
           <Section title="Preview" note={lengthOf(report)}>
+            {report.cutoff && <Withheld {...report.cutoff} />}
             <Mends notices={report.notices} />
             <Card>
               <Prose text={truncated ? `${excerpt}…` : excerpt} />
@@ -102,6 +124,12 @@ export function ManuscriptTab({
 
 const lengthOf = ({ chapterCount, words }: ManuscriptReport): string =>
   `${counted(chapterCount, noun)} · ${words.toLocaleString()} ${words === 1 ? 'word' : 'words'}`;
+
+const Withheld = ({ label, withheld, refusal }: CutoffOutcome) => (
+  <Callout tone={refusal ? 'warning' : 'info'}>
+    {refusal ? `Nothing can be shown: ${refusal}.` : `Ends with ${label}. ${counted(withheld, noun)} withheld.`}
+  </Callout>
+);
 
 function Mends({ notices }: Pick<ManuscriptReport, 'notices'>) {
   const mends = [

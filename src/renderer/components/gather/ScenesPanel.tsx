@@ -114,7 +114,10 @@ export function ScenesPanel({
   const attachments = ({ pins, presentAt }: SubjectScenes) => (
     <>
       <Pins pins={pins} subjectWord={subjectWord} />
-      <Section title={`Present at (${presentAt.length})`} note={`Where this ${subjectWord} physically IS in the story.`}>
+      <Section
+        title={`Present at (${presentAt.length})`}
+        note={`Where this ${subjectWord} physically IS in the story.`}
+      >
         {presentAt.length === 0 ? (
           <Note>Not stamped present at any scene.</Note>
         ) : (

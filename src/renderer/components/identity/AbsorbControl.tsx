@@ -11,6 +11,7 @@ import type { AbsorbRequest } from '../../../shared/types/identityActs';
 import type { TriageKind } from '../../../shared/types/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
+import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Toolbar } from '../shared/layout/Toolbar';
 import { Failure } from '../shared/status/Failure';
@@ -89,7 +90,8 @@ function AbsorbForm(props: AbsorbProps & { initialOther: string; close(): void }
     [survivor],
   );
   const preview = asked.failure ? null : asked.data;
-  const absorb = useAction(() => onAbsorb(choice).then(close));
+  const mayClose = useMayCloseEditor(keep);
+  const absorb = useAction(async () => (await mayClose()) && onAbsorb(choice).then(close));
 
   function chooseOther(name: string): void {
     setChosen({ absorb: name, name: '', prefer: [] });

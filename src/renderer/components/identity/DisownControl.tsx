@@ -11,7 +11,7 @@ import type { DisownRequest, SalvageColumn } from '../../../shared/types/identit
 import type { TriageKind } from '../../../shared/types/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
-import { useUnsavedPart } from '../../hooks/useUnsavedParts';
+import { useMayCloseEditor, useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
 import { Tick } from '../shared/fields/Tick';
@@ -21,6 +21,8 @@ import { Failure } from '../shared/status/Failure';
 import { Note } from '../shared/status/Note';
 import { ControlBox } from './ControlBox';
 import { NameChoice, useOtherNames } from './NameChoice';
+
+const REASON = { storedApart: 'the reason for a ruling that was not made' };
 
 interface DisownProps {
   kind: TriageKind;
@@ -56,7 +58,8 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
   const [take, setTake] = useState<string[]>([]);
   const [reason, setReason] = useState('');
   const hasReason = reason.trim() !== '';
-  useUnsavedPart(hasReason, { storedApart: 'the reason for a ruling that was not made' });
+  useUnsavedPart(hasReason, REASON);
+  const mayClose = useMayCloseEditor(currentName, REASON);
 
   const request = { disown: currentName, ...(keep && { keep }), take, reason };
   // The rows stay while a tick or a letter is answered; they would otherwise vanish under the author's hand.
@@ -66,7 +69,9 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
     [take, reason],
   );
   const preview = asked.failure ? null : asked.data;
-  const disown = useAction(() => onDisown({ ...request, reason: reason.trim() }).then(close));
+  const disown = useAction(
+    async () => (await mayClose()) && onDisown({ ...request, reason: reason.trim() }).then(close),
+  );
 
   function chooseKeep(name: string): void {
     setKeep(name);
@@ -77,7 +82,7 @@ function DisownForm({ kind, currentName, candidates, onDisown, hasRecord, close 
   return (
     <>
       <DisownIntro {...{ kind, currentName, hasRecord }} />
-      {preview?.refusal && <Note tone="danger">{preview.refusal}</Note>}
+      {preview?.refusal && <Note tone={hasReason ? 'danger' : 'plain'}>{preview.refusal}</Note>}
       {hasRecord && (
         <NameChoice
           label={

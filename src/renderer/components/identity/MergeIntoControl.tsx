@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { MERGE_CARRIES, SUBJECT_NOUN } from '../../../shared/identity/identityWords';
 import type { MergeSubjectKind } from '../../../shared/types/identity';
 import { useAction } from '../../hooks/useAction';
+import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Toolbar } from '../shared/layout/Toolbar';
 import { Failure } from '../shared/status/Failure';
@@ -39,7 +40,8 @@ function MergeForm({ kind, currentName, candidates, onMerge, close }: MergeIntoP
   const one = SUBJECT_NOUN[kind];
   const others = useOtherNames(candidates, currentName);
   const [target, setTarget] = useState('');
-  const merge = useAction(() => onMerge(currentName, target).then(close));
+  const mayClose = useMayCloseEditor(currentName);
+  const merge = useAction(async () => (await mayClose()) && onMerge(currentName, target).then(close));
   return (
     <>
       <Note tone="plain">

@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { SUBJECT_NOUN } from '../../../shared/identity/identityWords';
 import type { TriageKind } from '../../../shared/types/nameTriage';
 import { useAction } from '../../hooks/useAction';
+import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';
 import { Failure } from '../shared/status/Failure';
 import { Note } from '../shared/status/Note';
 
-/** Makes one of a record's other names its main name. It asks nothing first: the same press takes it back. */
+/** Makes one of a record's other names its main name. It needs no confirmation: the same press takes it back. */
 export function PromoteAliasControl({
   kind,
   currentName,
@@ -19,9 +20,10 @@ export function PromoteAliasControl({
   onPromote(alias: string): Promise<unknown>;
 }) {
   const [pressed, setPressed] = useState('');
-  const promote = useAction((alias: string) => {
+  const mayClose = useMayCloseEditor(currentName);
+  const promote = useAction(async (alias: string) => {
     setPressed(alias);
-    return onPromote(alias);
+    if (await mayClose()) await onPromote(alias);
   });
   if (aliases.length === 0) return null;
   return (

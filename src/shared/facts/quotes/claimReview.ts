@@ -31,9 +31,14 @@ export function offeredSpans(
 }
 
 /** A claim beside the passage that it was made about, with all that a person needs to judge it. */
-export function listingOf(row: CitationReviewRow, document: StoredDocument | null): CitationReviewListing {
+export function listingOf(
+  row: CitationReviewRow,
+  document: StoredDocument | null,
+  { isDetached }: Pick<CitationReviewListing, 'isDetached'>,
+): CitationReviewListing {
   const bare: CitationReviewListing = {
     ...row,
+    isDetached,
     spanText: '',
     contextText: '',
     spanStartInContext: 0,

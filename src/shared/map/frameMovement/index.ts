@@ -2,7 +2,7 @@ import type { Steps } from '../../common/steps';
 import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../types/frameMovement';
 import type { FrameAssembly } from '../../types/frames';
 import type { MapFrame, MapPlace } from '../../types/map';
-import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../types/movement';
+import type { AssembledMovement, CarriedJoin, Movement, MovementWaypoint } from '../../types/movement';
 import { isIdentityAnchor } from '../frameAnchors';
 import { computeExtent } from './extent';
 import { type FoldedPlace, foldPlaces } from './placeFold';
@@ -67,14 +67,21 @@ function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameEx
   return waypoint;
 }
 
-export function* frameMovementOf({ frameId, extent }: FramePlane, story: StoryMovement): Steps<FrameMovement> {
-  const { byPlaceId, ...troubles } = foldPlaces(frameId, story.frames, story.visited);
+/** Every place is folded at once, a journey only when it is asked for: an audit needn't keep them all. */
+export function foldIntoFrame({ frameId, extent }: FramePlane, { frames, visited }: StoryMovement) {
+  const folds = foldPlaces(frameId, frames, visited);
+  const waypointsOf = ({ waypoints }: Movement): FrameWaypoint[] =>
+    waypoints.map((stop) => waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent));
+  return { ...folds, waypointsOf };
+}
+
+export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
+  const { byPlaceId, waypointsOf, ...troubles } = foldIntoFrame(plane, story);
   const { seqRange, carriers, audit } = story.movement;
   const movements: FrameMovement['movements'] = [];
-  for (const { entityKind, entityRef, waypoints: stops } of story.movement.movements) {
+  for (const mover of story.movement.movements) {
     yield;
-    const waypoints = stops.map((stop) => waypointOf(stop, byPlaceId.get(stop.placeId) ?? NOWHERE, extent));
-    movements.push({ entityKind, entityRef, waypoints });
+    movements.push({ ...mover, waypoints: waypointsOf(mover) });
   }
   const placeCoords = [...new Set(carriers?.places.map(({ placeId }) => placeId))].flatMap((placeId) => {
     const point = byPlaceId.get(placeId)?.point;
@@ -82,10 +89,10 @@ export function* frameMovementOf({ frameId, extent }: FramePlane, story: StoryMo
   });
   const { unpositionedPlaces, ...ofPresences } = audit;
   return {
-    frameId,
+    frameId: plane.frameId,
     movements,
     seqRange,
-    extent,
+    extent: plane.extent,
     audit: { ...ofPresences, ...troubles },
     ...(carriers && { carriers: { ...carriers, placeCoords } }),
   };

@@ -1,3 +1,4 @@
+import type { MembershipConversionReport, ProseAnchorReport } from '../anchoring';
 import type {
   ArrangementListing,
   AsOfOptions,
@@ -38,6 +39,8 @@ export const DISCLOSURE_CHANNELS = {
   'disclosure:clearLinkDisclosure':
     channel<(link: VariantPair & Pick<DisclosureClaim, 'knower' | 'eventKind'>) => boolean>()(),
   'disclosure:linkDisclosures': channel<(kind: string, refA: string, refB: string) => LinkDisclosureEvent[]>()(),
+  'disclosure:convertMembership': channel<() => MembershipConversionReport>()(),
+  'disclosure:anchorProse': channel<() => ProseAnchorReport>()({ write: 'series' }),
 
   'disclosure:cutoffs': channel<(bookId: string, arrangementId?: string | null) => CutoffOffering>()(),
   'disclosure:arrangements': channel<(bookId: string) => ArrangementListing[]>()(),

@@ -1,4 +1,5 @@
 import type { RunProviderRequest } from '../ai';
+import type { DraftAudit } from '../audit';
 import type { PreparedImport, SourceWriter } from '../authorship';
 import type { CandidateFilter, CandidateListing, CandidatePatch, IngestionCandidate } from '../candidate';
 import type { ChapterSpineSummary } from '../chapterSpine';
@@ -53,4 +54,5 @@ export const INGESTION_CHANNELS = {
 
   /** Newest start first. */
   'ingestion:listRuns': channel<() => IngestionRun[]>()(),
+  'ingestion:draftAudit': channel<(runId: string) => DraftAudit>()(),
 };

@@ -93,6 +93,9 @@ export const rescanAttemptsFor = (rowId: string): RescanAttempt[] => attemptsByR
 
 const IS_OPEN = eq(citationReviewQueue.state, 'open');
 
+/** A later reading or an edit replaces a fact's passages, and leaves the claims on the earlier ones in the queue. */
+const IS_DETACHED = sql`NOT EXISTS (SELECT 1 FROM ${bibleFactEvidence} held WHERE held.id = evidence_id)`;
+
 export const countOpenCitationReviews = (): number => countRows(citationReviewQueue, IS_OPEN);
 
 const matching = ({ state = 'open', verdict, ids }: CitationReviewFilter): SQL | undefined =>
@@ -130,13 +133,14 @@ export async function listCitationReviews(filter: CitationReviewFilter = {}): Pr
   const rows = readRows(matching(filter), filter.limit);
   const documentIds = new Set(rows.flatMap((row) => row.documentId ?? []));
   const documents = new Map([...documentIds].map((id) => [id, getDocument(id)]));
+  const detached = new Set(readStates(and(matching(filter), IS_DETACHED), filter.limit).map(({ id }) => id));
   const listings: CitationReviewListing[] = [];
   for (const row of rows) {
     if (performance.now() - busySince > 30) {
       await letOthersWork();
       busySince = performance.now();
     }
-    listings.push(listingOf(row, documents.get(row.documentId ?? '') ?? null));
+    listings.push(listingOf(row, documents.get(row.documentId ?? '') ?? null, { isDetached: detached.has(row.id) }));
   }
   return listings;
 }
@@ -228,12 +232,13 @@ export function dispositionCitationReviews(ids: readonly string[], verdict: Cita
   const asked = inArray(citationReviewQueue.id, idsIn(ids));
   return inTransaction(() => {
     const found = countRows(citationReviewQueue, asked);
+    const detached = countRows(citationReviewQueue, and(asked, IS_OPEN, IS_DETACHED));
     const moved = series
       .update(citationReviewQueue)
       .set({ state: 'reviewed', verdict })
       .where(and(asked, IS_OPEN))
       .run().changes;
-    return { moved, skippedSettled: found - moved };
+    return { moved, skippedSettled: found - moved, ...(detached > 0 && { detached }) };
   });
 }
 

@@ -40,9 +40,6 @@ export const clearedPosition = () => ({ lat: null, lon: null, positionSource: 'd
 export const rescuedPositionSource = (prior: PositionSource): PositionSource =>
   prior === 'registered' ? 'registered' : 'manual';
 
-export const solverSeeds = <Place extends Pick<MapPlace, 'lat' | 'lon'>>(places: readonly Place[]) =>
-  places.filter((place): place is Place & { lat: number; lon: number } => place.lat !== null && place.lon !== null);
-
 const ON_NO_FRAME = { frameId: null, frameX: null, frameY: null, framePositionSource: null };
 
 /** Without a frame to show it on, a place on several shows none of them: one is never picked by chance. */
@@ -172,8 +169,11 @@ function changePlace(id: string, changes: Partial<Omit<PlaceRow, 'id'>>): MapPla
   return getPlace(id);
 }
 
-export const setPlacePosition = (id: string, lat: number, lon: number): MapPlace | null =>
-  changePlace(id, { lat, lon, positionSource: 'manual', uncertain: true });
+export function setPlacePosition(id: string, lat: number, lon: number): MapPlace | null {
+  if (Math.abs(lat) > 90) throw new Error('Nothing was placed: that point lies beyond the pole.');
+  return changePlace(id, { lat, lon, positionSource: 'manual', uncertain: true });
+}
+
 export const setPlaceKind = (id: string, placeKind: PlaceKind): MapPlace | null => changePlace(id, { placeKind });
 export const setPlaceTerrain = (id: string, terrain: string): MapPlace | null =>
   changePlace(id, { terrain: terrain.trim() });

@@ -1,6 +1,6 @@
 import { assignPlaceToFrame } from '../../../db/queries/map/mapFrames';
 import { assembleSpatialAudit } from '../../../services/audits/movementAudits';
-import { untilFirstFailure } from '../../map/firstFailure';
+import { untilFirstFailure } from '../../kit/firstFailure';
 import { plantFrame, plantPlace } from '../../map/movementFixtures';
 import { dated, findingsOf, plantJourney } from '../journeyFixtures';
 

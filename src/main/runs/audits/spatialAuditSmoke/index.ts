@@ -1,6 +1,6 @@
+import { untilFirstFailure } from '../../kit/firstFailure';
 import { selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
-import { untilFirstFailure } from '../../map/firstFailure';
 import { checkGlobe, checkGlobeSentences } from './globe';
 import { checkPassages, checkWithoutPassages } from './passages';
 

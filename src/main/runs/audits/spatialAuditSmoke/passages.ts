@@ -1,7 +1,7 @@
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { assembleTraversalAudit } from '../../../services/audits/traversalAudit';
 import { connect } from '../../../services/map/places/traversalGraph';
-import { untilFirstFailure } from '../../map/firstFailure';
+import { untilFirstFailure } from '../../kit/firstFailure';
 import { plantPlace } from '../../map/movementFixtures';
 import { findingsOf, plantJourney } from '../journeyFixtures';
 

@@ -1,6 +1,7 @@
 import { CLOSINGS, COMMON_CLOSING } from '../../kit/closings';
 import { type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withSeriesFile } from '../../kit/series';
+import { checkAnchoring } from './anchoring';
 import { checkExposureAudit } from './exposure';
 import { checkReadingOrders } from './readingOrders';
 import { checkSeveralBooks } from './severalBooks';
@@ -18,6 +19,7 @@ const RUN: SelfCheckOptions = {
 export const runDisclosureSmoke = (): Promise<0 | 1> =>
   selfCheck(RUN, (recorder) =>
     withSeriesFile(async () => {
+      await checkAnchoring(recorder);
       const cutoff = checkSubjectAsOf(recorder);
       checkTimelineAsOf(cutoff, recorder);
       checkGraphAsOf(cutoff, recorder);

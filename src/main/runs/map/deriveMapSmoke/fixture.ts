@@ -2,7 +2,7 @@ import type { DeriveScope } from '../../../../shared/types/places';
 import { setPlacePosition } from '../../../db/queries/map/mapPlaces';
 import { type RelationHint, StubRelationExtractor } from '../../../services/lanes/mapRelationExtractor';
 import { deriveMap } from '../../../services/map/places/deriveMap';
-import { untilFirstFailure } from '../firstFailure';
+import { untilFirstFailure } from '../../kit/firstFailure';
 import { placeNamed } from '../placeFixtures';
 
 export const { options, expect } = untilFirstFailure('DERIVE_MAP_SMOKE');

@@ -1,9 +1,8 @@
-import { messageOf } from '../../../../shared/common/unknownValues';
 import { FRAME_KINDS } from '../../../../shared/types/map';
 import { VESSEL_POSITION_STATES } from '../../../../shared/types/movement';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../../db/database';
 import { listAllVesselWaypoints, listFrames, listPlacesInFrame } from '../../../db/queries/map/mapFrames';
-import { createLogger } from '../../../services/app/logger';
+import { loggedCheck } from '../../kit/loggedCheck';
 import { withEmptySeries, withSeriesFile } from '../../kit/series';
 import { fieldsOf, same } from './fixtures';
 import { checkAssembly, checkMembership, checkPositions, checkVoyage } from './localMap';
@@ -14,8 +13,6 @@ import {
   checkGlobeRegistration,
   checkSolver,
 } from './registration';
-
-const log = createLogger('FrameSmoke');
 
 /** Each stage goes on with what those before it have left. Answers what the last line counts. */
 function checkOneWorld(): number[] {
@@ -63,14 +60,9 @@ function checkMigration(dbPath: string): void {
   }
 }
 
-export async function runFrameSmoke(): Promise<number> {
-  try {
+export const runFrameSmoke = (): Promise<0 | 1> =>
+  loggedCheck('FRAME_SMOKE', 'FrameSmoke', async () => {
     const counts = await withEmptySeries(checkOneWorld);
     await withSeriesFile(checkMigration);
-    log.info(`FRAME_SMOKE_OK ${counts.join(' ')}`);
-    return 0;
-  } catch (failure) {
-    log.error(`FRAME_SMOKE_FAIL ${messageOf(failure)}`);
-    return 1;
-  }
-}
+    return counts;
+  });

@@ -1,5 +1,5 @@
 import { getRawDatabase } from '../../../db/database';
-import { untilFirstFailure } from '../firstFailure';
+import { untilFirstFailure } from '../../kit/firstFailure';
 
 export const { options, expect } = untilFirstFailure('MAP_SMOKE');
 

@@ -34,7 +34,7 @@ const PURE: BriefInput = {
   ...{ openThreads: [], namingRules: [], suspectedDuplicates: [] },
 };
 
-function checkCorpus(recorder: Recorder): string {
+async function checkCorpus(recorder: Recorder): Promise<string> {
   const alt = seedCorpus();
   const fpBefore = fingerprint();
   const whole = briefOf('ch-3', { castDepth: 'book' });
@@ -45,7 +45,7 @@ function checkCorpus(recorder: Recorder): string {
   checkSections(recorder, whole);
   checkEvents(recorder);
   checkAssembler(recorder, PURE, whole);
-  checkReadingOrders(recorder, whole, last, alt);
+  await checkReadingOrders(recorder, whole, last, alt);
   const unarranged = checkFallbacks(recorder, whole, roster);
   checkCastBound(recorder, crowd, roster, whole);
   checkTicks(recorder, crowd, whole);

@@ -11,7 +11,12 @@ import { briefOf, castHolds, omits, opts, refsOf, says } from './reading';
 const [HOLDER, STONER] = ['Alexander Holder', 'Helen Stoner'];
 const undate = (text: string): string => text.replace(/\d{4}-\d\d-\d\dT[\d:.]+Z/g, '<when>');
 
-export function checkReadingOrders({ ok }: Recorder, whole: AssembledBrief, last: AssembledBrief, alt: string): void {
+export async function checkReadingOrders(
+  { ok }: Recorder,
+  whole: AssembledBrief,
+  last: AssembledBrief,
+  alt: string,
+): Promise<void> {
   const altLast = briefOf('ch-3', {}, alt);
   ok(
     '14. the same chapter briefed under a second reading order gets a different history and a different cast',
@@ -38,10 +43,12 @@ export function checkReadingOrders({ ok }: Recorder, whole: AssembledBrief, last
     castCount === refsOf(whole).length && factCount > 0 && factCount === bullets,
     { castCount, printed: refsOf(whole).length, factCount, bullets },
   );
-  const previews = ['ch-3', 'ch-4'].map((chapterId) => ({
-    preview: previewBrief(chapterId, null, opts({ castDepth: 'book' })),
-    brief: briefOf(chapterId, { castDepth: 'book' }),
-  }));
+  const previews = await Promise.all(
+    ['ch-3', 'ch-4'].map(async (chapterId) => ({
+      preview: await previewBrief(chapterId, null, opts({ castDepth: 'book' })),
+      brief: briefOf(chapterId, { castDepth: 'book' }),
+    })),
+  );
   ok(
     '16. the preview carries the report and a bounded excerpt, flagged when it is one',
     previews.every(

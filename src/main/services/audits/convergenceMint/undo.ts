@@ -38,7 +38,9 @@ export function undoMint(mintId: string): MintUndoReport {
   assertDatabase('undo a mint');
   const mint = getMintById(mintId);
   if (!mint) {
-    throw new Error(`Cannot undo a mint: no recorded convergence with id "${mintId}". It may already have been undone.`);
+    throw new Error(
+      `Cannot undo a mint: no recorded convergence with id "${mintId}". It may already have been undone.`,
+    );
   }
   return inTransaction<MintUndoReport>(() => {
     const retained: MintUndoReport['retained'] = [];

@@ -57,8 +57,8 @@ async function stageSeries(file: string, stagingDir: string): Promise<ForeignCod
   const dbPath = join(stagingDir, BUNDLE_DB_ENTRY);
   try {
     const damage = await findDamage(dbPath);
-    if (damage) throw damaged(damage);
-    const { foreignCode, knownTables } = upgradeImportedDatabase(dbPath);
+    if (damage.fatal) throw damaged(damage.fatal);
+    const { foreignCode, knownTables } = upgradeImportedDatabase(dbPath, damage);
     assertTablesKnown(manifest, knownTables);
     return foreignCode;
   } catch (failure) {

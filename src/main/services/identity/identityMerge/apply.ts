@@ -22,6 +22,7 @@ import {
   tableExists,
   updateRows,
 } from '../../../db/queries/identity/tableRows';
+import { findPlaceNamed } from '../../../db/queries/map/placeMoves';
 import { emptyPayload, emptyResult, type Merge } from './merge';
 import { moveName, tablesHoldingName } from './nameMoves';
 
@@ -61,6 +62,7 @@ function applyOneMerge(group: GroupPlan, losing: string, result: MergeResult): M
   const payload = { ...emptyPayload(), conflicts: group.columnConflicts[losing] ?? [] };
   if (group.identityClass === 'authored-rename') {
     payload.tablesNamingCanonical = tablesHoldingName({ kind, losing: canonical, canonical: losing });
+    if (kind === 'location' && findPlaceNamed(canonical)) payload.canonicalWasOnMap = true;
   }
   const merge = { kind, losing, canonical, payload, result };
   moveName(merge);

@@ -14,6 +14,7 @@ import {
   updateRowsIfFree,
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
+import { renamePlace } from '../../../db/queries/map/placeMoves';
 import { returnSetAside } from '../../history/setAside';
 import { cannotRollBack, type Decision } from './entanglement';
 import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
@@ -103,6 +104,8 @@ function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: De
   if (!name) return;
   const back = { kind, losing: name, canonical: losingRef, payload: emptyPayload(), result: emptyResult(runId, 1) };
   if (tablesNamingCanonical) moveName(back, tablesNamingCanonical);
+  // A derivation follows a rename by the ledger, which is about to forget this one.
+  if (kind === 'location' && !payload.canonicalWasOnMap) renamePlace(name, losingRef);
   deleteRows(PROFILE_TABLE[kind], { name });
   if (payload.setAsideAs) returnSetAside(kind, payload.setAsideAs, name);
 }

@@ -3,7 +3,7 @@ import { callOllamaChat, type OllamaChatInput, type OllamaMessage } from '../../
 import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, type ChatTurn, mintCallId } from './chatModel';
 
-const OLLAMA_CHAT_OUTPUT_TOKENS = 4096;
+export const OLLAMA_CHAT_OUTPUT_TOKENS = 4096;
 
 const toOllamaTools = (tools: ChatRequest['tools']): OllamaChatInput['tools'] =>
   tools.map((tool) => ({ type: 'function', function: tool }));
@@ -54,8 +54,10 @@ export class OllamaChatModel implements ChatModel {
     };
     const { numCtx, floor, sufficient } = laneWindow(demand, await this.trainedContext());
     if (!sufficient) {
+      const wayOn =
+        transcript.at(-1)?.role === 'tool' ? ' Your next message starts one: what no longer fits is left out.' : '';
       throw new Error(
-        `This conversation and your story bible need about ${grouped(floor)} tokens, and ${model} can hold ${grouped(numCtx)}. Nothing was sent. Choose a model with a larger context in Settings, or start a new conversation.`,
+        `This conversation and your story bible need about ${grouped(floor)} tokens, and ${model} can hold ${grouped(numCtx)}. Nothing was sent. Choose a model with a larger context in Settings, or start a new conversation.${wayOn}`,
       );
     }
     const { message, error } = await (this.deps.chat ?? callOllamaChat)({

@@ -1,12 +1,12 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
-import { resolveFromGlobe } from '../../../../shared/map/frameAnchors';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/frames';
 import type { FrameAnchor, MapFrame } from '../../../../shared/types/map';
 import { inTransaction } from '../../../db/database';
 import { getFrame, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
 import {
   applyFrameGlobeRegistration,
+  fromGlobeInto,
   NOTHING_FORECAST,
   previewFrameGlobeRegistration,
   readMembers,
@@ -59,7 +59,8 @@ function buildModel(childFrameId: string): ChildModel {
   const blocked = whyBlocked(child, ancestors[0]);
   if (blocked) return { child, ancestors: [], pairs: [], fit: null, warnings: [blocked] };
   const onGlobe = vouchedPairs(readMembers().get(child.id) ?? []);
-  const pairs = onGlobe.map((pair) => ({ ...pair, dst: resolveFromGlobe(ancestors, pair.dst) }));
+  const intoParent = fromGlobeInto(ancestors);
+  const pairs = onGlobe.map((pair) => ({ ...pair, dst: intoParent(pair.dst) }));
   return { child, ancestors, pairs, ...solveAnchor(child, pairs) };
 }
 

@@ -1,6 +1,13 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
-import { applyAnchor, resolveToGlobe } from '../../../../shared/map/frameAnchors';
+import {
+  type AnchorFit,
+  type AnchorPair,
+  fitGlobeAnchor,
+  pastDateLine,
+  toSolvedAnchor,
+} from '../../../../shared/map/anchorFit';
+import { wrapLon } from '../../../../shared/map/coordinateSolver';
+import { applyAnchor, resolveFromGlobe, resolveToGlobe } from '../../../../shared/map/frameAnchors';
 import { isPositioned } from '../../../../shared/map/placePositions';
 import type {
   GlobeRegistrationPreview,
@@ -21,9 +28,6 @@ interface Member {
 }
 
 export const NOTHING_FORECAST: RegistrationForecast = { willPlace: 0, willRefresh: 0, lockedCount: 0 };
-
-/** Leaves a longitude from -180 up to but not including 180. */
-export const wrapLon = (lon: number): number => ((((lon + 180) % 360) + 360) % 360) - 180;
 
 /** By the ids of the frames, each frame's in the order of their names. */
 export function readMembers(): Map<string, Member[]> {
@@ -69,6 +73,15 @@ function buildModel(frameId: string) {
   return { root, members, pairs: vouchedPairs(members) };
 }
 
+/** Carries points of the globe into the last frame of a chain, to the side of the date line on which the tree has them. */
+export function fromGlobeInto(chain: readonly MapFrame[]): (point: Point) => Point {
+  const [root] = chain;
+  const isPastDateLine = (anchor: MapFrame, { src, dst }: AnchorPair): boolean =>
+    Math.abs(applyAnchor(anchor, src)[0] - 360 - dst[0]) < 45;
+  const liesAcross = root && buildModel(root.id).pairs.some((pair) => isPastDateLine(root, pair));
+  return (point) => resolveFromGlobe(chain, liesAcross ? pastDateLine(point) : point);
+}
+
 export const registrationRefusal = (frameName: string, geographic: boolean): string | null =>
   geographic
     ? `“${frameName}” is a country map: its coordinates already are the globe’s, so it is never re-registered. Place its members by dropping them on it, or type their coordinates.`
@@ -80,7 +93,7 @@ const NO_PAIRS =
 function solveAnchor(root: MapFrame, pairs: readonly AnchorPair[]): { fit: AnchorFit | null; warnings: string[] } {
   const refusal = registrationRefusal(root.name, isGeographicFrame(root.id));
   if (refusal || pairs.length === 0) return { fit: null, warnings: [refusal ?? NO_PAIRS] };
-  const fit = fitAnchor(root, pairs);
+  const fit = fitGlobeAnchor(root, pairs);
   return 'refusal' in fit ? { fit: null, warnings: [`registration failed: ${fit.refusal}`] } : { fit, warnings: [] };
 }
 

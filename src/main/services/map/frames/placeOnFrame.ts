@@ -111,7 +111,6 @@ export const movePlaceInFrame = (
       ? placeIntoFrame(id, joinFrameId, frameX, frameY)
       : setPlaceFramePosition(id, frameX, frameY, frameId);
     if (!moved?.frameId || !isExactGlobeFold(getFrame(moved.frameId))) return moved;
-    if (Math.abs(frameY) > 90) throw new Error(`“${moved.name}” was not moved: that point lies beyond the pole.`);
     setPlacePosition(id, frameY, frameX);
     return getPlaceOnFrame(id, moved.frameId);
   });

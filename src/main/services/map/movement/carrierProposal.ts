@@ -37,6 +37,22 @@ const coTravelId = (members: readonly string[]): string => `co-travel:${members.
 const collectiveId = (name: string): string => `collective:${name}`;
 const groupName = (members: readonly string[]): string => members.join(' + ');
 
+/** A rename reaches the members of an approved proposal but not its source, so they say which proposal it is now. */
+function currentIdOf(written: readonly FrameMembership[]): string {
+  const id = written[0]?.source.slice(sourceOf('').length) ?? '';
+  const members = [...new Set(written.map(({ subjectRef }) => subjectRef))].sort();
+  if (!id.startsWith(coTravelId([]))) return collectiveId(members[0] ?? '');
+  const approvedWith = `|${id.slice(coTravelId([]).length)}|`;
+  return members.every((member) => approvedWith.includes(`|${member}|`)) ? id : coTravelId(members);
+}
+
+/** The memberships of each approved proposal, by its id. */
+function readApprovals(): Map<string, FrameMembership[]> {
+  const proposed = listMemberships().filter(({ source }) => source.startsWith(sourceOf('')));
+  const byFrame = groupBy(proposed, ({ frameId }) => frameId);
+  return new Map(Array.from(byFrame.values(), (written) => [currentIdOf(written), written]));
+}
+
 interface BookReading {
   scenes: Map<string, SceneRef>;
   /** As the scenes have them: a group would otherwise be proposed by what it carries itself. */
@@ -44,7 +60,7 @@ interface BookReading {
   scenesNaming: Map<string, string[]>;
   /** The keys of every character's name and aliases. */
   rowed: Set<string>;
-  bySource: Map<string, FrameMembership[]>;
+  approvals: Map<string, FrameMembership[]>;
   dismissed: Set<string>;
 }
 
@@ -67,13 +83,13 @@ function readBook(): BookReading {
       .map(({ eventId, entityRef, place }) => ({ eventId, entityRef, placeId: place.id })),
     scenesNaming,
     rowed: new Set(listCharacterProfiles().flatMap(({ name, aliases }) => [name, ...aliases].map(norm))),
-    bySource: groupBy(listMemberships(), ({ source }) => source),
+    approvals: readApprovals(),
     dismissed: dismissedFindingSet(PROPOSAL_FINDING_KIND),
   };
 }
 
 function stateOf(id: string, book: BookReading): Pick<CarrierProposal, 'id' | 'state' | 'approvedAs' | 'frameId'> {
-  const written = book.bySource.get(sourceOf(id)) ?? [];
+  const written = book.approvals.get(id) ?? [];
   if (!written[0]) return { id, state: book.dismissed.has(id) ? 'dismissed' : 'open', approvedAs: null, frameId: null };
   const approvedAs = written.some(({ relation }) => relation === DRIVES_RELATION) ? 'mount' : 'group';
   return { id, state: 'approved', approvedAs, frameId: written[0].frameId };
@@ -199,9 +215,9 @@ export function approveCarrierProposals(approvals: readonly CarrierApproval[]): 
 
 export const undoCarrierProposal = (id: string): CarrierUndoResult =>
   inTransaction(() => {
-    const frameIds = retractMembershipsOf(sourceOf(id));
-    // Memberships outlive a deleted frame, so those of an earlier approval may be among them.
-    const frameId = frameIds.find((candidate) => getFrame(candidate)) ?? frameIds[0];
+    const [approved] = readApprovals().get(id) ?? [];
+    const frameIds = retractMembershipsOf(approved?.source ?? sourceOf(id), approved?.frameId);
+    const frameId = approved?.frameId ?? frameIds[0];
     if (frameId === undefined) {
       const sentence = 'That proposal is not approved, so there is nothing to undo.';
       return { ok: false, sentence, edgesRemoved: 0, frameDeleted: false };

@@ -2,6 +2,7 @@ import { norm } from '../../../../shared/map/presenceLadder';
 import { closeGroups } from '../../../../shared/records/variantGroups';
 import type { PlaceKind } from '../../../../shared/types/map';
 import type { KnowledgeLocation } from '../../../../shared/types/records';
+import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listEventSettings } from '../../../db/queries/map/placeSettings';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
@@ -44,7 +45,7 @@ export const readVariantGroups = (): Map<string, string[]> =>
       .flatMap((group) => group.map((name) => [norm(name), group])),
   );
 
-/** A location's name goes before a room's, that before a key feature's, and that before any other words. */
+/** A location's name goes before a room's, that before a key feature's, then a vessel's, and then any other words. */
 export function readCanonicalNames(locations?: readonly KnowledgeLocation[]): CanonicalNames {
   const groups = listLocationGroups();
   if (groups.length === 0) return new Map();
@@ -53,6 +54,7 @@ export function readCanonicalNames(locations?: readonly KnowledgeLocation[]): Ca
     profiles.map(({ name }) => name),
     profiles.flatMap(({ subLocations }) => subLocations.map(({ name }) => name)),
     profiles.flatMap(({ keyFeatures }) => keyFeatures),
+    listFrames().flatMap(({ name, frameKind }) => (frameKind === 'vessel' ? name : [])),
   ].map((names) => new Set(names.map(norm)));
   return new Map(
     groups.flatMap((group) => {

@@ -1,3 +1,4 @@
+import { orderedPair } from '../../../../shared/records/variantGroups';
 import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map';
 import { deleteTraversalEdge, getTraversalEdge, upsertTraversalEdge } from '../../../db/queries/map/traversalEdges';
 
@@ -8,19 +9,17 @@ export {
   listTraversalEdgesFor as listConnectionsFor,
 } from '../../../db/queries/map/traversalEdges';
 
-export const canonicalTraversalPair = (a: string, b: string): [string, string] => (a < b ? [a, b] : [b, a]);
-
-const pairOf = (a: string, b: string) => canonicalTraversalPair(a.trim(), b.trim());
+const canonicalTraversalPair = (a: string, b: string) => orderedPair(a.trim(), b.trim());
 
 export function connect({ subjectKind, connectionKind = '', note = '', ...ends }: Connection): TraversalEdge {
-  const [refA, refB] = pairOf(ends.refA, ends.refB);
+  const [refA, refB] = canonicalTraversalPair(ends.refA, ends.refB);
   if (refA === '') throw new Error('traversal: both endpoints are required');
   if (refA === refB) throw new Error('traversal: a subject cannot connect to itself');
   return upsertTraversalEdge({ subjectKind, refA, refB, connectionKind: connectionKind.trim(), note: note.trim() });
 }
 
 export const disconnect = (kind: TraversalSubjectKind, refA: string, refB: string): boolean =>
-  deleteTraversalEdge(kind, ...pairOf(refA, refB));
+  deleteTraversalEdge(kind, ...canonicalTraversalPair(refA, refB));
 
 export const getConnection = (kind: TraversalSubjectKind, refA: string, refB: string): TraversalEdge | null =>
-  getTraversalEdge(kind, ...pairOf(refA, refB));
+  getTraversalEdge(kind, ...canonicalTraversalPair(refA, refB));

@@ -1,7 +1,8 @@
 import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { closeGroups, orderedPair } from '../../../../shared/records/variantGroups';
 import { composeVariantKey, validateVariantLabel } from '../../../../shared/records/variantNames';
-import type { BibleActor, BibleFact } from '../../../../shared/types/bible';
+import type { BibleActor } from '../../../../shared/types/bible';
+import type { BibleFact } from '../../../../shared/types/facts';
 import type { VariantAxis, VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { upsertFact } from '../../../db/queries/facts/bibleFacts';

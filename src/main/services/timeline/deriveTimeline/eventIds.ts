@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
 
 export const slug = (text: string): string =>
   text
@@ -21,6 +21,16 @@ const plainId = ({ idStem, idEnding = '' }: IdParts): string => idStem + idEndin
 
 const hashedId = ({ idStem, idEnding = '', occurredRef }: IdParts): string =>
   `${idStem}-${createHash('sha256').update(nameKey(occurredRef)).digest('hex').slice(0, 8)}${idEnding}`;
+
+const escalationKey = (arc: string, idEnding: string): string => `${nameKey(arc)}\0${idEnding}`;
+
+/** The events of an arc follow its rename, and keep the ids that its earlier name gave them. */
+const escalationIds = (stored: Iterable<StoryEvent>): Map<string, string> =>
+  new Map(
+    [...stored]
+      .filter(({ id, occurredKind }) => occurredKind === 'arc' && !isAuthoredEvent(id))
+      .map(({ id, occurredRef }) => [escalationKey(occurredRef ?? '', id.slice(id.lastIndexOf(':'))), id]),
+  );
 
 /**
  * A slug keeps only a to z and digits, so all names in another script have the same one. Of names that differ by more
@@ -44,6 +54,14 @@ export function eventIdResolver(
     const isFree = former === null || lettersOf(former) === lettersOf(source.occurredRef);
     if (isFree && !stored.has(hashedId(source))) holders.set(id, nameKey(source.occurredRef));
   }
-  return (source) =>
-    holders.get(plainId(source)) === nameKey(source.occurredRef) ? plainId(source) : hashedId(source);
+  const escalations = escalationIds(stored.values());
+  const keptId = ({ occurredRef, idEnding }: IdParts) =>
+    idEnding && escalations.get(escalationKey(occurredRef, idEnding));
+  const kept = new Set(sources.map(keptId));
+
+  function newId(source: IdParts): string {
+    const id = holders.get(plainId(source)) === nameKey(source.occurredRef) ? plainId(source) : hashedId(source);
+    return kept.has(id) ? newId({ ...source, idStem: `${source.idStem}+` }) : id;
+  }
+  return (source) => keptId(source) || newId(source);
 }

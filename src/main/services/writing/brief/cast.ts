@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import {
   BRIEF_CAST_FULL_CAP,
@@ -94,29 +95,40 @@ function castMember(
   };
 }
 
+const MEMBERS_AT_ONCE = 100;
+
 /** Presence decides who is given in full, never the order: a cast stands by kind and name. */
-function castMembers(refs: readonly CastRef[], profiles: Profiles, includeInferred: boolean): BriefCastMember[] {
+function* castMembers(
+  refs: readonly CastRef[],
+  profiles: Profiles,
+  includeInferred: boolean,
+): Steps<BriefCastMember[]> {
   const ofKinds = BRIEF_KIND_ORDER.map((kind) => ({
     kind,
     members: refs.filter((member) => member.kind === kind).sort((one, other) => inNameOrder(one.ref, other.ref)),
   }));
   const ranked = ofKinds.flatMap(({ members }) => members).sort((one, other) => other.presence - one.presence);
   const inFull = new Set(ranked.slice(0, BRIEF_CAST_FULL_CAP));
-  return ofKinds.flatMap(({ kind, members }) => {
-    const names = members.map(({ ref }) => ref);
-    const factsOf = groupBy(listCanonFacts(kind, names), ({ ref }) => ref);
-    return members.map((member) =>
-      castMember(member, profiles[kind].get(member.ref) ?? {}, factsOf.get(member.ref) ?? [], {
-        summarised: !inFull.has(member),
-        includeInferred,
-      }),
-    );
-  });
+  const cast: BriefCastMember[] = [];
+  for (const { kind, members } of ofKinds) {
+    for (let start = 0; start < members.length; start += MEMBERS_AT_ONCE) {
+      const some = members.slice(start, start + MEMBERS_AT_ONCE);
+      const names = some.map(({ ref }) => ref);
+      const factsOf = groupBy(listCanonFacts(kind, names), ({ ref }) => ref);
+      for (const member of some) {
+        const extent = { summarised: !inFull.has(member), includeInferred };
+        cast.push(castMember(member, profiles[kind].get(member.ref) ?? {}, factsOf.get(member.ref) ?? [], extent));
+      }
+      yield;
+    }
+  }
+  return cast;
 }
 
 /** Those whom the chapters before cite, or the whole bible where they cite nobody, after the author's ticks. */
-export function gatherCast(cited: readonly CastRef[], options: BriefOptions) {
+export function* gatherCast(cited: readonly CastRef[], options: BriefOptions) {
   const profiles = loadProfiles();
+  yield;
   const derived = cited.length > 0 ? cited : rosterCast(profiles);
   const fallback = derived.length > 0 ? 'roster' : 'none';
   const derivedFrom = cited.length > 0 ? 'chapters' : fallback;
@@ -137,7 +149,7 @@ export function gatherCast(cited: readonly CastRef[], options: BriefOptions) {
   const tickedSource = refs.length > 0 ? 'chosen' : 'none';
   const castSource: BriefCastSource = options.explicitOnly ? tickedSource : derivedFrom;
   return {
-    cast: castMembers(refs, profiles, options.includeInferred),
+    cast: yield* castMembers(refs, profiles, options.includeInferred),
     castSource,
     notices: kinds.flatMap(({ notice }) => notice ?? []),
     collected: kinds.map(({ collected }) => collected),

@@ -1,5 +1,6 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import {
   type AssembledBrief,
   BRIEF_CAST_DEPTH_CHAPTERS,
@@ -19,6 +20,7 @@ import { resolveReadingOrder } from '../../../db/queries/sections/arrangements';
 import { getBook } from '../../../db/queries/sections/books';
 import { getSection } from '../../../db/queries/sections/sections';
 import { identityDecisions } from '../../../db/queries/writing/briefSources';
+import { finishInSlices } from '../../tasks/inSlices';
 import { assembleBrief } from './briefText';
 import { gatherCast } from './cast';
 import { gatherChosen } from './chosen';
@@ -44,20 +46,23 @@ function openThreads(limit: number): { threads: OpenThread[]; total: number } {
  * The brief of a chapter in one reading order (null: the book's working one). It only reads: a book without an
  * arrangement isn't given one.
  */
-export function assembleBriefFor(
+function* briefSteps(
   chapterId: string,
   arrangementId: string | null,
   options: BriefOptions,
-): AssembledBrief & { collected: BriefCollected[] } {
+): Steps<AssembledBrief & { collected: BriefCollected[] }> {
   const section = getSection(chapterId);
   const order = resolveReadingOrder(section?.bookId ?? '', arrangementId);
   const slot = order.slots.find((one) => one.chapterId === chapterId);
   const before = slot ? order.slots.slice(0, order.slots.indexOf(slot)) : order.slots;
-  const { priorChapters, cited } = readPriorChapters(before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]));
+  const { priorChapters, cited } = yield* readPriorChapters(
+    before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]),
+  );
 
-  const cast = gatherCast(cited, options);
+  const cast = yield* gatherCast(cited, options);
   const events = gatherEvents(chapterId, options);
   const chosen = gatherChosen(options);
+  yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);
   const decisions = identityDecisions();
   const decidedPairs = new Set(
@@ -89,11 +94,21 @@ export function assembleBriefFor(
     namingRules: namingRulesFrom(decisions),
     suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairs),
   };
+  yield;
   return { ...assembleBrief(input, options), collected: [...cast.collected, events.collected] };
 }
 
-export function previewBrief(chapterId: string, arrangementId: string | null, options: BriefOptions): BriefPreview {
-  const { text, report, collected } = assembleBriefFor(chapterId, arrangementId, options);
+/** In one piece, so that what is saved or sent shows the series at one moment. */
+export const assembleBriefFor = (chapterId: string, arrangementId: string | null, options: BriefOptions) =>
+  finishAtOnce(briefSteps(chapterId, arrangementId, options));
+
+/** In slices: every tick of the author's asks for one. */
+export async function previewBrief(
+  chapterId: string,
+  arrangementId: string | null,
+  options: BriefOptions,
+): Promise<BriefPreview> {
+  const { text, report, collected } = await finishInSlices(briefSteps(chapterId, arrangementId, options));
   const truncated = text.length > BRIEF_EXCERPT_LIMIT;
   return { report, collected, excerpt: beginningOf(text, BRIEF_EXCERPT_LIMIT), truncated };
 }

@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
 import type { ArrangementSlot } from '../../../../shared/types/arrangement';
 import type { BriefCastKind, BriefPriorChapter } from '../../../../shared/types/brief';
 import {
@@ -32,14 +33,14 @@ function subjectsInSpan(citations: readonly CastCitation[], { charStart, charEnd
 }
 
 /** Whom the chapters cite, in the order of their first appearance. A document is read once for all its chapters. */
-function citedCast(spans: readonly ProseSpan[]): CastRef[] {
-  const citationsOf = new Map(
-    [...groupBy(spans, (span) => span.documentId)].map(([documentId, ofDocument]) => {
-      const start = Math.min(...ofDocument.map((span) => span.charStart));
-      const end = Math.max(...ofDocument.map((span) => span.charEnd));
-      return [documentId, listCastCitations(documentId, start, end)];
-    }),
-  );
+function* citedCast(spans: readonly ProseSpan[]): Steps<CastRef[]> {
+  const citationsOf = new Map<string, CastCitation[]>();
+  for (const [documentId, ofDocument] of groupBy(spans, (span) => span.documentId)) {
+    const start = Math.min(...ofDocument.map((span) => span.charStart));
+    const end = Math.max(...ofDocument.map((span) => span.charEnd));
+    citationsOf.set(documentId, listCastCitations(documentId, start, end));
+    yield;
+  }
   const cast = new Map<string, CastRef>();
   for (const span of spans) {
     const newcomers: CastRef[] = [];
@@ -50,15 +51,16 @@ function citedCast(spans: readonly ProseSpan[]): CastRef[] {
     }
     newcomers.sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.ref, other.ref));
     for (const subject of newcomers) cast.set(keyOf(subject.kind, subject.ref), subject);
+    yield;
   }
   return [...cast.values()];
 }
 
 /** What happened in these chapters, and whom their prose is about. */
-export function readPriorChapters(slots: readonly ArrangementSlot[]): {
+export function* readPriorChapters(slots: readonly ArrangementSlot[]): Steps<{
   priorChapters: BriefPriorChapter[];
   cited: CastRef[];
-} {
+}> {
   const ids = slots.map(({ chapterId }) => chapterId);
   const spans = new Map(chapterSpans(ids).map((span) => [span.id, span]));
   const scenesOf = groupBy(listSceneSummaries(ids), (scene) => scene.chapterId);
@@ -66,5 +68,5 @@ export function readPriorChapters(slots: readonly ArrangementSlot[]): {
     const scenes = (scenesOf.get(chapterId) ?? []).map(({ chapterId, ...scene }) => scene);
     return { position, title, scenes, unprofiled: scenes.length === 0 && spans.get(chapterId)?.charStart != null };
   });
-  return { priorChapters, cited: citedCast(ids.map((id) => spans.get(id)).filter(hasProse)) };
+  return { priorChapters, cited: yield* citedCast(ids.map((id) => spans.get(id)).filter(hasProse)) };
 }

@@ -18,6 +18,7 @@ import type { GraphClient } from '../../graph/GraphClient';
 import { chatModelFor } from '../../lanes/ingestEngines';
 import type { ChatModel } from '../../lanes/writersRoomChatModels';
 import { runChatLoop } from './chatLoop';
+import { leftOutNotice, newestThatFit } from './newestThatFit';
 import { buildSystemPrompt } from './systemPrompt';
 import { type ApprovalAnswer, executeTool } from './toolHandlers';
 import { writersRoomTools } from './writersRoomTools';
@@ -128,9 +129,18 @@ export class WritersRoomOrchestrator {
     const tools = writersRoomTools(chapter.writingStatus);
     const { system, notice } = await buildSystemPrompt(chapter, model, { transcript, tools });
     if (notice) tell(notice);
+    let wasShortened = false;
     await runChatLoop({
       ...{ model, system, tools, transcript, chapterId, store },
       maxTurns: WRITERS_ROOM_MAX_TURNS,
+      async partToSend() {
+        const part = await newestThatFit(model, { system, tools, transcript });
+        if (part.length < transcript.length && !wasShortened) {
+          wasShortened = true;
+          tell(leftOutNotice(model.model));
+        }
+        return part;
+      },
       reasonToStop: () => (message.wasLeft || !isInWindow(message) ? STOPPED_BY_SWITCH : null),
       executeTool: (name, input) => this.executeTool(message, name, input),
       emit: {

@@ -21,6 +21,8 @@ export interface ChatLoopInput extends ChatRequest {
   chapterId: string;
   /** Given the conversation after every step, before the page hears of that step. */
   store?(entries: readonly TranscriptEntry[]): void;
+  /** What of the conversation a model call is given; without it, all. */
+  partToSend?(): Promise<readonly TranscriptEntry[]>;
   /** Asked before every model call. A sentence ends the message with that note. */
   reasonToStop?(): string | null;
   now?(): string;
@@ -91,7 +93,7 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
       say({ text: note, toolCalls: [] }, null);
       return { turns, stoppedAtCeiling };
     }
-    const turn = await model.turn({ system, transcript, tools });
+    const turn = await model.turn({ system, transcript: (await input.partToSend?.()) ?? transcript, tools });
     say(turn, model.model);
     if (turn.toolCalls.length === 0) return { turns: turns + 1, stoppedAtCeiling: false };
     await carryOut(turn.toolCalls);

@@ -1,12 +1,10 @@
 import { type ComponentProps, useMemo } from 'react';
 import type { MergeSubjectKind } from '../../../../shared/types/identity';
-import { useUnsavedParts } from '../../../hooks/useUnsavedParts';
 import { useWritingStore } from '../../../stores/writingStore';
 import { AbsorbControl } from '../../identity/AbsorbControl';
 import { DisownControl } from '../../identity/DisownControl';
 import { MergeIntoControl } from '../../identity/MergeIntoControl';
 import { PromoteAliasControl } from '../../identity/PromoteAliasControl';
-import { Note } from '../../shared/status/Note';
 
 const LISTS = { character: 'characters', location: 'locations', prop: 'props' } as const;
 
@@ -27,7 +25,6 @@ export function IdentityControls({
   const store = useWritingStore.getState();
   const records: readonly { name: string; aliases: string[] }[] = useWritingStore((state) => state[LISTS[kind]]);
   const candidates = useMemo(() => records.map((record) => record.name), [records]);
-  const hasChanges = useUnsavedParts().some(({ storedApart }) => !storedApart);
   const subject = { currentName: name, candidates };
   return (
     <section aria-label="Identity" className="flex flex-wrap gap-3 border-t border-border pt-4">
@@ -56,11 +53,6 @@ export function IdentityControls({
             onPromote={(alias) => store.promoteAlias(kind, { name, alias }).then(onDone)}
           />
         </>
-      )}
-      {hasChanges && (
-        <div className="w-full">
-          <Note>Save your changes first: a ruling made here closes the editor without them.</Note>
-        </div>
       )}
     </section>
   );

@@ -3,12 +3,14 @@ import { counted } from '../../../../shared/common/counted';
 import type { MergeSubjectKind } from '../../../../shared/types/identity';
 import type { VariantCreation, VariantOptions } from '../../../../shared/types/variants';
 import { useRequest } from '../../../hooks/useRequest';
+import { DisclosurePanel } from '../../disclosure/DisclosurePanel';
 import { AuthorshipNotice } from '../../facts/AuthorshipNotice';
 import { FactProvenancePanel } from '../../facts/FactProvenancePanel';
 import { SupersededPanel, useSupersededCount } from '../../facts/SupersededPanel';
 import { useHasImportedCanon, useUnratifiedCount } from '../../facts/useSubjectFacts';
 import { ImagePanel } from '../../pictures/ImagePanel';
 import type { StagedImages } from '../../pictures/useStagedImages';
+import { Section } from '../../shared/layout/Section';
 import type { Tab } from '../../shared/layout/TabBar';
 import { Empty } from '../../shared/status/Loaded';
 import { Note } from '../../shared/status/Note';
@@ -87,7 +89,14 @@ export function useSubjectTabs({
       count: unratified,
       countHint: `${counted(unratified, 'provisional fact')} awaiting your review`,
       countTone: 'warning',
-      content: onceSaved(' to see provenance', (name) => <FactProvenancePanel subjectKind={kind} subjectRef={name} />),
+      content: onceSaved(' to see provenance', (name) => (
+        <>
+          <FactProvenancePanel subjectKind={kind} subjectRef={name} />
+          <Section title="What the reader knows">
+            <DisclosurePanel subjectKind={kind} subjectRef={name} />
+          </Section>
+        </>
+      )),
     },
     reference: {
       id: 'reference',

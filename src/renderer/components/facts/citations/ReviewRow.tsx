@@ -2,7 +2,7 @@ import { memo, type RefObject, useState } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { counted } from '../../../../shared/common/counted';
 import { isCitedReviewState } from '../../../../shared/facts/citationReview';
-import { missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
+import { DETACHED_CLAIM, missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
 import { rangeInContext } from '../../../../shared/facts/strongRanges';
 import { dotted } from '../../../../shared/history/historyWords';
 import type { CitationReviewListing, CodePointSpan, RescanAttempt } from '../../../../shared/types/citation';
@@ -24,16 +24,17 @@ interface RowProps {
   review: RefObject<CitationReview>;
 }
 
+/** Not only while it is open: the passages that a re-scan finds are for claims that have their verdict. */
+const canBeCited = ({ state, isDetached }: CitationReviewListing): boolean => !isCitedReviewState(state) && !isDetached;
+
 export const ReviewRow = memo(({ row, review }: RowProps) => {
   const { id, state, verdict, candidates } = row;
   const [pointedAt, pointAt] = useState<CodePointSpan | null>(null);
   return (
     <div className="space-y-3">
       <ClaimBesideBook row={row} pointedAt={pointedAt} />
-      {/* Not only while it is open: the passages that a re-scan finds are for claims that have their verdict. */}
-      {!isCitedReviewState(state) && candidates.length > 0 && (
-        <PassageChooser row={row} review={review} onPoint={pointAt} />
-      )}
+      {row.isDetached && !isCitedReviewState(state) && <Note tone="plain">{DETACHED_CLAIM}</Note>}
+      {canBeCited(row) && candidates.length > 0 && <PassageChooser row={row} review={review} onPoint={pointAt} />}
       {state === 'open' && (
         <div className="flex flex-wrap gap-1.5">
           <VerdictButtons onFile={(filed) => review.current.disposition([id], filed)} />
@@ -64,7 +65,7 @@ function ClaimBesideBook({ row, pointedAt }: { row: CitationReviewListing; point
         {state !== 'open' && (
           <Badge tone={isCitedReviewState(state) ? 'success' : 'muted'}>{STATE_LABEL[state] ?? state}</Badge>
         )}
-        {!isCitedReviewState(state) && candidates.length > 1 && (
+        {canBeCited(row) && candidates.length > 1 && (
           <Badge
             tone="warning"
             hint="This passage occurs more than once inside the span it was claimed in, so no machine may choose between them."

@@ -9,8 +9,12 @@ import type { RatificationDesk } from './useRatificationQueue';
 export function MigrationBanner({ desk: { offer, question, ask, runBulk } }: { desk: RatificationDesk }) {
   if (!offer || offer.count === 0) return null;
   const count = offer.count.toLocaleString();
+  const isOne = offer.count === 1;
+  const title = isOne
+    ? '1 fact is in canon because a migration default put it there'
+    : `${count} facts are in canon because a migration default put them there`;
   return (
-    <Callout tone="warning" title={`${count} facts are in canon because a migration default put them there`}>
+    <Callout tone="warning" title={title}>
       <p>
         Nobody signed off on these. They have never been ratified, no one is recorded as having made them canon, and
         each rests on context — a note of where the reasoning came from — rather than on a quotation from your book.
@@ -23,7 +27,7 @@ export function MigrationBanner({ desk: { offer, question, ask, runBulk } }: { d
           Show me the rows
         </Button>
         <Button small tone="warning" onClick={() => runBulk({ kind: 'factCanon', ids: offer.ids, to: false })}>
-          {`Take all ${count} out of canon`}
+          {isOne ? 'Take it out of canon' : `Take all ${count} out of canon`}
         </Button>
       </Toolbar>
       {offer.guardExcluded > 0 && (

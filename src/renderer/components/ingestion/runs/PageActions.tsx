@@ -17,7 +17,17 @@ interface Question {
 }
 
 /** What is done with the review list as a whole: fill it, tidy it, and write what is approved into the bible. */
-export function PageActions({ review, runs, steps }: { review: CandidateReview; runs: Runs; steps: ReadingSteps }) {
+export function PageActions({
+  review,
+  runs,
+  steps,
+  onAudit,
+}: {
+  review: CandidateReview;
+  runs: Runs;
+  steps: ReadingSteps;
+  onAudit(): void;
+}) {
   const [question, ask] = useState<Question | null>(null);
   const { counts = {}, awaitingPromotion = 0 } = review.listing.data ?? {};
   const unrelated = counts['likely-unrelated'] ?? 0;
@@ -66,6 +76,7 @@ export function PageActions({ review, runs, steps }: { review: CandidateReview; 
     { label: 'Consolidate duplicates', onChoose: runs.doConsolidate },
     { label: 'Infer character depth…', onChoose: askToInfer },
     { label: 'Detect chapters', onChoose: runs.doDetectChapters },
+    { label: 'Draft audit', onChoose: onAudit },
     { label: 'Prune likely unrelated…', onChoose: askToPrune, danger: true, disabled: unrelated === 0 },
     // Some of the samples are approved, and the next promotion would write them into an author's bible.
     ...(import.meta.env.DEV ? [{ label: 'Seed sample candidates', onChoose: review.doSeed }] : []),

@@ -19,6 +19,9 @@ function originOf({ headerPath, charStart, charEnd, sourceFormat }: DocumentTabl
   return `${headerPath && `${headerPath} · `}${span} · arrived as ${sourceFormat === 'html' ? 'HTML' : 'Markdown'}`;
 }
 
+/** A table of many columns scrolls sideways before it puts every word on a line of its own. */
+const cellText = (text: string) => <div style={{ minWidth: `min(${text.length}ch, 9rem)` }}>{text}</div>;
+
 export function TableCard({
   table,
   drafts,
@@ -73,7 +76,7 @@ export function TableCard({
       </Note>
       <Failure sentence={draft ? save.failure : revert.failure} />
       {draft && <TableEditor value={draft} onChange={drafts.change} />}
-      {!draft && shown && <Grid label={title} head={shown.header} rows={shown.rows} />}
+      {!draft && shown && <Grid label={title} head={shown.header} rows={shown.rows.map((row) => row.map(cellText))} />}
       {!draft && !shown && <pre className="overflow-x-auto font-mono text-sm">{resolved}</pre>}
     </Card>
   );

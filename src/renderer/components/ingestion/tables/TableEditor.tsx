@@ -4,8 +4,9 @@ import { Field } from '../../shared/fields/Field';
 import { Stack } from '../../shared/layout/Stack';
 import { Grid } from '../../shared/lists/Grid';
 
+/** As wide as its text and its padding, within limits: a box shows only one line. */
 const cellBox = (label: string, value: string, onChange: (text: string) => void) => (
-  <div key={label} className="min-w-32 font-normal">
+  <div key={label} className="font-normal" style={{ minWidth: `clamp(8rem, ${value.length + 6}ch, 22rem)` }}>
     <Field hideLabel label={label} value={value} onChange={onChange} />
   </div>
 );

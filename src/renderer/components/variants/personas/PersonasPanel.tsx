@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { joinNote } from '../../../../shared/identity/identityWords';
+import { useSeriesCutoffs } from '../../disclosure/useSeriesCutoffs';
 import { FactProvenancePanel } from '../../facts/FactProvenancePanel';
 import { Button } from '../../shared/buttons/Button';
 import { Note } from '../../shared/status/Note';
@@ -9,6 +10,7 @@ import { ReasonBlock } from '../ReasonBlock';
 import type { EditedReason } from '../useReasons';
 import { NewFace } from './NewFace';
 import { SetAside, Suggestions } from './Suggestions';
+import { ToldBlock } from './ToldBlock';
 import { usePersonas } from './usePersonas';
 
 /** The other characters who are this same person. Everything here is written at once, and no record changes. */
@@ -24,6 +26,7 @@ export function PersonasPanel({
   allCharacterNames: readonly string[];
 }) {
   const personas = usePersonas(subjectRef, faces, onPersonasChanged);
+  const cutoffs = useSeriesCutoffs().data ?? [];
   const [withdrawing, setWithdrawing] = useState<string | null>(null);
 
   async function withdraw(face: string): Promise<void> {
@@ -56,6 +59,7 @@ export function PersonasPanel({
           }
         >
           <FaceReason name={face} reason={personas.reasonOf(face)} />
+          <ToldBlock own={subjectRef} face={face} cutoffs={cutoffs} />
         </Member>
       ))}
       {faces.length === 0 && <Note>No other faces recorded.</Note>}

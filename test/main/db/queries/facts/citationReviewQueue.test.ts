@@ -112,6 +112,21 @@ test('a verdict counts while its claim stands behind the fact, and not against t
   expect(support()).toEqual(['set_aside']);
 });
 
+test('a claim whose fact was replaced says so, is cited for nothing, and leaves by a verdict', async () => {
+  const replaced = bank('Mara', 'sit down said the pilot');
+  const standing = bank('Mara', 'She ran the blockade.');
+  const listings = await queue.listCitationReviews();
+  expect(listings.map(({ isDetached }) => isDetached)).toEqual([true, false]);
+  expect(queue.acceptCitationReviewSpans(replaced.rowId, listings[0]?.candidates ?? [])).toMatchObject({
+    reason: 'no-fact',
+  });
+  expect(getFact(standing.factId)?.evidence).toEqual([]);
+  expect(queue.dispositionCitationReviews([replaced.rowId, standing.rowId], 'accepted')).toMatchObject({
+    moved: 2,
+    detached: 1,
+  });
+});
+
 test('of several verdicts on one fact the harsher withdraws its support', () => {
   const verdicts = ['set_aside_wrong', 'set_aside', 'accepted'] as const;
   for (const verdict of verdicts) {

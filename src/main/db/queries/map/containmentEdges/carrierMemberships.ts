@@ -1,4 +1,4 @@
-import { and, eq, ne, or } from 'drizzle-orm';
+import { and, eq, ne, notInArray, or } from 'drizzle-orm';
 import { isOneOf } from '../../../../../shared/common/unknownValues';
 import type { MapFrame } from '../../../../../shared/types/map';
 import {
@@ -136,14 +136,16 @@ export function listMemberships(): FrameMembership[] {
 
 export const retractMembership = (id: string): { removed: number } => removeEdges(and(isMembership, eq(edges.id, id)));
 
-/** Removes all that one source asserted, also into frames that are gone. Answers the frame of each. */
-export const retractMembershipsOf = (source: string): string[] =>
-  getDatabase()
+/** Removes what one source asserted into a frame, and into frames that are gone. Answers the frame of each. */
+export function retractMembershipsOf(source: string, frameId = ''): string[] {
+  const otherFrames = getDatabase().select({ id: mapFrames.id }).from(mapFrames).where(ne(mapFrames.id, frameId));
+  return getDatabase()
     .delete(edges)
-    .where(and(isMembership, eq(edges.source, source)))
+    .where(and(isMembership, eq(edges.source, source), notInArray(edges.parentRef, otherFrames)))
     .returning({ frameId: edges.parentRef })
     .all()
-    .map(({ frameId }) => frameId);
+    .map((removed) => removed.frameId);
+}
 
 /** Whether anything is inside the frame, or it is inside another. */
 export const takesPartInContainment = (frameId: string): boolean =>

@@ -27,11 +27,16 @@ export interface PlacePlan {
   places: PlannedPlace[];
   /** By code units of their names. */
   pruned: MapPlace[];
+  /** For each pruned place whose name was linked or merged into another, the place that stands for it now. */
+  survivors: Map<MapPlace, PlannedPlace>;
   /** The new name of each place that changes its name, by the old one. */
   renamed: Map<string, string>;
   toPark: { placeId: string; lat: number; lon: number }[];
   toUnpark: string[];
 }
+
+const nameAfter = (renames: StoredMap['renames'], name: string): string =>
+  renames.reduce((was, { losingRef, canonicalRef }) => (was === losingRef ? canonicalRef : was), name);
 
 /** The row that each seed has already. A row serves one seed, and the surer match goes first. */
 function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPlace, MapPlace> {
@@ -53,7 +58,7 @@ function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPl
     return seed && isDerived(row) && norm(seed.name) === norm(row.name) ? seed : undefined;
   });
   claim(({ name }) => {
-    const now = renames.reduce((was, { losingRef, canonicalRef }) => (was === losingRef ? canonicalRef : was), name);
+    const now = nameAfter(renames, name);
     return now === name ? undefined : findSeed(now);
   });
   // A name whose punctuation changed, or whose rename was undone.
@@ -99,21 +104,25 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
   const claimed = new Set(rowOf.values());
   const others = stored.places.filter((row) => !claimed.has(row));
   const pruned = others.filter(isDerived).sort(byName);
-  const placedByAuthor = pruned.filter(isPlacedByAuthor);
   const findSeed = seedFinder(collected);
-  // A name that was merged away leaves its position to the survivor, unless the author has placed that one too.
-  for (const { name, lat, lon, positionSource } of placedByAuthor) {
-    const survivor = findSeed(name);
-    const [row, place] = survivor ? [rowOf.get(survivor), planned.get(survivor)] : [];
-    if (!place || (row && isPlacedByAuthor(row))) continue;
+  const survivors = new Map<MapPlace, PlannedPlace>();
+  for (const gone of pruned) {
+    const seed = findSeed(gone.name) ?? findSeed(nameAfter(stored.renames, gone.name));
+    const [row, place] = seed ? [rowOf.get(seed), planned.get(seed)] : [];
+    if (!place) continue;
+    survivors.set(gone, place);
+    // It leaves its position to the survivor, unless the author has placed that one too.
+    if (!isPlacedByAuthor(gone) || (row && isPlacedByAuthor(row))) continue;
+    const { lat, lon, positionSource } = gone;
     Object.assign(place, { lat, lon, positionSource: rescuedPositionSource(positionSource), uncertain: true });
   }
 
   return {
     places: [...planned.values(), ...others.filter((row) => !isDerived(row))],
     pruned,
+    survivors,
     renamed: new Map([...rowOf].flatMap(([seed, row]) => (row.name === seed.name ? [] : [[row.name, seed.name]]))),
-    toPark: placedByAuthor.map((row) => ({ placeId: parkingIdOf(row), lat: row.lat, lon: row.lon })),
+    toPark: pruned.filter(isPlacedByAuthor).map((row) => ({ placeId: parkingIdOf(row), lat: row.lat, lon: row.lon })),
     toUnpark,
   };
 }

@@ -12,6 +12,7 @@ import {
   setRelations,
   upsertPlace,
 } from '../../../../db/queries/map/mapPlaces';
+import { movePassages, passPlaceOn } from '../../../../db/queries/map/placeMoves';
 import type { RelationHint } from '../../../lanes/mapRelationExtractor';
 import { collectSeedPlaces } from '../seedPlaces';
 import { isDerived } from './placeIds';
@@ -71,6 +72,8 @@ export function writeDerivation(hints: readonly RelationHint[], scope: DeriveSco
     const row = before.get(place.id);
     if (DERIVED_FIELDS.some((field) => row?.[field] !== place[field])) upsertPlace(place);
   }
+  for (const [from, to] of plan.renamed) movePassages(from, to);
+  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor);
   return {
     placesUpserted: collected.seeds.size,
     relationsUpserted: [...collected.seeds.keys()].flatMap((name) => relations.get(name) ?? []).length,

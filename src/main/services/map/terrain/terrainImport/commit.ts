@@ -66,12 +66,17 @@ export async function commitTerrainImport(
   const registration = solveImportRegistration(controlPoints);
   const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
   const registered = await finishInSlices(registerImport(registration, inputs));
+  const warnings = [...inputs.warnings, ...registered.warnings];
+  // A broken file must not count as a new version of the map in which everything is gone.
+  if (warnings.length > 0 && registered.features.length + registered.places.length === 0) {
+    throw new Error(`Nothing in the loaded sources could be imported, so the map is as it was: ${warnings[0]}`);
+  }
   const features = await featuresToStore(frameId, registered.features);
   const summary = withLocationSearchBehind(() => writeImport(frameId, features, registered.places, opts.alignments));
   await catchUpLocationSearch();
   return {
     ...summary,
     featuresReplaced: features.length,
-    warnings: [...inputs.warnings, ...registered.warnings, ...summary.warnings],
+    warnings: [...warnings, ...summary.warnings],
   };
 }

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { messageOf } from '../../../shared/common/unknownValues';
-import { must, type SelfCheckOptions } from '../kit/selfCheck';
+import { must, type SelfCheckOptions } from './selfCheck';
 
 /** For a run that stops at the first thing that is wrong, and whose job answers the figures of its last line. */
 export function untilFirstFailure(name: string) {

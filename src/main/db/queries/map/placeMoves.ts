@@ -1,0 +1,62 @@
+import { eq } from 'drizzle-orm';
+import { orderedPair } from '../../../../shared/records/variantGroups';
+import type { MapPlace } from '../../../../shared/types/map';
+import { getDatabase, inTransaction, schema } from '../../database';
+import { membershipConflict } from './mapFrames';
+import { getPlace, listRelations, setRelations, updatePlaceMetadata } from './mapPlaces';
+import { deleteTraversalEdge, getTraversalEdge, listTraversalEdgesFor, upsertTraversalEdge } from './traversalEdges';
+
+/** What hangs on a place goes along when it changes its name, or becomes one with another. */
+
+const { mapPlaceFrames, mapPlaces, vesselWaypoints } = schema;
+
+export function findPlaceNamed(name: string): MapPlace | null {
+  const row = getDatabase().select({ id: mapPlaces.id }).from(mapPlaces).where(eq(mapPlaces.name, name)).get();
+  return row ? getPlace(row.id) : null;
+}
+
+/** A passage between the two names stays, and so does one that the new name has already. */
+export function movePassages(from: string, to: string): void {
+  for (const passage of listTraversalEdgesFor('location', from)) {
+    const [refA, refB] = orderedPair(to, passage.refA === from ? passage.refB : passage.refA);
+    if (refA === refB || getTraversalEdge('location', refA, refB)) continue;
+    deleteTraversalEdge('location', passage.refA, passage.refB);
+    upsertTraversalEdge({ ...passage, refA, refB });
+  }
+}
+
+/** The survivor takes over its passages, the stops of vessels at it, and its points on the maps that it may join. */
+export function passPlaceOn(gone: MapPlace, survivor: Pick<MapPlace, 'id' | 'name'>): void {
+  const series = getDatabase();
+  const placeId = survivor.id;
+  movePassages(gone.name, survivor.name);
+  series.update(vesselWaypoints).set({ placeId }).where(eq(vesselWaypoints.placeId, gone.id)).run();
+  for (const ref of gone.frames) {
+    if (membershipConflict(placeId, ref.frameId)) continue;
+    series
+      .insert(mapPlaceFrames)
+      .values({ ...ref, placeId })
+      .onConflictDoNothing()
+      .run();
+  }
+}
+
+/** Nothing happens unless there is such a place and the new name is free. */
+export function renamePlace(from: string, to: string): void {
+  const place = findPlaceNamed(from);
+  if (!place || findPlaceNamed(to)) return;
+  const relations = listRelations();
+  const stating = new Set(relations.filter(({ toRef }) => toRef === from).map(({ fromRef }) => fromRef)).add(from);
+  inTransaction(() => {
+    updatePlaceMetadata(place.id, to, place.placeKind, place.description);
+    movePassages(from, to);
+    setRelations(from, []);
+    for (const name of stating) {
+      const stated = relations.filter(({ fromRef, toRef }) => fromRef === name && toRef !== to);
+      setRelations(
+        name === from ? to : name,
+        stated.map((relation) => (relation.toRef === from ? { ...relation, toRef: to } : relation)),
+      );
+    }
+  });
+}

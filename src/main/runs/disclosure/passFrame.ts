@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs';
+import type { AnchorArm } from '../../../shared/types/anchoring';
+import type { ReaderProfile } from '../../../shared/types/disclosure';
+import { withBackedUpSeries, withCopyOfSeries } from '../kit/seriesAtPath';
+
+/** What the runs over the secrets of a series file have in common. */
+
+export const printLines = (lines: string[]): void => console.log(lines.join('\n'));
+
+/** Lines that are printed only in some cases. */
+export const when = (holds: unknown, ...lines: string[]): string[] => (holds ? lines : []);
+
+export const armFrom = (value?: string): AnchorArm => (value === 'treatment' ? value : 'control');
+export const readerFrom = (value?: string): ReaderProfile => (value === 'casual' ? value : 'attentive');
+
+/** Such a tag names another model next month. */
+export const isFloatingTag = (model: string): boolean => !model.includes(':') || model.endsWith(':latest');
+
+export function refuse(name: string, reason: string, ...advice: string[]): 1 {
+  printLines([`${name} FAILED: ${reason}`, ...advice]);
+  return 1;
+}
+
+/** A missing file and whatever the job throws end the run under its name. */
+export async function overFile(name: string, dbPath: string, job: () => Promise<number>): Promise<number> {
+  if (!existsSync(dbPath)) return refuse(name, `no database at ${dbPath}`);
+  try {
+    return await job();
+  } catch (failure) {
+    return refuse(name, (failure instanceof Error && failure.stack) || String(failure));
+  }
+}
+
+export interface PassTarget {
+  dbPath: string;
+  write: boolean;
+}
+
+export const withTarget = <T>({ dbPath, write }: PassTarget, job: () => T | Promise<T>): Promise<T> =>
+  (write ? withBackedUpSeries : withCopyOfSeries)(dbPath, job);
+
+export const targetLines = ({ dbPath, write }: PassTarget): string[] => [
+  `  database : ${dbPath}`,
+  `  mode     : ${write ? '🔴 WRITE (rows will be committed)' : '✅ DRY RUN (nothing is committed)'}`,
+];
+
+export const secretsExaminedLines = (secretsExamined: number): string[] => [
+  ...when(
+    secretsExamined === 0,
+    '  🔴 ZERO SECRETS IN THIS DATABASE — either the series has none, or this is the WRONG',
+    '     PATH. Nothing below distinguishes those two, so neither is claimed.',
+  ),
+  `  secrets examined            : ${secretsExamined}`,
+];
+
+export const sampleText = (sample: string[], isCapped: boolean): string =>
+  `${sample.join(' · ')}${isCapped ? ' … (capped)' : ''}`;
+
+export const rowCountLine = ({ write }: PassTarget, rows: number): string =>
+  `  fact_disclosures rows ${write ? 'now' : 'would be'}: ${rows}`;
+
+export const okLine = (name: string, { write }: PassTarget, writeVariable: string): string =>
+  `${name}_OK (${write ? 'committed' : `dry run — nothing committed; set ${writeVariable}=1 to commit`})`;

@@ -1,0 +1,62 @@
+import { byCodeUnits } from '../../../shared/common/collator';
+import type { MembershipConversionReport } from '../../../shared/types/anchoring';
+import type { BibleActor } from '../../../shared/types/bible';
+import { inTransaction } from '../../db/database';
+import { listDisclosuresForFact } from '../../db/queries/disclosure/factDisclosures';
+import { listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
+import { listSecretProfiles } from '../../db/queries/records/secretProfiles';
+import { anchoringFact } from './anchoringFact';
+import { loadToldOrder, setDisclosure } from './disclosures';
+
+const UNRESOLVED_SAMPLE_CAP = 25;
+
+/** Only for the report: a name that is no character's is converted all the same. */
+function resolveKnowers(listed: string[]) {
+  const known = new Set(listCharacterProfiles().flatMap(({ name, aliases }) => [name, ...aliases]));
+  const knowers = [...new Set(listed)];
+  const unresolved = knowers.filter((name) => !known.has(name)).sort(byCodeUnits);
+  return {
+    knowersResolved: knowers.length - unresolved.length,
+    knowersUnresolved: unresolved.length,
+    unresolvedSample: unresolved.slice(0, UNRESOLVED_SAMPLE_CAP),
+    unresolvedTruncated: unresolved.length > UNRESOLVED_SAMPLE_CAP,
+  };
+}
+
+const authoredKnowersOf = (factId: string): string[] =>
+  listDisclosuresForFact(factId)
+    .filter(
+      ({ knower, eventKind, source }) =>
+        knower.kind === 'character' && eventKind === 'exposed' && source === 'authored',
+    )
+    .map(({ knower }) => knower.ref);
+
+/**
+ * Everyone whom a secret lists as knowing it becomes exposed to it, in the document that cites it. The list doesn't say
+ * where in it, so the position has no offset and is never ordered.
+ */
+export const convertMembershipDisclosures = (actor: BibleActor): MembershipConversionReport =>
+  inTransaction(() => {
+    const told = loadToldOrder();
+    const secrets = listSecretProfiles().map(({ name, knownBy }) => ({
+      name,
+      knowers: knownBy.flatMap((listed) => String(listed).trim() || []),
+    }));
+    const counts = { converted: 0, skippedNoFact: 0, skippedNoDocument: 0, skippedAuthoredStands: 0 };
+    for (const { name, knowers } of secrets) {
+      const fact = anchoringFact(name);
+      const position = told.positionOf(fact?.documentId);
+      if (!fact || !position) {
+        counts[fact ? 'skippedNoDocument' : 'skippedNoFact'] += knowers.length;
+        continue;
+      }
+      const authored = authoredKnowersOf(fact.id);
+      const open = knowers.filter((ref) => !authored.includes(ref));
+      for (const ref of open) {
+        setDisclosure({ factId: fact.id, knower: { kind: 'character', ref }, eventKind: 'exposed', position }, actor);
+      }
+      counts.converted += open.length;
+      counts.skippedAuthoredStands += knowers.length - open.length;
+    }
+    return { ...counts, ...resolveKnowers(secrets.flatMap(({ knowers }) => knowers)), secretsExamined: secrets.length };
+  });

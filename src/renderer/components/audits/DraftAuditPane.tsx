@@ -1,0 +1,60 @@
+import { ArrowLeft } from 'lucide-react';
+import { useState } from 'react';
+import {
+  attributionLabel,
+  buildRunIndex,
+  resolveCandidateAttribution,
+} from '../../../shared/facts/candidateAttribution';
+import type { DraftFinding } from '../../../shared/types/audit';
+import type { IngestionRun } from '../../../shared/types/ingestionRun';
+import { type Request, useRequest } from '../../hooks/useRequest';
+import { Button } from '../shared/buttons/Button';
+import { Choice } from '../shared/fields/Choice';
+import { PageColumn } from '../shared/layout/Page';
+import { Toolbar } from '../shared/layout/Toolbar';
+import { Failure } from '../shared/status/Failure';
+import { DraftAuditPanel } from './DraftAuditPanel';
+
+/** The draft audit with the choice of its run. It begins with the newest run that reached a document. */
+export function DraftAuditPane({
+  runs,
+  onOpen,
+  onClose,
+}: {
+  runs: Request<IngestionRun[]>;
+  onOpen(finding: DraftFinding): void;
+  onClose(): void;
+}) {
+  const all = runs.data ?? [];
+  const [chosenId, choose] = useState<string>();
+  const runId = chosenId ?? all.find(({ documentId }) => documentId)?.id;
+  // The runs are read again after whatever changes the bible, such as a promotion.
+  const audit = useRequest(async () => (runId ? taleweft.ingestion.draftAudit(runId) : null), [runId], [runs.data]);
+  const index = buildRunIndex(all);
+  const options = all.map(({ id, startedAt }) => ({
+    value: id,
+    label: `${attributionLabel(resolveCandidateAttribution(id, index))} · ${new Date(startedAt).toLocaleString()}`,
+  }));
+  const failure = runs.failure
+    ? `Draft audit unavailable: ${runs.failure}`
+    : audit.failure && `Draft audit failed: ${audit.failure}`;
+
+  return (
+    <PageColumn>
+      <Toolbar
+        end={
+          <Button icon={ArrowLeft} onClick={onClose}>
+            Back to the candidates
+          </Button>
+        }
+      >
+        {all.length > 0 && <Choice label="Draft audit of" value={runId ?? ''} options={options} onChange={choose} />}
+      </Toolbar>
+      {failure && !audit.loading ? (
+        <Failure sentence={failure} onRetry={runs.failure ? runs.reload : audit.reload} />
+      ) : (
+        <DraftAuditPanel audit={audit.data} loading={audit.loading} onOpen={onOpen} />
+      )}
+    </PageColumn>
+  );
+}

@@ -1,0 +1,38 @@
+import { useState } from 'react';
+import { arrangementOptions } from '../../../shared/disclosure/readingOrder';
+import { useRequest } from '../../hooks/useRequest';
+import { useArrangementLensStore } from '../../stores/arrangementLensStore';
+
+export type ReaderLens = ReturnType<typeof useReaderLens>;
+
+/** The book and the reading order of a view that reads as of a chapter, and the cut-offs that they offer. */
+export function useReaderLens() {
+  const books = useRequest(() => taleweft.book.list(), []);
+  const [chosenBookId, chooseBook] = useState<string | null>(null);
+  const bookId = (books.data?.find(({ id }) => id === chosenBookId) ?? books.data?.[0])?.id ?? null;
+
+  const arrangements = useRequest(async () => (bookId ? taleweft.disclosure.arrangements(bookId) : null), [bookId]);
+  const { chosenFor, choose, clearBook } = useArrangementLensStore();
+  // A choice that the picker no longer offers couldn't be taken back there, so it doesn't count.
+  const { options } = arrangementOptions(arrangements.data ?? []);
+  const arrangementId = options.find(({ id }) => id === chosenFor(bookId))?.id ?? null;
+
+  const offering = useRequest(async () => {
+    if (!bookId || !arrangements.data) return null;
+    // Null would ask for the working arrangement, whose cut-offs are labelled by position.
+    return arrangementId ? taleweft.disclosure.cutoffs(bookId, arrangementId) : taleweft.disclosure.cutoffs(bookId);
+  }, [bookId, arrangementId, arrangements.data]);
+
+  function chooseArrangement(id: string | null): void {
+    if (bookId === null) return;
+    if (id === null) clearBook(bookId);
+    else choose(bookId, id);
+  }
+
+  const failed = [books, arrangements, offering].find(({ failure }) => failure !== null);
+  return {
+    ...{ books: books.data, bookId, chooseBook },
+    ...{ arrangements: arrangements.data, arrangementId, chooseArrangement },
+    ...{ offering: offering.data, failure: failed?.failure ?? null, retry: failed?.reload },
+  };
+}
