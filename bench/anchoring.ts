@@ -1,7 +1,7 @@
 import { inTransaction } from '../src/main/db/database';
 import { listDocuments } from '../src/main/db/queries/facts/documents';
 import { listCharacterNames } from '../src/main/db/queries/records/characters/characterProfiles';
-import { plantSecret } from '../src/main/runs/disclosure/disclosureSmoke/anchoring/fixture';
+import { upsertSecretProfile } from '../src/main/db/queries/records/secretProfiles';
 import { plantFacts } from '../src/main/runs/disclosure/disclosureSmoke/plant';
 import { withCopyOfSeries } from '../src/main/runs/kit/seriesAtPath';
 import { convertMembershipDisclosures } from '../src/main/services/disclosure/membership';
@@ -18,7 +18,7 @@ function plantSecrets(): void {
     for (let number = 1; number <= SECRETS_IN_A_BOOK; number += 1) {
       const [name, at] = [`${id} ${number}`, Math.floor((content.length * number) / (SECRETS_IN_A_BOOK + 1))];
       const quoteFrom = (start: number): string => `"${content.slice(content.indexOf(' ', start), start + 80)}"`;
-      plantSecret(name, { knownBy, firstHinted: quoteFrom(at - 5000), revelation: quoteFrom(at) });
+      upsertSecretProfile({ name, knownBy, firstHinted: quoteFrom(at - 5000), revelation: quoteFrom(at) });
       plantFacts('secret', [[name, name, 'content', id, at]]);
     }
   }

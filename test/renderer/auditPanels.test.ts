@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getRawDatabase } from '../../src/main/db/database';
 import { openRun } from '../../src/main/db/queries/ingestion/ingestionRuns';
-import { deleteBook } from '../../src/main/db/queries/sections/books';
 import {
   plantArrangement,
   plantBook,
@@ -18,7 +18,7 @@ beforeAll(async () => {
   context = await openHandlerContext();
   await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
   for (const name of ['Mara', 'Tobin', 'The Pilgrim']) await ask(1, 'writing:createCharacter', { name });
-  for (const { id } of await ask(1, 'book:list')) deleteBook(id);
+  getRawDatabase().exec('DELETE FROM books');
   for (const id of ['salt', 'tide']) plantDocument(id, id, 200);
   plantBook('one', 1, 'Salt', [
     ['ford', 'The Ford', 'salt', 0, 100],

@@ -72,7 +72,7 @@ export function missSentence({ kind, differences, fragments }: MissDescription):
 }
 
 export const DETACHED_CLAIM =
-  'No fact rests on this claim: a later reading or an edit replaced it, or the fact was never written. There is nothing to cite a passage for, and a verdict only takes it off this list.';
+  'No fact rests on this claim: a later reading or an edit replaced it, or the fact was never written. There is nothing to cite a passage for, not after a re-scan either. A verdict takes it off this list and changes no fact.';
 
 export function verdictNotice(
   verdict: CitationVerdict,

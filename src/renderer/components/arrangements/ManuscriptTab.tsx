@@ -98,7 +98,7 @@ export function ManuscriptTab({
         <Tick label="Title page" checked={titlePage} onChange={(on) => onOptions({ ...options, titlePage: on })} />
       </Toolbar>
       {offering.data && offering.data.skipped > 0 && (
-        <Note>{`Only a ${noun} that was read from a manuscript can be cut off at, which leaves out ${offering.data.skipped}.`}</Note>
+        <Note>{`Not offered as an end: ${counted(offering.data.skipped, noun)} not found in a manuscript.`}</Note>
       )}
       <Failure sentence={exporting.failure} />
       <Failure sentence={offering.failure} onRetry={offering.reload} />

@@ -1,6 +1,7 @@
 import { codePointCount } from '../../../../../shared/common/codePoints';
 import { getDatabase, schema } from '../../../../db/database';
 import { listDisclosuresForFact } from '../../../../db/queries/disclosure/factDisclosures';
+import { upsertSecretProfile } from '../../../../db/queries/records/secretProfiles';
 import { anchorProseDisclosures, type ProseAnchorOptions } from '../../../../services/disclosure/proseAnchors';
 import { type AnchorAsk, StubAnchorResolver } from '../../../../services/lanes/anchorResolver';
 import { plantBook, plantFacts } from '../plant';
@@ -24,13 +25,6 @@ export const offsetOf = (words: string): number => codePointCount(PROSE.slice(0,
 export const chapterTwoAt = offsetOf('Chapter Two.');
 export const citationAt = offsetOf('and he had taken it');
 
-export function plantSecret(name: string, fields: Partial<typeof schema.secretProfiles.$inferInsert>): void {
-  getDatabase()
-    .insert(schema.secretProfiles)
-    .values({ name, ...fields })
-    .run();
-}
-
 export function plantProse(): void {
   const codepointLength = codePointCount(PROSE);
   getDatabase()
@@ -41,11 +35,15 @@ export function plantProse(): void {
     ['ch-A', 'One', 'doc-2', 0, chapterTwoAt],
     ['ch-B', 'Two', 'doc-2', chapterTwoAt, codepointLength],
   ]);
-  plantSecret('Secret N', { firstHinted: `when "${HINT_RUN}"`, revelation: `The purser: “${REVEAL_RUN}”.` });
-  plantSecret('Secret P', { firstHinted: ` ${HINT_OF_P} ` });
-  plantSecret('No fact', { revelation: 'in the last chapter' });
-  plantSecret('No document', { revelation: 'in the last chapter' });
-  plantSecret('Said twice', { revelation: `"${TWICE}", after "${LAMP.slice(0, 12)}"` });
+  upsertSecretProfile({
+    name: 'Secret N',
+    firstHinted: `when "${HINT_RUN}"`,
+    revelation: `The purser: “${REVEAL_RUN}”.`,
+  });
+  upsertSecretProfile({ name: 'Secret P', firstHinted: ` ${HINT_OF_P} ` });
+  upsertSecretProfile({ name: 'No fact', revelation: 'in the last chapter' });
+  upsertSecretProfile({ name: 'No document', revelation: 'in the last chapter' });
+  upsertSecretProfile({ name: 'Said twice', revelation: `"${TWICE}", after "${LAMP.slice(0, 12)}"` });
   plantFacts('secret', [
     ['a-keeper-of-N', 'Secret N', 'keeper'],
     ['fN', 'Secret N', 'content', 'doc-2', citationAt],
