@@ -4,6 +4,7 @@ import type { PlaceFolds } from '../map/frameMovement/placeFold';
 import { greatCircleKm } from '../timeline/travelRates';
 import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audit';
 import type { FrameWaypoint } from '../types/frameMovement';
+import type { MovementWaypoint } from '../types/movement';
 import { withCounts } from './crossVariant';
 import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
 import { arcScaleOf, type LegInput } from './legJudgement';
@@ -14,7 +15,6 @@ import { type AuditSnapshot, countLegBasis, type Leg, legsOf, measureLeg } from 
 type PlacedStop = FrameWaypoint & { frameX: number; frameY: number };
 type FrameLeg = Leg<PlacedStop>;
 
-const isPlaced = (stop: FrameWaypoint): stop is PlacedStop => stop.frameX !== null && stop.frameY !== null;
 const lengthOf = ({ from, to }: FrameLeg): number => Math.hypot(to.frameX - from.frameX, to.frameY - from.frameY);
 
 const foldedNote = (subject: string): string =>
@@ -88,16 +88,19 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   const hasScale = isOnIdentity || diagonal > 0;
   const findings: FrameFinding[] = [];
   const legBasis = { storyTime: 0, sceneOrder: 0 };
+  const isPlaced = ({ placeId }: MovementWaypoint) => folded.byPlaceId.get(placeId)?.point;
+  const onThisMap = ({ mover, from, to, returns }: Leg<MovementWaypoint>) =>
+    ({ mover, from: folded.waypointAt(from), to: folded.waypointAt(to), returns }) as FrameLeg;
   for (const [mover, onGlobe] of snapshot.globeLegs) {
     yield;
-    for (const leg of legsOf(mover, folded.waypointsOf(mover).filter(isPlaced))) {
+    for (const leg of legsOf(mover, mover.waypoints.filter(isPlaced))) {
       const arrival = onGlobe.get(leg.to.eventId);
       const measured =
         arrival?.leg.from.eventId === leg.from.eventId
           ? arrival.measured
-          : measureLeg(snapshot.context, leg, scaleOf(leg, isOnIdentity, diagonal));
+          : measureLeg(snapshot.context, leg, scaleOf(onThisMap(leg), isOnIdentity, diagonal));
       countLegBasis(legBasis, leg, measured.verdict);
-      if (isFlagged(measured)) findings.push(frameFinding(snapshot, leg, measured, diagonal));
+      if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }
   }
   return {

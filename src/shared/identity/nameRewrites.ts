@@ -1,6 +1,6 @@
 import { decodeList } from '../common/storedValues';
 import { readingsOf } from '../facts/joinedRefs';
-import { subId } from '../knowledge/graphIds';
+import { arcId, subId } from '../knowledge/graphIds';
 import type { MergeSubjectKind } from '../types/identity';
 import { rebuildExposureId } from './exposureIds';
 import { parseJsonArray } from './fieldContest';
@@ -48,9 +48,14 @@ export const rewriteSkillRef = joinedRewrite('skill-pipe');
 
 /** Whether a prefix such as "location:" says that the name after it is that of another kind of subject. */
 function namesOtherKind(prefix: string, kind: MergeSubjectKind): boolean {
+  if (prefix === arcId('')) return true;
   const said = prefix.toLowerCase().slice(0, -1);
   return Object.entries(PARTICIPANT_KIND).some((words) => words[0] !== kind && words.includes(said));
 }
+
+/** A draft audit puts the auditor before the id. A setup is free text, also when it reads like a name. */
+const NAMES_NOBODY = /^(structural\|)?unpaid-setup\|/;
+const NAMES_A_CHARACTER = /^(temporal\|)?presence-overlap\|/;
 
 /** A name stands in a finding's id between bars, bare or after a prefix. */
 export function rewriteFindingIdSegments(
@@ -59,11 +64,15 @@ export function rewriteFindingIdSegments(
   canonical: string,
   kind?: MergeSubjectKind,
 ): string {
+  if (NAMES_NOBODY.test(findingId)) return findingId;
   const rebuilt = rebuildExposureId(findingId, losing, canonical);
-  // That audit's ids name characters only.
-  if (rebuilt !== null) return kind && kind !== 'character' ? findingId : rebuilt;
+  const namesCharactersOnly = rebuilt !== null || NAMES_A_CHARACTER.test(findingId);
+  if (namesCharactersOnly && kind && kind !== 'character') return findingId;
+  if (rebuilt !== null) return rebuilt;
+  // There the name stands bare, so a colon in it ends no prefix.
+  const anyPrefix = namesCharactersOnly ? '()' : '([^|:]+:)??';
   const literal = losing.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  const segment = new RegExp(`(?<=^|\\|)([^|:]+:)??${literal}(?=\\||$)`, 'g');
+  const segment = new RegExp(`(?<=^|\\|)${anyPrefix}${literal}(?=\\||$)`, 'g');
   return findingId.replace(segment, (whole, prefix = '') =>
     kind && namesOtherKind(prefix, kind) ? whole : prefix + canonical,
   );

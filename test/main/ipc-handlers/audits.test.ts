@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
+import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
 import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
-import { plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import { at, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
+import { renameSubject } from '../../../src/main/services/identity/rename';
+import { standingFindings } from '../../../src/shared/audits/draftAudit/standing';
 import { ask, openHandlerContext } from './handlerContext';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
@@ -22,6 +26,11 @@ test('the demo is made once, opened, and audited', async () => {
     expect((await audit).findings.map(({ entityRef }) => entityRef)).toEqual(['Corvin', 'Mira']);
   }
   expect((await ask(NOW, 'graphview:getAudit')).findings).toEqual([]);
+
+  const moves = (await ask(NOW, 'ingestion:draftAudit', 'none')).findings.filter(({ subjectRef }) => subjectRef);
+  const shown = standingFindings(moves, new Set());
+  expect(shown.map(({ subjectRef }) => subjectRef)).toEqual(['Corvin', 'Mira']);
+  expect(standingFindings(moves, new Set(shown.map(({ id }) => id)))).toEqual([]);
 });
 
 test("an author's own story of that name is left alone", async () => {
@@ -50,4 +59,46 @@ test('a reveal is read in the book of its scene', async () => {
   expect((await ask(NOW, 'timeline:audit')).findings).toMatchObject([
     { id: 'reveal-before-setup|character:Ben|s3', detail: expect.stringContaining('(revealed chapter 12 of book 2)') },
   ]);
+});
+
+test('a dismissal follows the rename of whom it names, and of no namesake', async () => {
+  await ask(NOW, 'series:create', { name: 'Salt' });
+  const people = ['Paris', 'Lord:Paris', 'Paris|Troy'];
+  for (const name of people) await ask(NOW, 'writing:createCharacter', { name });
+  await ask(NOW, 'writing:createLocation', { name: 'Paris' });
+  await ask(NOW, 'writing:createStoryArc', { name: 'Paris' });
+  await ask(NOW, 'writing:createSetupPayoff', { setup: 'Paris' });
+  const cast = people.map((name) => who(name));
+  plantScene(1, [...cast, at('Paris')]);
+  plantScene(1, [...cast, at('Troy')], { id: 'meanwhile' });
+  const found = async () => new Set((await ask(NOW, 'ingestion:draftAudit', 'none')).findings.map(({ id }) => id));
+  const before = await found();
+  expect([...before]).toEqual(
+    expect.arrayContaining([
+      'structural|orphan|StoryArc:Paris',
+      'structural|unpaid-setup|Paris',
+      'temporal|presence-overlap|Lord:Paris|meanwhile',
+    ]),
+  );
+  for (const findingId of before) await ask(NOW, 'audit:dismissFinding', { findingKind: 'draft', findingId });
+
+  for (const kind of ['location', 'character'] as const) {
+    const { runId } = renameSubject(kind, 'Paris', 'a|b: c');
+    expect(dismissedFindingSet('draft'), kind).toEqual(await found());
+    rollbackMerges(runId);
+    expect(dismissedFindingSet('draft'), kind).toEqual(before);
+  }
+  await ask(NOW, 'writing:renameStoryArc', 'Paris', 'The siege');
+  expect(dismissedFindingSet('draft')).toEqual(await found());
+});
+
+test('scenes whose long titles begin alike share no version, so undoing one leaves the other', async () => {
+  await ask(NOW, 'series:create', { name: 'Salt' });
+  await ask(NOW, 'writing:createCharacter', { name: 'Ada' });
+  const title = 'The long night at the harbour inn';
+  for (const part of [1, 2]) plantScene(part, [who('Ada')], { title: `${title}, part ${part}` });
+  const [first, second] = [await ask(NOW, 'mint:convergence', 's1'), await ask(NOW, 'mint:convergence', 's2')];
+  expect(second.minted).toHaveLength(1);
+  await ask(NOW, 'mint:undo', first.mintId);
+  expect(await ask(NOW, 'mint:convergence', 's2')).toMatchObject({ minted: [], reused: second.minted });
 });

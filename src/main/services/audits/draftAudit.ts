@@ -5,26 +5,31 @@ import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { loadScopeIndex } from '../../db/queries/audits/scopeIndex';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';
 import type { GraphClient } from '../graph/GraphClient';
-import { type Book, readBook } from '../map/movement/movementGraph';
+import { readBook } from '../map/movement/movementGraph';
 import { getGraphAudit } from './graphAudit';
 import { auditAllMaps } from './movementAudits';
 import { assembleTemporalAudit } from './temporalAudit';
 
-/** `series` is what the sources were made from, for whoever still holds it. */
-export function buildDraftAudit(runId: string, sources: DraftAuditSources, series: Book = readBook()): DraftAudit {
+function readDraft(runId: string) {
   const run = getRun(runId);
-  return auditDraft({ runId, run, series, index: loadScopeIndex(run?.documentId ?? null) }, sources);
+  return { runId, run, index: loadScopeIndex(run?.documentId ?? null) };
 }
+
+export const buildDraftAudit = (runId: string, sources: DraftAuditSources): DraftAudit =>
+  auditDraft({ ...readDraft(runId), series: readBook() }, sources);
 
 /** What the material of one reading collided with. */
 export const assembleDraftAudit = (runId: string, graph: GraphClient): Promise<DraftAudit> =>
   // On a connection of its own: the author may open another series between two steps.
   runInSeriesContext(currentDatabasePath(), async () => {
     const structural = await getGraphAudit(graph);
+    await letOthersWork();
     const book = readBook();
     const maps = await auditAllMaps(book);
     await letOthersWork();
     const temporal = assembleTemporalAudit(book.events);
     await letOthersWork();
-    return buildDraftAudit(runId, { structural, temporal, ...maps }, book);
+    const draft = readDraft(runId);
+    await letOthersWork();
+    return auditDraft({ ...draft, series: book }, { structural, temporal, ...maps });
   });

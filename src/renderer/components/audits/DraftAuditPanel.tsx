@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { standingFindings } from '../../../shared/audits/draftAudit/standing';
 import { groupBy } from '../../../shared/common/groupBy';
 import type { Auditor, DraftAudit, DraftFinding, FindingScope, ReadinessVerdict } from '../../../shared/types/audit';
 import { type FindingDismissals, useFindingDismissals } from '../../hooks/useFindingDismissals';
@@ -40,7 +41,7 @@ export function DraftAuditPanel({
 }: { audit: DraftAudit | null; loading: boolean } & Pick<Ruling, 'onOpen'>) {
   const { dismissed, dismissedIds, dismiss, restore, busy, error } = useFindingDismissals('draft');
   const byScope = useMemo(
-    () => groupBy(audit?.findings.filter(({ id }) => !dismissedIds.has(id)) ?? [], ({ scope }) => scope),
+    () => groupBy(standingFindings(audit?.findings ?? [], dismissedIds), ({ scope }) => scope),
     [audit, dismissedIds],
   );
   if (loading) return <Loading words="Running continuity checks… (deterministic — no model call)" />;

@@ -2,7 +2,7 @@ import type { Steps } from '../../common/steps';
 import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../types/frameMovement';
 import type { FrameAssembly } from '../../types/frames';
 import type { MapFrame, MapPlace } from '../../types/map';
-import type { AssembledMovement, CarriedJoin, Movement, MovementWaypoint } from '../../types/movement';
+import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../types/movement';
 import { isIdentityAnchor } from '../frameAnchors';
 import { computeExtent } from './extent';
 import { type FoldedPlace, foldPlaces } from './placeFold';
@@ -46,7 +46,7 @@ function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
   return extent.minX <= x && x <= extent.maxX && extent.minY <= y && y <= extent.maxY;
 }
 
-// Field by field: spreading the stop is many times slower, and an audit of all maps makes half a million of these.
+// Field by field: spreading the stop is many times slower, and a long series has tens of thousands.
 function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameExtent | null): FrameWaypoint {
   const waypoint: FrameWaypoint = {
     eventId: stop.eventId,
@@ -67,21 +67,21 @@ function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameEx
   return waypoint;
 }
 
-/** Every place is folded at once, a journey only when it is asked for: an audit needn't keep them all. */
+/** Every place is folded at once, a stop only when it is asked for: an audit needs few of them. */
 export function foldIntoFrame({ frameId, extent }: FramePlane, { frames, visited }: StoryMovement) {
   const folds = foldPlaces(frameId, frames, visited);
-  const waypointsOf = ({ waypoints }: Movement): FrameWaypoint[] =>
-    waypoints.map((stop) => waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent));
-  return { ...folds, waypointsOf };
+  const waypointAt = (stop: MovementWaypoint): FrameWaypoint =>
+    waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent);
+  return { ...folds, waypointAt };
 }
 
 export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
-  const { byPlaceId, waypointsOf, ...troubles } = foldIntoFrame(plane, story);
+  const { byPlaceId, waypointAt, ...troubles } = foldIntoFrame(plane, story);
   const { seqRange, carriers, audit } = story.movement;
   const movements: FrameMovement['movements'] = [];
   for (const mover of story.movement.movements) {
     yield;
-    movements.push({ ...mover, waypoints: waypointsOf(mover) });
+    movements.push({ ...mover, waypoints: mover.waypoints.map(waypointAt) });
   }
   const placeCoords = [...new Set(carriers?.places.map(({ placeId }) => placeId))].flatMap((placeId) => {
     const point = byPlaceId.get(placeId)?.point;

@@ -12,7 +12,7 @@ function subjectsCitedIn(documentId: string): Set<string> {
   const series = getDatabase();
   const { factId, documentId: cited } = bibleFactEvidence;
   const facts = series.select({ factId }).from(bibleFactEvidence).where(eq(cited, documentId));
-  return keysOf(series.select(SUBJECT).from(bibleFacts).where(inArray(bibleFacts.id, facts)).all());
+  return keysOf(series.selectDistinct(SUBJECT).from(bibleFacts).where(inArray(bibleFacts.id, facts)).all());
 }
 
 /** Stops at each subject's first citation: joining every fact to its evidence takes many times as long. */

@@ -1,3 +1,4 @@
+import { arcId } from '../../../../shared/knowledge/graphIds';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { byActor } from '../facts/factHistory';
 import { moveRecordSaves } from '../history/recordSaves';
@@ -29,6 +30,18 @@ function renameInEvents(raw: RawDatabase, names: Names): void {
   raw.prepare("UPDATE OR REPLACE event_annotations SET ref = @to WHERE kind = 'story_arc' AND ref = @from").run(names);
 }
 
+/** The one finding that names an arc is that it is an orphan, on the graph or in a draft audit. */
+function renameInDismissals(raw: RawDatabase, { from, to }: Names): void {
+  const move = raw.prepare(
+    `UPDATE OR REPLACE finding_dismissals SET finding_id = @kind || @toNode,
+       subject_ref = CASE subject_ref WHEN @from THEN @to ELSE subject_ref END
+     WHERE finding_id = @kind || @fromNode`,
+  );
+  for (const kind of ['orphan|', 'structural|orphan|']) {
+    move.run({ kind, from, to, fromNode: arcId(from), toNode: arcId(to) });
+  }
+}
+
 /** Renames an arc with all that the series keeps under its name, or nothing of it. The new name has to be free. */
 export function renameStoryArc(from: string, to: string): void {
   const raw = getRawDatabase();
@@ -37,5 +50,6 @@ export function renameStoryArc(from: string, to: string): void {
     moveSubjectFacts('story_arc', from, to, byActor('human', 'rename'));
     moveRecordSaves('story_arc', from, to);
     renameInEvents(raw, { from, to });
+    renameInDismissals(raw, { from, to });
   });
 }

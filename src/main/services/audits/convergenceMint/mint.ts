@@ -26,6 +26,7 @@ import { requireEvent } from '../../timeline/eventAuthoring/guards';
 import { createEventVariant, listEventVariants } from '../../timeline/eventVariants';
 import { detectConvergences, mintCanonVerdict, type Participant } from '../canonVerdict';
 import { setToolReason } from './toolReasons';
+import { versionLabeller } from './versionLabels';
 
 export type CreateVariant = typeof createEntityVariantCore;
 
@@ -51,7 +52,7 @@ function castOf({ participants }: StoryEvent): { cast: Participant[]; leftOut: U
   return { cast, leftOut };
 }
 
-/** A version's name follows from the participant and the scene alone, which is how a second mint finds it again. */
+/** A second mint finds a version again by its name. */
 function mintCast(
   scene: StoryEvent,
   cast: readonly Participant[],
@@ -61,8 +62,9 @@ function mintCast(
 ) {
   const [minted, reused]: [NewVersion[], NewVersion[]] = [[], []];
   const [skipped, declined]: [UnmintedParticipant[], UnmintedParticipant[]] = [[], []];
+  const labelFor = versionLabeller(scene);
   for (const { kind, ref } of cast) {
-    const label = composeConvergenceLabel(ref, scene.title, scene.id);
+    const label = labelFor({ kind, ref });
     const plannedKey = composeVariantKey(ref, label);
     const version = { kind, ref: plannedKey, sourceRef: ref };
     const participant = { entityKind: participantKindOf(kind), entityRef: ref };
@@ -97,12 +99,10 @@ function castSceneVariant(
   const id = stillStands
     ? earlier.variantEventId
     : createEventVariant(scene.id, { variantLabel: 'the convergence', copyParticipants: false }, actor).id;
-  // Two versions whose long labels begin alike come out under one name, which can be in a scene only once.
-  const newCast = [...new Map(versions.map((version) => [`${version.kind}:${version.ref}`, version])).values()];
   updateEvent(id, {
-    participants: newCast.map(({ kind, ref }) => ({ entityKind: participantKindOf(kind), entityRef: ref, role: null })),
+    participants: versions.map(({ kind, ref }) => ({ entityKind: participantKindOf(kind), entityRef: ref, role: null })),
   });
-  setToolReason('event', id, sceneVariantReason(scene.title, newCast));
+  setToolReason('event', id, sceneVariantReason(scene.title, versions));
   return id;
 }
 

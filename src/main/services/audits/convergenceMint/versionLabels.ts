@@ -1,0 +1,34 @@
+import { createHash } from 'node:crypto';
+import { beginningOf } from '../../../../shared/common/codePoints';
+import {
+  CONVERGENCE_LABEL_MAX,
+  composeConvergenceLabel,
+  composeVariantKey,
+} from '../../../../shared/records/variantNames';
+import type { StoryEvent } from '../../../../shared/types/timeline';
+import { listMintedRefs } from '../../../db/queries/records/variants/variantMints';
+import { entityRowExists } from '../../records/variants/variantRecords';
+import type { Participant } from '../canonVerdict';
+
+function withMark(label: string, sceneId: string, ref: string): string {
+  const mark = ` #${createHash('sha256').update(`${sceneId}\0${ref}`).digest('hex').slice(0, 4)}`;
+  return beginningOf(label, CONVERGENCE_LABEL_MAX - mark.length).trimEnd() + mark;
+}
+
+/**
+ * Labels are cut short, so another scene, or somebody else of this cast, can come out under the same name. The later one
+ * gets a mark: a version that two mints shared would go with the undo of either.
+ */
+export function versionLabeller({ id, title }: StoryEvent): (participant: Participant) => string {
+  const ofOtherScenes = [...listMintedRefs()].filter(([, { sourceEventId }]) => sourceEventId !== id);
+  const taken = new Set(ofOtherScenes.map(([key]) => key));
+  return ({ kind, ref }) => {
+    const plain = composeConvergenceLabel(ref, title, id);
+    const marked = withMark(plain, id, ref);
+    const name = composeVariantKey(ref, plain);
+    const key = `${kind}:${name}`;
+    if (name === ref || taken.has(key) || entityRowExists(kind, composeVariantKey(ref, marked))) return marked;
+    taken.add(key);
+    return plain;
+  };
+}
