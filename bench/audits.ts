@@ -2,7 +2,6 @@ import { getRawDatabase, inTransaction } from '../src/main/db/database';
 import { openRun } from '../src/main/db/queries/ingestion/ingestionRuns';
 import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
 import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
-import { withGraph } from '../src/main/runs/kit/graph';
 import { assembleDraftAudit } from '../src/main/services/audits/draftAudit';
 import { getGraphAudit } from '../src/main/services/audits/graphAudit';
 import {
@@ -62,7 +61,7 @@ async function showMaps(): Promise<void> {
 function showDraft(): Promise<void> {
   const documentId = getRawDatabase().prepare<[], string>('SELECT id FROM documents').pluck().get();
   const runId = openRun({ id: 'reading', kind: 'ingest', documentId });
-  return withGraph((graph) => showAudit(`a draft, over ${MAPS} local maps`, () => assembleDraftAudit(runId, graph)));
+  return showAudit(`a draft, over ${MAPS} local maps`, () => assembleDraftAudit(runId));
 }
 
 /** The continuity audits of a long series. */
@@ -71,7 +70,7 @@ export const measure = (): Promise<void> =>
     deriveTimeline();
     inTransaction(addLocalMaps);
     inTransaction(addPassages);
-    await withGraph((graph) => showAudit('the graph', () => getGraphAudit(graph)));
+    await showAudit('the graph', getGraphAudit);
     await showAudit('the timeline', () => assembleTemporalAudit());
     await showAudit('the passages', assembleTraversalAuditInSlices);
     await showAudit('movement on a local map', () => assembleFrameMovementInSlices('map-1'));

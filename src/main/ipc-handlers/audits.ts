@@ -13,7 +13,7 @@ export function registerAuditChannels(): void {
   handle('frame:assembleMovement', (frameId) => assembleFrameMovementInSlices(frameId));
   handle('frame:placesNeedingAttention', (frameId) => assembleAttentionList(frameId));
   handle('timeline:audit', () => assembleTemporalAudit());
-  handle('graphview:getAudit', () => getGraphAudit(getHandlerContext().graphClient));
+  handle('graphview:getAudit', () => getGraphAudit());
 
   handle('dev:seedChoreographyDemo', async () => {
     const { userDataFolder, graphClient } = getHandlerContext();

@@ -90,5 +90,5 @@ export function registerIngestionChannels(): void {
   handle('ingestion:promote', () => promoteApproved({ graph: getHandlerContext().graphClient, pinned: pinToSeries() }));
 
   handle('ingestion:listRuns', () => listRuns());
-  handle('ingestion:draftAudit', (runId) => assembleDraftAudit(runId, getHandlerContext().graphClient));
+  handle('ingestion:draftAudit', (runId) => assembleDraftAudit(runId));
 }

@@ -14,7 +14,7 @@ export const tripleKey = (factId: string, knower: Record<keyof DisclosureKnower,
 
 export const tripleFindingId = (kind: ExposureFindingKind, key: string): string => `${kind}|${key}`;
 
-/** The id under a character's kept name; null for the id of another audit's finding. */
+/** The id under a character's kept name, or under the kept id of a fact; null for the id of another audit's finding. */
 export function rebuildExposureId(findingId: string, losing: string, canonical: string): string | null {
   const [kind = ''] = findingId.split('|', 1);
   const rest = findingId.slice(kind.length + 1);
@@ -24,7 +24,8 @@ export function rebuildExposureId(findingId: string, losing: string, canonical: 
     return findingId;
   }
   if (kind !== 'recognized-unexposed' && kind !== 'recognized-before-exposed') return null;
-  const [factId = '', knowerKind, ref] = decodeStrings(rest);
+  const [factId = '', knowerKind = '', ref = ''] = decodeStrings(rest);
+  if (factId === losing) return tripleFindingId(kind, tripleKey(canonical, { kind: knowerKind, ref }));
   return knowerKind === 'character' && ref === losing
     ? tripleFindingId(kind, tripleKey(factId, { kind: knowerKind, ref: canonical }))
     : findingId;

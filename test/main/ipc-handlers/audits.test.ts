@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { dismissedFindingSet } from '../../../src/main/db/queries/audits/findingDismissal';
 import { listPlaces } from '../../../src/main/db/queries/map/mapPlaces';
+import { storeSetupPayoff } from '../../../src/main/db/queries/records/setupPayoffs';
 import { at, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
 import { renameSubject } from '../../../src/main/services/identity/rename';
@@ -67,7 +68,7 @@ test('a dismissal follows the rename of whom it names, and of no namesake', asyn
   for (const name of people) await ask(NOW, 'writing:createCharacter', { name });
   await ask(NOW, 'writing:createLocation', { name: 'Paris' });
   await ask(NOW, 'writing:createStoryArc', { name: 'Paris' });
-  await ask(NOW, 'writing:createSetupPayoff', { setup: 'Paris' });
+  storeSetupPayoff({ setup: 'Paris' });
   const cast = people.map((name) => who(name));
   plantScene(1, [...cast, at('Paris')]);
   plantScene(1, [...cast, at('Troy')], { id: 'meanwhile' });

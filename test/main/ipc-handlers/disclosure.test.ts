@@ -107,6 +107,21 @@ test('dismissed findings stay dismissed through a rename that turns a pair round
   expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
 });
 
+test('a dismissed finding about a fact stays so when a merge folds the fact into another, and after its undo', async () => {
+  const knower = { kind: 'character', ref: 'Mara' } as const;
+  await ask('disclosure:set', { factId: 'of-mara', knower, eventKind: 'recognized', position: at('two', 190) });
+  const found = async () => new Set((await ask('disclosure:exposureAudit')).findings.map(({ id }) => id));
+  const before = await found();
+  for (const findingId of before) await ask('audit:dismissFinding', { findingKind: 'exposure', findingId });
+
+  const group = { subjectKind: 'character' as const, canonicalRef: 'Hobb', losingRefs: ['Mara'] };
+  const { runId } = await ask('identity:decide', { verdict: 'merge', identityClass: 'near-name', ...group });
+  const after = new Set(['recognized-unexposed|["of-hobb","character","Hobb"]']);
+  expect([await found(), dismissedFindingSet('exposure')]).toEqual([after, after]);
+  rollbackMerges(runId);
+  expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
+});
+
 test('what the author anchors from the window is her own word, and a second pass leaves it', async () => {
   plantProse();
   expect(await ask('disclosure:anchorProse')).toMatchObject({ anchored: 2, askedResolver: 0 });

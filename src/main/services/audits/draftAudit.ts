@@ -4,7 +4,6 @@ import type { DraftAudit } from '../../../shared/types/audit';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { loadScopeIndex } from '../../db/queries/audits/scopeIndex';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';
-import type { GraphClient } from '../graph/GraphClient';
 import { readBook } from '../map/movement/movementGraph';
 import { getGraphAudit } from './graphAudit';
 import { auditAllMaps } from './movementAudits';
@@ -19,10 +18,10 @@ export const buildDraftAudit = (runId: string, sources: DraftAuditSources): Draf
   auditDraft({ ...readDraft(runId), series: readBook() }, sources);
 
 /** What the material of one reading collided with. */
-export const assembleDraftAudit = (runId: string, graph: GraphClient): Promise<DraftAudit> =>
+export const assembleDraftAudit = (runId: string): Promise<DraftAudit> =>
   // On a connection of its own: the author may open another series between two steps.
   runInSeriesContext(currentDatabasePath(), async () => {
-    const structural = await getGraphAudit(graph);
+    const structural = await getGraphAudit();
     await letOthersWork();
     const book = readBook();
     const maps = await auditAllMaps(book);

@@ -100,7 +100,11 @@ function castSceneVariant(
     ? earlier.variantEventId
     : createEventVariant(scene.id, { variantLabel: 'the convergence', copyParticipants: false }, actor).id;
   updateEvent(id, {
-    participants: versions.map(({ kind, ref }) => ({ entityKind: participantKindOf(kind), entityRef: ref, role: null })),
+    participants: versions.map(({ kind, ref }) => ({
+      entityKind: participantKindOf(kind),
+      entityRef: ref,
+      role: null,
+    })),
   });
   setToolReason('event', id, sceneVariantReason(scene.title, versions));
   return id;

@@ -1,5 +1,5 @@
 import { JOINED_SHAPES, type JoinedShape, rewriteParts } from '../../../../shared/identity/nameRewrites';
-import type { MergeSite } from '../../../../shared/identity/nameSites';
+import { type MergeSite, SITES } from '../../../../shared/identity/nameSites';
 import type { FactOp, TableRow } from '../../../../shared/types/identityLedger';
 import { makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
@@ -29,6 +29,14 @@ const DISCLOSED_FACTS: MergeSite = {
   note: 'the fact that somebody knows',
 };
 
+const FINDING_ID_SITES = SITES.filter(({ shape }) => shape === 'pipe-segments');
+
+/** A finding about who knows a fact has the fact's id in its own, so its dismissal goes along. */
+function moveDisclosures(id: string, winningFactId: string, merge: Merge): void {
+  const ofFact: Merge = { ...merge, kind: 'character', losing: id, canonical: winningFactId };
+  if (applySite(DISCLOSED_FACTS, ofFact)) for (const site of FINDING_ID_SITES) applySite(site, ofFact);
+}
+
 /** What became of a fact, as far as that depends on whether it was moved, folded or dropped. */
 type Outcome = Pick<FactOp, 'winningFactId' | 'movedEvidenceIds' | 'deletedEvidence' | 'movedEvidence'>;
 
@@ -41,7 +49,7 @@ function foldFact(id: string, winningFactId: string, merge: Merge): Outcome {
       `refusing to delete fact ${id}: ${left} citations still point at it — deleting it now would CASCADE them away (the 19-08 trap)`,
     );
   }
-  applySite(DISCLOSED_FACTS, { ...merge, losing: id, canonical: winningFactId });
+  moveDisclosures(id, winningFactId, merge);
   deleteRows(FACTS, { id });
   return { winningFactId, movedEvidenceIds: movedEvidence.map((row) => String(row.id)), movedEvidence };
 }
