@@ -36,7 +36,7 @@ export function cachedSeries(name: string, make: (path: string) => void): string
   return path;
 }
 
-/** A series as long as any that an author writes: ten books with everything a reading finds in them. Measure on a copy. */
+/** Ten books with their records, facts and candidates; `world.ts` adds the scenes. Measure on a copy. */
 export const longSeries = (): string =>
   cachedSeries(`long-series-${EDITION}`, (path) => {
     initDatabase(path);

@@ -160,7 +160,7 @@ export interface RunAsks {
   /** No answer: nobody has consented. */
   askOverride(resolution: IngestProviderResolution): Promise<RunConsent | undefined>;
   askSpend(question: string, work: SpendWork): Promise<boolean>;
-  /** No answer: there was nothing to ask. `tiers` are the run's own models, where it has any. */
+  /** Undefined when no question was needed. `tiers` are the run's own models, where it has any. */
   askCoTenancy(provider: AiProvider, tiers?: ModelTiers): Promise<RunConsent | undefined>;
 }
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { MODEL_TIER_ROLES, type ModelTiers } from '../../../shared/ai/constants';
+import { modelsWithin, readerOf } from '../../../shared/ai/modelNames';
 import type { BookContext } from '../../../shared/types/ai';
 import type { StoredChunk } from '../../../shared/types/chunk';
 
@@ -7,6 +8,8 @@ import type { StoredChunk } from '../../../shared/types/chunk';
  * Fingerprints of what a model's work depended on, so that a new reading can skip what an earlier one paid for. They are
  * stored with the chunks: a change to a recipe has every book read, and billed, again.
  */
+
+export { modelsWithin, normModel } from '../../../shared/ai/modelNames';
 
 export type ReuseDecision =
   | { reuse: true; reason: 'reused' | 'reused-legacy-book-key' | 'reused-unknown-model' }
@@ -35,20 +38,14 @@ export const bookKey = ({ title, logline }: BookContext): string => shortHash(`$
 /** Takes the texts of `renderSystemBlocks`, never their inputs: the key can't drift from what the model saw. */
 export const priorKeyFromBlocks = (texts: readonly string[]): string => shortHash(texts.join('\n\n'));
 
-export const normModel = (name: string): string => name.trim().toLowerCase();
-
 /** Empty without a prior key, and an empty key matches nothing. */
 export function bankKeyFor(priorKey: string, readerModels: readonly string[] = []): string {
-  const models = [...new Set(readerModels.map(normModel))].filter(Boolean).sort();
+  const models = [...readerOf(readerModels)].sort();
   return priorKey !== '' && models.length > 0 ? `${priorKey}|${models.join(',')}` : priorKey;
 }
 
 export const readerModelsOf = (tiers?: Partial<ModelTiers> | null): string[] =>
   [...new Set(MODEL_TIER_ROLES.map(({ role }) => tiers?.[role] ?? ''))].filter((model) => model.trim() !== '');
-
-/** `reader` holds normalised names. Work by nobody known is within no reader. */
-export const modelsWithin = (recorded: readonly string[], reader: ReadonlySet<string>): boolean =>
-  recorded.length > 0 && recorded.every((model) => reader.has(normModel(model)));
 
 type ChunkText = Pick<StoredChunk, 'text' | 'chunkHash'>;
 
@@ -87,7 +84,7 @@ export function canReuseExtraction(
   if (!hasCandidates) return refused('never-extracted');
   if (hasChanged(chunk)) return refused('text-changed');
   if (priorKey === '' || chunk.extractedPriorKey !== priorKey) return refused('prior-changed');
-  const reader = new Set(readerModels.map(normModel).filter(Boolean));
+  const reader = readerOf(readerModels);
   if (reader.size === 0 || !producers || producers.some((models) => modelsWithin(models ?? [], reader))) return REUSED;
   if (producers.some((models) => !models?.length)) return { reuse: true, reason: 'reused-unknown-model' };
   return refused('another-model');

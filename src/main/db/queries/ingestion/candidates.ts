@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { and, count, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
+import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList, parsed } from '../../../../shared/common/storedValues';
 import { asRecord } from '../../../../shared/common/unknownValues';
@@ -122,9 +123,7 @@ export const deletePendingCandidatesByChunks = (chunkIds: readonly string[]): nu
 
 /** Takes back what these models alone proposed. What another model had a part in, or no known one, stays. */
 export function deletePendingCandidatesForModels(chunkIds: readonly string[], models: readonly string[]): number {
-  const folded = (model: string): string => model.trim().toLowerCase();
-  const readers = new Set(models.map(folded).filter((model) => model !== ''));
-  const isByReaders = (used: string[] | null) => used?.length && used.every((model) => readers.has(folded(model)));
+  const reader = readerOf(models);
   return inTransaction(() => {
     const chosen = getDatabase()
       .select({ id: candidates.id, modelsUsed: runs.modelsUsed })
@@ -132,7 +131,7 @@ export function deletePendingCandidatesForModels(chunkIds: readonly string[], mo
       .innerJoin(runs, eq(runs.id, candidates.runId))
       .where(isPendingIn(chunkIds))
       .all()
-      .filter(({ modelsUsed }) => isByReaders(parseRunModels(modelsUsed)));
+      .filter(({ modelsUsed }) => modelsWithin(parseRunModels(modelsUsed) ?? [], reader));
     return withdrawFromChunks(isAmong(chosen.map(({ id }) => id)), chunkIds);
   });
 }

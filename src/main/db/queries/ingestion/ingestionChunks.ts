@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/chunk';
 import type { TriageWorth } from '../../../../shared/types/ingestion';
@@ -5,19 +6,21 @@ import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../d
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
+import { preparedInsert } from '../common/preparedWrites';
 
 /** A document is cut once. Its chunks keep their ids for good, since candidates and evidence point at them. */
 
 const { ingestionChunks: chunks } = schema;
 const among = (ids: readonly string[]): SQL => inArray(chunks.id, idsIn(ids));
 
+const addChunk = preparedInsert(chunks, [
+  ...(['id', 'documentId', 'ordinal', 'charStart', 'charEnd', 'text'] as const),
+  ...(['chunkHash', 'tokenEstimate', 'segmentKind', 'headerPath'] as const),
+]);
+
 export function insertChunks(documentId: string, drafts: readonly DocumentChunk[]): number {
   inTransaction(() => {
-    for (const draft of drafts)
-      getDatabase()
-        .insert(chunks)
-        .values({ ...draft, documentId })
-        .run();
+    for (const draft of drafts) addChunk({ ...draft, id: randomUUID(), documentId });
   });
   return drafts.length;
 }
