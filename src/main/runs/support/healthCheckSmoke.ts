@@ -114,8 +114,9 @@ function checkSources({ ok }: Recorder): void {
   const page = findModule('SettingsPage').text;
   const section = findModule('DoctorSection').text;
   ok(
-    '9. one list: doctor:run serves runHealthChecks; Settings → Doctor reaches it only through doctor.run',
-    /'doctor:run'.*runHealthChecks\(\)/.test(findModule('ipc-handlers').text) &&
+    '9. one list: installProbe calls runHealthChecks; doctor:run serves it; Settings → Doctor reaches it only through doctor.run',
+    /checks = await runHealthChecks\(\)[\s\S]*^\s*checks,$/m.test(findModule('installProbe').text) &&
+      /'doctor:run'.*runHealthChecks\(\)/.test(findModule('ipc-handlers').text) &&
       page.includes('<DoctorSection />') &&
       section.includes('doctor.run(') &&
       !/healthCheck|SecretStore|api\/tags|nvidia-smi/.test(page + section),

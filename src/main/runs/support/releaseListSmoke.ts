@@ -1,8 +1,10 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { posix } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { APP_VERSION } from '../../../shared/app/appVersion';
 import { RELEASE_LIST_URL, RELEASE_SITE } from '../../../shared/support/makerAddresses';
 import {
   checkListShape,
@@ -191,9 +193,19 @@ function checkSources({ ok }: Recorder): void {
   );
 }
 
+function checkShippedList({ ok }: Recorder): void {
+  const shape = checkListShape(JSON.parse(readFileSync('release/releases.json', 'utf8')));
+  ok(
+    `6. the shipped list can be read, and its latest release is at least ${APP_VERSION}`,
+    shape.ok && compareReleases(shape.list.latest.version, APP_VERSION) >= 0,
+    shape,
+  );
+}
+
 export const runReleaseListSmoke = (): Promise<number> =>
   selfCheck({ name: 'RELEASE_LIST', closing: FAILED_NUMBERS }, async (recorder) => {
     checkRules(recorder);
     await withSite((site) => checkVerdicts(recorder, site));
+    checkShippedList(recorder);
     checkSources(recorder);
   });

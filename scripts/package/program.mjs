@@ -1,0 +1,52 @@
+// The program as an installer carries it: built, with its own Node.js and the packages that it loads.
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative, sep } from 'node:path';
+import { root } from '../setup.mjs';
+
+const readJson = (name) => JSON.parse(readFileSync(join(root, name), 'utf8'));
+
+export const manifest = readJson('package.json');
+
+/** What only compiling a package or typing against it needs. */
+const UNUSED = [
+  /\.(map|d\.[cm]?ts)$/,
+  /^node_modules\/better-sqlite3\/(deps|src)$/,
+  /^node_modules\/better-sqlite3\/build\/(?!Release$|Release\/better_sqlite3\.node$)/,
+  // Installing copies the engine out of this package into its loader's.
+  /^node_modules\/@ladybugdb\/core-/,
+];
+
+function copyPackages(target) {
+  for (const [path, { dev, devOptional }] of Object.entries(readJson('package-lock.json').packages)) {
+    // The lock file also lists the packages of other systems.
+    if (!path || dev || devOptional || !existsSync(join(root, path))) continue;
+    const isUsed = (file) => {
+      const name = relative(root, file).replaceAll(sep, '/');
+      return name !== `${path}/node_modules` && !UNUSED.some((pattern) => pattern.test(name));
+    };
+    cpSync(join(root, path), join(target, path), { recursive: true, dereference: true, filter: isUsed });
+  }
+}
+
+/** The Node.js that runs this script: SQLite's binding was compiled for it. */
+function copyNode(target) {
+  cpSync(process.execPath, join(target, 'node/node'), { dereference: true });
+  const home = dirname(dirname(process.execPath));
+  const license = ['LICENSE', 'share/doc/nodejs/LICENSE', 'share/doc/nodejs/copyright']
+    .map((name) => join(home, name))
+    .find(existsSync);
+  if (!license) throw new Error(`The license of Node.js wasn't found under ${home}, and it has to go with it.`);
+  cpSync(license, join(target, 'node/LICENSE'));
+}
+
+export function copyProgram(target) {
+  for (const part of ['main', 'preload', 'renderer']) {
+    cpSync(join(root, 'out', part), join(target, 'out', part), { recursive: true });
+  }
+  // By this file the program knows that it is installed.
+  writeFileSync(join(target, 'out/main/packaged'), '');
+  const { name, version, type } = manifest;
+  writeFileSync(join(target, 'package.json'), `${JSON.stringify({ name, version, type }, null, 2)}\n`);
+  copyPackages(target);
+  copyNode(target);
+}
