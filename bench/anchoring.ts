@@ -3,7 +3,7 @@ import { listDocuments } from '../src/main/db/queries/facts/documents';
 import { listCharacterNames } from '../src/main/db/queries/records/characters/characterProfiles';
 import { upsertSecretProfile } from '../src/main/db/queries/records/secretProfiles';
 import { plantFacts } from '../src/main/runs/disclosure/disclosureSmoke/plant';
-import { withCopyOfSeries } from '../src/main/runs/kit/seriesAtPath';
+import { withCopyOfSeries } from '../src/main/runs/kit/realSeries';
 import { convertMembershipDisclosures } from '../src/main/services/disclosure/membership';
 import { anchorProseDisclosures } from '../src/main/services/disclosure/proseAnchors';
 import { longSeries } from './longSeries';

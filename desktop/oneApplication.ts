@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { closeSync, constants, mkdirSync, openSync, rmSync } from 'node:fs';
+import { closeSync, constants, mkdirSync, openSync, realpathSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 
@@ -23,6 +23,10 @@ function takeFolder(folder: string): boolean {
     throw failure;
   }
 }
+
+/** Keeps the application of a folder from starting while this process lives. False: it is running. */
+export const lockUserData = (folder: string): boolean =>
+  heldLocks.some(({ name }) => realpathSync(dirname(name)) === realpathSync(folder)) || takeFolder(folder);
 
 /**
  * Runs `use` with the address at which the application of this folder listens. A socket's path may have some hundred

@@ -17,6 +17,7 @@ import { ChapterPage } from './pages/ChapterPage';
 import { CitationReviewPage } from './pages/CitationReviewPage';
 import { Dashboard } from './pages/Dashboard';
 import { DocumentTablesPage } from './pages/DocumentTablesPage';
+import { GraphViewPage } from './pages/GraphViewPage';
 import { IdentityQueuePage } from './pages/IdentityQueuePage';
 import { IngestionReviewPage } from './pages/IngestionReviewPage';
 import { KinshipQueryPage } from './pages/KinshipQueryPage';
@@ -28,6 +29,8 @@ import { RatificationQueuePage } from './pages/RatificationQueuePage';
 import { RetconLedgerPage } from './pages/RetconLedgerPage';
 import { SearchPage } from './pages/SearchPage';
 import { SettingsPage } from './pages/SettingsPage';
+import { TerrainImportPage } from './pages/TerrainImportPage';
+import { TimelineViewPage } from './pages/TimelineViewPage';
 import { VocabulariesPage } from './pages/VocabulariesPage';
 import { WritersRoomPage } from './pages/WritersRoomPage';
 import { WritingRunsPage } from './pages/WritingRunsPage';
@@ -43,8 +46,11 @@ const PAGES: Record<string, ReactNode> = {
   '/writers-room/:chapterId': <WritersRoomPage />,
   '/writing-runs': <WritingRunsPage />,
   '/search': <SearchPage />,
+  '/timeline': <TimelineViewPage />,
+  '/terrain-import': <TerrainImportPage />,
   '/ingestion': <IngestionReviewPage />,
   '/identity': <IdentityQueuePage />,
+  '/graph': <GraphViewPage />,
   '/kinship': <KinshipQueryPage />,
   '/ratify': <RatificationQueuePage />,
   '/citations': <CitationReviewPage />,

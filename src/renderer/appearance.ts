@@ -60,3 +60,8 @@ export const usePanelsAtDefault = (): boolean =>
 export const panelWidthStyle = (panel: PanelId): CSSProperties => ({
   width: `var(${specFor(panel).cssVar}, ${specFor(panel).defaultRem}rem)`,
 });
+
+/** A width that can't be stored still holds until the window is closed. */
+export const keepWidthOf = (panel: PanelId) => (rem: number) => {
+  taleweft.appearance.set({ panelWidths: { [panel]: applyPanelWidth(panel, rem) } }).catch(() => undefined);
+};

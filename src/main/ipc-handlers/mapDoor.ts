@@ -31,7 +31,8 @@ export async function runMapDoor<Summary>(
     const summary = await pinWriteToEntry(currentDatabasePath(), () =>
       buildAsRun({ id, kind: 'map', hand, materialKind, logPath }, build),
     );
-    finishTask(id, 'done', undefined, { count: countOf(summary), noun: 'shape' });
+    const count = countOf(summary);
+    finishTask(id, 'done', undefined, { count, noun: count === 1 ? 'shape' : 'shapes' });
     return summary;
   } catch (failure) {
     finishTask(id, 'failed', messageOf(failure));

@@ -1,36 +1,33 @@
 import { currentDatabasePath } from '../db/database';
 import { writeWhole } from '../files/writeWhole';
 import { resolveBookContext } from '../services/ingestion/bookIdentity';
-import {
-  acceptPacketAnswer,
-  packetText,
-  preparePacketRead,
-  prepareStoredPacketRead,
-  viewPacketPlan,
-} from '../services/ingestion/packets/readingPacketDoor';
 import { getHandlerContext, handle, runPinnedToSeries } from './frame';
 
+/** It brings the providers' clients along, which start-up shouldn't wait for. */
+const loadDoor = () => import('../services/ingestion/packets/readingPacketDoor');
+
 /** Planning waits, for the steer and the local server: the author may open another series meanwhile. */
-const pinned = <T>(job: () => Promise<T>): Promise<T> => runPinnedToSeries(currentDatabasePath(), job);
+const pinned = <T>(job: (door: Awaited<ReturnType<typeof loadDoor>>) => Promise<T>): Promise<T> =>
+  runPinnedToSeries(currentDatabasePath(), async () => job(await loadDoor()));
 
 const sizing = (model: string, sizeTokens?: number | null) => ({ model, sizeTokens, book: resolveBookContext() });
 
 const textOf = (documentId: string, index: number, model: string, size: number): Promise<string> =>
-  pinned(() => packetText({ documentId, index, ...sizing(model, size) }));
+  pinned((door) => door.packetText({ documentId, index, ...sizing(model, size) }));
 
 export function registerPacketChannels(): void {
   handle('packet:prepare', (filePath, hand, model, size) =>
-    pinned(() => preparePacketRead({ filePath, hand, ...sizing(model, size) })),
+    pinned((door) => door.preparePacketRead({ filePath, hand, ...sizing(model, size) })),
   );
   handle('packet:prepareStored', (documentId, model, size) =>
-    pinned(() => prepareStoredPacketRead({ documentId, ...sizing(model, size) })),
+    pinned((door) => door.prepareStoredPacketRead({ documentId, ...sizing(model, size) })),
   );
   handle('packet:view', (documentId, model, size) =>
-    pinned(() => viewPacketPlan({ documentId, ...sizing(model, size) })),
+    pinned((door) => door.viewPacketPlan({ documentId, ...sizing(model, size) })),
   );
   handle('packet:text', textOf);
   handle('packet:accept', (documentId, index, pasted, answers, model, size) =>
-    pinned(() => acceptPacketAnswer({ ...answers, documentId, index, pasted, ...sizing(model, size) })),
+    pinned((door) => door.acceptPacketAnswer({ ...answers, documentId, index, pasted, ...sizing(model, size) })),
   );
 
   handle('packet:save', async (documentId, index, model, size) => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
-import type { ControlPoint } from '../../shared/map/terrainRegistration';
+import { type ControlPoint, RegistrationError } from '../../shared/map/terrainRegistration';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { getFrame, listFrames, upsertFrame } from '../db/queries/map/mapFrames';
 import { proposeImportAlignments } from '../services/map/terrain/importAlignments';
@@ -33,6 +33,11 @@ function checked(points: ControlPoint[]): ControlPoint[] {
     for (const value of [importX, importY, frameX, frameY]) requireFinite(value, 'each coordinate of a control point');
   }
   return points;
+}
+
+/** Only a failure's sentence reaches the page, which knows refused control points by this name. */
+function namingRefusal(failure: unknown): never {
+  throw failure instanceof RegistrationError ? new Error(`${failure.name}: ${failure.message}`) : failure;
 }
 
 export function registerTerrainChannels(): void {
@@ -75,7 +80,7 @@ export function registerTerrainChannels(): void {
       () => commitTerrainImport(frameId, layers, points, DEFAULT_PROFILE, { ...options, alignments }),
       ({ featuresReplaced }) => featuresReplaced,
       '',
-    );
+    ).catch(namingRefusal);
   });
   handle('terrain:seedContainment', (frameId) => seedFrameMembershipFromContainment(frameId));
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../common/clamp';
+
 /** How far a floating panel is from where it rests, in pixels. */
 export interface PanelOffset {
   dx: number;
@@ -10,7 +12,6 @@ interface Size {
 }
 
 const finite = (value: number): number => (Number.isFinite(value) ? value : 0);
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 
 /**
  * Keeps a dragged panel inside its container; one that is wider keeps the container covered. It may hang out below, as

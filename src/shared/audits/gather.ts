@@ -1,7 +1,14 @@
 import { beginningOf } from '../common/codePoints';
 import { groupBy } from '../common/groupBy';
 import { matchesQuery } from '../common/listSearch';
-import { GATHER_KIND_ORDER, type GatherGroup, type GatherItem, type GatherKind } from '../types/gather';
+import {
+  type EventAnnotation,
+  GATHER_KIND_ORDER,
+  type GatherGroup,
+  type GatherItem,
+  type GatherKind,
+} from '../types/gather';
+import type { StoryEvent } from '../types/timeline';
 import type { VariantKind } from '../types/variants';
 
 /** Whose name the ref of an item is. The other kinds belong to nobody who can be in a scene. */
@@ -31,4 +38,24 @@ export function groupGatherByKind(items: readonly GatherItem[]): GatherGroup[] {
     const ofKind = byKind.get(kind);
     return ofKind ? [{ kind, items: ofKind, count: ofKind.length }] : [];
   });
+}
+
+/** What an item and its pins have in common. */
+export const keyOf = ({ kind, ref }: Pick<GatherItem, 'kind' | 'ref'>): string => `${kind}:${ref}`;
+
+/** The catalogue as one event sees it: what is pinned to it, what names one of its participants, and the rest. */
+export function sortGather(
+  event: Pick<StoryEvent, 'id' | 'participants'>,
+  catalog: readonly GatherItem[],
+  attachments: readonly EventAnnotation[],
+) {
+  const pins = attachments.filter(({ eventId }) => eventId === event.id);
+  const pinned = new Set(pins.map(keyOf));
+  const present = new Set(event.participants.map(({ entityRef }) => entityRef));
+  const free = catalog.filter((item) => !pinned.has(keyOf(item)));
+  return {
+    attached: pins.map((pin) => ({ pin, item: catalog.find((item) => keyOf(item) === keyOf(pin)) })),
+    suggested: free.filter(({ ref }) => present.has(ref)),
+    browse: free.filter(({ ref }) => !present.has(ref)),
+  };
 }

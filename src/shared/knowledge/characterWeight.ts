@@ -1,3 +1,6 @@
+import { counted } from '../common/counted';
+import type { WholeGraphNode } from '../types/graphView';
+
 /** How large a character is drawn in the story graph. A score runs from 0 to 1; null is "nothing to go by". */
 
 export const WEIGHT_BASES = ['role', 'mentions', 'uniform'] as const;
@@ -62,4 +65,67 @@ export const weightScale = (inputs: readonly { mentions: number }[]): { maxMenti
 export function weightSizeFactor(score: number | null): number {
   if (score === null || !Number.isFinite(score)) return WEIGHT_SIZE_UNRANKED_FACTOR;
   return WEIGHT_SIZE_MIN_FACTOR + Math.min(1, Math.max(0, score)) * (WEIGHT_SIZE_MAX_FACTOR - WEIGHT_SIZE_MIN_FACTOR);
+}
+
+export type WeightInputs = NonNullable<WholeGraphNode['weightInputs']>;
+export type WeightScale = ReturnType<typeof weightScale>;
+
+export interface WeightReading {
+  score: number | null;
+  /** Only by role. */
+  band: RoleBand | null;
+  basis: WeightBasis;
+  rawRole: string;
+}
+
+export function characterWeight(inputs: WeightInputs, basis: WeightBasis, scale: WeightScale): WeightReading {
+  const reading = { band: null, basis, rawRole: inputs.rawRole.trim() };
+  if (basis === 'uniform') return { ...reading, score: UNIFORM_SCORE };
+  if (basis === 'mentions') return { ...reading, score: mentionScore(inputs.mentions, scale.maxMentions) };
+  const band = normaliseRole(reading.rawRole);
+  return { ...reading, band, score: band && bandScore(band) };
+}
+
+type WeighedNode = Pick<WholeGraphNode, 'id' | 'weightInputs'>;
+
+/** The reading of every character, by the id of its node. */
+export function weighCharacters(nodes: readonly WeighedNode[], basis: WeightBasis): Map<string, WeightReading> {
+  const characters = nodes.flatMap(({ id, weightInputs }) => (weightInputs ? [{ id, ...weightInputs }] : []));
+  const scale = weightScale(characters);
+  return new Map(characters.map((character) => [character.id, characterWeight(character, basis, scale)]));
+}
+
+export interface WeightCoverage {
+  weighed: number;
+  unweighedCharacters: number;
+  nonCharacters: number;
+}
+
+export function weightCoverage(nodes: readonly WeighedNode[], basis: WeightBasis): WeightCoverage {
+  const readings = [...weighCharacters(nodes, basis).values()];
+  const weighed = readings.filter(({ score }) => score !== null).length;
+  return { weighed, unweighedCharacters: readings.length - weighed, nonCharacters: nodes.length - readings.length };
+}
+
+export function weightCoverageSentence(coverage: WeightCoverage, basis: WeightBasis): string | null {
+  const { weighed, unweighedCharacters, nonCharacters } = coverage;
+  const characters = weighed + unweighedCharacters;
+  const others = counted(nonCharacters, 'node');
+  if (characters + nonCharacters === 0) return null;
+  if (characters === 0) {
+    return `No characters are drawn, so ${BASIS_LABELS[basis]} sizes nothing here — ${others} of other kinds are on screen.`;
+  }
+  if (basis === 'uniform') {
+    return `No ranking applied — every character draws the same size. ${counted(characters, 'character')} and ${counted(nonCharacters, 'other node')} on screen; choose a Node size basis to weigh them.`;
+  }
+  return `Sized by ${BASIS_LABELS[basis]}: ${weighed} of ${counted(characters, 'character')} weighed, ${unweighedCharacters} with nothing to weigh, ${others} that are not characters and carry no size.`;
+}
+
+/** Why one character is drawn as large as it is. */
+export function sizeLine({ score, band, basis, rawRole }: WeightReading, mentions: number): string {
+  const role = (lead: string): string => (rawRole ? `${lead} "${rawRole}"` : '');
+  if (score === null) return `No ${BASIS_LABELS[basis]} to size by${role(' — role reads')}`;
+  if (basis === 'mentions') return `${mentions} mentions${role(' · role')}`;
+  if (basis === 'uniform') return 'Uniform size — no ranking applied';
+  return `${band} by declared role${rawRole.toLowerCase() === band ? '' : role(' — author wrote')}`;
 }

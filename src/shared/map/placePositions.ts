@@ -20,3 +20,6 @@ export const isLeftToSolver = (place: Placement): boolean =>
 /** Placed by hand and not marked canon yet: the author may hand it back to the solver. */
 export const isRevisableProvisional = (positionSource: PositionSource, uncertain: boolean): boolean =>
   positionSource === 'manual' && uncertain;
+
+export const isOnFrame = (place: Pick<MapPlace, 'frames'>, frameId: string): boolean =>
+  place.frames.some((membership) => membership.frameId === frameId);

@@ -186,5 +186,5 @@ export interface ExposureAudit {
   tripleOutcomes: Record<(typeof TRIPLE_OUTCOMES)[number], number>;
   unorderedReasons: string[];
   unorderedTruncated: boolean;
-  checks: { kind: ExposureFindingKind; state: 'live'; reason: string; examined: number }[];
+  checks: { kind: ExposureFindingKind; state: 'live' | 'blocked'; reason: string; examined: number }[];
 }

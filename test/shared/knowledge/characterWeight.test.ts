@@ -3,6 +3,9 @@ import {
   bandScore,
   mentionScore,
   normaliseRole,
+  sizeLine,
+  weighCharacters,
+  weightCoverage,
   weightScale,
   weightSizeFactor,
 } from '../../../src/shared/knowledge/characterWeight';
@@ -26,4 +29,15 @@ test.each([
 ])('$mentions mentions among $cast', ({ mentions, cast, size }) => {
   const { maxMentions } = weightScale(cast.map((count) => ({ mentions: count })));
   expect(weightSizeFactor(mentionScore(mentions, maxMentions))).toBeCloseTo(size);
+});
+
+test.each([
+  { basis: 'role', rawRole: ' Protagonist ', line: 'protagonist by declared role', weighed: 1 },
+  { basis: 'role', rawRole: 'a minor poet', line: 'minor by declared role — author wrote "a minor poet"', weighed: 1 },
+  { basis: 'role', rawRole: 'pilot', line: 'No declared role to size by — role reads "pilot"', weighed: 0 },
+  { basis: 'mentions', rawRole: 'pilot', line: '4 mentions · role "pilot"', weighed: 1 },
+] as const)('a character is sized by $basis: $line', ({ basis, rawRole, line, weighed }) => {
+  const nodes = [{ id: 'Mara', weightInputs: { rawRole, mentions: 4 } }, { id: 'Weir' }];
+  expect([...weighCharacters(nodes, basis).values()].map((reading) => sizeLine(reading, 4))).toEqual([line]);
+  expect(weightCoverage(nodes, basis)).toEqual({ weighed, unweighedCharacters: 1 - weighed, nonCharacters: 1 });
 });

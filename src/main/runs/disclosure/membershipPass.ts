@@ -1,15 +1,7 @@
 import { countDisclosures } from '../../db/queries/disclosure/factDisclosures';
 import { convertMembershipDisclosures } from '../../services/disclosure/membership';
-import {
-  okLine,
-  overFile,
-  printLines,
-  rowCountLine,
-  sampleText,
-  secretsExaminedLines,
-  targetLines,
-  withTarget,
-} from './passFrame';
+import { overFile, printLines } from '../kit/realSeries';
+import { okLine, rowCountLine, sampleText, secretsExaminedLines, targetLines, withTarget } from './passFrame';
 
 const NAME = 'MEMBERSHIP_PASS';
 const WRITE_VARIABLE = 'KELMO_CONVERT_MEMBERSHIP_WRITE';

@@ -1,35 +1,14 @@
-import { existsSync } from 'node:fs';
 import type { AnchorArm } from '../../../shared/types/anchoring';
 import type { ReaderProfile } from '../../../shared/types/disclosure';
-import { withBackedUpSeries, withCopyOfSeries } from '../kit/seriesAtPath';
+import { when, withBackedUpSeries, withCopyOfSeries } from '../kit/realSeries';
 
 /** What the runs over the secrets of a series file have in common. */
-
-export const printLines = (lines: string[]): void => console.log(lines.join('\n'));
-
-/** Lines that are printed only in some cases. */
-export const when = (holds: unknown, ...lines: string[]): string[] => (holds ? lines : []);
 
 export const armFrom = (value?: string): AnchorArm => (value === 'treatment' ? value : 'control');
 export const readerFrom = (value?: string): ReaderProfile => (value === 'casual' ? value : 'attentive');
 
 /** Such a tag names another model next month. */
 export const isFloatingTag = (model: string): boolean => !model.includes(':') || model.endsWith(':latest');
-
-export function refuse(name: string, reason: string, ...advice: string[]): 1 {
-  printLines([`${name} FAILED: ${reason}`, ...advice]);
-  return 1;
-}
-
-/** A missing file and whatever the job throws end the run under its name. */
-export async function overFile(name: string, dbPath: string, job: () => Promise<number>): Promise<number> {
-  if (!existsSync(dbPath)) return refuse(name, `no database at ${dbPath}`);
-  try {
-    return await job();
-  } catch (failure) {
-    return refuse(name, (failure instanceof Error && failure.stack) || String(failure));
-  }
-}
 
 export interface PassTarget {
   dbPath: string;

@@ -10,7 +10,9 @@ type RawWrites = Map<string, number[]>;
 export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
   'db/queries/facts/bibleFacts': 4,
   'db/queries/facts/citationReviewQueue': 2,
+  'db/queries/facts/evidenceRepairs': 2,
   'db/queries/facts/factRulings': 1,
+  'db/queries/facts/sweptEvidence': 3,
   'db/queries/identity/subjectFacts': 1,
   'db/upgrade/vocabularies': 3,
   'services/identity/identityMerge': 12,

@@ -14,9 +14,9 @@ import { spawnVariant, updateSectionBody } from '../../db/queries/sections/secti
 import { listAsOfCutoffs } from '../../services/disclosure/chapterOrder';
 import { assembleManuscript, previewArrangement, renderArrangement } from '../../services/sections/manuscript';
 import { stackOf } from '../kit/closings';
+import { digestAll } from '../kit/realSeries';
 import { type Recorder, type SelfCheckOptions, sameIn, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { digestAll } from '../kit/tableDigests';
 import { allHold, is, matches } from '../kit/verdicts';
 import { storeManuscript } from './manuscriptFixture';
 

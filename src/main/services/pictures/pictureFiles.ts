@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { extname, parse } from 'node:path';
 import { decode as decodeBitmap } from 'bmp-ts';
-import sharp, { type Sharp } from 'sharp';
+import type { default as openPicture, Sharp } from 'sharp';
 import { writeWhole } from '../../files/writeWhole';
 import { resolveMediaPath } from './mediaStore';
 
@@ -23,7 +23,7 @@ export interface StoredPicture {
 export const thumbNameOf = (fileName: string): string => `thumb-${parse(fileName).name}.png`;
 
 /** Bitmaps, as scanners make them, are read apart: `sharp` knows every other format. */
-async function decoded(picture: Buffer): Promise<Sharp | null> {
+async function decoded(picture: Buffer, sharp: typeof openPicture): Promise<Sharp | null> {
   if (picture.toString('latin1', 0, 2) === 'BM') {
     const { data, width, height } = decodeBitmap(picture, { toRGBA: true });
     // Most bitmaps say nothing of transparency, which reads as if nothing of them could be seen.
@@ -36,8 +36,10 @@ async function decoded(picture: Buffer): Promise<Sharp | null> {
 
 /** The small copy, which is also the proof that the file is a picture, whatever its ending says. */
 async function makeThumbnail(picture: Buffer): Promise<Buffer | null> {
+  // It takes a while to load, which start-up shouldn't wait for.
+  const { default: sharp } = await import('sharp');
   try {
-    const image = await decoded(picture);
+    const image = await decoded(picture, sharp);
     return image && (await image.resize({ width: THUMB_WIDTH }).png().toBuffer());
   } catch {
     return null;

@@ -21,7 +21,7 @@ const log = createLogger('Series');
 
 const SERIES_FILE = 'taleweft.db';
 /** The story that an early version left keeps the name of its file. */
-const SERIES_FILES = [SERIES_FILE, 'plotkiln.db'];
+export const SERIES_FILES = [SERIES_FILE, 'plotkiln.db'];
 
 export function seriesPaths(userDataFolder: string, slug: string, file = SERIES_FILE) {
   const folder = join(userDataFolder, 'series', slug);

@@ -26,10 +26,13 @@ export function BookPicker({
   books,
   selectedId,
   onSelect,
+  small = false,
 }: {
   books: readonly Pick<BookRecord, 'id' | 'title'>[];
   selectedId: string | null;
   onSelect(bookId: string): void;
+  /** For the toolbar of a drawing: low, and without a name above it. */
+  small?: boolean;
 }) {
   const shown = books.find(({ id }) => id === selectedId) ?? books[0];
   if (!shown) return null;
@@ -37,7 +40,7 @@ export function BookPicker({
   const options = books.map(({ id, title }) => ({ value: id, label: title }));
   return (
     <Narrow>
-      <Choice label="Book" value={shown.id} options={options} onChange={onSelect} />
+      <Choice small={small} hideLabel={small} label="Book" value={shown.id} options={options} onChange={onSelect} />
     </Narrow>
   );
 }
@@ -46,11 +49,13 @@ export function ArrangementPicker({
   arrangements,
   selectedId,
   onSelect,
+  small = false,
 }: {
   arrangements: readonly ArrangementListing[];
   /** Null is the book's own order. */
   selectedId: string | null;
   onSelect(arrangementId: string | null): void;
+  small?: boolean;
 }) {
   const { offer, options } = arrangementOptions(arrangements);
   const inForce = arrangementInForceName(arrangements, selectedId, SPINE_ORDER_NAME);
@@ -62,6 +67,8 @@ export function ArrangementPicker({
   return (
     <Narrow title={`Reading in ${inForce}`}>
       <Choice
+        small={small}
+        hideLabel={small}
         label="Read in"
         value={options.find(({ id }) => id === selectedId)?.id ?? ''}
         options={[{ value: '', label: `${SPINE_ORDER_NAME} (as written)` }, ...named]}

@@ -46,14 +46,17 @@ const NOTE_ENDINGS = {
   stated: 'as the story states it.',
 };
 
-/** How far from one stop to the next a mover has come at the place `current` of the story. */
-export function resolveGlide(clock: StoryClock, prev: GlideStop, next: GlideStop, current: number): GlideResult {
+/** The glide from one stop to the next: all that holds for the whole way, and how much of it lies behind at a place. */
+export type Glide = Omit<GlideResult, 't'> & { tAt(current: number): number };
+
+export function glideBetween(clock: StoryClock, prev: GlideStop, next: GlideStop): Glide {
   const [s0, s1] = [prev.seqIndex, next.seqIndex];
-  const bySceneOrder = s0 === s1 ? Number(current >= s1) : clampToUnit(ordinalT(current, s0, s1));
+  const bySceneOrder = (current: number) =>
+    s0 === s1 ? Number(current >= s1) : clampToUnit(ordinalT(current, s0, s1));
   const stretch = timeStretch(clock, prev, next);
   if (typeof stretch === 'string') {
     return {
-      t: bySceneOrder,
+      tAt: bySceneOrder,
       basis: 'scene-order',
       source: 'none',
       readingClass: null,
@@ -63,16 +66,24 @@ export function resolveGlide(clock: StoryClock, prev: GlideStop, next: GlideStop
   }
   const [from, to] = stretch;
   const elapsed = to.t - from.t;
-  const now = current > s0 && current < s1 ? timeAtSeq(clock, current) : null;
   const source = SOURCE_PRECEDENCE.find((each) => from.source === each || to.source === each) ?? 'stated';
   return {
-    t: now === null ? bySceneOrder : clampToUnit((now - from.t) / elapsed),
+    tAt(current) {
+      const now = current > s0 && current < s1 ? timeAtSeq(clock, current) : null;
+      return now === null ? bySceneOrder(current) : clampToUnit((now - from.t) / elapsed);
+    },
     basis: 'story-time',
     source,
     readingClass: readingClassOf(source),
     note: `Moving by story time — ${elapsedPhrase(elapsed)}, ${NOTE_ENDINGS[source]}`,
     elapsedHours: elapsed / HOUR_MS,
   };
+}
+
+/** How far from one stop to the next a mover has come at the place `current` of the story. */
+export function resolveGlide(clock: StoryClock, prev: GlideStop, next: GlideStop, current: number): GlideResult {
+  const { tAt, ...reading } = glideBetween(clock, prev, next);
+  return { t: tAt(current), ...reading };
 }
 
 /** The inverse of the glide: the place in the story at which a fraction of the time between two stops has passed. */

@@ -3,5 +3,5 @@
 export { parseAnchor } from '../timeAnchors';
 export { AUDIT_ANCHOR_KINDS, buildStoryClock, GLIDE_ANCHOR_KINDS, orderingConflicts, sweepSpanOf } from './clockPoints';
 export { crossReadingFor, voyageSpansFrom } from './crossReading';
-export { ordinalT, resolveGlide, seqAtStoryTime } from './glide';
+export { type Glide, glideBetween, ordinalT, resolveGlide, seqAtStoryTime } from './glide';
 export { rateReadingPhrase, readingClassOf, readingWordOf } from './readingClasses';

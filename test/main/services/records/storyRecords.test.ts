@@ -3,6 +3,7 @@ import { getDatabase, schema } from '../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { assembleSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
+import { getLayout, saveNodePositions } from '../../../../src/main/db/queries/knowledge/graphLayout';
 import { getLexiconTerm } from '../../../../src/main/db/queries/records/lexicon';
 import { getSecretProfile, upsertSecretProfile } from '../../../../src/main/db/queries/records/secretProfiles';
 import { listStoryArcs } from '../../../../src/main/db/queries/records/storyArcs';
@@ -63,6 +64,19 @@ test('a renamed arc takes everything along, also onto the name of a deleted one'
   ]);
   expect(listEventHistory('plan').at(-1)).toMatchObject({ act: 'rename', changedFields: ['title', 'occurredRef'] });
   expect(getDatabase().select().from(schema.eventAnnotations).all()).toMatchObject([{ ref: 'The Heist' }]);
+});
+
+test('a renamed arc and its points keep their places in the graph', async () => {
+  await arcs.createStoryArc(graph, { name: 'The Job', escalationPoints: [{ description: 'Alarm', episodeNumber: 2 }] });
+  const ids = ['StoryArc:The Job', 'EscalationPoint:The Job#Alarm@2', 'StoryArc:The Heist', 'Character:The Job'];
+  const placed = ids.map((id, x) => ({ id, x, y: 0 }));
+  saveNodePositions('force', placed, 'hand');
+  await arcs.renameStoryArc(graph, 'The Job', 'The Heist');
+  expect(getLayout('force')).toEqual({
+    'StoryArc:The Heist': { x: 0, y: 0 },
+    'EscalationPoint:The Heist#Alarm@2': { x: 1, y: 0 },
+    'Character:The Job': { x: 3, y: 0 },
+  });
 });
 
 test.each([

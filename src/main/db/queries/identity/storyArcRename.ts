@@ -1,8 +1,9 @@
-import { arcId } from '../../../../shared/knowledge/graphIds';
+import { arcId, escId } from '../../../../shared/knowledge/graphIds';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { byActor } from '../facts/factHistory';
 import { moveRecordSaves } from '../history/recordSaves';
-import { renameStoryArcRow } from '../records/storyArcs';
+import { moveNodePositions } from '../knowledge/graphLayout';
+import { getStoryArc, renameStoryArcRow } from '../records/storyArcs';
 import { recordEventsWrite } from '../timeline/eventHistory';
 import { moveSubjectFacts } from './subjectFacts';
 
@@ -42,6 +43,14 @@ function renameInDismissals(raw: RawDatabase, { from, to }: Names): void {
   }
 }
 
+/** The ids of an arc's node and of its points' nodes are made of its name. Its row has the new one by now. */
+function renameInLayouts({ from, to }: Names): void {
+  moveNodePositions(arcId(from), arcId(to));
+  for (const { description, episodeNumber: chapter } of getStoryArc(to)?.escalationPoints ?? []) {
+    moveNodePositions(escId(from, description, chapter), escId(to, description, chapter));
+  }
+}
+
 /** Renames an arc with all that the series keeps under its name, or nothing of it. The new name has to be free. */
 export function renameStoryArc(from: string, to: string): void {
   const raw = getRawDatabase();
@@ -51,5 +60,6 @@ export function renameStoryArc(from: string, to: string): void {
     moveRecordSaves('story_arc', from, to);
     renameInEvents(raw, { from, to });
     renameInDismissals(raw, { from, to });
+    renameInLayouts({ from, to });
   });
 }

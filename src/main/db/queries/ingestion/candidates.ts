@@ -88,6 +88,16 @@ export function updateCandidateStatus(id: string, status: CandidateStatus): void
 export const updateCandidateStatusBulk = (ids: readonly string[], status: CandidateStatus): number =>
   updateWhere(isAmong(ids), { status });
 
+/** For a repair that takes candidates out of the queue and puts them back: nothing but the status may tell. */
+export const setStatusUnstamped = (ids: readonly string[], status: CandidateStatus): number =>
+  getDatabase().update(candidates).set({ status }).where(isAmong(ids)).run().changes;
+
+/** Has the approved candidates, of one type or of all, promoted again. */
+export const clearPromotionStamps = (type?: CandidateType): number =>
+  updateWhere(and(eq(candidates.status, 'approved'), type && eq(candidates.candidateType, type)) as SQL, {
+    promotedAt: null,
+  });
+
 export function markCandidatePromoted(id: string): void {
   const now = new Date().toISOString();
   updateWhere(hasId(id), { promotedAt: now, updatedAt: now });

@@ -30,6 +30,11 @@ export function saveNodePositions(layout: string, positions: readonly NodePositi
   });
 }
 
+/** For a node whose id changes. What a deleted record of the new id left behind gives way. */
+export function moveNodePositions(fromId: string, toId: string): void {
+  getRawDatabase().prepare('UPDATE OR REPLACE graph_layout SET node_id = ? WHERE node_id = ?').run(toId, fromId);
+}
+
 export const handPlacedCount = (layout: string): number =>
   countRows(graphLayout, and(isOf(layout), eq(graphLayout.placedBy, 'hand')));
 

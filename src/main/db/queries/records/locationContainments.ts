@@ -21,3 +21,7 @@ export const getLocationContainment = (child: string, parent: string): LocationC
     .get() ?? null;
 
 export const listLocationContainments = (): LocationContainment[] => select().all();
+
+export function deleteAllLocationContainments(): void {
+  getDatabase().delete(locationContainments).run();
+}

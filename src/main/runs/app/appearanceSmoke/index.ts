@@ -1,5 +1,6 @@
 import { selfCheck } from '../../kit/selfCheck';
 import { withTemporaryRegistry } from '../../kit/series';
+import { checkDocuments } from './documents';
 import { checkLocationBody, checkLocationIndex } from './locationSearch';
 import { checkRail } from './navigationRail';
 import { checkCappedValues, checkPanelWidths } from './panels';
@@ -16,6 +17,7 @@ export const runAppearanceSmoke = (): Promise<number> =>
       checkCappedValues(recorder);
       checkRail(recorder);
       checkPanelWidths(recorder);
+      checkDocuments(recorder);
       checkSearchCoverage(recorder);
       checkOpenTargets(recorder);
       checkLocationIndex(recorder);

@@ -26,7 +26,7 @@ import { allHold, areDistinct, isFilled } from './conditions';
 
 const CORRUPT_WIDTHS = [undefined, null, '', 'abc', 0, -5, 9999, Number.NaN, {}, [], '12abc'];
 /** The modules that draw a panel with a handle. */
-const RESIZED = ['Sidebar'];
+const RESIZED = ['Sidebar', 'GraphAuditPanel', 'GraphSidePanel'];
 
 const everyPanel = (holds: (spec: PanelWidthSpec, panel: PanelId) => boolean): boolean =>
   PANEL_IDS.every((panel) => holds(PANEL_WIDTHS[panel], panel));
@@ -88,11 +88,14 @@ function checkRules(recorder: Recorder): void {
     '58. a window too small for a panel holds it at its minimum',
     everyPanel(({ minRem }, panel) => [0, -50].every((room) => resolvePanelWidth(20, panel, room) === minRem)),
   );
+  const auditPanel = findModule('GraphAuditPanel').text;
   allHold(recorder, '59. the narrow audit panel is half as wide, but never too narrow to read', {
     'half, down to the floor': [30, 24, 12, 18].map(narrowPanelWidth).join() === '15,12,9,9',
     'never wider than the wide one': [10, 12, 18, 24, 36].every(
       (rem) => narrowPanelWidth(rem) <= coercePanelWidth(rem, 'graphAudit'),
     ),
+    'the panel follows the rule': auditPanel.includes('narrowPanelWidth('),
+    'it has no width of its own': !/width: ['"`][\d.]+rem|\bw-(36|72)\b/.test(auditPanel),
   });
 }
 

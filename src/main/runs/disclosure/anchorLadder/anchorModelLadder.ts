@@ -19,7 +19,8 @@ import {
   renderAsk,
 } from '../../../services/lanes/anchorResolver';
 import { demandOf } from '../../../services/lanes/localPass';
-import { isFloatingTag, when } from '../passFrame';
+import { when } from '../../kit/realSeries';
+import { isFloatingTag } from '../passFrame';
 
 /** Estimates what graphics memory each local model needs for one anchor ask. It loads none of them and chooses none. */
 

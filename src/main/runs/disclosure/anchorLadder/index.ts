@@ -6,8 +6,8 @@ import { getDocument, listDocuments } from '../../../db/queries/facts/documents'
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';
 import { getChapter } from '../../../db/queries/sections/chapters';
 import { listModelSizes } from '../../../services/ai/ollama/ollamaContext';
-import { withCopyOfSeries } from '../../kit/seriesAtPath';
-import { armFrom, overFile, printLines, readerFrom, refuse } from '../passFrame';
+import { overFile, printLines, refuse, withCopyOfSeries } from '../../kit/realSeries';
+import { armFrom, readerFrom } from '../passFrame';
 import { anchorContextDemand, priceAnchorModelLadder } from './anchorModelLadder';
 import { ladderLines } from './ladderLines';
 

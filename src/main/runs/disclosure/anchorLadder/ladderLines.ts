@@ -1,4 +1,4 @@
-import { when } from '../passFrame';
+import { when } from '../../kit/realSeries';
 import type { Ladder, LadderRow } from './anchorModelLadder';
 
 const grouped = (count: number | null): string => count?.toLocaleString() ?? '—';

@@ -7,7 +7,8 @@ import { anchorProseDisclosures } from '../../../services/disclosure/proseAnchor
 import type { AnchorResolver } from '../../../services/lanes/anchorResolver';
 import { anchorResolverFor } from '../../../services/lanes/ingestEngines';
 import { NoAnswerError } from '../../../services/lanes/localPass';
-import { okLine, overFile, printLines, refuse, withTarget } from '../passFrame';
+import { overFile, printLines, refuse } from '../../kit/realSeries';
+import { okLine, withTarget } from '../passFrame';
 import {
   askLine,
   counterfactualLines,

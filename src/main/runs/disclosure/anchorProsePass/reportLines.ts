@@ -5,7 +5,8 @@ import type {
   CounterfactualRecord,
   ProseAnchorReport,
 } from '../../../../shared/types/anchoring';
-import { rowCountLine, sampleText, secretsExaminedLines, when } from '../passFrame';
+import { when } from '../../kit/realSeries';
+import { rowCountLine, sampleText, secretsExaminedLines } from '../passFrame';
 import type { Settings } from './settings';
 
 export interface FinishedPass {

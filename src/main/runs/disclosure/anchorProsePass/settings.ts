@@ -1,5 +1,6 @@
 import { DEFAULT_LOOKBACK } from '../../../services/disclosure/proseAnchors';
-import { armFrom, isFloatingTag, readerFrom, targetLines, when } from '../passFrame';
+import { when } from '../../kit/realSeries';
+import { armFrom, isFloatingTag, readerFrom, targetLines } from '../passFrame';
 
 export const WRITE_VARIABLE = 'KELMO_ANCHOR_PROSE_WRITE';
 

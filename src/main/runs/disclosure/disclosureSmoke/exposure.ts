@@ -9,8 +9,8 @@ import {
   setVariantLinkDisclosure,
 } from '../../../services/disclosure/disclosures';
 import { assembleExposureAudit, resolveFaceBeforeLink } from '../../../services/disclosure/exposureAudit';
+import { digestAll } from '../../kit/realSeries';
 import { type Recorder, sameIn } from '../../kit/selfCheck';
-import { digestAll } from '../../kit/tableDigests';
 import { allHold, is, matches } from '../../kit/verdicts';
 import { at, disclose, inWords, plantBook, plantDocument, plantFacts } from './plant';
 import { says } from './storyAsOf';

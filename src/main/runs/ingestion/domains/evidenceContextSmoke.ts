@@ -1,5 +1,6 @@
 import type { PromotionSummary } from '../../../../shared/types/promotion';
 import { getRawDatabase, initDatabase } from '../../../db/database';
+import { reclassifyEmptyQuotes, undoReclassification } from '../../../db/queries/facts/evidenceRepairs';
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';
 import { resolveEvidenceContext } from '../../../services/facts/evidenceContext';
 import { CLOSINGS } from '../../kit/closings';
@@ -139,13 +140,11 @@ function checkOutcomes({ ok }: Recorder, promotion: PromotionSummary): void {
 
 /** Older series hold their context as "chunk" rows. The quote alone tells them from the real ones. */
 function checkBackfill({ ok }: Recorder): void {
-  const relabelEmpty = (from: string, to: string): number =>
-    changesOf(`UPDATE bible_fact_evidence SET locator = '${to}' WHERE locator = '${from}' AND trim(quote) = ''`);
   const realChunks = (): number => countOf("bible_fact_evidence WHERE locator = 'chunk' AND trim(quote) <> ''");
   changesOf("UPDATE bible_fact_evidence SET locator = 'chunk' WHERE locator IN ('context', 'human_review')");
   const target = countOf("bible_fact_evidence WHERE locator = 'chunk' AND trim(quote) = ''");
   const before = realChunks();
-  const reclassified = relabelEmpty('chunk', 'context');
+  const reclassified = reclassifyEmptyQuotes();
   ok(
     '9. AC-5 BACKFILL touches the rows that quote nothing, and no others',
     ...matches(
@@ -153,8 +152,8 @@ function checkBackfill({ ok }: Recorder): void {
       { target: 2, reclassified: 2, before: 1, after: 1 },
     ),
   );
-  const restored = relabelEmpty('context', 'chunk');
-  const reapplied = relabelEmpty('chunk', 'context');
+  const restored = undoReclassification();
+  const reapplied = reclassifyEmptyQuotes();
   ok('10. AC-5 ★ THE ROLLBACK ROUND-TRIPS', ...matches({ restored, reapplied }, { restored: 2, reapplied: 2 }));
 }
 

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
+import { manualAnchorRefusal } from '../../../../shared/map/anchorWords';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/frames';
 import type { FrameAnchor, MapFrame } from '../../../../shared/types/map';
 import { inTransaction } from '../../../db/database';
@@ -129,13 +130,8 @@ export function setChildFrameAnchorManual(
   if (child.parentFrameId === null) {
     throw refused(`"${child.name}" is a ROOT frame — it anchors to the globe, not to a parent.`);
   }
-  if (!Number.isFinite(anchorScale) || anchorScale === 0) {
-    throw refused(
-      `scale must be a non-zero finite number (got ${anchorScale}) — a zero-scale anchor cannot be inverted.`,
-    );
-  }
-  if (!Number.isFinite(anchorRotationDeg))
-    throw refused(`rotation must be a finite number (got ${anchorRotationDeg}).`);
+  const refusal = manualAnchorRefusal(anchorScale, anchorRotationDeg);
+  if (refusal) throw refused(refusal);
 
   return inTransaction<ChildAnchorSummary>(() => {
     setChildFrameAnchor(childFrameId, child.anchorTx, child.anchorTy, anchorScale, anchorRotationDeg);

@@ -37,7 +37,7 @@ export function FindingActions({
   intended?: boolean;
 }) {
   const button = (label: keyof typeof HINTS, act: () => unknown) => (
-    <Button small hint={HINTS[label]} busy={busy && label} onClick={() => void act()}>
+    <Button small className="px-2!" hint={HINTS[label]} busy={busy && label} onClick={() => void act()}>
       {label}
     </Button>
   );
@@ -45,7 +45,7 @@ export function FindingActions({
   const keepFromRow = (event: MouseEvent): void => event.stopPropagation();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only hears its buttons
-    <div onClick={keepFromRow} className="relative flex flex-wrap gap-2">
+    <div onClick={keepFromRow} className="relative flex flex-wrap gap-1.5">
       {onInvestigate && button('Investigate', onInvestigate)}
       {button('Not relevant', () => onDismiss(id, subjectKind, subjectRef))}
       {intended && button('Intended', () => onDismiss(id, subjectKind, subjectRef, INTENDED_REASON))}

@@ -9,6 +9,7 @@ export function Fold({
   defaultOpen = false,
   onOpen,
   heldBy,
+  disabled,
   actions,
   flush = false,
   children,
@@ -22,6 +23,8 @@ export function Fold({
   onOpen?(): void;
   /** For one that something else opens too, as a search does. Its body then ends when it closes. */
   heldBy?: [open: boolean, setOpen: (open: boolean) => void];
+  /** It can't be opened or closed by hand at present. */
+  disabled?: boolean;
   /** They stand beside the heading. */
   actions?: ReactNode;
   /** Its body doesn't stand in: for a narrow pane. */
@@ -44,6 +47,7 @@ export function Fold({
             type="button"
             aria-expanded={open}
             aria-controls={id}
+            disabled={disabled}
             onClick={toggle}
             className="flex w-full items-baseline gap-2 rounded-sm py-1 text-left font-medium hover:text-text-strong"
           >

@@ -6,6 +6,7 @@ const IsInSection = createContext(false);
 export function Section({
   title,
   named = false,
+  minor = false,
   note,
   actions,
   children,
@@ -13,13 +14,15 @@ export function Section({
   title: string;
   /** The title is the author's own words, and stands in the serif. */
   named?: boolean;
+  /** Gets the smaller heading although no section is around it: for one in a card. */
+  minor?: boolean;
   /** One line under the heading. */
   note?: ReactNode;
   actions?: ReactNode;
   children: ReactNode;
 }) {
   const id = useId();
-  const isInner = use(IsInSection);
+  const isInner = use(IsInSection) || minor;
   const Heading = isInner ? 'h3' : 'h2';
   return (
     <section aria-labelledby={id} className={isInner ? 'space-y-2' : 'space-y-3'}>

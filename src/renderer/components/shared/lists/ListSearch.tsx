@@ -39,7 +39,7 @@ export function ListSearch({
           placeholder={placeholder}
           value={value}
           onChange={(event) => onChange(event.target.value)}
-          className={`${CONTROL_BOX} w-full pr-9 pl-8`}
+          className={`${CONTROL_BOX} w-full pl-8 text-ellipsis ${value ? 'pr-9' : ''}`}
         />
         {isSearching && <IconButton small icon={X} label="Clear search" onClick={clear} className="absolute right-1" />}
       </div>

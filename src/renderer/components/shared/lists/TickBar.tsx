@@ -3,7 +3,16 @@ import { Button } from '../buttons/Button';
 import type { Ticks } from './useTicks';
 
 /** Stands above a list with ticks. Its children are the buttons that act on `ticks.rows`. */
-export function TickBar<Row>({ ticks, children }: { ticks: Ticks<Row>; children?: ReactNode }) {
+export function TickBar<Row>({
+  ticks,
+  hiddenBy = 'by the search',
+  children,
+}: {
+  ticks: Ticks<Row>;
+  /** Follows "ticked but hidden". */
+  hiddenBy?: string;
+  children?: ReactNode;
+}) {
   const { rows, shownCount, hiddenCount, toggleShown } = ticks;
   const isAllTicked = shownCount > 0 && rows.length === shownCount;
   return (
@@ -16,7 +25,7 @@ export function TickBar<Row>({ ticks, children }: { ticks: Ticks<Row>; children?
         {rows.length > 0 && hiddenCount > 0 && ' · '}
         {hiddenCount > 0 && (
           <span className="text-warning-text">
-            {`${hiddenCount.toLocaleString()} ticked but hidden by the search — not included`}
+            {`${hiddenCount.toLocaleString()} ticked but hidden ${hiddenBy} — not included`}
           </span>
         )}
       </p>

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { messageOf } from '../../../shared/common/unknownValues';
-import type { RawDatabase } from '../../db/database';
+import { messageOf } from '../../../../shared/common/unknownValues';
+import type { RawDatabase } from '../../../db/database';
 
 function digestOf(raw: RawDatabase, table: string): string {
   try {

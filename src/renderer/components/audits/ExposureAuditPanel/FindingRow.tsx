@@ -1,0 +1,65 @@
+import type { ExposureFinding, ExposureFindingKind } from '../../../../shared/types/disclosure';
+import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
+import { Button } from '../../shared/buttons/Button';
+import { FindingActions } from '../../shared/findings/FindingActions';
+import { FindingCard, FindingFact } from '../frame/FindingCard';
+
+export const KIND = 'exposure';
+
+export type OpenSubject = (kind: 'character' | 'search', ref: string, tab?: string) => void;
+
+const isPersonaKind = (kind: ExposureFindingKind): boolean =>
+  kind === 'link-unpositioned' || kind === 'face-before-link';
+
+function placeOf({ chapterNumber, position }: ExposureFinding): string {
+  if (chapterNumber !== undefined) return `Chapter ${chapterNumber}`;
+  if (!position) return 'No place in the book';
+  return position.rung === 'authored' ? 'An authored place' : 'In the text, unplaced';
+}
+
+export function FindingRow({
+  finding,
+  marked,
+  board,
+  onOpenSubject,
+}: {
+  finding: ExposureFinding;
+  /** It names someone in the selected event. */
+  marked: boolean;
+  board: FindingDismissals;
+  onOpenSubject: OpenSubject;
+}) {
+  const { id, kind, title, detail, subjectRef, relatedRef } = finding;
+  const link = (words: string, ...target: Parameters<OpenSubject>) => (
+    <Button tone="link" onClick={() => onOpenSubject(...target)}>
+      {words}
+    </Button>
+  );
+  return (
+    <FindingCard
+      title={title}
+      aside={<FindingFact>{placeOf(finding)}</FindingFact>}
+      detail={detail}
+      look={marked ? 'marked' : 'plain'}
+    >
+      {subjectRef && (
+        <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
+          {isPersonaKind(kind) ? (
+            <>
+              {link('Say when the reader is told', 'character', subjectRef, 'personas')}
+              {relatedRef && link(`Open ${relatedRef}`, 'character', relatedRef, 'personas')}
+            </>
+          ) : (
+            link(`Find “${subjectRef}”`, 'search', subjectRef)
+          )}
+        </div>
+      )}
+      <FindingActions
+        finding={{ id, subjectKind: 'character', subjectRef: subjectRef || undefined }}
+        findingKind={KIND}
+        busy={board.busy}
+        onDismiss={board.dismiss}
+      />
+    </FindingCard>
+  );
+}

@@ -1,0 +1,130 @@
+import { forceLink, forceManyBody, forceSimulation, forceX, forceY, type SimulationNodeDatum } from 'd3-force';
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
+import {
+  boundsOf,
+  type DegreeSpring,
+  inRows,
+  NODE_PITCH,
+  type Point,
+  type Positions,
+} from '../../../../shared/knowledge/view/graphArrangements';
+import { touches } from '../../../../shared/knowledge/view/graphElements';
+import { connectedGroups } from '../../../../shared/knowledge/view/graphStructure';
+
+interface Link {
+  source: string;
+  target: string;
+}
+
+interface Forces {
+  spring: DegreeSpring;
+  degreeOf: ReadonlyMap<string, number>;
+}
+
+/** What turns the spring's figures into the simulation's. An edge's length counts from rim to rim. */
+const CHARGE_PER_REPULSION = -0.14;
+const PULL_PER_GRAVITY = 0.06;
+const RIMS = 28;
+/** More unconnected nodes than this stand close, or they would push the rest of the drawing out of sight. */
+const ROOMY_ISOLATES = 100;
+
+/** Where a node starts: by chance, beside a neighbour that has its place, or where the simulation chooses. */
+function startOf(id: string, links: readonly Link[], saved: Positions, spread: number): Partial<Point> {
+  const isAnchor = (link: Link): boolean => touches(link, id) && (saved.has(link.source) || saved.has(link.target));
+  const tie = saved.size > 0 && links.find(isAnchor);
+  const near = tie ? (saved.get(tie.source) ?? saved.get(tie.target)) : undefined;
+  if (!near && spread === 0) return {};
+  const jitter = (): number => (Math.random() - 0.5) * (near ? NODE_PITCH : spread);
+  return { x: (near?.x ?? 0) + jitter(), y: (near?.y ?? 0) + jitter() };
+}
+
+/** Lets one connected group come to rest around those of its nodes that have a saved place. */
+function* settle(ids: string[], links: Link[], saved: Positions, { spring, degreeOf }: Forces): Steps<Positions> {
+  const fixed: Positions = new Map();
+  const bodies: (SimulationNodeDatum & { id: string })[] = [];
+  for (const id of ids) {
+    const at = saved.get(id);
+    if (at) fixed.set(id, at);
+  }
+  const spread = spring.randomize ? Math.sqrt(ids.length) * NODE_PITCH : 0;
+  for (const id of ids) {
+    const at = fixed.get(id);
+    bodies.push(at ? { id, fx: at.x, fy: at.y } : { id, ...startOf(id, links, fixed, spread) });
+    yield;
+  }
+  const { left, top, right, bottom } = boundsOf(fixed.size > 0 ? fixed.values() : [{ x: 0, y: 0 }]);
+  const degree = (id: string): number => degreeOf.get(id) ?? 0;
+  // The simulation puts its bodies in the place of the ends' ids.
+  const springs = links.map(({ source, target }) => ({
+    ...{ source, target },
+    length: RIMS + spring.idealEdgeLength(degree(source), degree(target)),
+  }));
+  type Body = (typeof bodies)[number];
+  const pull = spring.gravity * PULL_PER_GRAVITY;
+  const ties = forceLink<Body, (typeof springs)[number]>(springs).id(({ id }) => id);
+  const charge = forceManyBody<Body>().strength(({ id }) => CHARGE_PER_REPULSION * spring.nodeRepulsion(degree(id)));
+  const simulation = forceSimulation(bodies)
+    .stop()
+    .force(
+      'ties',
+      ties.distance(({ length }) => length),
+    )
+    .force('charge', charge.theta(1.2))
+    .force('x', forceX((left + right) / 2).strength(pull))
+    .force('y', forceY((top + bottom) / 2).strength(pull));
+  for (let step = 0; step < spring.numIter && simulation.alpha() > simulation.alphaMin(); step += 1) {
+    yield;
+    simulation.tick();
+  }
+  return new Map(bodies.filter(({ id }) => !fixed.has(id)).map(({ id, x = 0, y = 0 }) => [id, { x, y }]));
+}
+
+/** Sets groups side by side in rows, below what already stands. */
+function pack(groups: readonly Positions[], standing: readonly Point[], spacing: number): Positions {
+  const boxes = groups.map((group) => {
+    const { left, top, right, bottom } = boundsOf(group.values());
+    return { group, left, top, width: right - left + spacing, height: bottom - top + spacing };
+  });
+  const rowWidth = Math.sqrt(boxes.reduce((area, { width, height }) => area + width * height, 0));
+  const origin = standing.length > 0 ? boundsOf(standing) : { left: 0, bottom: 0 };
+  const packed: Positions = new Map();
+  let [x, y, rowHeight] = [0, origin.bottom + spacing, 0];
+  for (const { group, left, top, width, height } of boxes) {
+    if (x > 0 && x + width / 2 > rowWidth) [x, y, rowHeight] = [0, y + rowHeight, 0];
+    for (const [id, at] of group) packed.set(id, { x: origin.left + x + at.x - left, y: y + at.y - top });
+    x += width;
+    rowHeight = Math.max(rowHeight, height);
+  }
+  return packed;
+}
+
+/** Nodes without any tie stand in rows, as wide as the drawing above them. */
+function rowsBelow(ids: readonly string[], standing: readonly Point[], spacing: number): [string, Point][] {
+  const pitch = ids.length > ROOMY_ISOLATES ? NODE_PITCH : spacing;
+  const { left, right, bottom } = boundsOf(standing.length > 0 ? standing : [{ x: 0, y: 0 }]);
+  const wanted = Math.max(Math.ceil(Math.sqrt(ids.length)), Math.floor((right - left) / pitch) + 1);
+  const columns = Math.min(ids.length, wanted);
+  return inRows(ids, columns, pitch, { x: (left + right - (columns - 1) * pitch) / 2, y: bottom + spacing });
+}
+
+/** The places of the nodes that have no saved one. The others stay where they are. */
+export function* forceLayout(links: readonly Link[], saved: Positions, forces: Forces): Steps<Positions> {
+  const groups = connectedGroups([...forces.degreeOf.keys()], links)
+    .filter((ids) => ids.some((id) => !saved.has(id)))
+    .sort((one, other) => other.length - one.length);
+  const groupOf = new Map(groups.flatMap((ids) => ids.map((id) => [id, ids])));
+  const linksOf = groupBy(links, ({ source }) => groupOf.get(source));
+  const placed: Positions = new Map();
+  const loose: Positions[] = [];
+  for (const ids of groups.filter(({ length }) => length > 1)) {
+    const settled = yield* settle(ids, linksOf.get(ids) ?? [], saved, forces);
+    if (settled.size === ids.length) loose.push(settled);
+    else for (const [id, at] of settled) placed.set(id, at);
+  }
+  const standing = (): Point[] => [...saved.values(), ...placed.values()];
+  const spacing = forces.spring.componentSpacing;
+  for (const [id, at] of pack(loose, standing(), spacing)) placed.set(id, at);
+  const isolates = groups.filter(({ length }) => length === 1).flat();
+  return new Map([...placed, ...rowsBelow(isolates, standing(), spacing)]);
+}

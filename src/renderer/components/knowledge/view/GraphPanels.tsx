@@ -1,0 +1,105 @@
+import { useMemo, useState } from 'react';
+import { inNameOrder } from '../../../../shared/common/collator';
+import { touches } from '../../../../shared/knowledge/view/graphElements';
+import { TYPE_PLURALS } from '../../../../shared/knowledge/view/graphStructure';
+import { keepWidthOf } from '../../../appearance';
+import { GraphAuditPanel } from '../../audits/GraphAuditPanel';
+import { Button } from '../../shared/buttons/Button';
+import { SearchChoice } from '../../shared/fields/SearchChoice';
+import { RowText } from '../../shared/lists/RowText';
+import { VirtualList } from '../../shared/lists/VirtualList';
+import { GraphSidePanel } from './GraphSidePanel';
+import { Caption } from './InspectorCards';
+import type { GraphViewState } from './useGraphView';
+
+/** The Inspector and the audit, at the right of the canvas. */
+export function GraphPanels({ view }: { view: GraphViewState }) {
+  const [isInspectorOpen, setInspectorOpen] = useState(true);
+  const [isAuditNarrow, setAuditNarrow] = useState(false);
+  const { selection } = view;
+  const availablePx = (): number => view.container.current?.clientWidth ?? Number.NaN;
+  return (
+    <>
+      {isInspectorOpen ? (
+        <GraphSidePanel
+          selection={selection}
+          ties={view.ties}
+          finder={<NodeFinder view={view} />}
+          nodeEdges={selection?.kind === 'node' && <NodeEdges view={view} nodeId={selection.id} />}
+          onCollapse={() => setInspectorOpen(false)}
+          availablePx={availablePx}
+          onCommitWidth={keepWidthOf('graphInspector')}
+        />
+      ) : (
+        <div className="shrink-0 border-l border-border bg-surface px-0.5 py-3">
+          <Button
+            small
+            tone="quiet"
+            aria-label="Show the Inspector"
+            onClick={() => setInspectorOpen(true)}
+            className="px-1! py-2"
+          >
+            <span className="[writing-mode:vertical-rl]">‹‹ Inspector</span>
+          </Button>
+        </div>
+      )}
+      <GraphAuditPanel
+        audit={view.data.audit}
+        onFocus={view.focusNode}
+        narrow={isAuditNarrow}
+        onToggleNarrow={() => setAuditNarrow(!isAuditNarrow)}
+        availablePx={availablePx}
+        onCommitWidth={keepWidthOf('graphAudit')}
+      />
+    </>
+  );
+}
+
+function NodeFinder({ view }: { view: GraphViewState }) {
+  const { nodes } = view.filters.passing;
+  const options = useMemo(
+    () =>
+      nodes
+        .map(({ id, name, type }) => ({ value: id, label: name, group: TYPE_PLURALS[type] }))
+        .sort((one, other) => inNameOrder(one.group, other.group) || inNameOrder(one.label, other.label)),
+    [nodes],
+  );
+  return (
+    <SearchChoice
+      wide
+      hideLabel
+      label="Find a node"
+      placeholder="Find a node…"
+      noun={{ one: 'node', many: 'nodes' }}
+      value=""
+      options={options}
+      onChange={view.findNode}
+    />
+  );
+}
+
+function NodeEdges({ view, nodeId }: { view: GraphViewState; nodeId: string }) {
+  const { edges } = view.filters.passing;
+  const rows = useMemo(() => edges.filter((edge) => touches(edge, nodeId)), [edges, nodeId]);
+  if (rows.length === 0) return null;
+  return (
+    <div className="space-y-1 border-t border-border pt-3">
+      <Caption>{`Relationships · ${rows.length}`}</Caption>
+      <div className="-mx-3">
+        <VirtualList
+          label="Relationships of this node"
+          look="plain"
+          rows={rows}
+          rowKey={({ id }) => id}
+          renderRow={({ source, target, relType }) => (
+            <RowText
+              title={view.nodeById.get(source === nodeId ? target : source)?.name ?? ''}
+              detail={source === nodeId ? `${relType} →` : `← ${relType}`}
+            />
+          )}
+          onOpen={view.selectEdge}
+        />
+      </div>
+    </div>
+  );
+}

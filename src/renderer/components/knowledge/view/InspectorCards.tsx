@@ -1,0 +1,54 @@
+import { type GraphNodeSummary, VARIANT_GLYPH } from '../../../../shared/knowledge/view/graphElements';
+import type { GraphMetadata, VariantIdentity } from '../../../../shared/types/graphView';
+import { Badge } from '../../shared/status/Chip';
+import { Note } from '../../shared/status/Note';
+
+export const Caption = ({ children }: { children: string }) => (
+  <h3 className="text-sm font-semibold text-text-strong">{children}</h3>
+);
+
+const renderValue = (value: GraphMetadata[string]): string => (Array.isArray(value) ? value.join(', ') : String(value));
+
+export function MetaList({ metadata }: { metadata: GraphMetadata }) {
+  const entries = Object.entries(metadata).filter(([, value]) => renderValue(value).trim() !== '');
+  if (entries.length === 0) return <Note>No additional metadata.</Note>;
+  return (
+    <dl className="space-y-2">
+      {entries.map(([key, value]) => (
+        <div key={key}>
+          <dt className="text-xs text-muted">{key}</dt>
+          <dd className="font-serif text-sm wrap-anywhere whitespace-pre-line">{renderValue(value)}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+function VariantCard({ variant: { label, baseName, siblings } }: { variant: VariantIdentity }) {
+  return (
+    <div className="space-y-1 rounded-sm border border-special-text/30 bg-special-text/6 p-2.5 text-sm wrap-anywhere">
+      <p className="font-medium text-special-text">{`${VARIANT_GLYPH} One of ${siblings.length + 1} variants of “${baseName}”`}</p>
+      <p>{`This one: ${label || 'unlabelled (the base figure)'}`}</p>
+      <p className="text-xs text-muted">Also exists as</p>
+      <ul className="font-serif">
+        {siblings.map((name) => (
+          <li key={name}>{name}</li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+export function NodeCard({ node, heading }: { node: GraphNodeSummary; heading?: string }) {
+  return (
+    <div className={`space-y-2 ${heading ? 'border-t border-border pt-3' : ''}`}>
+      {heading && <Caption>{heading}</Caption>}
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+        <p className="font-serif text-lg leading-snug font-semibold wrap-anywhere text-text-strong">{node.label}</p>
+        <Badge>{node.type}</Badge>
+      </div>
+      {node.variant && <VariantCard variant={node.variant} />}
+      <MetaList metadata={node.metadata} />
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { useMemo } from 'react';
+import { toolbarControl } from '../../../../shared/knowledge/graphChrome';
+import { splitNodeId } from '../../../../shared/knowledge/graphIds';
+import type { GraphAsOfView } from '../../../../shared/types/storyAsOf';
+import { FloatingPanel } from '../../shared/layout/FloatingPanel';
+import { VirtualList } from '../../shared/lists/VirtualList';
+import { Note } from '../../shared/status/Note';
+
+const nameOf = (nodeId: string): string => splitNodeId(nodeId).key;
+
+/** What a cut-off hides because it has no place in the told order, and why. */
+export function UnplaceablePanel({ view, onClose }: { view: GraphAsOfView; onClose(): void }) {
+  const rows = useMemo(
+    () => [
+      ...view.nodes.unplaceable,
+      ...view.edges.unplaceable.map((edge) => ({
+        ...edge,
+        label: `${nameOf(edge.source)} —${edge.relType}→ ${nameOf(edge.target)}`,
+      })),
+    ],
+    [view],
+  );
+  if (rows.length === 0) return null;
+  return (
+    <FloatingPanel title={`${rows.length} cannot be placed`} corner="bottom-left" onClose={onClose}>
+      <VirtualList
+        label={toolbarControl('gv-unplaceable').name}
+        look="lines"
+        height="short"
+        rows={rows}
+        rowKey={({ id }) => id}
+        renderRow={({ label, reason }) => (
+          <div className="min-w-0 pb-1.5">
+            <p className="font-serif text-sm wrap-anywhere text-text-strong">{label}</p>
+            <Note>{reason}</Note>
+          </div>
+        )}
+      />
+    </FloatingPanel>
+  );
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { arrangementLensRequest } from '../../../../shared/disclosure/readingOrder';
+import { useRequest } from '../../../hooks/useRequest';
+import { useReaderLens } from '../../disclosure/useReaderLens';
+
+export type GraphCutoff = ReturnType<typeof useGraphCutoff>;
+
+/**
+ * The graph as a reader knows it at the end of a chapter, read again for each new `graph`. The chapter comes with the
+ * answer, so that the picker never names one that isn't drawn.
+ */
+export function useGraphCutoff(graph: object) {
+  const lens = useReaderLens();
+  const { offering, arrangementId } = lens;
+  // A record, so that choosing a chapter that failed asks again.
+  const [wanted, setWanted] = useState<{ chapterId: string } | null>(null);
+  const cutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === wanted?.chapterId);
+  if (wanted && offering && !cutoff) setWanted(null);
+
+  const asOf = useRequest(
+    async () => {
+      if (!offering || !cutoff) return null;
+      const view = await taleweft.disclosure.graphAsOf(cutoff.position, undefined, offering.bookId, arrangementId);
+      return { chapterId: cutoff.chapterId, view };
+    },
+    [offering],
+    [wanted, graph],
+  );
+
+  const request = offering && arrangementLensRequest(arrangementId, offering);
+  return {
+    lens,
+    chapterId: asOf.data?.chapterId ?? null,
+    view: asOf.data?.view ?? null,
+    chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),
+    failure: asOf.failure ?? lens.failure,
+    /** Why no chapter can be chosen. */
+    notice: request?.ask === false ? request.notice : null,
+  };
+}

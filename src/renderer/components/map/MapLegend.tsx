@@ -1,0 +1,34 @@
+import type { ReactNode, Ref } from 'react';
+
+const dot = (colour: string) => <circle cx="8" cy="8" r="4" fill={`var(${colour})`} />;
+
+const SAMPLES = {
+  place: dot('--map-place'),
+  provisional: <circle cx="8" cy="8" r="4" fill="none" stroke="var(--map-place)" strokeDasharray="3 2" />,
+  relation: <path d="M0 8h16" stroke="var(--map-relation)" />,
+  'character or item': dot('--map-mover'),
+  'group or vessel': dot('--map-carrier'),
+};
+
+/** What the signs of a map mean, and after them whatever else its page has to say. */
+export const MapLegend = ({
+  signs,
+  ref,
+  children,
+}: {
+  signs: (keyof typeof SAMPLES)[];
+  ref?: Ref<HTMLDivElement>;
+  children?: ReactNode;
+}) => (
+  <div ref={ref} className="flex flex-wrap items-center gap-x-4 gap-y-0.5 px-4 py-1.5 text-xs text-muted">
+    {signs.map((sign) => (
+      <span key={sign} className="flex items-center gap-1">
+        <svg aria-hidden="true" viewBox="0 0 16 16" className="size-4">
+          {SAMPLES[sign]}
+        </svg>
+        {sign}
+      </span>
+    ))}
+    {children}
+  </div>
+);

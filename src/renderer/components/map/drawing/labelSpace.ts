@@ -1,0 +1,86 @@
+import type { Point } from '../../../../shared/types/map';
+import type { Room } from './fit';
+import { type LabelSpot, type Mark, PLACE_MARK } from './marks';
+
+const CELL_PX = 2;
+const DOT_RADIUS_PX = 4;
+/** As in the style sheet. */
+const LABEL_REM = 0.6875;
+/** Measuring thousands of names on each frame would cost more than drawing them. */
+const LETTER_WIDTH_EM = 0.56;
+const SHARE_TO_THE_LEFT = { start: 0, middle: 0.5, end: 1 };
+
+/** In the order in which they are tried. */
+export const AROUND_A_DOT: readonly LabelSpot[] = [
+  PLACE_MARK.labelSpot,
+  { x: -8, y: 4, 'text-anchor': 'end' },
+  { x: 0, y: -10, 'text-anchor': 'middle' },
+  { x: 0, y: 18, 'text-anchor': 'middle' },
+];
+
+/** Clear of the large dot of a selected place. */
+export const BESIDE_A_LARGE_DOT: LabelSpot = { x: 14, y: 4, 'text-anchor': 'start' };
+
+type Box = [left: number, top: number, right: number, bottom: number];
+type Labelled = Pick<Mark<unknown>, 'xy' | 'label' | 'labelSpot' | 'kind'>;
+
+export interface LabelSpace {
+  clear(): void;
+  keepClearOf(marks: Iterable<Labelled>): void;
+  /** Shows the label at the first spot where it fits and covers nothing, or not at all. */
+  place(mark: Labelled, spots?: readonly LabelSpot[]): void;
+  /** Shows it whatever it covers. */
+  insist(mark: Labelled, spot?: LabelSpot): void;
+}
+
+/** Names that lie on top of each other can't be read: who comes first gets the room, and zooming in makes more. */
+export function createLabelSpace({ width, height }: Room): LabelSpace {
+  const fontPx = LABEL_REM * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+  const columns = Math.ceil(width / CELL_PX);
+  const rows = Math.ceil(height / CELL_PX);
+  const taken = new Uint8Array(columns * rows);
+  const cell = (px: number, count: number): number => Math.max(0, Math.min(count - 1, Math.floor(px / CELL_PX)));
+
+  function take([left, top, right, bottom]: Box): void {
+    for (let row = cell(top, rows); row <= cell(bottom, rows); row++) {
+      taken.fill(1, row * columns + cell(left, columns), row * columns + cell(right, columns) + 1);
+    }
+  }
+
+  function isFree([left, top, right, bottom]: Box): boolean {
+    if (left < 0 || right > width) return false;
+    const [first, last] = [cell(left, columns), cell(right, columns)];
+    for (let row = cell(top, rows); row <= cell(bottom, rows); row++) {
+      for (let column = first; column <= last; column++) if (taken[row * columns + column]) return false;
+    }
+    return true;
+  }
+
+  function boxOf([x, y]: Point, label: string, spot: LabelSpot): Box {
+    const length = label.length * LETTER_WIDTH_EM * fontPx;
+    const left = x + spot.x - length * SHARE_TO_THE_LEFT[spot['text-anchor']];
+    return [left, y + spot.y - fontPx * 0.8, left + length, y + spot.y + fontPx * 0.2];
+  }
+
+  function insist(mark: Labelled, spot = mark.kind.labelSpot): void {
+    if (mark.xy) take(boxOf(mark.xy, mark.label, spot));
+    mark.labelSpot = spot;
+  }
+
+  return {
+    clear: () => void taken.fill(0),
+    keepClearOf(marks) {
+      for (const { xy } of marks) {
+        if (xy) take([xy[0] - DOT_RADIUS_PX, xy[1] - DOT_RADIUS_PX, xy[0] + DOT_RADIUS_PX, xy[1] + DOT_RADIUS_PX]);
+      }
+    },
+    place(mark, spots = [mark.kind.labelSpot]) {
+      const { xy, label } = mark;
+      if (!xy) return;
+      const spot = spots.find((tried) => isFree(boxOf(xy, label, tried)));
+      if (spot) insist(mark, spot);
+      else mark.labelSpot = null;
+    },
+    insist,
+  };
+}

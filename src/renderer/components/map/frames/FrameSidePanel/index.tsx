@@ -1,0 +1,41 @@
+import { countVertices } from '../../../../../shared/map/terrain/importRegistration';
+import type { FrameAssembly } from '../../../../../shared/types/frames';
+import type { TerrainFeature } from '../../../../../shared/types/map';
+import { DetailList } from '../../../shared/status/DetailList';
+import { Note } from '../../../shared/status/Note';
+import { EditQueue, type QueueProps } from './EditQueue';
+import { FrameSummary, type SummaryActions } from './FrameSummary';
+import { type PlaceActions, PlaceDetails } from './PlaceDetails';
+
+/** The column beside a local map: what waits to be put on it, and what is selected. The page does all the writing. */
+export function FrameSidePanel({
+  data,
+  selected,
+  ...rest
+}: QueueProps &
+  PlaceActions &
+  SummaryActions & { data: FrameAssembly | null; selected: { kind: 'place' | 'feature'; id: string } | null }) {
+  if (!data) return <Note>Select a frame to inspect it.</Note>;
+  const place = selected?.kind === 'place' && data.places.find(({ id }) => id === selected.id);
+  const feature = selected?.kind === 'feature' && data.terrainFeatures.find(({ id }) => id === selected.id);
+  return (
+    <div key={data.frame.id} className="space-y-5">
+      {rest.editing && <EditQueue members={data.places} {...rest} />}
+      {place && <PlaceDetails key={place.id} place={place} {...rest} />}
+      {feature && <FeatureDetails feature={feature} />}
+      {!place && !feature && <FrameSummary data={data} {...rest} />}
+    </div>
+  );
+}
+
+const FeatureDetails = ({ feature }: { feature: TerrainFeature }) => (
+  <DetailList
+    details={[
+      { label: 'Name', value: <span className="font-serif text-lg">{feature.name || '(unnamed)'}</span> },
+      { label: 'Terrain kind', value: feature.featureKind },
+      { label: 'Geometry', value: feature.geometryType },
+      { label: 'Vertices', value: countVertices(feature.coordinates) },
+      { label: 'Source', value: feature.source },
+    ]}
+  />
+);

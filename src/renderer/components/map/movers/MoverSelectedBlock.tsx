@@ -1,0 +1,59 @@
+import { useStore } from 'zustand';
+import { moverKeyOf, moverMember } from '../../../../shared/map/moverKeys';
+import { Button } from '../../shared/buttons/Button';
+import { Stack } from '../../shared/layout/Stack';
+import { Failure } from '../../shared/status/Failure';
+import { useStage } from '../playback/useChoreography';
+import { MoverStopsList } from './MoverStopsList';
+import { SelectedMoverLine } from './SelectedMoverLine';
+import type { MoverEditor } from './useMoverEditor';
+import { whereabouts } from './whereabouts';
+
+/** The selected mover with its stops, and what came of the last write. */
+export function MoverSelectedBlock({ ed }: { ed: MoverEditor }) {
+  return (
+    <Stack>
+      <FollowedMoverLine ed={ed} />
+      {ed.selectedMover && <SelectedStops ed={ed} moverKey={ed.selectedMover} />}
+      {ed.undoText && (
+        <Button small disabled={ed.moverWriting} onClick={ed.handleUndo}>
+          {ed.undoText}
+        </Button>
+      )}
+      <Failure sentence={ed.moverError} />
+    </Stack>
+  );
+}
+
+/** Where the selected mover is, as the story plays. */
+export function FollowedMoverLine({ ed }: { ed: MoverEditor }) {
+  const key = ed.selectedMover;
+  const line = useStage(ed.c, ({ movers }, seqIndex) =>
+    key === null
+      ? null
+      : { ...whereabouts(ed, key, seqIndex), drawn: movers.some((mover) => moverKeyOf(mover) === key) },
+  );
+  if (key === null || !line) return null;
+  function clear(): void {
+    ed.setSelectedMover(null);
+    ed.cancelMove();
+  }
+  return <SelectedMoverLine member={moverMember(key)} {...line} onClear={clear} />;
+}
+
+function SelectedStops({ ed, moverKey }: { ed: MoverEditor; moverKey: string }) {
+  // A playing story stands at no scene.
+  const seqIndex = useStore(ed.c.playhead, ({ playing, restedAt }) => (playing ? null : restedAt));
+  return (
+    <MoverStopsList
+      member={moverMember(moverKey)}
+      stops={seqIndex === null ? [] : ed.stopsFor(moverKey, seqIndex)}
+      busy={ed.moverWriting}
+      moveArmed={ed.moveArmed === moverKey}
+      onVerb={ed.handleStopVerb}
+      onArmMove={ed.handleArmMoverMove}
+      onCancelMove={ed.cancelMove}
+      onPlaceSomeone={ed.placeSomeone}
+    />
+  );
+}

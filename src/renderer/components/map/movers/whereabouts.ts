@@ -1,0 +1,12 @@
+import { lastStopAt, scenePosAt } from '../../../../shared/map/choreography';
+import type { MoverEditor } from './useMoverEditor';
+
+/** The names of a mover's last place and of the last movement scene at a position. */
+export function whereabouts({ c, nameOfPlace }: MoverEditor, moverKey: string, seqIndex: number) {
+  const stop = lastStopAt(c.waypointsOf(moverKey), seqIndex);
+  const scene = c.scenes[scenePosAt(c.scenes, seqIndex) - 1];
+  return {
+    where: stop && (nameOfPlace(stop.placeId) ?? stop.placeName),
+    scene: scene === undefined ? undefined : c.sceneLabels.get(scene),
+  };
+}

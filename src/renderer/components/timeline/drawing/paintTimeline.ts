@@ -1,0 +1,245 @@
+import { beginningOf } from '../../../../shared/common/codePoints';
+import { type Arrangement, dotsOf, laneKey, type Mark, spineOf } from '../../../../shared/timeline/layout/arrangement';
+import {
+  AXIS_Y,
+  EVENT_ROW_Y,
+  fannedY,
+  inView,
+  LANES_Y0,
+  labelledTicks,
+  lanesInView,
+  MARGIN,
+  NAME_TRUNCATE,
+  NAME_X,
+  OVERHANG,
+  REVEAL_Y,
+  surfaceHeightOf,
+  type Viewport,
+  xOf,
+} from '../../../../shared/timeline/layout/viewport';
+import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { TimelineTrack } from '../../../../shared/types/timelineModel';
+import type { CanvasPalette } from '../../../canvasPalette';
+
+export interface Picture {
+  view: Viewport;
+  arrangement: Arrangement;
+  selected: StoryEvent | null;
+  /** The mark that follows the pointer. */
+  dragged: { id: string; x: number } | null;
+  palette: CanvasPalette;
+  fonts: { sans: string; serif: string };
+}
+
+type Pen = CanvasRenderingContext2D;
+
+/** Marks that stand closer together than this merge into a band anyway. */
+const LEAST_GAP = 2.5;
+
+function line(pen: Pen, [x1, y1, x2, y2]: [number, number, number, number], colour: string, width = 1): void {
+  pen.strokeStyle = colour;
+  pen.lineWidth = width;
+  pen.beginPath();
+  pen.moveTo(x1, y1);
+  pen.lineTo(x2, y2);
+  pen.stroke();
+}
+
+function circle(pen: Pen, x: number, y: number, radius: number, fill: string, ring?: [colour: string, width: number]) {
+  pen.beginPath();
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.fillStyle = fill;
+  pen.fill();
+  if (!ring) return;
+  [pen.strokeStyle, pen.lineWidth] = ring;
+  pen.stroke();
+}
+
+function text(pen: Pen, words: string, x: number, y: number, font: string, colour: string): void {
+  pen.font = font;
+  pen.fillStyle = colour;
+  pen.fillText(words, x, y);
+}
+
+function clipped(pen: Pen, left: number, top: number, { width, height }: Viewport, paint: () => void): void {
+  pen.save();
+  pen.beginPath();
+  pen.rect(left, top, width - MARGIN.right + OVERHANG - left, height - top);
+  pen.clip();
+  paint();
+  pen.restore();
+}
+
+/** Those in view, each with its x, less those that one of the same look just before them would cover. */
+function thinned<Item extends { pos: number }>(
+  view: Viewport,
+  items: readonly Item[],
+  lookOf: (item: Item) => unknown,
+) {
+  const lastX = new Map<unknown, number>();
+  const kept: { item: Item; x: number; isCrowded: boolean }[] = [];
+  for (const item of inView(view, items)) {
+    const [x, look] = [xOf(view, item.pos), lookOf(item)];
+    const gap = x - (lastX.get(look) ?? Number.NEGATIVE_INFINITY);
+    if (gap < LEAST_GAP) continue;
+    lastX.set(look, x);
+    kept.push({ item, x, isCrowded: gap < 2 * LEAST_GAP });
+  }
+  return kept;
+}
+
+function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): void {
+  const font = `11px ${fonts.sans}`;
+  pen.font = font;
+  line(pen, [MARGIN.left, AXIS_Y + 0.5, view.width - MARGIN.right, AXIS_Y + 0.5], palette.gridLine);
+  for (const { x } of thinned(view, arrangement.ticks, () => null)) {
+    if (x >= MARGIN.left) line(pen, [x, AXIS_Y, x, AXIS_Y + 4], palette.gridLine);
+  }
+  pen.textAlign = 'center';
+  for (const { x, label } of labelledTicks(view, arrangement, (words) => pen.measureText(words).width)) {
+    line(pen, [x, AXIS_Y, x, AXIS_Y + 6], palette.labelMuted);
+    text(pen, label, x, AXIS_Y + 19, font, palette.labelMuted);
+  }
+  pen.textAlign = 'left';
+}
+
+function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: TimelineTrack, y: number, lit: boolean) {
+  pen.font = `13px ${fonts.serif}`;
+  let name = track.entityRef;
+  let length = Math.min(name.length, NAME_TRUNCATE + 1);
+  while (
+    length > 1 &&
+    (name.length > NAME_TRUNCATE || pen.measureText(name).width > MARGIN.left - OVERHANG - NAME_X - 4)
+  ) {
+    length -= 1;
+    name = `${beginningOf(track.entityRef, length).trimEnd()}…`;
+  }
+  const unlit = selected ? palette.labelMuted : palette.label;
+  text(pen, name, NAME_X, y, `13px ${fonts.serif}`, lit ? palette.labelStrong : unlit);
+  pen.letterSpacing = '0.06em';
+  text(pen, track.entityKind.toUpperCase(), NAME_X, y + 11, `8px ${fonts.sans}`, palette.labelMuted);
+  pen.letterSpacing = '0px';
+}
+
+function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, lit: boolean): void {
+  const { view, arrangement, selected, palette } = picture;
+  const dots = dotsOf(arrangement, track);
+  pen.globalAlpha = 0.55;
+  const base = lit ? palette.gridLineLit : palette.gridLine;
+  line(pen, [MARGIN.left, y, view.width - MARGIN.right, y], base, lit ? 1.25 : 1);
+  pen.globalAlpha = 1;
+
+  const [first, last] = [dots[0], dots.at(-1)];
+  if (first && last && first !== last) {
+    const [from, to] = [Math.max(0, xOf(view, first.pos)), Math.min(view.width, xOf(view, last.pos))];
+    pen.globalAlpha = lit ? 1 : 0.45;
+    if (from < to) line(pen, [from, y, to, y], lit ? palette.nodeSelected : palette.nodeDefault, 1.5);
+    pen.globalAlpha = 1;
+  }
+  const plain = lit ? palette.nodeLit : palette.nodeDefault;
+  for (const { item, x, isCrowded } of thinned(view, dots, ({ carrier }) => carrier === null)) {
+    const fill = item.carrier === null ? plain : palette.nodeCarried;
+    circle(pen, x, y, isCrowded ? 3.5 : 4, fill, isCrowded ? undefined : [palette.surface, 1]);
+  }
+  const own = dots.find(({ mark }) => mark.event.id === selected?.id);
+  if (own) circle(pen, xOf(view, own.pos), y, 5.5, palette.nodeSelected, [palette.selectionRing, 2]);
+}
+
+function paintLanes(pen: Pen, picture: Picture): void {
+  const { view, arrangement, selected, palette } = picture;
+  const litKeys = new Set(selected?.participants.map(laneKey));
+  const lanes = lanesInView(view, arrangement).map(({ track, y }) => ({
+    track,
+    y: Math.round(y) + 0.5,
+    lit: litKeys.has(laneKey(track)),
+  }));
+  clipped(pen, 0, LANES_Y0, view, () => {
+    for (const { track, y, lit } of lanes) paintLaneName(pen, picture, track, y, lit);
+  });
+  clipped(pen, MARGIN.left - OVERHANG, LANES_Y0, view, () => {
+    for (const { track, y, lit } of lanes) paintLane(pen, picture, track, y, lit);
+  });
+  if (view.scrollTop > 0) line(pen, [0, LANES_Y0 - 0.5, view.width, LANES_Y0 - 0.5], palette.gridLine);
+}
+
+function paintReveals(pen: Pen, { view, arrangement, palette }: Picture): void {
+  const revealed = arrangement.marks.filter(({ revealChapter }) => revealChapter !== null);
+  pen.fillStyle = palette.nodeVariant;
+  for (const { item, x } of thinned(view, revealed, ({ fan }) => fan)) {
+    const y = fannedY(REVEAL_Y, item);
+    pen.beginPath();
+    pen.moveTo(x - 5, y - 7);
+    pen.lineTo(x + 5, y - 7);
+    pen.lineTo(x, y + 1);
+    pen.fill();
+  }
+}
+
+function ringOf({ event, variant }: Mark, isSelected: boolean, palette: CanvasPalette): [string, number] {
+  if (isSelected) return [palette.selectionRing, 2];
+  if (variant) return [palette.nodeVariant, 2];
+  return event.uncertain ? [palette.nodeDefault, 1.5] : [palette.surface, 1];
+}
+
+function paintMark(
+  pen: Pen,
+  { view, selected, palette, fonts }: Picture,
+  mark: Mark,
+  x: number,
+  isCrowded = false,
+): void {
+  const { event, variant } = mark;
+  const [y, isSelected] = [fannedY(EVENT_ROW_Y, mark), event.id === selected?.id];
+  const fill = isSelected ? palette.nodeSelected : palette.nodeDefault;
+  const ring = isCrowded && !variant && !event.uncertain ? undefined : ringOf(mark, isSelected, palette);
+  pen.setLineDash(event.uncertain ? [3, 2] : []);
+  // The two colours of a variant are too much alike to touch.
+  const hasGap = variant !== null && !isSelected;
+  circle(pen, x, y, ring ? 5 : 4.5, event.uncertain || hasGap ? palette.surface : fill, ring);
+  pen.setLineDash([]);
+  if (hasGap && !event.uncertain) circle(pen, x, y, 2.75, fill);
+  if (!variant || isCrowded) return;
+  pen.font = `9px ${fonts.sans}`;
+  [pen.strokeStyle, pen.lineWidth, pen.lineJoin] = [palette.surface, 3, 'round'];
+  const { width } = pen.measureText(variant.label);
+  const left = x + 9 + width > view.width - MARGIN.right + OVERHANG ? x - 9 - width : x + 9;
+  pen.strokeText(variant.label, left, y + 3);
+  text(pen, variant.label, left, y + 3, pen.font, palette.nodeVariant);
+}
+
+function paintEvents(pen: Pen, picture: Picture): void {
+  const { view, arrangement, selected, dragged, palette } = picture;
+  const [from, to] = spineOf(arrangement);
+  const [left, right] = [Math.max(0, xOf(view, from)), Math.min(view.width, xOf(view, to))];
+  if (left < right) line(pen, [left, EVENT_ROW_Y, right, EVENT_ROW_Y], palette.gridLine);
+  paintReveals(pen, picture);
+
+  const lookOf = ({ fan, event, variant }: Mark) => `${fan} ${event.uncertain} ${variant === null}`;
+  const onTop = [selected?.id, dragged?.id];
+  const resting = arrangement.marks.filter(({ event }) => !onTop.includes(event.id));
+  for (const { item, x, isCrowded } of thinned(view, resting, lookOf)) paintMark(pen, picture, item, x, isCrowded);
+  for (const id of new Set(onTop)) {
+    const mark = id && arrangement.markOf.get(id);
+    if (mark) paintMark(pen, picture, mark, id === dragged?.id ? dragged.x : xOf(view, mark.pos));
+  }
+}
+
+/** Leads the eye from the selected event down to its dots. */
+function paintGuide(pen: Pen, { view, arrangement, selected, palette }: Picture): void {
+  const mark = selected && arrangement.markOf.get(selected.id);
+  if (!mark) return;
+  const x = xOf(view, mark.pos);
+  pen.globalAlpha = 0.35;
+  line(pen, [x, EVENT_ROW_Y, x, surfaceHeightOf(arrangement) - MARGIN.bottom - view.scrollTop], palette.nodeSelected);
+  pen.globalAlpha = 1;
+}
+
+export function paintTimeline(pen: Pen, picture: Picture): void {
+  const { view, fonts, palette } = picture;
+  pen.clearRect(0, 0, view.width + 1, view.height + 1);
+  paintAxis(pen, picture);
+  text(pen, 'Scenes', NAME_X, EVENT_ROW_Y + 4, `600 12px ${fonts.sans}`, palette.label);
+  clipped(pen, MARGIN.left - OVERHANG, 0, view, () => paintGuide(pen, picture));
+  paintLanes(pen, picture);
+  clipped(pen, MARGIN.left - OVERHANG, 0, view, () => paintEvents(pen, picture));
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import { undoLabel } from '../../../../shared/timeline/storyEvents';
+import type { AuthoredEventInput, EventEditReceipt, EventPatch } from '../../../../shared/types/eventAuthoring';
+import { ReadAfterWriteError, type WriteJob } from './useWriteRunner';
+
+export interface EventWrites<Result> {
+  handleCreate(input: AuthoredEventInput): Result;
+  handleUpdate(eventId: string, patch: EventPatch): Result;
+  handleDelete(eventId: string): Result;
+  handleUndo(): Result | undefined;
+  /** Null while there is nothing to undo. */
+  undoText: string | null;
+}
+
+const readBack = (eventId: string) =>
+  taleweft.timeline.getEvent(eventId).catch((problem: unknown) => {
+    throw new ReadAfterWriteError(eventId, problem);
+  });
+
+/** Creates, edits and deletes events through the page's runner, and keeps what it takes to undo them, newest first. */
+export function useEventWrites<Result>(runWrite: (job: WriteJob) => Result): EventWrites<Result> {
+  const [receipts, setReceipts] = useState<readonly EventEditReceipt[]>([]);
+  const keep = (receipt: EventEditReceipt): void => setReceipts((kept) => [...kept, receipt]);
+  const latest = receipts.at(-1);
+
+  async function create(input: AuthoredEventInput): Promise<string> {
+    const { id: eventId } = await taleweft.timeline.createEvent(input);
+    keep({ verb: 'create', eventId, before: null, after: await readBack(eventId) });
+    return eventId;
+  }
+
+  async function update(eventId: string, patch: EventPatch): Promise<string> {
+    const before = await taleweft.timeline.getEvent(eventId);
+    await taleweft.timeline.updateEvent(eventId, patch);
+    keep({ verb: 'edit', eventId, before, after: await readBack(eventId) });
+    return eventId;
+  }
+
+  async function remove(eventId: string): Promise<null> {
+    const before = await taleweft.timeline.getEvent(eventId);
+    const { linksRemoved } = await taleweft.timeline.deleteEvent(eventId);
+    keep({ verb: 'delete', eventId, before, after: null, linksRemoved });
+    return null;
+  }
+
+  async function undo(receipt: EventEditReceipt): Promise<string | null> {
+    await taleweft.timeline.undoEdit(receipt);
+    setReceipts((kept) => kept.filter((other) => other !== receipt));
+    return receipt.before ? receipt.eventId : null;
+  }
+
+  return {
+    handleCreate: (input) => runWrite(() => create(input)),
+    handleUpdate: (eventId, patch) => runWrite(() => update(eventId, patch)),
+    handleDelete: (eventId) => runWrite(() => remove(eventId)),
+    handleUndo: () => latest && runWrite(() => undo(latest)),
+    undoText: latest ? undoLabel(latest) : null,
+  };
+}

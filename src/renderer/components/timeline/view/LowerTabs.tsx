@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { recordRoute } from '../../../../shared/app/links';
+import { counted } from '../../../../shared/common/counted';
+import { arrangementInForceName } from '../../../../shared/disclosure/readingOrder';
+import { eventTitle } from '../../../../shared/timeline/storyEvents';
+import { SPINE_ORDER_NAME } from '../../../../shared/types/arrangement';
+import type { EventVariantAudit } from '../../../../shared/types/eventAuthoring';
+import { useRequest } from '../../../hooks/useRequest';
+import { ExposureAuditPanel } from '../../audits/ExposureAuditPanel';
+import { TemporalAuditPanel } from '../../audits/TemporalAuditPanel';
+import { TabBar } from '../../shared/layout/TabBar';
+import { Failure } from '../../shared/status/Failure';
+import { Note } from '../../shared/status/Note';
+import { GatherPanel } from './GatherPanel';
+import type { TimelineData, TimelineStore } from './useTimelineData';
+import type { TimelineSelection } from './useTimelineSelection';
+import type { ToldOrderLens } from './useToldOrder';
+
+function VariantLinks({ audit: { linkCount, groupCount, orphans } }: { audit: EventVariantAudit }) {
+  if (orphans.length === 0) {
+    return <Note>{`Variant links: ${linkCount} across ${counted(groupCount, 'scene')} · no orphans`}</Note>;
+  }
+  return (
+    <Note tone="warning">
+      {`${counted(orphans.length, 'orphaned variant link')} — a linked scene was removed by a re-derive. The link was kept, not deleted; unlink it from the surviving scene.`}
+    </Note>
+  );
+}
+
+/** What lies beneath the inspector: the backstory of the selected event, and the two audits. */
+export function LowerTabs({
+  data,
+  store,
+  told: { lens, request },
+  selection: { selected, selectAndFocus },
+}: {
+  data: TimelineData;
+  store: Pick<TimelineStore, 'attach' | 'detach'>;
+  told: ToldOrderLens;
+  selection: TimelineSelection;
+}) {
+  const navigate = useNavigate();
+  const [tab, setTab] = useState('gather');
+  const exposure = useRequest(async () => {
+    if (tab !== 'exposure' || request?.ask === false) return null;
+    const { disclosure } = taleweft;
+    return request
+      ? disclosure.exposureAudit(lens.bookId, request.arrangementId)
+      : disclosure.exposureAudit(lens.bookId);
+  }, [lens.offering]);
+
+  function choose(id: string): void {
+    setTab(id);
+    if (id === 'exposure') exposure.reload();
+  }
+  const openSubject = (kind: string, ref: string, editorTab?: string) =>
+    navigate(
+      kind === 'search' ? `/search?q=${encodeURIComponent(ref)}` : recordRoute('character_profile', ref, editorTab),
+    );
+
+  const gather = (
+    <GatherPanel
+      selected={selected}
+      catalog={data.catalog}
+      attachments={data.attachments}
+      onAttach={store.attach}
+      onDetach={store.detach}
+    />
+  );
+  const temporal = (
+    <>
+      <TemporalAuditPanel audit={data.audit} onFocus={selectAndFocus} />
+      <VariantLinks audit={data.variantAudit} />
+    </>
+  );
+  const exposed = (
+    <>
+      <Failure sentence={exposure.failure} />
+      <ExposureAuditPanel
+        audit={exposure.failure ? null : exposure.data}
+        onRefresh={exposure.reload}
+        onOpenSubject={openSubject}
+        selectedRefs={selected?.participants.map(({ entityRef }) => entityRef) ?? []}
+        selectionLabel={selected && eventTitle(selected)}
+        orderNotice={request?.ask === false ? request.notice : null}
+        orderName={arrangementInForceName(lens.arrangements ?? [], lens.arrangementId, SPINE_ORDER_NAME)}
+      />
+    </>
+  );
+  return (
+    <TabBar
+      label="Backstory and audits"
+      chosen={tab}
+      onChoose={choose}
+      tabs={[
+        { id: 'gather', label: 'Gather', content: gather },
+        { id: 'audit', label: 'Audit', count: data.audit.findings.length, content: temporal },
+        { id: 'exposure', label: 'Exposure', count: exposure.data?.findings.length ?? 0, content: exposed },
+      ].map((each) => ({ ...each, transient: true }))}
+    />
+  );
+}

@@ -1,0 +1,132 @@
+import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
+import type { TimelineAsOfEntry } from '../../../../shared/types/storyAsOf';
+import { ArrangementPicker, BookPicker } from '../../disclosure/Pickers';
+import { Button } from '../../shared/buttons/Button';
+import { Choice } from '../../shared/fields/Choice';
+import { FloatingPanel } from '../../shared/layout/FloatingPanel';
+import { VirtualList } from '../../shared/lists/VirtualList';
+import { Note } from '../../shared/status/Note';
+import type { ToldOrderLens } from './useToldOrder';
+
+const ALL_CHAPTERS = '__all__';
+
+/** The book, the reading order and the chapter as of which the timeline is read. */
+export function ReaderLensBar({
+  told,
+  eventCount,
+  onFocus,
+  onToggleUnplaceable,
+}: {
+  told: ToldOrderLens;
+  eventCount: number;
+  onFocus(eventId: string): void;
+  onToggleUnplaceable(): void;
+}) {
+  const { lens, toldOrder, asOfView, chapterFilter, notice } = told;
+  const { books, bookId, offering } = lens;
+  const cutoffs = offering?.cutoffs ?? [];
+  if (!books?.length && !notice) return null;
+
+  function choose(chapterId: string): void {
+    told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
+    const first = toldOrder && toldInChapter(toldOrder, chapterId)[0];
+    if (first) onFocus(first);
+  }
+
+  return (
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+      <BookPicker small books={books ?? []} selectedId={bookId} onSelect={lens.chooseBook} />
+      <ArrangementPicker
+        small
+        arrangements={lens.arrangements ?? []}
+        selectedId={lens.arrangementId}
+        onSelect={lens.chooseArrangement}
+      />
+      {cutoffs.length > 0 && (
+        <div className="max-w-56" title={`Chapters come from “${books?.find(({ id }) => id === bookId)?.title}”`}>
+          <Choice
+            label="Chapter"
+            hideLabel
+            small
+            value={told.pickedChapter ?? ALL_CHAPTERS}
+            options={[
+              { value: ALL_CHAPTERS, label: 'All chapters (no filter)' },
+              ...cutoffs.map(({ chapterId, label }) => ({ value: chapterId, label })),
+            ]}
+            onChange={choose}
+          />
+        </div>
+      )}
+      {asOfView && (
+        <p className="text-sm text-muted tabular-nums">
+          {toldOrder && chapterFilter !== null && `${toldInChapter(toldOrder, chapterFilter).length} shown · `}
+          {`${asOfView.tally.told} of ${eventCount} told by here`}
+          {asOfView.tally.unordered > 0 && (
+            <>
+              {' · '}
+              <Button
+                tone="link"
+                className="border-0!"
+                hint="These events could not be placed in the told order at all. Click to read why."
+                onClick={onToggleUnplaceable}
+              >
+                {`${asOfView.tally.unordered} cannot be placed`}
+              </Button>
+            </>
+          )}
+          {offering && offering.skipped > 0 && (
+            <span title={offering.skippedReason}>{` · ${offering.skipped} chapter(s) offer no cutoff`}</span>
+          )}
+        </p>
+      )}
+      {notice && (
+        <p
+          role="status"
+          title={offering?.refusal ?? notice}
+          className={`min-w-0 grow basis-48 text-sm ${offering?.refusal ? 'truncate text-muted' : 'text-warning-text'}`}
+        >
+          {notice}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export function UnplaceableEvents({
+  entries,
+  onPick,
+  onClose,
+}: {
+  entries: readonly TimelineAsOfEntry[];
+  onPick(eventId: string): void;
+  onClose(): void;
+}) {
+  function pick({ eventId }: TimelineAsOfEntry): void {
+    onPick(eventId);
+    onClose();
+  }
+  return (
+    <FloatingPanel
+      title={`${entries.length} event(s) cannot be placed in the told order`}
+      corner="top-right"
+      onClose={onClose}
+    >
+      <Note>
+        These are neither told nor untold. Putting them in either would be a guess — one hides a scene your reader has
+        already read, the other shows one they have not.
+      </Note>
+      <VirtualList
+        label="Events that cannot be placed"
+        rows={entries}
+        rowKey={({ eventId }) => eventId}
+        onOpen={pick}
+        renderRow={({ title, reason }) => (
+          <>
+            <span className="block font-serif text-text-strong">{title.trim() || '(untitled event)'}</span>
+            <span className="block text-sm text-muted">{reason}</span>
+          </>
+        )}
+      />
+    </FloatingPanel>
+  );
+}

@@ -1,0 +1,166 @@
+import { useMemo, useState } from 'react';
+import { counted } from '../../../../shared/common/counted';
+import { type LaneOrder, orderLanes, type TimelineOrdering } from '../../../../shared/timeline/layout/arrangement';
+import { type hiddenByReality, isToldInStoryOrder } from '../../../../shared/timeline/timelineFilters';
+import type { TimelineToldOrder } from '../../../../shared/types/storyAsOf';
+import type { EventOverride } from '../../../../shared/types/timeline';
+import type { VariantRollUp } from '../../../../shared/types/variants';
+import { Button } from '../../shared/buttons/Button';
+import { Segments } from '../../shared/fields/Segments';
+import { Toolbar } from '../../shared/layout/Toolbar';
+import { RealityPanel } from '../../variants/RealityPanel';
+import { TIMELINE_GESTURES, TimelineDrawing } from '../drawing/TimelineDrawing';
+import { TimelineLegend } from '../drawing/TimelineLegend';
+import { ReaderLensBar, UnplaceableEvents } from './ReaderLensBar';
+import type { TimelineData } from './useTimelineData';
+import type { TimelineSelection } from './useTimelineSelection';
+import type { ToldOrderLens } from './useToldOrder';
+
+type Hidden = ReturnType<typeof hiddenByReality>;
+
+const ORDER_SENTENCE: Record<TimelineOrdering, string> = {
+  fabula: 'fabula — drag an event to arrange · relative story order (no calendar time unless anchored)',
+  told: 'told order (syuzhet) — authored reveal points first by chapter, then remaining events in story order',
+};
+
+const orderings = (toldOrder: TimelineToldOrder | null) =>
+  [
+    { value: 'fabula', label: 'Fabula', hint: 'Story-time order (the chronological fabula spine)' },
+    {
+      value: 'told',
+      label: 'Told',
+      hint:
+        toldOrder?.rung === null
+          ? 'Told order (syuzhet) — this corpus has no positions that can be ranked, so this order is not available'
+          : `Told order (syuzhet) — ranked on the ${toldOrder?.rung ?? 'derived'} rung; an authored reveal chapter still wins`,
+    },
+  ] as const;
+
+const LANE_ORDERS = [
+  { value: 'type', label: 'Lanes: by type', hint: 'Stack the lanes by kind — characters, then places, then things' },
+  {
+    value: 'appearance',
+    label: 'Lanes: by arrival',
+    hint: 'Stack the lanes by first appearance, so entities who arrive together sit together',
+  },
+] as const;
+
+const realitySections = ({ scenes, figures }: VariantRollUp) => [
+  {
+    label: 'Scenes',
+    groups: scenes,
+    emptyHint: 'No scene exists in more than one reality yet. Select one and use “New variant of this scene”.',
+  },
+  { label: 'Characters (swimlanes)', groups: figures, emptyHint: 'No character exists in more than one variant yet.' },
+];
+
+/** The drawing, between the controls that steer it and its legend. */
+export function TimelineBoard({
+  data,
+  hidden,
+  told,
+  selection,
+  onLayoutCommit,
+}: {
+  data: TimelineData;
+  hidden: Hidden;
+  told: ToldOrderLens;
+  selection: TimelineSelection;
+  onLayoutCommit(overrides: EventOverride[]): void;
+}) {
+  const { events, layout, reveal, variantGroups, rollUp } = data;
+  const [ordering, setOrdering] = useState<TimelineOrdering>('fabula');
+  const [laneOrder, setLaneOrder] = useState<LaneOrder>('type');
+  const [floating, setFloating] = useState<'reality' | 'unplaceable' | null>(null);
+  const toggle = (panel: typeof floating) => setFloating(floating === panel ? null : panel);
+  const close = () => setFloating(null);
+  const tracks = useMemo(() => orderLanes(data.tracks, laneOrder), [data.tracks, laneOrder]);
+  const unplaceable = told.asOfView?.unordered ?? [];
+
+  return (
+    <div className="flex h-full flex-col">
+      <div className="space-y-1 border-b border-border px-5 py-2 @lg:px-8">
+        <Toolbar
+          end={
+            <Button
+              tone={hidden.isFiltered || floating === 'reality' ? 'accent' : 'plain'}
+              aria-expanded={floating === 'reality'}
+              hint="Choose which reality of each scene with variants is on the spine"
+              onClick={() => toggle('reality')}
+            >
+              {hidden.isFiltered ? '◆ Reality (filtered)' : '◆ Reality'}
+            </Button>
+          }
+        >
+          <Segments<TimelineOrdering>
+            label="Order of events"
+            hideLabel
+            value={ordering}
+            options={orderings(told.toldOrder)}
+            onChange={setOrdering}
+          />
+          <Segments<LaneOrder>
+            label="Order of lanes"
+            hideLabel
+            value={laneOrder}
+            options={LANE_ORDERS}
+            onChange={setLaneOrder}
+          />
+        </Toolbar>
+        <ReaderLensBar
+          told={told}
+          eventCount={events.length}
+          onFocus={selection.selectAndFocus}
+          onToggleUnplaceable={() => toggle('unplaceable')}
+        />
+      </div>
+      <div className="relative ml-1 min-h-56 grow @lg:ml-4">
+        <TimelineDrawing
+          {...{ events, tracks, layout, reveal, ordering, variantGroups, onLayoutCommit }}
+          toldRank={told.toldRank}
+          filteredOutEventIds={told.filteredOutEventIds}
+          hiddenEventIds={hidden.eventIds}
+          hiddenTrackKeys={hidden.trackKeys}
+          selectedId={selection.selected?.id ?? null}
+          focus={selection.focus}
+          onSelect={(event) => selection.select(event?.id ?? null)}
+        />
+        {floating === 'reality' && <RealityPanel rollUp={rollUp} sections={realitySections(rollUp)} onClose={close} />}
+        {floating === 'unplaceable' && unplaceable.length > 0 && (
+          <UnplaceableEvents entries={unplaceable} onPick={selection.selectAndFocus} onClose={close} />
+        )}
+      </div>
+      <div className="space-y-0.5 border-t border-border px-5 py-2 @lg:px-8 text-xs text-muted">
+        <div className="flex flex-wrap justify-between gap-x-4">
+          <Counts eventCount={events.length} hidden={hidden} told={told} ordering={ordering} />
+          <p>{TIMELINE_GESTURES}</p>
+        </div>
+        <TimelineLegend
+          signs={['appearance', 'movement path', 'uncertain', 'reveal point', 'carried (not named; with its group)']}
+        >
+          <p>{ORDER_SENTENCE[ordering]}</p>
+        </TimelineLegend>
+      </div>
+    </div>
+  );
+}
+
+function Counts(props: { eventCount: number; hidden: Hidden; told: ToldOrderLens; ordering: TimelineOrdering }) {
+  const { eventCount, hidden, told, ordering } = props;
+  const shownOrder = ordering === 'told' ? told.toldOrder : null;
+  const unranked = shownOrder?.unranked.length ?? 0;
+  return (
+    <p role="status" className="font-medium text-text tabular-nums">
+      {counted(eventCount, 'event')}
+      {told.chapterFilter !== null && ' · filtered to one chapter'}
+      {unranked > 0 && ` · ${unranked} with no told position, trailing`}
+      {shownOrder && isToldInStoryOrder(shownOrder) && (
+        <span title="Every event was derived from a scene in manuscript order, and none has been dragged or given a reveal chapter that contradicts it. Drag a scene, or set a reveal chapter, and the two orders will part.">
+          {' · identical to story-time order on this corpus'}
+        </span>
+      )}
+      {hidden.eventIds.size > 0 && ` · ${hidden.eventIds.size} in another reality`}
+      {hidden.trackKeys.size > 0 && ` · ${counted(hidden.trackKeys.size, 'lane')} filtered out`}
+    </p>
+  );
+}

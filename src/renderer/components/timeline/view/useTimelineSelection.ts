@@ -1,0 +1,39 @@
+import { useState } from 'react';
+import type { StoryEvent } from '../../../../shared/types/timeline';
+import { askBeforeLeaving } from '../../../stores/typing';
+
+export type EditorMode = 'create' | 'edit' | null;
+export type TimelineSelection = ReturnType<typeof useTimelineSelection>;
+
+/** The selected event and the editor beside it. A step that would take an open edit away asks first. */
+export function useTimelineSelection(events: readonly StoryEvent[], hiddenIds: ReadonlySet<string>) {
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [editorMode, setEditorMode] = useState<EditorMode>(null);
+  const [focus, setFocus] = useState<{ eventId: string; nonce: number } | null>(null);
+  if (selectedId !== null && hiddenIds.has(selectedId) && editorMode !== 'edit') setSelectedId(null);
+
+  /** The form of a new scene belongs to no event, and stays. */
+  function select(eventId: string | null, andThen?: () => void): void {
+    function leave(): void {
+      if (eventId !== selectedId) setEditorMode((mode) => (mode === 'edit' ? null : mode));
+      setSelectedId(eventId);
+      andThen?.();
+    }
+    if (editorMode === 'edit' && eventId !== selectedId) askBeforeLeaving({ leave });
+    else leave();
+  }
+
+  const place = events.findIndex(({ id }) => id === selectedId);
+  return {
+    selected: events[place] ?? null,
+    position: place + 1,
+    ...{ editorMode, setEditorMode, focus, select },
+    selectAndFocus: (eventId: string) =>
+      select(eventId, () => setFocus((last) => ({ eventId, nonce: (last?.nonce ?? 0) + 1 }))),
+    beginCreate: () => select(null, () => setEditorMode('create')),
+    closeEditorOn(eventId: string | null): void {
+      setEditorMode(null);
+      setSelectedId(eventId);
+    },
+  };
+}

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { mintMessage, mintUndoMessage } from '../../../../shared/timeline/convergenceWords';
+import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
+import { useAction } from '../../../hooks/useAction';
+import { useEventWrites } from '../events/useEventWrites';
+import { useWriteRunner, type WriteJob } from '../events/useWriteRunner';
+import type { TimelineStore } from './useTimelineData';
+import type { TimelineSelection } from './useTimelineSelection';
+
+export type TimelineWrites = ReturnType<typeof useTimelineWrites>;
+
+/** The writes after which the page reads again. Each begins by clearing the failure of whichever came before. */
+export function useTimelineWrites(store: TimelineStore, selection: TimelineSelection) {
+  const [notice, setNotice] = useState<{ title: string; message: string } | null>(null);
+  const [lastDerive, setLastDerive] = useState<TimelineDeriveSummary | null>(null);
+
+  const onWritten = selection.closeEditorOn;
+  const eventRunner = useWriteRunner({ onWritten, reread: store.reloadAfterWrite });
+  // A convergence makes and removes records of the bible too.
+  const mintRunner = useWriteRunner({ onWritten, reread: store.reloadAll });
+  const deriving = useAction(async () => {
+    setLastDerive(await taleweft.timeline.derive());
+    await store.reloadAll();
+  });
+  const resetting = useAction(async () => {
+    await taleweft.timeline.resetLayout();
+    await store.reloadAll();
+  });
+
+  const canFail = [store, eventRunner, mintRunner, deriving, resetting];
+  function afresh<Result>(start: () => Result): Result {
+    for (const { setFailure } of canFail) setFailure(null);
+    return start();
+  }
+  const runWrite = (job: WriteJob) => afresh(() => eventRunner.run(job));
+  const runMint = (job: WriteJob) => afresh(() => mintRunner.run(job));
+
+  return {
+    ...useEventWrites(runWrite),
+    ...{ writing: eventRunner.busy || mintRunner.busy, deriving: deriving.busy, resetting: resetting.busy },
+    failure: canFail.find(({ failure }) => failure !== null)?.failure ?? null,
+    ...{ lastDerive, notice, closeNotice: () => setNotice(null) },
+
+    derive: () => selection.select(null, () => void afresh(deriving.run)),
+    resetArrangement: () => selection.select(null, () => void afresh(resetting.run)),
+
+    createVariant: (sourceId: string, variantLabel: string) =>
+      runWrite(async () => (await taleweft.timeline.createVariant(sourceId, { variantLabel })).id),
+    unlinkVariant: (eventId: string, variantId: string) =>
+      runWrite(async () => {
+        await taleweft.timeline.unlinkVariant(eventId, variantId);
+        return eventId;
+      }),
+    mintConvergence: (eventId: string) =>
+      runMint(async () => {
+        const message = mintMessage(await taleweft.mint.meeting(eventId));
+        setNotice({ title: 'The universe fractured', message });
+        return eventId;
+      }),
+    undoMint: (mintId: string) =>
+      runMint(async () => {
+        const report = await taleweft.mint.undo(mintId);
+        const message = mintUndoMessage(report);
+        if (message) setNotice({ title: 'Convergence undone', message });
+        return report.sourceEventId;
+      }),
+  };
+}

@@ -1,0 +1,59 @@
+import { useMemo, useState } from 'react';
+import { arrangementLensRequest } from '../../../../shared/disclosure/readingOrder';
+import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
+import type { StoryEvent } from '../../../../shared/types/timeline';
+import { useRequest } from '../../../hooks/useRequest';
+import { useReaderLens } from '../../disclosure/useReaderLens';
+
+export type ToldOrderLens = ReturnType<typeof useToldOrder>;
+
+/** The timeline as the reader meets it: the order in which events are told, and what is told by one chapter. */
+export function useToldOrder(events: readonly StoryEvent[], revealsStored: number) {
+  const lens = useReaderLens();
+  const { offering, bookId } = lens;
+  const request = offering && arrangementLensRequest(lens.arrangementId, offering);
+  const hasNoBooks = lens.books?.length === 0;
+
+  // A record, so that choosing the same chapter after a failure asks again.
+  const [wanted, setWanted] = useState<{ chapterId: string } | null>(null);
+  const wantedCutoff = offering?.cutoffs.find(({ chapterId }) => chapterId === wanted?.chapterId);
+  if (offering && wanted && !wantedCutoff) setWanted(null);
+
+  const told = useRequest(
+    async () => {
+      if (hasNoBooks) return taleweft.disclosure.timelineToldOrder();
+      return request?.ask ? taleweft.disclosure.timelineToldOrder(bookId, request.arrangementId) : null;
+    },
+    [offering, hasNoBooks],
+    [events, revealsStored],
+  );
+  const asOf = useRequest(
+    async () => {
+      const cutoff = wantedCutoff ?? offering?.cutoffs.at(-1);
+      if (!cutoff || !request?.ask) return null;
+      const view = await taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId);
+      return { view, chapterId: wantedCutoff?.chapterId ?? null };
+    },
+    [offering],
+    [wanted, events, revealsStored],
+  );
+
+  const toldOrder = told.data;
+  // Only a chapter that was read filters the drawing.
+  const chapterFilter = (toldOrder && asOf.data?.chapterId) ?? null;
+  const toldRank = useMemo(() => new Map(toldOrder?.ranked.map(({ eventId }, rank) => [eventId, rank])), [toldOrder]);
+  const filteredOutEventIds = useMemo(() => {
+    if (!toldOrder || chapterFilter === null) return undefined;
+    const shown = new Set(toldInChapter(toldOrder, chapterFilter));
+    return new Set(events.map(({ id }) => id).filter((id) => !shown.has(id)));
+  }, [events, toldOrder, chapterFilter]);
+
+  return {
+    ...{ lens, request, toldOrder, toldRank, chapterFilter, filteredOutEventIds },
+    asOfView: asOf.data?.view ?? null,
+    /** What the list of chapters shows: it goes back when a chapter couldn't be read. */
+    pickedChapter: asOf.loading ? (wantedCutoff?.chapterId ?? null) : chapterFilter,
+    notice: request?.ask === false ? request.notice : (lens.failure ?? asOf.failure ?? told.failure),
+    chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),
+  };
+}

@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { GraphFooter } from '../components/knowledge/view/GraphFooter';
+import { GraphPanels } from '../components/knowledge/view/GraphPanels';
+import { GraphStage } from '../components/knowledge/view/GraphStage';
+import { GraphToolbar } from '../components/knowledge/view/GraphToolbar';
+import { ReaderLensControls } from '../components/knowledge/view/ReaderLensControls';
+import { TiePicker } from '../components/knowledge/view/TiePicker';
+import { IconControl, ModeButton } from '../components/knowledge/view/ToolbarControls';
+import { UnplaceablePanel } from '../components/knowledge/view/UnplaceablePanel';
+import { type GraphData, type GraphSource, useGraphData } from '../components/knowledge/view/useGraphData';
+import { useGraphView } from '../components/knowledge/view/useGraphView';
+import { EmptyPage } from '../components/shared/layout/EmptyPage';
+import { Page } from '../components/shared/layout/Page';
+import { Badge } from '../components/shared/status/Chip';
+import { Loading } from '../components/shared/status/Loading';
+import { RealityPanel } from '../components/variants/RealityPanel';
+import { useSeriesStore } from '../stores/seriesStore';
+
+const TITLE = 'Knowledge Graph';
+
+/** The story bible as a picture: its subjects, and the ties between them. */
+export function GraphViewPage() {
+  const source = useGraphData(useSeriesStore(({ activeSeries }) => activeSeries?.id ?? ''));
+  const { data, failure, busy } = source;
+  if (data && data.graph.nodes.length > 0) return <LoadedGraph data={data} source={source} />;
+  const reload = <IconControl id="gv-reload" disabled={busy} onClick={() => void source.reload()} />;
+  return (
+    <Page fill title={TITLE} failure={failure} actions={reload}>
+      {!data && !failure && <Loading words="Reading the graph…" />}
+      {data && (
+        <EmptyPage text="Nothing to draw yet. Characters, places, props and story arcs appear here as soon as the bible holds them: add some in the Writer’s Room, or have a manuscript read." />
+      )}
+    </Page>
+  );
+}
+
+function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource }) {
+  const view = useGraphView(data, source);
+  const { filters, ties } = view;
+  const [isRealityOpen, setRealityOpen] = useState(false);
+  const [isUnplaceableOpen, setUnplaceableOpen] = useState(true);
+
+  const modes = (
+    <>
+      {data.edges !== data.graph.edges && (
+        <Badge tone="warning">Edited — reload to refresh the audit and the counts</Badge>
+      )}
+      <ModeButton id="gv-connect" on={ties.connecting} onClick={() => ties.setConnectMode(!ties.connecting)} />
+      <ModeButton
+        id="gv-reality"
+        on={filters.isRealityChosen}
+        pressed={isRealityOpen}
+        onClick={() => setRealityOpen(!isRealityOpen)}
+      />
+      <ModeButton id="gv-edges" on={filters.onDemand} onClick={() => filters.setOnDemand(!filters.onDemand)} />
+      <IconControl id="gv-reload" onClick={() => void view.reload()} />
+    </>
+  );
+  const sections = [
+    { label: 'Figures', groups: data.rollUp.figures, emptyHint: 'No character is linked to another as its variant.' },
+    { label: 'Places', groups: data.rollUp.places, emptyHint: 'No place is linked to another as its variant.' },
+  ];
+
+  return (
+    <Page fill title={TITLE} failure={source.failure} actions={modes}>
+      <div className="flex h-full flex-col">
+        <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 border-b border-border px-5 py-2 @lg:px-8">
+          <GraphToolbar view={view} source={source} />
+          <ReaderLensControls
+            cutoff={filters.cutoff}
+            onToggleUnplaceable={() => setUnplaceableOpen(!isUnplaceableOpen)}
+          />
+        </div>
+        <div className="flex min-h-0 grow">
+          <GraphStage view={view}>
+            {isUnplaceableOpen && filters.cutoff.view && (
+              <UnplaceablePanel view={filters.cutoff.view} onClose={() => setUnplaceableOpen(false)} />
+            )}
+            {isRealityOpen && (
+              <RealityPanel rollUp={data.rollUp} sections={sections} onClose={() => setRealityOpen(false)} />
+            )}
+          </GraphStage>
+          <GraphPanels view={view} />
+        </div>
+        <GraphFooter view={view} />
+      </div>
+      {ties.offer && (
+        <TiePicker
+          offer={ties.offer}
+          failure={view.notice}
+          onChoose={(option) => void ties.writeTie(option)}
+          onClose={ties.cancelPick}
+        />
+      )}
+    </Page>
+  );
+}

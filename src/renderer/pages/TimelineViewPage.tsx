@@ -1,0 +1,138 @@
+import { useMemo } from 'react';
+import { hiddenByReality } from '../../shared/timeline/timelineFilters';
+import type { TimelineDeriveSummary } from '../../shared/types/storyClock';
+import { Button } from '../components/shared/buttons/Button';
+import { NoticeDialog } from '../components/shared/dialogs/NoticeDialog';
+import { EmptyPage } from '../components/shared/layout/EmptyPage';
+import { Page, PageColumn } from '../components/shared/layout/Page';
+import { Toolbar } from '../components/shared/layout/Toolbar';
+import { Failure } from '../components/shared/status/Failure';
+import { Loading } from '../components/shared/status/Loading';
+import { Note } from '../components/shared/status/Note';
+import { LowerTabs } from '../components/timeline/view/LowerTabs';
+import { TimelineBoard } from '../components/timeline/view/TimelineBoard';
+import { TimelineSidePanel } from '../components/timeline/view/TimelineSidePanel';
+import { type TimelineData, type TimelineStore, useTimelineData } from '../components/timeline/view/useTimelineData';
+import { useTimelineSelection } from '../components/timeline/view/useTimelineSelection';
+import { type TimelineWrites, useTimelineWrites } from '../components/timeline/view/useTimelineWrites';
+import { useToldOrder } from '../components/timeline/view/useToldOrder';
+import { useRealityStore } from '../stores/realityStore';
+
+const TITLE = 'Timeline';
+
+const worded = (failure: string | null): string | null => failure && `Failed to load timeline: ${failure}`;
+
+export function TimelineViewPage() {
+  const store = useTimelineData();
+  if (store.data) return <LoadedTimeline data={store.data} store={store} />;
+  return (
+    <Page fill title={TITLE}>
+      <PageColumn>
+        {store.failure ? (
+          <Failure sentence={worded(store.failure)} onRetry={store.load} />
+        ) : (
+          <Loading words="Loading timeline…" />
+        )}
+      </PageColumn>
+    </Page>
+  );
+}
+
+function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineStore }) {
+  const { events, tracks, rollUp } = data;
+  const realities = useRealityStore(({ selection }) => selection);
+  const hidden = useMemo(
+    () => hiddenByReality({ events, tracks }, rollUp, realities),
+    [events, tracks, rollUp, realities],
+  );
+  const selection = useTimelineSelection(events, hidden.eventIds);
+  const writes = useTimelineWrites(store, selection);
+  const told = useToldOrder(events, store.revealsStored);
+  const isEmpty = events.length === 0;
+
+  const actions = (
+    <Actions hasArrangement={Object.keys(data.layout).length > 0} writes={writes} onCreate={selection.beginCreate} />
+  );
+  return (
+    <Page fill title={TITLE} actions={!isEmpty && actions} failure={worded(writes.failure)}>
+      <div className="flex h-full flex-col @2xl:flex-row">
+        <div className="min-h-96 min-w-0 flex-1 overflow-y-auto @2xl:min-h-0">
+          {isEmpty ? (
+            <NoTimelineYet writes={writes} onCreate={selection.beginCreate} />
+          ) : (
+            <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
+          )}
+        </div>
+        <div className="flex shrink-0 flex-col border-t border-border @2xl:w-80 @2xl:border-t-0 @2xl:border-l">
+          {/* An editor begins at its top, and so do the details after it. */}
+          <aside
+            key={selection.editorMode}
+            aria-label="Inspector"
+            className={`relative min-h-0 space-y-3 overflow-y-auto p-3 @2xl:basis-0 ${selection.editorMode ? 'grow-8' : 'grow-3'}`}
+          >
+            <TimelineSidePanel
+              {...{ data, selection, writes }}
+              hiddenIds={hidden.eventIds}
+              onSetReveal={store.setReveal}
+            />
+          </aside>
+          <div className="relative min-h-0 grow-2 overflow-y-auto border-t border-border px-3 pb-3 @2xl:basis-0">
+            <LowerTabs {...{ data, store, told, selection }} />
+          </div>
+        </div>
+      </div>
+      {writes.notice && <NoticeDialog open {...writes.notice} onClose={writes.closeNotice} />}
+    </Page>
+  );
+}
+
+interface ActionProps {
+  writes: TimelineWrites;
+  onCreate(): void;
+}
+
+function Actions({ hasArrangement, writes, onCreate }: ActionProps & { hasArrangement: boolean }) {
+  const { deriving, resetting, writing } = writes;
+  return (
+    <>
+      {hasArrangement && (
+        <Button
+          small
+          tone="quiet"
+          busy={resetting && 'Resetting…'}
+          disabled={deriving}
+          hint="Clear all dragged positions and return events to their derived order"
+          onClick={writes.resetArrangement}
+        >
+          Reset arrangement
+        </Button>
+      )}
+      <Button small disabled={writing} hint="Author a new story scene by hand" onClick={onCreate}>
+        New scene
+      </Button>
+      <Button small busy={deriving && 'Deriving…'} disabled={resetting} onClick={writes.derive}>
+        Re-derive
+      </Button>
+    </>
+  );
+}
+
+function deriveLine({ eventsUpserted, scenes, payoffs, escalations }: TimelineDeriveSummary): string {
+  const derived = `Derived ${eventsUpserted} events from ${scenes} scenes, ${payoffs} payoffs, ${escalations} escalations.`;
+  if (scenes > 0) return derived;
+  return `${derived} No scene/arc data in this series — import a series bible (or author scenes) to populate story-time.`;
+}
+
+const NoTimelineYet = ({ writes, onCreate }: ActionProps) => (
+  <EmptyPage text="No timeline yet. Derive story-time from the ingested corpus to populate events.">
+    <Toolbar>
+      <Button tone="primary" busy={writes.deriving && 'Deriving…'} onClick={writes.derive}>
+        Derive timeline
+      </Button>
+      <Button disabled={writes.writing} onClick={onCreate}>
+        New scene
+      </Button>
+    </Toolbar>
+    {writes.lastDerive && <Note role="status">{deriveLine(writes.lastDerive)}</Note>}
+  </EmptyPage>
+);

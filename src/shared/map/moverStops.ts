@@ -1,0 +1,140 @@
+import { recordRoute } from '../app/links';
+import { byCodeUnits, inNameOrder } from '../common/collator';
+import { groupBy } from '../common/groupBy';
+import { eventTitle } from '../timeline/storyEvents';
+import type { MovementWaypoint } from '../types/movement';
+import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../types/timeline';
+
+/** What the author can do with a character or prop on a map, the globe or a local one. */
+
+export interface MoverStop {
+  eventId: string;
+  title: string;
+  placeName: string;
+  placeId: string;
+  authored: boolean;
+  uncertain: boolean;
+  /** Of several stops at one position the map draws only one. */
+  drawn: boolean;
+}
+
+export type StopWaypoint = Pick<MovementWaypoint, 'eventId' | 'seqIndex' | 'placeId' | 'placeName' | 'uncertain'>;
+
+/** The waypoints come in event order, so the last is drawn: the author's wins over the manuscript's. */
+export function stopsAt(
+  waypoints: readonly StopWaypoint[],
+  events: readonly StoryEvent[],
+  seq: number,
+  nameOfPlace?: (placeId: string) => string | null | undefined,
+): MoverStop[] {
+  const here = waypoints.filter(({ seqIndex }) => seqIndex === seq);
+  return here.map(({ eventId, placeId, placeName, uncertain }, at) => {
+    const event = events.find(({ id }) => id === eventId);
+    return {
+      eventId,
+      title: event ? eventTitle(event) : eventId,
+      placeName: nameOfPlace?.(placeId) ?? placeName,
+      placeId,
+      authored: isAuthoredEvent(eventId),
+      uncertain: event?.uncertain ?? uncertain,
+      drawn: at === here.length - 1,
+    };
+  });
+}
+
+export const VERBS = {
+  yours: ['edit', 'retime', 'remove', 'confirm'],
+  manuscript: ['place-elsewhere'],
+  none: ['place-here'],
+} as const;
+export type StopKind = keyof typeof VERBS;
+export type StopVerb = (typeof VERBS)[StopKind][number];
+
+type StopOrNone = MoverStop | null | undefined;
+
+export function stopKind(stop: StopOrNone): StopKind {
+  if (!stop) return 'none';
+  return stop.authored ? 'yours' : 'manuscript';
+}
+
+export const verbsFor = (stop: StopOrNone): StopVerb[] =>
+  VERBS[stopKind(stop)].filter((verb) => verb !== 'confirm' || stop?.uncertain === true);
+
+export type DropIntent = { kind: 'edit'; eventId: string; placeName: string } | { kind: 'create'; placeName: string };
+
+/** The manuscript's stop is never moved: a drop makes one of the author's own beside it. */
+export const dropIntent = (drawn: StopOrNone, placeName: string): DropIntent =>
+  drawn?.authored ? { kind: 'edit', eventId: drawn.eventId, placeName } : { kind: 'create', placeName };
+
+const isLocation = ({ entityKind }: EventParticipant): boolean => entityKind === 'location';
+
+export const swapLocation = (participants: readonly EventParticipant[], placeName: string): EventParticipant[] => [
+  ...participants.filter((participant) => !isLocation(participant)).map((participant) => ({ ...participant })),
+  { entityKind: 'location', entityRef: placeName, role: null },
+];
+
+/** `emptied` says that nobody and nothing is left but the place. */
+export function removeMover(
+  participants: readonly EventParticipant[],
+  mover: { entityKind: string; entityRef: string },
+): { participants: EventParticipant[]; emptied: boolean } {
+  const left = participants
+    .filter(({ entityKind, entityRef }) => entityKind !== mover.entityKind || entityRef !== mover.entityRef)
+    .map((participant) => ({ ...participant }));
+  return { participants: left, emptied: left.every(isLocation) };
+}
+
+export const charactersNotInBible = (
+  participants: readonly EventParticipant[],
+  bibleCharacters: readonly string[],
+): string[] =>
+  participants
+    .filter(({ entityKind, entityRef }) => entityKind === 'character' && !bibleCharacters.includes(entityRef))
+    .map(({ entityRef }) => entityRef);
+
+/** The movers that are drawn at one point, as one marker. */
+export interface MoverStack<Mover> {
+  key: string;
+  members: Mover[];
+  /** The member whose name the marker bears. */
+  shownKey: string;
+  label: string;
+  selected: boolean;
+}
+
+export interface DrawnMover {
+  key: string;
+  name: string;
+  point: readonly [number, number];
+}
+
+export const pointKey = ([x, y]: readonly [number, number]): string => `${x},${y}`;
+
+export function moverStacks<Mover>(
+  movers: readonly Mover[],
+  selectedKey: string | null | undefined,
+  describe: (mover: Mover) => DrawnMover,
+): MoverStack<Mover>[] {
+  const described = movers.map((mover) => ({ mover, drawn: describe(mover) }));
+  const stacks = [...groupBy(described, ({ drawn }) => pointKey(drawn.point))].map(([key, members]) => {
+    members.sort(
+      ({ drawn: one }, { drawn: other }) => inNameOrder(one.name, other.name) || byCodeUnits(one.key, other.key),
+    );
+    const selected = members.find(({ drawn }) => drawn.key === selectedKey);
+    const shown = (selected ?? members[0])?.drawn as DrawnMover;
+    return {
+      key,
+      members: members.map(({ mover }) => mover),
+      shownKey: shown.key,
+      label: members.length === 1 ? shown.name : `${shown.name} +${members.length - 1}`,
+      selected: selected !== undefined,
+    };
+  });
+  return stacks.sort((one, other) => byCodeUnits(one.key, other.key));
+}
+
+export const moverDetailsRoute = (entityKind: string, entityRef: string): string =>
+  recordRoute(entityKind === 'character' ? 'character_profile' : 'prop_profile', entityRef);
+
+export const sceneLabel = (timeAnchor: string | null | undefined, title: string): string =>
+  timeAnchor?.trim() ? `${timeAnchor.trim()}, "${title}"` : `"${title}"`;

@@ -1,0 +1,30 @@
+import { groupBy } from '../common/groupBy';
+import type { EventEditReceipt } from '../types/eventAuthoring';
+import type { StoryEvent } from '../types/timeline';
+
+/** A scene of the manuscript in which the author can place an event of her own. */
+export interface SceneOption {
+  ref: string;
+  label: string;
+  seqIndex: number;
+}
+
+/** What an event is called in a list: one without a title goes by its id. */
+export const eventTitle = ({ id, title }: Pick<StoryEvent, 'id' | 'title'>): string => title.trim() || id;
+
+export const undoLabel = ({ verb, eventId, before, after }: EventEditReceipt): string =>
+  `Undo ${verb} "${after?.title ?? before?.title ?? eventId}"`;
+
+/** In story order. Scenes that are titled alike are told apart by their positions. */
+export function sceneOptionsOf(events: readonly StoryEvent[]): SceneOption[] {
+  const byRef = new Map<string, SceneOption>();
+  const inStoryOrder = [...events].sort((one, other) => one.seqIndex - other.seqIndex);
+  for (const { occurredKind, occurredRef: ref, title, seqIndex } of inStoryOrder) {
+    if (occurredKind === 'scene' && ref && !byRef.has(ref))
+      byRef.set(ref, { ref, label: title.trim() || ref, seqIndex });
+  }
+  const byLabel = groupBy(byRef.values(), ({ label }) => label);
+  return [...byRef.values()].map((scene) =>
+    byLabel.get(scene.label)?.length === 1 ? scene : { ...scene, label: `${scene.label} (at ${scene.seqIndex})` },
+  );
+}

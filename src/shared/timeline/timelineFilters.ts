@@ -1,0 +1,45 @@
+import { convergingFiguresIn, isHiddenInReality } from '../records/variantGroups';
+import type { TimelineToldOrder } from '../types/storyAsOf';
+import type { ParticipantKind, StoryEvent } from '../types/timeline';
+import type { AssembledTimeline } from '../types/timelineModel';
+import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/variants';
+import { laneKey } from './layout/arrangement';
+
+/** What the chosen realities and the told order make of a timeline. */
+
+type RealitySelection = Readonly<Record<string, string>>;
+
+export function hiddenByReality(
+  { events, tracks }: Pick<AssembledTimeline, 'events' | 'tracks'>,
+  rollUp: VariantRollUp,
+  selection: RealitySelection,
+) {
+  const withChoice = (groups: VariantGroup[]) => groups.filter(({ key }) => Object.hasOwn(selection, key));
+  const [scenes, figures] = [withChoice(rollUp.scenes), withChoice(rollUp.figures)];
+  const lanes = tracks.filter(
+    ({ entityKind, entityRef }) => entityKind === 'character' && isHiddenInReality(entityRef, figures, selection),
+  );
+  return {
+    isFiltered: scenes.length + figures.length > 0,
+    eventIds: new Set(events.map(({ id }) => id).filter((id) => isHiddenInReality(id, scenes, selection))),
+    trackKeys: new Set(lanes.map(laneKey)),
+  };
+}
+
+export function figuresConvergingAt({ participants }: StoryEvent, rollUp: VariantRollUp): ConvergingFigure[] {
+  const among = (kind: ParticipantKind, groups: VariantGroup[]) =>
+    convergingFiguresIn(
+      participants.filter(({ entityKind }) => entityKind === kind).map(({ entityRef }) => entityRef),
+      groups.map(({ title, members }) => ({ title, memberRefs: members.map(({ ref }) => ref) })),
+    );
+  return [...among('character', rollUp.figures), ...among('location', rollUp.places), ...among('item', rollUp.props)];
+}
+
+/** Their ids, in the order in which they are told. */
+export const toldInChapter = ({ ranked }: TimelineToldOrder, chapterId: string): string[] =>
+  ranked
+    .filter(({ position }) => position?.rung === 'chapter' && position.ref === chapterId)
+    .map(({ eventId }) => eventId);
+
+export const isToldInStoryOrder = ({ ranked }: TimelineToldOrder): boolean =>
+  ranked.length >= 2 && ranked.every(({ seqIndex }, place) => seqIndex >= (ranked[place - 1]?.seqIndex ?? seqIndex));

@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import { rollUpLine } from '../../../src/shared/knowledge/rollUpLine';
+import {
+  degreeSpring,
+  freePositions,
+  groupedPositions,
+  rerunWarning,
+} from '../../../src/shared/knowledge/view/graphArrangements';
+import { buildElements } from '../../../src/shared/knowledge/view/graphElements';
+import { emptyFeedReport, filterElements, type GraphFilters } from '../../../src/shared/knowledge/view/graphFilters';
+import { edgeAt, edgeCurve, nodeAt, nodeRadius, pointOnCurve } from '../../../src/shared/knowledge/view/graphGeometry';
+import { buildScene } from '../../../src/shared/knowledge/view/graphScene';
+import { structureReport, structureSentence } from '../../../src/shared/knowledge/view/graphStructure';
+import { EDGE_KINDS } from '../../../src/shared/types/graphView';
+import { edge, node } from './graphFixture';
+
+const [MARA, OLDER, OREN, WEIR, LAMP] = [
+  'Character:Mara',
+  'Character:Mara (older)',
+  'Character:Oren',
+  'Location:Weir',
+  'Prop:Lamp',
+] as const;
+const groupOf = (...refs: string[]) => ({
+  ...{ key: refs[0] ?? '', title: '' },
+  members: refs.map((ref) => ({ ref, display: ref, label: '', missing: false })),
+});
+
+test.each<{ filters: Partial<GraphFilters>; nodes: string; edges: string }>([
+  { filters: { kinds: ['CO_PRESENT_AT'] }, nodes: 'Mara,Mara (older),Oren,Weir,Lamp', edges: 'AT' },
+  { filters: { kinds: ['CO_PRESENT_AT'], connection: 'connected' }, nodes: 'Oren,Weir', edges: 'AT' },
+  { filters: { connection: 'unconnected' }, nodes: 'Lamp', edges: '' },
+  { filters: { reality: { Mara: 'Mara' } }, nodes: 'Mara,Oren,Weir,Lamp', edges: 'LOVES,AT' },
+  {
+    filters: { unmet: [WEIR, edge(MARA, OREN, 'LOVES').id], reality: { Mara: 'Mara' } },
+    nodes: 'Mara,Oren,Lamp',
+    edges: '',
+  },
+  // Only the feed decides whether a node is connected.
+  { filters: { unmet: [OREN], connection: 'connected' }, nodes: 'Mara,Mara (older),Weir', edges: '' },
+])('filters compose: $filters', ({ filters, nodes, edges }) => {
+  const graph = {
+    nodes: [MARA, OLDER, OREN, WEIR, LAMP].map((id) => node(id)),
+    edges: [edge(MARA, OREN, 'LOVES'), edge(OLDER, OREN, 'HATES'), edge(OREN, WEIR, 'AT', 'CO_PRESENT_AT')],
+  };
+  const rollUp = { figures: [groupOf('Mara', 'Mara (older)')], places: [] };
+  const none = { kinds: null, connection: 'all', rollUp, reality: {}, unmet: [] } as const;
+  const shown = filterElements(buildElements(graph, new Set()), { ...none, ...filters });
+  expect([shown.nodes.map(({ name }) => name).join(), shown.edges.map(({ relType }) => relType).join()]).toEqual([
+    nodes,
+    edges,
+  ]);
+});
+
+test.each([
+  { ids: [], sentence: null },
+  { ids: [MARA, OREN], sentence: 'Every node on screen is connected to the rest — one group of 2.' },
+  { ids: [MARA], sentence: '1 of 1 nodes are drawn with no relationship — all of them characters. one group of 1.' },
+  {
+    ids: [LAMP, WEIR, MARA, OREN],
+    sentence:
+      '2 of 4 nodes are drawn with no relationship — 1 of them locations. 3 separate groups, the largest holding 2.',
+  },
+])('the structure of $ids', ({ ids, sentence }) => {
+  const nodes = ids.map((id) => node(id));
+  expect(structureSentence(structureReport(nodes, [edge(MARA, OREN)]))).toBe(sentence);
+});
+
+test.each([
+  { counts: { rows: 0 }, reasons: ['nothing has been written to character_relationships yet'] },
+  { counts: { rows: 1 }, reasons: ['character_relationships holds 1 row, but none of them produced a drawable edge'] },
+  { counts: { rows: 2, dangling: 2 }, reasons: [expect.stringContaining('all 2 reference a Character/Character')] },
+  { counts: { rows: 2, drawn: 1 }, reasons: [] },
+])('why a feed is empty: $counts', ({ counts, reasons }) => {
+  const tally = EDGE_KINDS.map((kind) => ({ ...kind, drawn: 0, dangling: 0, deduped: 0, ...counts }));
+  expect(emptyFeedReport(tally, ['CHARACTER_REL']).map(({ reason }) => reason)).toEqual(reasons);
+});
+
+test('blocks stand by size, wrap after the one that passes the edge, and order their members', () => {
+  const props = Array.from({ length: 700 }, (_, at) => node(`Prop:${at}`));
+  const people = ['Carl', 'bell', 'Anna'].map((name) => node(`Character:${name}`));
+  const placed = (order: 'alpha' | 'degree') => {
+    const positions = groupedPositions([...people, ...props], new Map([['Character:Carl', 3]]), order);
+    return people.map(({ id }) => positions.get(id));
+  };
+  const y = 21 * 46 + 140;
+  expect(placed('alpha')).toEqual([92, 46, 0].map((x) => ({ x, y })));
+  expect(placed('degree')).toEqual([0, 92, 46].map((x) => ({ x, y })));
+});
+
+test('a newcomer to a block never lands on the node that holds its place', () => {
+  const saved = new Map([[OREN, { x: 0, y: 0 }]]);
+  const fresh = freePositions(groupedPositions([node(MARA), node(OREN)], new Map(), 'alpha'), saved);
+  expect([...fresh]).toEqual([[MARA, { x: 0, y: 46 }]]);
+});
+
+test('busier nodes push harder and keep longer edges', () => {
+  const { nodeRepulsion, idealEdgeLength } = degreeSpring([0, 4, 16, Number.NaN]);
+  expect([0, 4, 16].map(nodeRepulsion)).toEqual([2048, 2048 * 1.75, 5120]);
+  expect([idealEdgeLength(0, 0), idealEdgeLength(1, 16)]).toEqual([32, 80]);
+});
+
+test('the question before a re-run and the line of the realities count in words', () => {
+  expect(rerunWarning('grouped-az', 1)).toBe(
+    'Re-run Grouped A–Z? This discards 1 node you placed by hand and cannot be undone.',
+  );
+  const none = { figures: [], scenes: [], places: [], props: [] };
+  expect(rollUpLine(none)).toBe('No figure has a second variant · no scene has a second reality');
+  expect(
+    rollUpLine({ ...none, figures: [groupOf('a', 'b')], scenes: [groupOf('a', 'b'), groupOf('c', 'd', 'e')] }),
+  ).toBe('1 figure in 2 variants · 2 scenes in 5 realities');
+});
+
+test('each of several ties between one pair can be clicked, and a node keeps a size that can be seen', () => {
+  const edges = [edge(MARA, OREN, 'LOVES'), edge(OREN, MARA, 'HATES'), edge(MARA, OREN), edge(MARA, MARA)];
+  const positions = new Map([MARA, OREN].map((id, at) => [id, { x: at * 100, y: 0 }]));
+  const elements = buildElements({ nodes: [node(MARA), node(OREN)], edges }, new Set());
+  const scene = buildScene(elements, positions, { highlight: null, pickedId: null, readings: new Map() });
+  const viewport = { zoom: 2, pan: { x: 50, y: 100 }, width: 400, height: 300, textScale: 1 };
+
+  const clicked = scene.edges.map((drawn) => edgeAt(scene, pointOnCurve(edgeCurve(drawn, viewport), 0.5), viewport));
+  expect(clicked.map((hit) => hit?.edge)).toEqual(edges);
+  expect(edgeAt(scene, { x: 150, y: 200 }, viewport)).toBeNull();
+  expect([260, 290].map((x) => nodeAt(scene, { x, y: 100 }, viewport)?.node.id)).toEqual([OREN, undefined]);
+  const widthAt = (zoom: number) => scene.nodes[0] && 2 * nodeRadius(scene.nodes[0], { ...viewport, zoom });
+  expect([0.1, 1, 4].map(widthAt)).toEqual([3, 22, 28]);
+});

@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import {
+  arrangeTimeline,
+  orderLanes,
+  type TimelineInputs,
+  wholeSpanOf,
+} from '../../../src/shared/timeline/layout/arrangement';
+import {
+  EVENT_ROW_Y,
+  FAN_STEP,
+  hitTest,
+  LANE_H,
+  LANES_Y0,
+  labelledTicks,
+  REVEAL_Y,
+  type Viewport,
+  xOf,
+} from '../../../src/shared/timeline/layout/viewport';
+import type { StoryEvent } from '../../../src/shared/types/timeline';
+import type { TimelineTrack } from '../../../src/shared/types/timelineModel';
+
+const event = (id: string, seqIndex: number, more: Partial<StoryEvent> = {}) =>
+  ({ id, seqIndex, title: id, timeAnchor: null, revealChapter: null, ...more }) as StoryEvent;
+
+const track = (entityRef: string, ...appearances: TimelineTrack['appearances']): TimelineTrack => ({
+  entityKind: 'character',
+  entityRef,
+  appearances,
+});
+const at = (eventId: string, seqIndex: number) => ({ eventId, seqIndex, role: null });
+
+const STORY: TimelineInputs = {
+  events: [
+    event('ball', 1, { timeAnchor: ' Day 1 ', revealChapter: 2 }),
+    event('trial', 3),
+    event('trial (won)', 3),
+    event('wreck', 9),
+  ],
+  tracks: [
+    track('Ada'),
+    track('Ivo', { ...at('wreck', 9), carriedBy: { frameId: 'petrel', frameName: 'the Petrel' } }),
+    track('Mara', at('ball', 1), at('wreck', 9)),
+  ],
+  variantGroups: [['trial (won)', 'trial']],
+};
+const viewOf = (span: Viewport['span'], scrollTop = 0): Viewport => ({ span, width: 900, height: 400, scrollTop });
+
+test.each<{ name: string; inputs: Partial<TimelineInputs>; marks: string; ticks: string }>([
+  { name: 'story order', inputs: {}, marks: 'ball 1, trial 3, trial (won) 3, wreck 9', ticks: 'Day 1, #3, #4' },
+  {
+    name: 'a dragged event',
+    inputs: { layout: { wreck: 0.5 } },
+    marks: 'wreck 0.5, ball 1, trial 3, trial (won) 3',
+    ticks: '#1, Day 1, #4',
+  },
+  {
+    name: 'told order, where the unranked trail in the order in which they are drawn',
+    inputs: { ordering: 'told', toldRank: new Map([['wreck', 7]]), layout: { ball: 4 } },
+    marks: 'wreck 10, trial 20, trial (won) 30, ball 40',
+    ticks: '#1, #2, #3, #4',
+  },
+  {
+    name: 'filters, which leave the ticks',
+    inputs: { hiddenEventIds: new Set(['trial']), filteredOutEventIds: new Set(['ball']) },
+    marks: 'trial (won) 3, wreck 9',
+    ticks: 'Day 1, #3, #4',
+  },
+])('events are placed: $name', ({ inputs, marks, ticks }) => {
+  const placed = arrangeTimeline({ ...STORY, ...inputs });
+  expect(placed.marks.map(({ event, pos }) => `${event.id} ${pos}`).join(', ')).toBe(marks);
+  expect(placed.ticks.map(({ label }) => label).join(', ')).toBe(ticks);
+});
+
+test('a timeline of no event or one still has a width', () => {
+  expect(wholeSpanOf(arrangeTimeline({ events: [], tracks: [] }))).toEqual([-0.05, 1.05]);
+  expect(wholeSpanOf(arrangeTimeline({ events: [event('only', 7)], tracks: [] }))).toEqual([5.9, 8.1]);
+});
+
+test('by arrival, a lane without appearances goes last', () => {
+  expect(orderLanes(STORY.tracks, 'appearance').map(({ entityRef }) => entityRef)).toEqual(['Mara', 'Ivo', 'Ada']);
+});
+
+const laneY = (place: number) => LANES_Y0 + (place + 0.5) * LANE_H;
+
+test.each<{ inputs?: Partial<TimelineInputs>; scrollTop?: number; pos: number; y: number; tooltip?: string }>([
+  { pos: 3, y: EVENT_ROW_Y + FAN_STEP / 2, tooltip: 'trial (won)\n◆ one scene in 2 realities (this is 2)' },
+  { pos: 1, y: REVEAL_Y, tooltip: 'Revealed in chapter 2' },
+  { pos: 1, y: REVEAL_Y, inputs: { reveal: { ball: null } } },
+  { pos: 9, y: laneY(1), tooltip: 'Ivo — wreck\nNot named in this event — carried by the Petrel' },
+  { pos: 9, y: laneY(1), scrollTop: LANE_H, tooltip: 'Mara — wreck' },
+  { pos: 9, y: laneY(1), inputs: { hiddenTrackKeys: new Set(['character:Ada']) }, tooltip: 'Mara — wreck' },
+  { pos: 5, y: laneY(2), inputs: { layout: { ball: 5 } }, tooltip: 'Mara — ball' },
+  { pos: 1, y: laneY(2), inputs: { hiddenEventIds: new Set(['ball']) } },
+  { pos: -1, y: laneY(2), inputs: { layout: { ball: -1 } } },
+])('under the pointer at $pos, $y: $tooltip', ({ inputs, scrollTop, pos, y, tooltip }) => {
+  const view = viewOf([0, 10], scrollTop);
+  expect(hitTest(view, arrangeTimeline({ ...STORY, ...inputs }), xOf(view, pos), y)?.tooltip).toBe(tooltip);
+});
+
+test('of thousands of ticks a few round ones are labelled, and they stay during a pan', () => {
+  const events = Array.from({ length: 5000 }, (_, place) => event(`scene ${place}`, place + 1));
+  const labelsIn = (span: Viewport['span']) =>
+    labelledTicks(viewOf(span), arrangeTimeline({ events, tracks: [] }), () => 30).map(({ label }) => label);
+  expect(labelsIn([990, 3990])).toEqual(Array.from({ length: 15 }, (_, place) => `#${1000 + place * 200}`));
+  expect(labelsIn([993, 3993])).toEqual(labelsIn([990, 3990]));
+});
