@@ -1,7 +1,7 @@
 import { getRawDatabase, inTransaction } from '../src/main/db/database';
 import { openRun } from '../src/main/db/queries/ingestion/ingestionRuns';
 import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
-import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
+import { listPlaces, touchPlace } from '../src/main/db/queries/map/mapPlaces';
 import { assembleDraftAudit } from '../src/main/services/audits/draftAudit';
 import { getGraphAudit } from '../src/main/services/audits/graphAudit';
 import {
@@ -45,8 +45,11 @@ function addPassages(): void {
 }
 
 async function showAudit(what: string, audit: () => unknown): Promise<void> {
-  show(what, await medianMs(3, audit));
-  show('  longest hold of the main loop', await longestHoldMs(audit));
+  // The movement is kept until something is written.
+  const placeId = listPlaces()[0]?.id ?? '';
+  const afterWrite = () => touchPlace(placeId) && audit();
+  show(what, await medianMs(3, afterWrite));
+  show('  longest hold of the main loop', await longestHoldMs(afterWrite));
 }
 
 async function showMaps(): Promise<void> {

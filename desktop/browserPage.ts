@@ -9,6 +9,8 @@ export interface BrowserPage {
   /** Commands wait until there is a page, and keep their order. */
   // biome-ignore lint/suspicious/noExplicitAny: the answers are the browser's, each command has its own
   command(method: string, params?: object): Promise<any>;
+  /** For what only the browser as a whole answers. */
+  browserCommand: BrowserPage['command'];
   /** For what is worth doing only while there is a page. */
   attempt(method: string, params?: object): void;
   on<Params>(event: string, listener: (params: Params) => void): void;
@@ -83,6 +85,7 @@ export function openBrowserPage(settings: WindowSettings): BrowserPage {
 
   return {
     command,
+    browserCommand: async (method, params) => (await opening).pipe.send(method, params),
     attempt: (method, params) => void command(method, params).catch(() => undefined),
     isMainFrame: (frameId) => frameId === mainFrame,
     profileFolder: async () => (await opening).profileFolder,

@@ -8,7 +8,7 @@ const colourOf = (hex: string) => {
   return { r, g, b, a: 1 };
 };
 
-const isEmptyWindow = (address: string): boolean => address.startsWith('data:');
+export const isEmptyWindow = (address: string): boolean => address.startsWith('data:');
 
 const arrivesAt = (page: BrowserPage, isThere: (address: string) => boolean): Promise<void> =>
   new Promise((resolve) => {

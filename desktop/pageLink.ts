@@ -17,7 +17,7 @@ import type { DialogColours } from './types';
 const LONGEST_CALL = 250_000;
 /** A message of more than a hundred million bytes ends the connection, and each letter may take up to six. */
 const LONGEST_MESSAGE = 16_000_000;
-const WORLD = 'bridge';
+export const BRIDGE_WORLD = 'bridge';
 /** The origin of the empty window that stands there first. On a slow start the scripts find their way into it too. */
 const NOWHERE = '://';
 
@@ -134,7 +134,8 @@ export function linkPage(
   page.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => takeMessage(payload));
   page.on('Runtime.executionContextsCleared', forgetDocument);
   page.on('Runtime.executionContextCreated', ({ context }: { context: World }) => {
-    if (context.name !== WORLD || context.origin === NOWHERE || !page.isMainFrame(context.auxData.frameId)) return;
+    if (context.name !== BRIDGE_WORLD || context.origin === NOWHERE || !page.isMainFrame(context.auxData.frameId))
+      return;
     forgetDocument();
     world = context.uniqueId;
     documentBegins();
@@ -171,9 +172,9 @@ export function linkPage(
       const run = (source: string, worldName?: string) =>
         page.command('Page.addScriptToEvaluateOnNewDocument', { source: `if (window === top) ${source}`, worldName });
       return Promise.all([
-        page.command('Runtime.addBinding', { name: 'toMain', executionContextName: WORLD }),
+        page.command('Runtime.addBinding', { name: 'toMain', executionContextName: BRIDGE_WORLD }),
         run(`(${pageWorld})("${name}", ${link});`),
-        run(`(${bridgeWorld})("${name}", ${link}, ${parts}, ${bridgeScript});`, WORLD),
+        run(`(${bridgeWorld})("${name}", ${link}, ${parts}, ${bridgeScript});`, BRIDGE_WORLD),
       ]);
     },
   };

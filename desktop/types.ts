@@ -54,6 +54,10 @@ export interface WindowSettings {
   bridge?: string;
   /** Whether the browser shuts the page in; true when absent. The system's administrator can't have it. */
   sandbox?: boolean;
+  /** The administrator's browser runs as a guest, and so has its sandbox. The guest is given `userDataFolder`. */
+  isGuest?: boolean;
+  /** A content security policy that every answer to the page carries as its header. */
+  headerPolicy?: string;
   userDataFolder: string;
   /** The program file of the browser; the first one found on this computer when absent. */
   browser?: string;
@@ -116,6 +120,37 @@ export interface DesktopWindow {
   chooseFolder(options: { title?: string; mayCreate?: boolean }): Promise<string | null>;
   /** Asks before it hands out a file that exists. */
   chooseSaveFile(options: { title?: string; proposedName: string; filter: FileFilter }): Promise<string | null>;
+}
+
+/** What decides how far a window's page is shut in. */
+export type WindowPreferences = Pick<WindowSettings, 'bridge' | 'sandbox'>;
+
+/** What is found in a running window, and not what it was asked for. */
+export interface EffectivePreferences {
+  sandbox: boolean;
+  /** The page sees nothing of the bridge script's world. */
+  contextIsolation: boolean;
+  /** The page can reach modules of Node.js. */
+  nodeIntegration: boolean;
+}
+
+export interface InspectionSettings
+  extends WindowPreferences,
+    Pick<WindowSettings, 'page' | 'browser' | 'headerPolicy' | 'answer'> {
+  onConsole?(message: { text: string; isError: boolean }): void;
+  onBridgeFailure?(message: string): void;
+}
+
+/** A hidden window that a headless run looks into. */
+export interface InspectedWindow {
+  /** Loads the page and lets it settle; false when its address didn't answer. */
+  load(): Promise<boolean>;
+  /** Waits until the page has done all that it was about to do. */
+  settle(): Promise<void>;
+  /** The value of a script in the page's own world. */
+  run<Answer>(script: string): Promise<Answer>;
+  pressWithControl(letter: string): Promise<void>;
+  preferences(): Promise<EffectivePreferences>;
 }
 
 export interface SecretStore {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type DesktopWindow, isPackaged, openAddress, openWindow, type WindowSettings } from '../../desktop';
+import { type DesktopWindow, isPackaged, openAddress, openWindow, type WindowPreferences } from '../../desktop';
 import { PAGE_GROUND } from '../shared/app/appearance';
 import { answer } from './ipc-handlers/frame';
 import { answerMediaRequest, MEDIA_SCHEME } from './mediaScheme';
@@ -55,7 +55,7 @@ function openOutside(address: string, opensNewWindow: boolean): void {
 }
 
 /** The page runs in the browser's sandbox, and the bridge script in a world of its own is its only way out. */
-export const mainWindowPreferences = (bridge: string): Pick<WindowSettings, 'bridge' | 'sandbox'> => ({
+export const mainWindowPreferences = (bridge: string): WindowPreferences => ({
   bridge,
   sandbox: true,
 });

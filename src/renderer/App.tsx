@@ -22,6 +22,8 @@ import { IdentityQueuePage } from './pages/IdentityQueuePage';
 import { IngestionReviewPage } from './pages/IngestionReviewPage';
 import { KinshipQueryPage } from './pages/KinshipQueryPage';
 import { LexiconPage } from './pages/LexiconPage';
+import { LocalMapPage } from './pages/LocalMapPage';
+import { MapViewPage } from './pages/MapViewPage';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NoSuchPage } from './pages/NoSuchPage';
 import { NotBuiltYet } from './pages/NotBuiltYet';
@@ -47,6 +49,8 @@ const PAGES: Record<string, ReactNode> = {
   '/writing-runs': <WritingRunsPage />,
   '/search': <SearchPage />,
   '/timeline': <TimelineViewPage />,
+  '/map': <MapViewPage />,
+  '/local-map': <LocalMapPage />,
   '/terrain-import': <TerrainImportPage />,
   '/ingestion': <IngestionReviewPage />,
   '/identity': <IdentityQueuePage />,
@@ -145,6 +149,9 @@ function useSeriesSwitches(): void {
     void loadActiveSeries();
     return taleweft.on('series:switched', () => {
       resetAllSeriesScopedStores();
+      // The keys of an address name things of the series that was left.
+      const { pathname, search } = router.state.location;
+      if (search) void router.navigate(pathname, { replace: true });
       void loadActiveSeries();
       void useProductionStore.getState().loadBooks();
     });

@@ -24,7 +24,7 @@ test('without a series a page offers to make one, and then shows itself where th
   await page.getByRole('button', { name: 'Create a story' }).click();
   await page.keyboard.type('The Salt Road');
   await page.keyboard.press('Enter');
-  await page.getByText('“Timeline” is still to come.').waitFor();
+  await page.getByRole('heading', { name: 'Timeline' }).waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
   for (const { label } of NAV_ENTRIES) {
     expect(await rail.getByText(label, { exact: true }).count(), label).toBe(1);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { contentTypeOf } from '../../desktop/contentType';
 import { findBrowser } from '../../desktop/findBrowser';
-import { isSandboxed } from '../../desktop/startBrowser';
+import { isAdministrator } from '../../desktop/startBrowser';
 import {
   CHANNELS,
   type ChannelListener,
@@ -75,7 +75,7 @@ export async function openPage(
 ): Promise<{ page: Page; push: Push }> {
   browser ??= await chromium.launch({
     executablePath: findBrowser(),
-    args: isSandboxed ? [] : ['--no-sandbox'],
+    args: isAdministrator() ? ['--no-sandbox'] : [],
   });
   const page = await browser.newPage({ viewport, baseURL: ORIGIN });
   const push: Push = (event, ...args) =>

@@ -86,6 +86,8 @@ async function dragBy({ x, y }: { x: number; y: number }, dx: number): Promise<v
   await page.mouse.down();
   await page.mouse.move(x + dx, y, { steps: 4 });
   await page.mouse.up();
+  // Clicks are held back until the page's next turn, and no hand is quicker than that.
+  await page.evaluate(() => new Promise((turned) => setTimeout(turned)));
 }
 
 const graphOf = (nodes: string) => page.getByRole('img', { name: `The knowledge graph: ${nodes}`, exact: true });
@@ -96,7 +98,6 @@ async function findNode(name: string): Promise<void> {
 }
 
 test('an author draws a tie in the graph, filters and arranges it, reads it as of a chapter, and audits it', async () => {
-  page.setDefaultTimeout(8000); // TMP
   await press(/^Knowledge Graph/);
   await graphOf('3 nodes').and(page.locator('[aria-busy=false]')).waitFor();
   await press('⇄ Connect…');
@@ -124,15 +125,12 @@ test('an author draws a tie in the graph, filters and arranges it, reads it as o
   await see('No structural gaps found');
 
   await field('Chapter').selectOption('chapter 0');
-  await page.waitForTimeout(700);
-  await page.screenshot({ path: '/tmp/shots-tl/g.png' }); // TMP
   await graphOf('2 nodes').waitFor();
   await field('Chapter').selectOption('chapter 1');
   await graphOf('3 nodes').waitFor();
 });
 
 test('an author derives the timeline, reads it by chapter, makes, edits and undoes events, and audits it', async () => {
-  page.setDefaultTimeout(8000); // TMP
   await press(/^Timeline/);
   await press('Derive timeline');
   await see('3 of 3 told by here');
@@ -171,10 +169,11 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await page.mouse.down();
   await page.mouse.up();
   await see('Click an event on the timeline to inspect it.');
+  const panned = await findMark('The quay');
   await page.keyboard.down('Control');
   await page.mouse.wheel(0, 150);
   await page.keyboard.up('Control');
-  await expect.poll(async () => (await findMark('The quay')).x).toBeGreaterThan(storm.x - 200);
+  await expect.poll(async () => (await findMark('The quay')).x).toBeGreaterThan(panned.x + 50);
   const zoomed = await findMark('The quay');
 
   await press('New scene');

@@ -22,6 +22,8 @@ const TITLE = 'Timeline';
 
 const worded = (failure: string | null): string | null => failure && `Failed to load timeline: ${failure}`;
 
+const focusFirstField = (panel: HTMLElement | null): void => panel?.querySelector('input')?.focus();
+
 export function TimelineViewPage() {
   const store = useTimelineData();
   if (store.data) return <LoadedTimeline data={store.data} store={store} />;
@@ -56,7 +58,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
   return (
     <Page fill title={TITLE} actions={!isEmpty && actions} failure={worded(writes.failure)}>
       <div className="flex h-full flex-col @2xl:flex-row">
-        <div className="min-h-96 min-w-0 flex-1 overflow-y-auto @2xl:min-h-0">
+        <div className="h-[32rem] min-w-0 shrink-0 overflow-y-auto @2xl:h-auto @2xl:flex-1">
           {isEmpty ? (
             <NoTimelineYet writes={writes} onCreate={selection.beginCreate} />
           ) : (
@@ -67,6 +69,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
           {/* An editor begins at its top, and so do the details after it. */}
           <aside
             key={selection.editorMode}
+            ref={selection.editorMode ? focusFirstField : undefined}
             aria-label="Inspector"
             className={`relative min-h-0 space-y-3 overflow-y-auto p-3 @2xl:basis-0 ${selection.editorMode ? 'grow-8' : 'grow-3'}`}
           >

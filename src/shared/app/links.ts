@@ -37,3 +37,6 @@ export const sceneArrivalRoute = (sceneName: string): string =>
 
 export const frameTimelineRoute = (frameId: string): string =>
   `/local-map?frame=${encodeURIComponent(frameId)}&tab=${TIMELINE_TAB}`;
+
+export const framePlaceRoute = (frameId: string, placeId: string): string =>
+  `/local-map?frame=${encodeURIComponent(frameId)}&place=${encodeURIComponent(placeId)}`;

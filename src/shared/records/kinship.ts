@@ -47,6 +47,10 @@ export interface TieEnd {
   gender: string;
 }
 
+/** Some labels, like "Mentor of", bring their own "of". */
+export const tieInWords = (from: string, word: string, to: string): string =>
+  `${from} is the ${word.replace(/ of$/i, '')} of ${to}`;
+
 /** A tie that the author can choose by reading it. */
 export interface TieSentence {
   key: string;
@@ -68,7 +72,7 @@ export function tieSentences(
     type: type.type,
     from: subject.name,
     to: other.name,
-    label: `${subject.name} is the ${kinshipTerm(type.type, subject.gender, terms, type.label)} of ${other.name}`,
+    label: tieInWords(subject.name, kinshipTerm(type.type, subject.gender, terms, type.label), other.name),
   });
   return types.flatMap((type) =>
     readsFromBothEnds(type) ? [sentence(type, a, b, 'f')] : [sentence(type, a, b, 'f'), sentence(type, b, a, 'r')],

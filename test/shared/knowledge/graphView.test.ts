@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { weighCharacters } from '../../../src/shared/knowledge/characterWeight';
 import { rollUpLine } from '../../../src/shared/knowledge/rollUpLine';
 import {
   degreeSpring,
@@ -124,4 +125,15 @@ test('each of several ties between one pair can be clicked, and a node keeps a s
   expect([260, 290].map((x) => nodeAt(scene, { x, y: 100 }, viewport)?.node.id)).toEqual([OREN, undefined]);
   const widthAt = (zoom: number) => scene.nodes[0] && 2 * nodeRadius(scene.nodes[0], { ...viewport, zoom });
   expect([0.1, 1, 4].map(widthAt)).toEqual([3, 22, 28]);
+});
+
+test('a ranking still shows in the closest view', () => {
+  const nodes = ['protagonist', 'minor'].map((rawRole) =>
+    node(`Character:${rawRole}`, { weightInputs: { rawRole, mentions: 0 } }),
+  );
+  const positions = new Map(nodes.map(({ id }) => [id, { x: 0, y: 0 }]));
+  const marks = { highlight: null, pickedId: null, readings: weighCharacters(nodes, 'role') };
+  const scene = buildScene(buildElements({ nodes, edges: [] }, new Set()), positions, marks);
+  const viewport = { zoom: 4, pan: { x: 0, y: 0 }, width: 400, height: 300, textScale: 1 };
+  expect(scene.nodes.map((drawn) => 2 * nodeRadius(drawn, viewport))).toEqual([28, 17.5]);
 });

@@ -7,7 +7,7 @@ import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { listMintedRefs } from '../../db/queries/records/variants/variantMints';
 import { listEntityVariants } from '../records/variants/variantRecords';
 
-/** Which versions of one figure meet in a scene, and whether what comes of that meeting is canon. */
+/** Which variants of one figure meet in a scene, and whether what comes of that meeting is canon. */
 
 export interface Participant {
   kind: VariantKind;
@@ -16,7 +16,7 @@ export interface Participant {
 
 export function subjectIsCanon(kind: VariantKind, ref: string): boolean {
   if (!hasSeries()) return true;
-  // A version that was minted without copied fields has no facts that could say so.
+  // A variant that was minted without copied fields has no facts that could say so.
   if (listMintedRefs().get(`${kind}:${ref}`)?.inCanon === false) return false;
   const facts = listFactsForSubject(kind, ref);
   return facts.length === 0 || facts.some((fact) => fact.inCanon);
@@ -46,8 +46,8 @@ export function detectConvergences(cast: readonly Participant[]): ConvergingFigu
   const assigned = new Set<Participant>();
   const groups = cast.flatMap((member) => {
     if (assigned.has(member)) return [];
-    const versions = [member.ref, ...listEntityVariants(member.kind, member.ref)];
-    const present = cast.filter(({ kind, ref }) => kind === member.kind && versions.includes(ref));
+    const variants = [member.ref, ...listEntityVariants(member.kind, member.ref)];
+    const present = cast.filter(({ kind, ref }) => kind === member.kind && variants.includes(ref));
     for (const participant of present) assigned.add(participant);
     const memberRefs = present.map(({ ref }) => ref);
     return { title: groupTitle(memberRefs), memberRefs };

@@ -3,10 +3,11 @@ import { auditFrame } from '../../../shared/audits/frameAudit';
 import { type AuditSnapshot, globeContext, globeLegVerdicts } from '../../../shared/audits/legs';
 import { auditGlobe } from '../../../shared/audits/spatialAudit';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import type { FramePlane } from '../../../shared/map/frameMovement';
+import type { FramePlane, StoryMovement } from '../../../shared/map/frameMovement';
 import type { FrameAuditResult, SpatialAuditResult } from '../../../shared/types/audit';
-import { readPlane, storyMovementIn } from '../map/movement/frameMovement';
-import { type Book, readBook } from '../map/movement/movementGraph';
+import { keptUntilWritten } from '../../db/keptUntilWritten';
+import { readPlane } from '../map/movement/frameMovement';
+import { type Book, movementSnapshot, readBook, storyMovementIn } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
 import { loadVariantAxes } from './variantAxes';
 
@@ -15,11 +16,17 @@ import { loadVariantAxes } from './variantAxes';
  * the series as it was at one moment.
  */
 
-function* snapshotOf(book: Book, axes: VariantAxes): Steps<AuditSnapshot> {
-  const story = yield* storyMovementIn(book);
+function* snapshotOf(book: Book, axes: VariantAxes, known?: StoryMovement): Steps<AuditSnapshot> {
+  const story = known ?? (yield* storyMovementIn(book));
   const context = globeContext(book.events, book.lens);
   return { ...story, context, axes, globeLegs: yield* globeLegVerdicts(context, story.movement.movements) };
 }
+
+const auditSnapshot = keptUntilWritten(async () => {
+  const { book, story } = movementSnapshot();
+  const axes = loadVariantAxes();
+  return finishInSlices(snapshotOf(book, axes, await story));
+});
 
 function* ofGlobe(book = readBook(), axes = loadVariantAxes()): Steps<SpatialAuditResult> {
   return yield* auditGlobe(yield* snapshotOf(book, axes));
@@ -49,11 +56,14 @@ function* ofAllMaps(planes: readonly FramePlane[], book: Book, axes: VariantAxes
 }
 
 export const assembleSpatialAudit = (): SpatialAuditResult => finishAtOnce(ofGlobe());
-export const assembleSpatialAuditInSlices = (): Promise<SpatialAuditResult> => finishInSlices(ofGlobe());
+export const assembleSpatialAuditInSlices = async (): Promise<SpatialAuditResult> =>
+  finishInSlices(auditGlobe(await auditSnapshot()));
 
 export const assembleFrameContinuityAudit = (frameId: string): FrameAuditResult => finishAtOnce(ofFrame(frameId));
-export const assembleFrameContinuityAuditInSlices = (frameId: string): Promise<FrameAuditResult> =>
-  finishInSlices(ofFrame(frameId));
+export async function assembleFrameContinuityAuditInSlices(frameId: string): Promise<FrameAuditResult> {
+  const plane = readPlane(frameId, movementSnapshot().book);
+  return finishInSlices(auditFrame(await auditSnapshot(), plane));
+}
 
 /** The globe and every local map, with the movement and the globe's verdicts worked out once for all. */
 export function auditAllMaps(book: Book = readBook()): Promise<AuditsOfAllMaps> {

@@ -6,6 +6,7 @@ const SAMPLES = {
   place: dot('--map-place'),
   provisional: <circle cx="8" cy="8" r="4" fill="none" stroke="var(--map-place)" strokeDasharray="3 2" />,
   relation: <path d="M0 8h16" stroke="var(--map-relation)" />,
+  'nested map': <path d="M8 3l5 5-5 5-5-5z" fill="none" stroke="var(--map-child)" />,
   'character or item': dot('--map-mover'),
   'group or vessel': dot('--map-carrier'),
 };

@@ -3,10 +3,10 @@ import type { GraphScene, SceneEdge, SceneNode } from './graphScene';
 
 /** Where the graph's marks are on the screen, and which of them lies under the pointer. */
 
+/** Only a drawing that wouldn't fit at this zoom can be made smaller. */
 export const GRAPH_MIN_ZOOM = 0.15;
 export const GRAPH_MAX_ZOOM = 4;
 const NODE_MIN_SCREEN_PX = 3;
-const NODE_MAX_SCREEN_PX = 28;
 /** With more nodes than this in view, their names are left out. */
 const LABEL_CROWD_LIMIT = 40;
 const BOW_STEP_PX = 16;
@@ -47,8 +47,8 @@ export const isCrowded = ({ nodes }: GraphScene, viewport: Viewport): boolean =>
   nodes.filter(({ at }) => isInView(at, viewport)).length > LABEL_CROWD_LIMIT;
 
 /** A node grows with the zoom only so far: beyond that, zooming in buys room between the nodes. */
-export const nodeRadius = ({ sizePx }: SceneNode, { zoom, textScale }: Viewport): number =>
-  (clamp(sizePx * zoom, NODE_MIN_SCREEN_PX, NODE_MAX_SCREEN_PX) * textScale) / 2;
+export const nodeRadius = ({ sizePx, maxPx }: SceneNode, { zoom, textScale }: Viewport): number =>
+  (clamp(sizePx * zoom, NODE_MIN_SCREEN_PX, maxPx) * textScale) / 2;
 
 export const centredOn = (at: Point, zoom: number, { width, height }: Viewport): GraphView => ({
   zoom,
@@ -61,7 +61,7 @@ export function fittedView(points: readonly Point[], viewport: Viewport, padding
   const room = (side: number, extent: number): number => Math.max(side - 2 * paddingPx, side / 2) / Math.max(extent, 1);
   const zoom = Math.min(room(viewport.width, right - left), room(viewport.height, bottom - top));
   const middle = { x: (left + right) / 2, y: (top + bottom) / 2 };
-  return centredOn(middle, clamp(zoom, GRAPH_MIN_ZOOM, GRAPH_MAX_ZOOM), viewport);
+  return centredOn(middle, Math.min(zoom, GRAPH_MAX_ZOOM), viewport);
 }
 
 /** A quadratic curve on the screen, from rim to rim. */

@@ -1,6 +1,6 @@
 import { groupBy } from '../../common/groupBy';
 import type { GraphNodeType } from '../../types/graphView';
-import { type WeightReading, weightSizeFactor } from '../characterWeight';
+import { WEIGHT_SIZE_MAX_FACTOR, type WeightReading, weightSizeFactor } from '../characterWeight';
 import type { Point, Positions } from './graphArrangements';
 import type { GraphElements, GraphViewEdge, GraphViewNode, Highlight } from './graphElements';
 
@@ -8,6 +8,7 @@ const NODE_BASE_PX = 22;
 const NODE_SMALL_PX = 14;
 const NODE_PROP_PX = 16;
 const NODE_PICK_PX = 34;
+const NODE_MAX_SCREEN_PX = 28;
 
 export function nodeBasePx(type: GraphNodeType): number {
   if (type === 'SubLocation' || type === 'EscalationPoint') return NODE_SMALL_PX;
@@ -25,6 +26,8 @@ export interface SceneNode extends Marked {
   at: Point;
   /** Its width at zoom 1. */
   sizePx: number;
+  /** It grows no wider. Under a ranking the light ones stop sooner, or a closer view would show all alike. */
+  maxPx: number;
   /** The first of two characters who are being connected. */
   picked: boolean;
 }
@@ -57,14 +60,15 @@ export function buildScene(elements: GraphElements, positions: Positions, marks:
     highlighted: highlight?.highlighted.has(id) ?? false,
     faded: highlight !== null && !highlight.lit.has(id),
   });
+  const isRanked = [...readings.values()].some(({ basis }) => basis !== 'uniform');
   const nodes = new Map<string, SceneNode>();
   for (const node of elements.nodes) {
     const at = positions.get(node.id);
     const picked = node.id === pickedId;
-    const sizePx = picked
-      ? NODE_PICK_PX
-      : nodeBasePx(node.type) * weightSizeFactor(readings.get(node.id)?.score ?? null);
-    if (at) nodes.set(node.id, { node, at, sizePx, picked, ...marked(node.id) });
+    const factor = weightSizeFactor(readings.get(node.id)?.score ?? null);
+    const sizePx = picked ? NODE_PICK_PX : nodeBasePx(node.type) * factor;
+    const maxPx = NODE_MAX_SCREEN_PX * (isRanked && !picked ? factor / WEIGHT_SIZE_MAX_FACTOR : 1);
+    if (at) nodes.set(node.id, { node, at, sizePx, maxPx, picked, ...marked(node.id) });
   }
 
   const edges: SceneEdge[] = [];

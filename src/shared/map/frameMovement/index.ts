@@ -15,10 +15,16 @@ export interface FramePlane {
   extent: FrameExtent | null;
   /** Its x is the longitude and its y the latitude. */
   isOnIdentity: boolean;
+  /** Its longitudes are counted on past 180. */
+  liesAcrossDateLine: boolean;
 }
 
-export const planeOf = ({ frame, terrainFeatures, places, coordinateSpace }: FrameAssembly): FramePlane => ({
+export const planeOf = (
+  { frame, terrainFeatures, places, coordinateSpace }: FrameAssembly,
+  liesAcrossDateLine: boolean,
+): FramePlane => ({
   frameId: frame.id,
+  liesAcrossDateLine,
   extent: computeExtent(terrainFeatures, places),
   isOnIdentity: frame.parentFrameId === null && isIdentityAnchor(frame) && coordinateSpace === 'geographic',
 });
@@ -68,8 +74,8 @@ function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameEx
 }
 
 /** Every place is folded at once, a stop only when it is asked for: an audit needs few of them. */
-export function foldIntoFrame({ frameId, extent }: FramePlane, { frames, visited }: StoryMovement) {
-  const folds = foldPlaces(frameId, frames, visited);
+export function foldIntoFrame({ extent, ...plane }: FramePlane, { frames, visited }: StoryMovement) {
+  const folds = foldPlaces(plane, frames, visited);
   const waypointAt = (stop: MovementWaypoint): FrameWaypoint =>
     waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent);
   return { ...folds, waypointAt };

@@ -1,6 +1,7 @@
 import { messageOf } from '../../common/unknownValues';
 import type { FrameWaypoint, UnplaceablePlace } from '../../types/frameMovement';
 import type { MapFrame, MapPlace, Point } from '../../types/map';
+import { pastDateLine } from '../anchorFit';
 import { chainOf, resolveAcrossFrames, resolveFromGlobe } from '../frameAnchors';
 import { isOnGlobe } from '../presenceLadder';
 
@@ -36,11 +37,15 @@ function whyUnplaceable({ frames }: MapPlace): string {
 }
 
 /** What went wrong is told in the order of `places`. */
-export function foldPlaces(frameId: string, frames: readonly MapFrame[], places: readonly MapPlace[]): PlaceFolds {
+export function foldPlaces(
+  { frameId, liesAcrossDateLine }: { frameId: string; liesAcrossDateLine: boolean },
+  frames: readonly MapFrame[],
+  places: readonly MapPlace[],
+): PlaceFolds {
   const frameWithId = new Map(frames.map((frame) => [frame.id, frame]));
   const buildChain = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
   const chain = buildChain(frameId);
-  const fromGlobe = tried((point) => resolveFromGlobe(chain, point));
+  const fromGlobe = tried((point) => resolveFromGlobe(chain, liesAcrossDateLine ? pastDateLine(point) : point));
   const ways = new Map<string, Carry | string>();
   const warnings = new Set<string>();
 

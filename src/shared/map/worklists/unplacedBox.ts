@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../common/collator';
+import { groupBy } from '../../common/groupBy';
 import { filterList, type ListNoun, type ListSlice, listFilterSentence } from '../../common/listSearch';
 import type { MapPlace } from '../../types/map';
 import type { UnplacedMover } from '../../types/movement';
@@ -92,4 +93,14 @@ export function unplacedBoxSentence(contents: UnplacedBoxContents, totalPlaces: 
   const ofStranded = `${stranded} ${stranded === 1 ? 'character is' : 'characters are'} stranded on wording that names no place, so ${stranded === 1 ? 'it' : 'they'} cannot be dropped anywhere yet.`;
   const population = reason === 'no-matches' ? [] : [places > 0 && ofPlaces, stranded > 0 && ofStranded];
   return [...population, ofSearch].filter(Boolean).join(' ');
+}
+
+/** For each place, how many appearances wait only for its position. */
+export function demandOf(places: BoxInput['places'], unplaced: readonly UnplacedMover[]): Map<string, number> {
+  const keyOf = (words: string): string => words.trim().toLowerCase();
+  const waiting = groupBy(
+    unplaced.filter(({ reason }) => reason === 'row-unpositioned'),
+    ({ settingRef }) => keyOf(settingRef),
+  );
+  return new Map(places.map(({ id, name }) => [id, waiting.get(keyOf(name))?.length ?? 0]));
 }

@@ -97,6 +97,12 @@ function nearest<Item>(items: readonly Item[], distanceOf: (item: Item) => numbe
     .at(0);
 }
 
+/** The whole of a name that is drawn cut short. */
+export function laneNameAt(view: Viewport, arrangement: Arrangement, x: number, y: number): string | undefined {
+  if (x >= MARGIN.left - OVERHANG || y < LANES_Y0) return undefined;
+  return arrangement.lanes[Math.floor((y + view.scrollTop - LANES_Y0) / LANE_H)]?.entityRef;
+}
+
 export function hitTest(view: Viewport, arrangement: Arrangement, x: number, y: number): Hit | null {
   if (x < MARGIN.left - OVERHANG) return null;
   const distanceTo = (pos: number, atY: number) => Math.hypot(xOf(view, pos) - x, atY - y);

@@ -53,10 +53,9 @@ testRuns([
             [{ locator: 'chunk' }, { locator: 'chunk' }],
             [{ locator: 'context' }, { locator: 'chunk' }],
           ]);
-          expect(await rowsOf(at.main, "SELECT method FROM fact_history WHERE who = 'tool' ORDER BY rowid")).toEqual([
-            { method: 'sweep' },
-            { method: 'rollback' },
-          ]);
+          expect(await rowsOf(at.main, "SELECT method FROM fact_history WHERE act = 'changed' ORDER BY rowid")).toEqual(
+            [{ method: 'sweep' }, { method: 'rollback' }],
+          );
         },
       },
     ],

@@ -20,7 +20,10 @@ export const QUOTES = {
 
 export const BOOK_TITLE = 'The Salt Ledger';
 
-const WEATHER = 'The tide came in over the flats, and the boats that had lain there all day began to swing. '.repeat(6);
+/** Long enough to make a chapter. */
+const WEATHER = 'The tide came in over the flats, and the boats that had lain there all day began to swing. '.repeat(
+  25,
+);
 
 export const BOOK_TEXT = [
   '# Chapter 1',

@@ -65,6 +65,7 @@ const PANELS: Record<string, ComponentType> = {
     const audit = useAnswer(() => taleweft.map.traversalAudit());
     return (
       <TraversalAuditPanel
+        board={useFindingDismissals('traversal')}
         state={audit ? { status: 'ready', audit } : AUDIT_LOADING}
         onFocusPlace={nothing}
         onRetry={nothing}
@@ -72,7 +73,10 @@ const PANELS: Record<string, ComponentType> = {
     );
   },
   Carriers: () => (
-    <CarrierAuditPanel findings={useAnswer(async () => (await taleweft.movement.assemble()).carrierFindings ?? [])} />
+    <CarrierAuditPanel
+      board={useFindingDismissals('carrier')}
+      findings={useAnswer(async () => (await taleweft.movement.assemble()).carrierFindings ?? [])}
+    />
   ),
   Together: () => <CarrierProposalPanel />,
   Vessels: () => <VesselProposalPanel />,

@@ -5,6 +5,9 @@ import { checkLocationBody, checkLocationIndex } from './locationSearch';
 import { checkRail } from './navigationRail';
 import { checkCappedValues, checkPanelWidths } from './panels';
 import { checkOpenTargets, checkSearchCoverage } from './search';
+import { checkGlobePage } from './globe';
+import { checkListSearches } from './listSearches';
+import { checkSweepAxis } from './sweepAxis';
 import { checkThemes } from './themes';
 import { checkGraphToolbar } from './toolbar';
 
@@ -22,5 +25,8 @@ export const runAppearanceSmoke = (): Promise<number> =>
       checkOpenTargets(recorder);
       checkLocationIndex(recorder);
       checkLocationBody(recorder);
+      checkListSearches(recorder);
+      checkGlobePage(recorder);
+      checkSweepAxis(recorder);
     }),
   );

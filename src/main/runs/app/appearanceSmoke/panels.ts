@@ -26,7 +26,7 @@ import { allHold, areDistinct, isFilled } from './conditions';
 
 const CORRUPT_WIDTHS = [undefined, null, '', 'abc', 0, -5, 9999, Number.NaN, {}, [], '12abc'];
 /** The modules that draw a panel with a handle. */
-const RESIZED = ['Sidebar', 'GraphAuditPanel', 'GraphSidePanel'];
+const RESIZED = ['Sidebar', 'GraphAuditPanel', 'GraphSidePanel', 'MapColumn'];
 
 const everyPanel = (holds: (spec: PanelWidthSpec, panel: PanelId) => boolean): boolean =>
   PANEL_IDS.every((panel) => holds(PANEL_WIDTHS[panel], panel));

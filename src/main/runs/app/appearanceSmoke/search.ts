@@ -9,6 +9,7 @@ import { locationOpenTargets, SEARCH_ENTITY_LABELS, sceneOpenTargets } from '../
 import type { Recorder } from '../../kit/selfCheck';
 import { findModule } from '../../kit/sourceText';
 import { allHold, isFilled } from './conditions';
+import { sceneArrivalConditions } from './globe/arrivals';
 
 export function checkSearchCoverage(recorder: Recorder): void {
   const types = Object.keys(SEARCH_ENTITY_LABELS);
@@ -58,5 +59,6 @@ export function checkOpenTargets(recorder: Recorder): void {
     'with movers': sceneOpenTargets(true, true).join() === 'choreography',
     'without movers': sceneOpenTargets(true, false).join() === 'unchoreographed',
     'without an event': sceneOpenTargets(false, false).length === 0,
+    ...sceneArrivalConditions(),
   });
 }

@@ -15,7 +15,8 @@ const titlesOf = (records: { title: string | null }[]): string =>
 export const runChaptersRollback = (dbPath: string): Promise<0 | 1> =>
   rollBackSince(dbPath, {
     name: 'CHAPTERS_ROLLBACK',
-    variable: 'KELMO_CHAPTERS_ROLLBACK',
+    sinceVariable: 'KELMO_CHAPTERS_ROLLBACK_SINCE',
+    dryRunVariable: 'KELMO_CHAPTERS_ROLLBACK_DRYRUN',
     rollBack: rollbackChapterSpine,
     targetLines: ({ since, chaptersTargeted, booksTargeted, chaptersKept, booksKept, ...result }) => [
       `targeting ${chaptersTargeted.length} detected chapter(s) created >= ${since}`,

@@ -5,7 +5,8 @@ import { rollBackSince } from './rollbackSince';
 export const runInferRollback = (dbPath: string): Promise<0 | 1> =>
   rollBackSince(dbPath, {
     name: 'ROLLBACK',
-    variable: 'KELMO_INFER_ROLLBACK',
+    sinceVariable: 'KELMO_INFER_ROLLBACK_SINCE',
+    dryRunVariable: 'KELMO_INFER_ROLLBACK_DRYRUN',
     rollBack: rollbackInferredFacts,
     targetLines: ({ factsTargeted, citationsTargeted, since }) => [
       `targeting ${factsTargeted.length} inferred fact(s) + ${citationsTargeted} citation(s) created >= ${since}`,

@@ -5,7 +5,8 @@ import { printLines, repairSeries } from '../../kit/realSeries';
 export interface Rollback<Result> {
   /** What its lines begin with. */
   name: string;
-  variable: string;
+  sinceVariable: string;
+  dryRunVariable: string;
   rollBack(since: string, options: { dryRun: boolean }): Result;
   targetLines(result: Result): string[];
   outcomeLines(result: Result): string[];
@@ -13,12 +14,12 @@ export interface Rollback<Result> {
 }
 
 export async function rollBackSince<Result>(dbPath: string, rollback: Rollback<Result>): Promise<0 | 1> {
-  const { name, variable } = rollback;
+  const { name, sinceVariable, dryRunVariable } = rollback;
   const say = (...lines: string[]) =>
     printLines(lines.map((line) => (line.startsWith(' ') ? line : `${name} ${line}`)));
-  const [since, dryRun] = [process.env[`${variable}_SINCE`], process.env[`${variable}_DRYRUN`] === '1'];
+  const [since, dryRun] = [process.env[sinceVariable], process.env[dryRunVariable] === '1'];
   if (!since) {
-    say(`ABORT — set ${variable}_SINCE=<ISO timestamp> (no default: this deletes data)`);
+    say(`ABORT — set ${sinceVariable}=<ISO timestamp> (no default: this deletes data)`);
     return 1;
   }
   return repairSeries(dbPath, { isDryRun: dryRun }, () => {
@@ -29,7 +30,7 @@ export async function rollBackSince<Result>(dbPath: string, rollback: Rollback<R
     }
     const result = rollback.rollBack(since, { dryRun });
     say(...rollback.targetLines(result));
-    if (dryRun) say(`DRY RUN — nothing written. Unset ${variable}_DRYRUN to apply.`);
+    if (dryRun) say(`DRY RUN — nothing written. Unset ${dryRunVariable} to apply.`);
     else say(...rollback.outcomeLines(result));
     return dryRun || rollback.isSound(result) ? 0 : 1;
   });

@@ -6,7 +6,7 @@ import {
   updateCandidateStatusBulk,
 } from '../../../db/queries/ingestion/candidates';
 import { assembleVariantRollUp } from '../../../services/audits/variantRollUp';
-import { printLines, repairSeries } from '../../kit/realSeries';
+import { printLines, repairSeries, withCopyOfSeries } from '../../kit/realSeries';
 import { errorLines, idsOf, promoteQueue } from './promotionSteps';
 
 /** By its id, else by a part of its title. Without a match it lists what there is. */
@@ -53,10 +53,10 @@ function outcomeLines(summary: PromotionSummary): string[] {
 }
 
 /** Flags a document as not canon, promotes, and tells where its subjects went. */
-export const runRouteProbe = (dbPath: string): Promise<0 | 1> =>
-  repairSeries(dbPath, {}, async () => {
-    const document = chooseDocument(process.env.KELMO_ROUTE_DOC ?? '');
-    if (!document) return 1;
+export async function runRouteProbe(dbPath: string): Promise<0 | 1> {
+  const document = await withCopyOfSeries(dbPath, () => chooseDocument(process.env.KELMO_ROUTE_DOC ?? ''));
+  if (!document) return 1;
+  await repairSeries(dbPath, {}, async () => {
     setDocumentNonCanonical(document.id, true);
     printLines([
       `ROUTE_PROBE db=${dbPath}`,
@@ -64,5 +64,6 @@ export const runRouteProbe = (dbPath: string): Promise<0 | 1> =>
       approvePendingOf(document.id),
     ]);
     printLines(outcomeLines(await promoteQueue()));
-    return 0;
   });
+  return 0;
+}

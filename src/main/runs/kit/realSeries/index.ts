@@ -9,3 +9,6 @@ export * from './measure';
 export * from './repair';
 export * from './report';
 export * from './tableDigests';
+export * from './figures';
+export * from './textColumns';
+export * from './workFolder';

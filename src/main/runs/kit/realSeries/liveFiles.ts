@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { join } from 'node:path';
 import { registryPathIn } from '../../../db/registry';
 import { sha256File } from '../../../files/filePieces';
 import { getInstallation } from '../../../services/app/installation';
@@ -37,12 +38,12 @@ export interface LiveWatch {
   compare(): Promise<ComparedFile[]>;
 }
 
-export async function watchDatabases(dbPaths: string[]): Promise<LiveWatch> {
-  const before = await hashDatabases(dbPaths);
+async function watchListed(listPaths: () => string[]): Promise<LiveWatch> {
+  const before = await hashDatabases(listPaths());
   return {
     before,
     async compare() {
-      const after = await hashDatabases(dbPaths);
+      const after = await hashDatabases(listPaths());
       return [...new Set([...before.keys(), ...after.keys()])].map((path) => ({
         path,
         before: before.get(path),
@@ -53,9 +54,14 @@ export async function watchDatabases(dbPaths: string[]): Promise<LiveWatch> {
   };
 }
 
-/** The registry and every series. */
-export const watchInstallation = (): Promise<LiveWatch> =>
-  watchDatabases([registryPathIn(getInstallation().userDataFolder), ...listLiveSeries().map(({ dbPath }) => dbPath)]);
+export const watchDatabases = (dbPaths: string[]): Promise<LiveWatch> => watchListed(() => dbPaths);
+
+/** The registry and every series, also one that appears meanwhile. */
+export const watchInstallation = (userData = getInstallation().userDataFolder): Promise<LiveWatch> =>
+  watchListed(() => [
+    registryPathIn(userData),
+    ...listLiveSeries(join(userData, 'series')).map(({ dbPath }) => dbPath),
+  ]);
 
 export const isIntact = (files: ComparedFile[]): boolean => !files.some(({ isChanged }) => isChanged);
 
@@ -68,3 +74,34 @@ export function intactLine(files: ComparedFile[]): string {
 /** The comparison as a line for each file. */
 export const comparedFileLines = (files: ComparedFile[]): string[] =>
   files.map(({ path, isChanged }) => `    ${(isChanged ? 'CHANGED' : 'UNCHANGED').padEnd(9)} ${path}`);
+
+/** A database and its log in one line, short enough to compare by eye. */
+async function liveFingerprint(dbPath: string, missing = 'absent'): Promise<string> {
+  const hashes = await hashDatabases([dbPath]);
+  const shortHashOf = (path: string) => hashes.get(path)?.slice(0, 16) ?? missing;
+  return `db ${shortHashOf(dbPath)} · wal ${shortHashOf(`${dbPath}-wal`)}`;
+}
+
+export interface ComparedFingerprint {
+  name: string;
+  before: string;
+  after: string;
+}
+
+/** Fingerprints the databases now, and answers a function that does so again. */
+export async function watchFingerprints(
+  databases: { slug: string; dbPath: string }[],
+  missing?: string,
+): Promise<() => Promise<ComparedFingerprint[]>> {
+  const watched = await Promise.all(
+    databases.map(async ({ slug, dbPath }) => ({ slug, dbPath, before: await liveFingerprint(dbPath, missing) })),
+  );
+  return () =>
+    Promise.all(
+      watched.map(async ({ slug, dbPath, before }) => ({
+        name: slug,
+        before,
+        after: await liveFingerprint(dbPath, missing),
+      })),
+    );
+}

@@ -13,15 +13,17 @@ export interface SeriesMeasure {
   fileName: string;
   /** Slugs with commas between them, taken as written; the main series when there is none. */
   slugs: string | undefined;
+  /** Stands for the series in the names of the reports; the slugs when absent. */
+  tag?: string;
   /** Works on copies, and answers the series' entry of the report. */
   measure(series: LiveSeries, say: Transcript['say']): Promise<object>;
 }
 
 /** Measures series one by one between two hashings of the installation. It fails when it could measure none. */
-export async function measureEachSeries({ title, plan, fileName, slugs, measure }: SeriesMeasure): Promise<0 | 1> {
+export async function measureEachSeries({ title, plan, fileName, slugs, tag, measure }: SeriesMeasure): Promise<0 | 1> {
   const setting = slugs || AUTHORS_SERIES.main;
   const watch = await watchInstallation();
-  const reportPath = join(makeReportFolder(plan), `${fileName}-${fileTagOf(setting)}`);
+  const reportPath = join(makeReportFolder(plan), `${fileName}-${fileTagOf(tag ?? setting)}`);
   const { say, writeTo } = startTranscript();
   const live = `live ${getInstallation().userDataFolder} (copied, never opened)`;
   say(`${title} · ${plan} · ${new Date().toISOString()} · ${live} · ${watch.before.size} live files hashed`);

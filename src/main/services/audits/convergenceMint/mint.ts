@@ -26,11 +26,11 @@ import { requireEvent } from '../../timeline/eventAuthoring/guards';
 import { createEventVariant, listEventVariants } from '../../timeline/eventVariants';
 import { detectConvergences, mintCanonVerdict, type Participant } from '../canonVerdict';
 import { setToolReason } from './toolReasons';
-import { versionLabeller } from './versionLabels';
+import { variantLabeller } from './variantLabels';
 
 export type CreateVariant = typeof createEntityVariantCore;
 
-type NewVersion = Participant & { sourceRef: string };
+type NewVariant = Participant & { sourceRef: string };
 
 export const getMintForEvent = (sourceEventId: string): VariantMint | null =>
   hasSeries() ? getMintByEvent(sourceEventId) : null;
@@ -52,7 +52,7 @@ function castOf({ participants }: StoryEvent): { cast: Participant[]; leftOut: U
   return { cast, leftOut };
 }
 
-/** A second mint finds a version again by its name. */
+/** A second mint finds a variant again by its name. */
 function mintCast(
   scene: StoryEvent,
   cast: readonly Participant[],
@@ -60,13 +60,13 @@ function mintCast(
   actor: BibleActor,
   create: CreateVariant,
 ) {
-  const [minted, reused]: [NewVersion[], NewVersion[]] = [[], []];
+  const [minted, reused]: [NewVariant[], NewVariant[]] = [[], []];
   const [skipped, declined]: [UnmintedParticipant[], UnmintedParticipant[]] = [[], []];
-  const labelFor = versionLabeller(scene);
+  const labelFor = variantLabeller(scene);
   for (const { kind, ref } of cast) {
     const label = labelFor({ kind, ref });
     const plannedKey = composeVariantKey(ref, label);
-    const version = { kind, ref: plannedKey, sourceRef: ref };
+    const variant = { kind, ref: plannedKey, sourceRef: ref };
     const participant = { entityKind: participantKindOf(kind), entityRef: ref };
     const refusal = variantRefusal(kind, ref, label);
     if (refusal === null) {
@@ -74,11 +74,11 @@ function mintCast(
       // What the author states is born ratified.
       if (!options.inCanon) for (const id of writtenFactIds) setFactRatified(id, false, actor);
       setToolReason(kind, plannedKey, convergenceReason(scene.title, ref, cast));
-      minted.push(version);
+      minted.push(variant);
     } else if (!entityRowExists(kind, plannedKey)) {
       skipped.push({ ...participant, reason: refusal });
     } else if (listEntityVariants(kind, ref).includes(plannedKey)) {
-      reused.push(version);
+      reused.push(variant);
     } else {
       const reason = `a ${kind} named "${plannedKey}" already exists but is NOT a variant of "${ref}" — minting this meeting onto them would write one figure's presence onto a different entity. Link the two in /identity (LINK-AS-VARIANT) if they are one figure, or rename one.`;
       declined.push({ ...participant, reason });
@@ -87,11 +87,11 @@ function mintCast(
   return { minted, reused, skipped, declined };
 }
 
-/** Answers the id of the scene as it happens among the new versions. */
+/** Answers the id of the scene as it happens among the new variants. */
 function castSceneVariant(
   scene: StoryEvent,
   earlier: VariantMint | null,
-  versions: readonly NewVersion[],
+  variants: readonly NewVariant[],
   actor: BibleActor,
 ): string {
   const stillStands =
@@ -100,19 +100,19 @@ function castSceneVariant(
     ? earlier.variantEventId
     : createEventVariant(scene.id, { variantLabel: 'the convergence', copyParticipants: false }, actor).id;
   updateEvent(id, {
-    participants: versions.map(({ kind, ref }) => ({
+    participants: variants.map(({ kind, ref }) => ({
       entityKind: participantKindOf(kind),
       entityRef: ref,
       role: null,
     })),
   });
-  setToolReason('event', id, sceneVariantReason(scene.title, versions));
+  setToolReason('event', id, sceneVariantReason(scene.title, variants));
   return id;
 }
 
 /**
- * Makes a new version of everyone who was in a scene, and of the scene with them: all of it or nothing. Who can't have a
- * version is named in the answer. The graph hears of the new records only through a `create` that tells it.
+ * Makes a new variant of everyone who was in a scene, and of the scene with them: all of it or nothing. Who can't have a
+ * variant is named in the answer. The graph hears of the new records only through a `create` that tells it.
  */
 export function mintConvergence(
   sourceEventId: string,
@@ -132,14 +132,14 @@ export function mintConvergence(
     const [verdict, convergences] = [mintCanonVerdict(cast), detectConvergences(cast)];
     const { inCanon, why: canonWhy } = verdict;
     const { minted, reused, skipped, declined } = mintCast(scene, cast, { copyFields, inCanon }, actor, create);
-    const versions = [...minted, ...reused];
+    const variants = [...minted, ...reused];
     const ids = {
       mintId: earlier?.mintId ?? randomUUID(),
       sourceEventId,
-      variantEventId: castSceneVariant(scene, earlier, versions, actor),
+      variantEventId: castSceneVariant(scene, earlier, variants, actor),
     };
     const label = composeConvergenceLabel('', scene.title, scene.id);
-    upsertMint({ ...ids, minted: versions, inCanon, canonWhy, label, actor });
+    upsertMint({ ...ids, minted: variants, inCanon, canonWhy, label, actor });
     return {
       ...ids,
       minted,

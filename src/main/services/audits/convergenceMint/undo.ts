@@ -25,7 +25,7 @@ export function listMintedRecords(mintId: string): Participant[] {
 }
 
 /** Answers how many links went with it. */
-function removeVersion({ kind, ref }: Participant): number {
+function removeVariant({ kind, ref }: Participant): number {
   const partners = listVariantLinksFor(kind, ref);
   for (const partner of partners) unlinkEntityVariantPair(kind, ref, partner);
   deleteToolReason(kind, ref);
@@ -33,7 +33,7 @@ function removeVersion({ kind, ref }: Participant): number {
   return partners.length;
 }
 
-/** Takes a mint back whole, but for the versions that were worked on since. Their History is the caller's to write. */
+/** Takes a mint back whole, but for the variants that were worked on since. Their History is the caller's to write. */
 export function undoMint(mintId: string): MintUndoReport {
   assertDatabase('undo a mint');
   const mint = getMintById(mintId);
@@ -52,7 +52,7 @@ export function undoMint(mintId: string): MintUndoReport {
         const reason = `kept: this variant has been edited since it was minted (${counted(added, 'fact')} this convergence did not write). Undoing would destroy your work; delete it by hand if that is what you want.`;
         retained.push({ kind, ref, reason });
       } else {
-        linksRemoved += removeVersion({ kind, ref });
+        linksRemoved += removeVariant({ kind, ref });
         rowsRemoved += 1;
       }
     }

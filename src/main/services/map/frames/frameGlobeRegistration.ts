@@ -30,8 +30,8 @@ interface Member {
 export const NOTHING_FORECAST: RegistrationForecast = { willPlace: 0, willRefresh: 0, lockedCount: 0 };
 
 /** By the ids of the frames, each frame's in the order of their names. */
-export function readMembers(): Map<string, Member[]> {
-  const members = listPlaces().flatMap((place) =>
+export function readMembers(places: readonly MapPlace[] = listPlaces()): Map<string, Member[]> {
+  const members = places.flatMap((place) =>
     place.frames.flatMap(({ frameId, frameX, frameY }) =>
       frameX === null || frameY === null ? [] : { frameId, place, point: [frameX, frameY] satisfies Point },
     ),
@@ -64,21 +64,25 @@ function collectTree(root: MapFrame): Map<string, MapFrame[]> {
 }
 
 /** Its members stand at their points in the root's coordinates. */
-function buildModel(frameId: string) {
+function buildModel(frameId: string, places?: readonly MapPlace[]) {
   const root = resolveRoot(frameId);
-  const membersOf = readMembers();
+  const membersOf = readMembers(places);
   const members = [...collectTree(root)].flatMap(([id, chain]) =>
     (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) })),
   );
   return { root, members, pairs: vouchedPairs(members) };
 }
 
+/** Whether the frame's tree was put on the globe with its longitudes counted on past 180. */
+export function liesAcrossDateLine(frameId: string, places?: readonly MapPlace[]): boolean {
+  const { root, pairs } = buildModel(frameId, places);
+  return pairs.some(({ src, dst }) => Math.abs(applyAnchor(root, src)[0] - 360 - dst[0]) < 45);
+}
+
 /** Carries points of the globe into the last frame of a chain, to the side of the date line on which the tree has them. */
 export function fromGlobeInto(chain: readonly MapFrame[]): (point: Point) => Point {
   const [root] = chain;
-  const isPastDateLine = (anchor: MapFrame, { src, dst }: AnchorPair): boolean =>
-    Math.abs(applyAnchor(anchor, src)[0] - 360 - dst[0]) < 45;
-  const liesAcross = root && buildModel(root.id).pairs.some((pair) => isPastDateLine(root, pair));
+  const liesAcross = root && liesAcrossDateLine(root.id);
   return (point) => resolveFromGlobe(chain, liesAcross ? pastDateLine(point) : point);
 }
 

@@ -1,43 +1,39 @@
-import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
-import {
-  type FramePlane,
-  frameMovementOf,
-  planeOf,
-  type StoryMovement,
-  visitedPlaces,
-} from '../../../../shared/map/frameMovement';
+import { finishAtOnce } from '../../../../shared/common/steps';
+import { type FramePlane, frameMovementOf, planeOf } from '../../../../shared/map/frameMovement';
 import { placesNeedingAttention } from '../../../../shared/map/frameMovement/attention';
-import { movementOf } from '../../../../shared/map/movementModel';
 import type { AttentionList, FrameMovement } from '../../../../shared/types/frameMovement';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
+import { liesAcrossDateLine } from '../frames/frameGlobeRegistration';
 import { assembleFrame } from '../frames/frameGraph';
-import { type Book, presencesIn, readBook } from './movementGraph';
+import { type Book, movementSnapshot, readBook, storyMovementIn } from './movementGraph';
 
-/** Fails for a map that isn't there. */
-export function readPlane(frameId: string, { places }: Book): FramePlane {
-  const members = places.flatMap((place) =>
+const planesOfBook = new WeakMap<Book, Map<string, FramePlane>>();
+
+/** Fails for a map that isn't there. The terrain is read once for each reading of the book. */
+export function readPlane(frameId: string, book: Book): FramePlane {
+  const planes = planesOfBook.get(book) ?? new Map<string, FramePlane>();
+  const known = planes.get(frameId);
+  if (known) return known;
+  const members = book.places.flatMap((place) =>
     place.frames.filter((ref) => ref.frameId === frameId).map((ref) => ({ ...place, ...ref })),
   );
-  return planeOf(assembleFrame(frameId, members));
+  const plane = planeOf(assembleFrame(frameId, members), liesAcrossDateLine(frameId, book.places));
+  planesOfBook.set(book, planes.set(frameId, plane));
+  return plane;
 }
 
-export function* storyMovementIn(book: Book): Steps<StoryMovement> {
-  const join = yield* presencesIn(book);
-  const movement = yield* movementOf(join, book.events, book.lens);
-  return { movement, frames: book.frames, visited: visitedPlaces(join, book.places) };
+export function assembleFrameMovement(frameId: string): FrameMovement {
+  const book = readBook();
+  return finishAtOnce(frameMovementOf(readPlane(frameId, book), finishAtOnce(storyMovementIn(book))));
 }
 
-/** The defaults are read at the call, and so at one moment, however long the steps take. */
-function* movementOn(frameId: string, book = readBook(), plane = readPlane(frameId, book)): Steps<FrameMovement> {
-  return yield* frameMovementOf(plane, yield* storyMovementIn(book));
+/** The same for the page, whose other requests are answered meanwhile. All is read before the first wait. */
+export async function assembleFrameMovementInSlices(frameId: string): Promise<FrameMovement> {
+  const { book, story } = movementSnapshot();
+  const plane = readPlane(frameId, book);
+  return finishInSlices(frameMovementOf(plane, await story));
 }
-
-export const assembleFrameMovement = (frameId: string): FrameMovement => finishAtOnce(movementOn(frameId));
-
-/** The same for the page, whose other requests are answered meanwhile. */
-export const assembleFrameMovementInSlices = (frameId: string): Promise<FrameMovement> =>
-  finishInSlices(movementOn(frameId));
 
 export async function assembleAttentionList(frameId: string): Promise<AttentionList> {
   const events = listEventsWithChapter();

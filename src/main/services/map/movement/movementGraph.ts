@@ -1,5 +1,6 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { foldCarriers } from '../../../../shared/map/carrierFold';
+import { type StoryMovement, visitedPlaces } from '../../../../shared/map/frameMovement';
 import { movementOf } from '../../../../shared/map/movementModel';
 import { joinPresences } from '../../../../shared/map/presenceLadder';
 import { waypointAt } from '../../../../shared/map/vesselPositions';
@@ -51,8 +52,10 @@ export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Ste
   });
 }
 
-function* movementIn(book: Book): Steps<AssembledMovement> {
-  return yield* movementOf(yield* presencesIn(book), book.events, book.lens);
+export function* storyMovementIn(book: Book): Steps<StoryMovement> {
+  const join = yield* presencesIn(book);
+  const movement = yield* movementOf(join, book.events, book.lens);
+  return { movement, frames: book.frames, visited: visitedPlaces(join, book.places) };
 }
 
 /** Where everybody is, carried or not. Whoever has read the events, in story order, may hand them over. */
@@ -60,7 +63,14 @@ export const resolvePresences = (events?: readonly StoryEvent[]): CarriedJoin =>
   finishAtOnce(presencesIn(readBook(events)));
 
 /** Everybody gets the same answer until something is written, so nobody may change it. */
-export const assembleMovement = keptUntilWritten(() => finishAtOnce(movementIn(readBook())));
+export const assembleMovement = keptUntilWritten(() => finishAtOnce(storyMovementIn(readBook())).movement);
 
-/** The same for the page, whose other requests are answered meanwhile. */
-export const assembleMovementInSlices = keptUntilWritten(() => finishInSlices(movementIn(readBook())));
+/** After each write a map asks for its movement, its audit and its worklist: all three are made from this one reading. */
+export const movementSnapshot = keptUntilWritten(() => {
+  const book = readBook();
+  return { book, story: finishInSlices(storyMovementIn(book)) };
+});
+
+/** For the page, whose other requests are answered meanwhile. */
+export const assembleMovementInSlices = async (): Promise<AssembledMovement> =>
+  (await movementSnapshot().story).movement;

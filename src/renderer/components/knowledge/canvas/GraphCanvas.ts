@@ -60,8 +60,9 @@ export class GraphCanvas {
   private readonly painter: GraphPainter;
   private readonly zooming = zoom<HTMLElement, unknown>();
   private view: GraphView = { zoom: 1, pan: { x: 0, y: 0 } };
-  /** Until the author moves the view, these stay framed in it whatever its size. */
-  private framed: readonly Point[] | null = null;
+  private points: readonly Point[] = [];
+  /** Until the author moves the view, the whole drawing stays in it whatever its size. */
+  private isFramed = false;
   private hovered: SceneNode | null = null;
   private glide = 0;
 
@@ -71,10 +72,7 @@ export class GraphCanvas {
     private readonly events: () => CanvasEvents,
   ) {
     this.painter = new GraphPainter(container, (crowded) => events().onCrowding(crowded));
-    this.zooming
-      .scaleExtent([GRAPH_MIN_ZOOM, GRAPH_MAX_ZOOM])
-      .clickDistance(CLICK_SLACK_PX)
-      .on('zoom', (event) => this.followZoom(event));
+    this.zooming.clickDistance(CLICK_SLACK_PX).on('zoom', (event) => this.followZoom(event));
     select(container)
       .call(this.nodeDragging())
       .call(this.zooming)
@@ -89,7 +87,8 @@ export class GraphCanvas {
   show(input: CanvasInput): void {
     const isResized = input.width !== this.input.width || input.height !== this.input.height;
     this.input = input;
-    if (isResized && this.framed) this.frame(this.framed, null);
+    if (isResized) this.limitZoom();
+    if (isResized && this.isFramed) this.frame(this.points, null);
     this.paint();
   }
 
@@ -102,8 +101,10 @@ export class GraphCanvas {
     cancelAnimationFrame(this.glide);
     const shows = (view: GraphView) => points.some((at) => isInView(at, { ...this.viewport, ...view }));
     const kept = remembered && shows(remembered) ? remembered : null;
-    this.framed = kept ? null : points;
-    this.setView(kept ?? fittedView(points, this.viewport, FRAME_PADDING_PX * this.input.textScale));
+    this.points = points;
+    this.isFramed = !kept;
+    this.limitZoom();
+    this.setView(kept ?? fittedView(points, this.viewport, FRAME_PADDING_PX));
   }
 
   zoomBy(factor: number): void {
@@ -140,15 +141,20 @@ export class GraphCanvas {
     this.zooming.transform(select(this.container), zoomIdentity.translate(pan.x, pan.y).scale(zoom));
   }
 
+  private limitZoom(): void {
+    const whole = fittedView(this.points, this.viewport, FIT_PADDING_PX);
+    this.zooming.scaleExtent([Math.min(GRAPH_MIN_ZOOM, whole.zoom), GRAPH_MAX_ZOOM]);
+  }
+
   private takeOverView(): void {
     cancelAnimationFrame(this.glide);
-    this.framed = null;
+    this.isFramed = false;
   }
 
   private followZoom({ transform: { k, x, y }, sourceEvent }: D3ZoomEvent<HTMLElement, unknown>): void {
     if (sourceEvent) this.takeOverView();
     this.view = { zoom: k, pan: { x, y } };
-    if (!this.framed) this.events().onViewChange(this.view);
+    if (!this.isFramed) this.events().onViewChange(this.view);
     this.hover(null);
     this.paint();
   }

@@ -114,7 +114,7 @@ export function drawNames(surface: Surface, nodes: readonly SceneNode[], edges: 
     context.font = fontOf(node);
     const label = placeName(surface, node, fontPx, taken);
     labels.set(node, label);
-    taken.push(label.box);
+    taken.push({ ...label.box, x: label.box.x - GAP_PX, width: label.box.width + 2 * GAP_PX });
   }
   for (const node of inView) {
     const label = labels.get(node);

@@ -19,6 +19,8 @@ export interface Surface {
 
 /** More edges than this are hairlines without heads: broad ones would be one grey blot, and ten times as slow. */
 export const BROAD_EDGE_LIMIT = 300;
+/** Further out, an arrow would outweigh the nodes that it joins. */
+const THIN_EDGE_ZOOM = 0.4;
 const MARGIN_PX = 40;
 /** Around a smaller node a ring would be all that is seen of it. */
 const RINGED_RADIUS_PX = 4;
@@ -64,9 +66,10 @@ export function drawEdges({ context, viewport, palette }: Surface, edges: readon
   const opacity = Math.min(0.7, Math.max(0.06, 8 / Math.sqrt(inView.length)));
   context.strokeStyle = context.fillStyle = palette.edge;
   context.lineWidth = 1 / devicePixelRatio;
+  const widthPx = viewport.zoom < THIN_EDGE_ZOOM ? 1 : EDGE_WIDTH_SCREEN_PX;
   for (const { edge, curve } of inView) {
     context.globalAlpha = edge.faded ? Math.min(FADED_OPACITY, opacity / 2) : opacity;
-    if (isBroad) drawArrow(context, curve, EDGE_WIDTH_SCREEN_PX);
+    if (isBroad) drawArrow(context, curve, widthPx);
     else strokeCurve(context, curve, edge.bow === 0 && edge.from !== edge.to);
   }
   context.globalAlpha = 1;

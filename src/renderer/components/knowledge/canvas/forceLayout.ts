@@ -26,8 +26,12 @@ interface Forces {
 const CHARGE_PER_REPULSION = -0.14;
 const PULL_PER_GRAVITY = 0.06;
 const RIMS = 28;
-/** More unconnected nodes than this stand close, or they would push the rest of the drawing out of sight. */
-const ROOMY_ISOLATES = 100;
+const COOLING_STEPS = 300;
+const FEWEST_STEPS = 40;
+const COLD = 0.001;
+/** More nodes than this stand closer: their names are read by zooming in, and the whole should stay in sight. */
+const ROOMY_NODES = 40;
+const DRAWING_ASPECT = 1.5;
 
 /** Where a node starts: by chance, beside a neighbour that has its place, or where the simulation chooses. */
 function startOf(id: string, links: readonly Link[], saved: Positions, spread: number): Partial<Point> {
@@ -63,9 +67,13 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
   type Body = (typeof bodies)[number];
   const pull = spring.gravity * PULL_PER_GRAVITY;
   const ties = forceLink<Body, (typeof springs)[number]>(springs).id(({ id }) => id);
-  const charge = forceManyBody<Body>().strength(({ id }) => CHARGE_PER_REPULSION * spring.nodeRepulsion(degree(id)));
+  const push = CHARGE_PER_REPULSION * Math.min(1, Math.sqrt(ROOMY_NODES / ids.length));
+  const charge = forceManyBody<Body>().strength(({ id }) => push * spring.nodeRepulsion(degree(id)));
+  // A few newcomers among thousands come to rest soon, and every step costs as much as for all.
+  const steps = Math.max(FEWEST_STEPS, COOLING_STEPS * (1 - fixed.size / ids.length));
   const simulation = forceSimulation(bodies)
     .stop()
+    .alphaDecay(1 - COLD ** (1 / steps))
     .force(
       'ties',
       ties.distance(({ length }) => length),
@@ -73,7 +81,7 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
     .force('charge', charge.theta(1.2))
     .force('x', forceX((left + right) / 2).strength(pull))
     .force('y', forceY((top + bottom) / 2).strength(pull));
-  for (let step = 0; step < spring.numIter && simulation.alpha() > simulation.alphaMin(); step += 1) {
+  for (let step = 0; step < spring.numIter && simulation.alpha() > COLD; step += 1) {
     yield;
     simulation.tick();
   }
@@ -86,7 +94,7 @@ function pack(groups: readonly Positions[], standing: readonly Point[], spacing:
     const { left, top, right, bottom } = boundsOf(group.values());
     return { group, left, top, width: right - left + spacing, height: bottom - top + spacing };
   });
-  const rowWidth = Math.sqrt(boxes.reduce((area, { width, height }) => area + width * height, 0));
+  const rowWidth = Math.sqrt(DRAWING_ASPECT * boxes.reduce((area, { width, height }) => area + width * height, 0));
   const origin = standing.length > 0 ? boundsOf(standing) : { left: 0, bottom: 0 };
   const packed: Positions = new Map();
   let [x, y, rowHeight] = [0, origin.bottom + spacing, 0];
@@ -99,13 +107,9 @@ function pack(groups: readonly Positions[], standing: readonly Point[], spacing:
   return packed;
 }
 
-/** Nodes without any tie stand in rows, as wide as the drawing above them. */
-function rowsBelow(ids: readonly string[], standing: readonly Point[], spacing: number): [string, Point][] {
-  const pitch = ids.length > ROOMY_ISOLATES ? NODE_PITCH : spacing;
-  const { left, right, bottom } = boundsOf(standing.length > 0 ? standing : [{ x: 0, y: 0 }]);
-  const wanted = Math.max(Math.ceil(Math.sqrt(ids.length)), Math.floor((right - left) / pitch) + 1);
-  const columns = Math.min(ids.length, wanted);
-  return inRows(ids, columns, pitch, { x: (left + right - (columns - 1) * pitch) / 2, y: bottom + spacing });
+/** The nodes without any tie, as one block. */
+function inOneBlock(ids: readonly string[], spacing: number): Positions {
+  return new Map(inRows(ids, Math.ceil(Math.sqrt(ids.length)), ids.length > ROOMY_NODES ? NODE_PITCH : spacing));
 }
 
 /** The places of the nodes that have no saved one. The others stay where they are. */
@@ -122,9 +126,8 @@ export function* forceLayout(links: readonly Link[], saved: Positions, forces: F
     if (settled.size === ids.length) loose.push(settled);
     else for (const [id, at] of settled) placed.set(id, at);
   }
-  const standing = (): Point[] => [...saved.values(), ...placed.values()];
   const spacing = forces.spring.componentSpacing;
-  for (const [id, at] of pack(loose, standing(), spacing)) placed.set(id, at);
   const isolates = groups.filter(({ length }) => length === 1).flat();
-  return new Map([...placed, ...rowsBelow(isolates, standing(), spacing)]);
+  if (isolates.length > 0) loose.push(inOneBlock(isolates, spacing));
+  return new Map([...placed, ...pack(loose, [...saved.values(), ...placed.values()], spacing)]);
 }

@@ -37,9 +37,9 @@ export function GraphPanels({ view }: { view: GraphViewState }) {
             tone="quiet"
             aria-label="Show the Inspector"
             onClick={() => setInspectorOpen(true)}
-            className="px-1! py-2"
+            className="flex-col px-1.5! py-1.5"
           >
-            <span className="[writing-mode:vertical-rl]">‹‹ Inspector</span>
+            ‹‹<span className="[writing-mode:vertical-rl]">Inspector</span>
           </Button>
         </div>
       )}

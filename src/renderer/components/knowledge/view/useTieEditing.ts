@@ -2,7 +2,13 @@ import { useRef, useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { characterNodeId, characterRelEdgeId } from '../../../../shared/knowledge/graphIds';
 import type { GraphViewEdge, GraphViewNode } from '../../../../shared/knowledge/view/graphElements';
-import { mapKinshipTerms, type TieEnd, type TieSentence, tieSentences } from '../../../../shared/records/kinship';
+import {
+  mapKinshipTerms,
+  type TieEnd,
+  type TieSentence,
+  tieInWords,
+  tieSentences,
+} from '../../../../shared/records/kinship';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import type { GraphSource } from './useGraphData';
@@ -117,7 +123,7 @@ export function useTieEditing({
     });
 
   const edgeSentence = (from: string, to: string, type: string): string =>
-    `${from} is the ${types.find((known) => known.type === type)?.label ?? type} of ${to}`;
+    tieInWords(from, types.find((known) => known.type === type)?.label ?? type, to);
 
   return {
     ...{ connecting, setConnectMode, first, pick, pickHint, cancelPick, offer, justStored },

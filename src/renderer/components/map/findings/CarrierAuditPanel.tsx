@@ -1,6 +1,6 @@
 import { liveFindings } from '../../../../shared/audits/boardCounts';
 import type { CarrierFinding } from '../../../../shared/types/movement';
-import { useFindingDismissals } from '../../../hooks/useFindingDismissals';
+import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingCard, FindingFact } from '../../audits/frame/FindingCard';
 import { FindingList } from '../../audits/frame/FindingGroups';
@@ -10,8 +10,13 @@ import { Note } from '../../shared/status/Note';
 const KIND = 'carrier';
 
 /** Where a scene and a group or vessel disagree about a member. The findings are null until the movement is read. */
-export function CarrierAuditPanel({ findings }: { findings: readonly CarrierFinding[] | null }) {
-  const board = useFindingDismissals(KIND);
+export function CarrierAuditPanel({
+  findings,
+  board,
+}: {
+  findings: readonly CarrierFinding[] | null;
+  board: FindingDismissals;
+}) {
   const live = liveFindings(findings, board.dismissedIds);
   return (
     <AuditFrame

@@ -2,7 +2,7 @@ import { type AuditFetchState, auditStateNote } from '../../../../shared/audits/
 import { liveFindings } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
 import type { TraversalAuditResult, TraversalFinding, TraversalReach } from '../../../../shared/types/audit';
-import { type FindingDismissals, useFindingDismissals } from '../../../hooks/useFindingDismissals';
+import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingCard, FindingFact } from '../../audits/frame/FindingCard';
 import { FindingGroup, FindingList } from '../../audits/frame/FindingGroups';
@@ -22,10 +22,10 @@ interface Focusing {
 /** Whether the passages that the author has written allow each move. Only a move that they rule out is counted. */
 export function TraversalAuditPanel({
   state,
+  board,
   onFocusPlace,
   onRetry,
-}: Focusing & { state: AuditFetchState<TraversalAuditResult>; onRetry(): void }) {
-  const board = useFindingDismissals(KIND);
+}: Focusing & { state: AuditFetchState<TraversalAuditResult>; board: FindingDismissals; onRetry(): void }) {
   const audit = state.status === 'ready' ? state.audit : null;
   const live = liveFindings(audit?.findings, board.dismissedIds);
   const unreachable = live.filter(({ kind }) => kind === 'unreachable-move');

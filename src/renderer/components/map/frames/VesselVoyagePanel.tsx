@@ -33,7 +33,15 @@ async function readPosition(frameId: string, seqIndex: number | undefined) {
 }
 
 /** The stops of a vessel, and what the story's dates and prose say of the legs between them. */
-export function VesselVoyagePanel({ frame, memberCount }: { frame: MapFrame; memberCount: number }) {
+export function VesselVoyagePanel({
+  frame,
+  memberCount,
+  onChanged,
+}: {
+  frame: MapFrame;
+  memberCount: number;
+  onChanged?(): void;
+}) {
   const frameId = frame.id;
   const choices = useRequest(readChoices, []);
   const voyage = useRequest(() => readVoyage(frameId), [frameId]);
@@ -47,6 +55,7 @@ export function VesselVoyagePanel({ frame, memberCount }: { frame: MapFrame; mem
     const { applied } = await change();
     setOutcome(applied?.sentence ?? null);
     voyage.reload();
+    onChanged?.();
   });
   const addStop = (eventId: string, placeId: string) =>
     write.run(async () => {

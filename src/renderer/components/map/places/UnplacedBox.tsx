@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/map/worklists/unplacedBox';
 import type { MapPlace } from '../../../../shared/types/map';
 import type { UnplacedMover } from '../../../../shared/types/movement';
+import { useRememberedFlag } from '../../../hooks/useRememberedFlag';
 import { Button, IconButton } from '../../shared/buttons/Button';
 import { ListSearch } from '../../shared/lists/ListSearch';
 import { VirtualList } from '../../shared/lists/VirtualList';
@@ -39,29 +40,10 @@ interface BoxProps {
   bottomPx?: number;
 }
 
-function useCollapsed(): [collapsed: boolean, setCollapsed: (collapsed: boolean) => void] {
-  const [collapsed, setCollapsed] = useState(() => {
-    try {
-      return localStorage.getItem(COLLAPSED_KEY) === '1';
-    } catch {
-      return false;
-    }
-  });
-  function keep(next: boolean): void {
-    setCollapsed(next);
-    try {
-      localStorage.setItem(COLLAPSED_KEY, next ? '1' : '0');
-    } catch {
-      // It then holds for as long as the page is open.
-    }
-  }
-  return [collapsed, keep];
-}
-
 /** Floats in the lower left corner of the globe's area, and holds what the globe can't draw as a dot. */
 export function UnplacedBox(props: BoxProps) {
   const { places, unplaced, demandByPlaceId, pinnedPlaceId, missed, bottomPx = DEFAULT_BOTTOM_PX } = props;
-  const [collapsed, setCollapsed] = useCollapsed();
+  const [collapsed, setCollapsed] = useRememberedFlag(COLLAPSED_KEY, false);
   const [showsAll, setShowsAll] = useState(false);
   const [search, setSearch] = useState({ query: '', pinnedPlaceId });
   // The place that was asked for must not hide behind an earlier search.

@@ -1,22 +1,9 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { DEFAULT_SWEEP_AXIS } from '../../../../shared/app/appearance';
 import { isAtEnd, type SeqRange, type StoryTiming } from '../../../../shared/map/choreography';
-import type { GlideBasis } from '../../../../shared/types/storyClock';
-import { useRequest } from '../../../hooks/useRequest';
 import { createPlayhead } from './playhead';
 import { useStorySweep } from './useStorySweep';
-
-/** One setting for both maps. It is only a preference: playing goes on where it can't be read or kept. */
-function useSweepAxis(): [GlideBasis, (axis: GlideBasis) => void] {
-  const stored = useRequest(() => taleweft.appearance.get(), []).data?.sweepAxis;
-  const [chosen, setChosen] = useState<GlideBasis>();
-  function choose(sweepAxis: GlideBasis): void {
-    setChosen(sweepAxis);
-    taleweft.appearance.set({ sweepAxis }).catch(() => {});
-  }
-  return [chosen ?? stored ?? DEFAULT_SWEEP_AXIS, choose];
-}
+import { useSweepAxis } from './useSweepAxis';
 
 /** The playhead of a map and its controls. `scenes` are the positions at which somebody has a stop. */
 export function usePlayback(range: SeqRange | null, scenes: readonly number[], timing: StoryTiming) {

@@ -6,6 +6,7 @@ import type { Span } from '../../../../shared/timeline/layout/arrangement';
 import {
   type Hit,
   hitTest,
+  laneNameAt,
   MARGIN,
   positionAt,
   REVEAL_Y,
@@ -163,10 +164,12 @@ export class TimelineSurface {
     });
     canvas.addEventListener('pointermove', (move) => {
       if (move.buttons !== 0) return;
-      const hit = this.hitAt(pointer(move, canvas));
-      const onMark = hit?.part === 'mark' && this.scene.draggable ? 'ew-resize' : 'pointer';
+      const { arrangement, draggable, textScale } = this.scene;
+      const [x, y] = pointer(move, canvas);
+      const hit = this.hitAt([x, y]);
+      const onMark = hit?.part === 'mark' && draggable ? 'ew-resize' : 'pointer';
       canvas.style.cursor = hit ? onMark : '';
-      canvas.title = hit?.tooltip ?? '';
+      canvas.title = hit?.tooltip ?? laneNameAt(this.view, arrangement, x / textScale, y / textScale) ?? '';
     });
   }
 

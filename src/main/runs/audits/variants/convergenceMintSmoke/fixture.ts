@@ -34,7 +34,7 @@ export const declareOwnWork = (isOriginalAuthor: boolean) =>
 export const sceneOf = (title: string, seqIndex: number, ...participants: EventParticipant[]): string =>
   createAuthoredEvent({ title, seqIndex, participants }).id;
 
-/** Answers the id of the trial, at which two versions of one figure meet. */
+/** Answers the id of the trial, at which two variants of one figure meet. */
 export function seedTrial(): string {
   for (const [name, occupation] of [
     [KELLOW, 'consulting detective'],

@@ -27,7 +27,7 @@ const mintAt = (sceneId: string, copyFields?: boolean) => mintConvergence(sceneI
 function checkLabels({ equal }: Expectations): void {
   const labelOf = (ref: string, title = 'The trial') => composeConvergenceLabel(ref, title, 'evt-source-1');
   const labels = ['converged at The trial', '1973 NYC, converged at The trial'];
-  equal('0. two versions of one figure get two labels', [labelOf(KELLOW), labelOf(KELLOW_1973)], labels);
+  equal('0. two variants of one figure get two labels', [labelOf(KELLOW), labelOf(KELLOW_1973)], labels);
   equal(
     '0b. each label is read back from the new name',
     [KELLOW, KELLOW_1973].map((ref) => variantLabelOf(nameAfter('The trial', ref))),
@@ -70,7 +70,7 @@ function checkCanon({ ok, equal }: Expectations): void {
   const conspiracy = sceneOf('The conspiracy', 30, who(RUDDLE), who(NOT_CANON));
   notCanonFor('9. one who is not canon makes the whole mint so', conspiracy, NOT_CANON);
   const reunited = nameAfter('The reunion', RUDDLE);
-  equal('10. a version minted without its fields has no fact', listFactsForSubject('character', reunited), []);
+  equal('10. a variant minted without its fields has no fact', listFactsForSubject('character', reunited), []);
   equal(
     '10b. the ledger still knows that it is not canon',
     [reunited, KELLOW].map((ref) => subjectIsCanon('character', ref)),
@@ -86,7 +86,7 @@ function checkRefusals({ equal, refuses }: Expectations): void {
   upsertCharacterProfile({ name: impostor });
   const { declined, minted } = mintAt(sceneOf('The impostor', 60, who(RUDDLE)));
   equal(
-    '13. a namesake that is no version of the participant is not written onto',
+    '13. a namesake that is no variant of the participant is not written onto',
     [declined.map(({ entityRef }) => entityRef), minted, listFactsForSubject('character', impostor)],
     [[RUDDLE], [], []],
   );

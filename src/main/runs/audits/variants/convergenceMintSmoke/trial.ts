@@ -16,7 +16,7 @@ import { GHOST, KELLOW, KELLOW_1973, LOMAX, nameAfter, REVOLVER, RUDDLE, state }
 const NEW_KELLOW = 'Thaddeus Kellow (converged at The trial)';
 const NEW_1973 = 'Thaddeus Kellow (1973 NYC, converged at The trial)';
 const NEW_RUDDLE = 'John Ruddle (converged at The trial)';
-const VERSIONS = [
+const VARIANTS = [
   { kind: 'character', ref: NEW_KELLOW, sourceRef: KELLOW },
   { kind: 'character', ref: NEW_1973, sourceRef: KELLOW_1973 },
   { kind: 'character', ref: NEW_RUDDLE, sourceRef: RUDDLE },
@@ -42,30 +42,30 @@ type Sources = ReturnType<typeof sourcesOf>;
 
 export function checkFirstMint({ ok, equal }: Expectations, mint: ConvergenceMint, before: Sources): void {
   const { sourceEventId, variantEventId, minted, skipped, declined, verdict } = mint;
-  equal('1. one act mints three characters, a location and a prop', minted, VERSIONS);
+  equal('1. one act mints three characters, a location and a prop', minted, VARIANTS);
   equal('1b. the scene gets one variant, linked to it', listVariantLinksFor('event', sourceEventId), [variantEventId]);
   equal(
     '1c. its cast is the new variants and none of the participants',
     new Set(getEvent(variantEventId)?.participants.map(({ entityRef }) => entityRef)),
-    new Set(VERSIONS.map(({ ref }) => ref)),
+    new Set(VARIANTS.map(({ ref }) => ref)),
   );
   equal(
     '1d. each is linked to its own source on its own axis',
-    VERSIONS.map(({ kind, ref }) => listVariantLinksFor(kind, ref)),
-    VERSIONS.map(({ sourceRef }) => [sourceRef]),
+    VARIANTS.map(({ kind, ref }) => listVariantLinksFor(kind, ref)),
+    VARIANTS.map(({ sourceRef }) => [sourceRef]),
   );
   const ledger = getMintForEvent(sourceEventId);
   equal(
     '1e. one ledger row lists them and the scene',
     [countOf('variant_mints'), ledger?.minted, ledger?.variantEventId, ledger?.label],
-    [1, VERSIONS, variantEventId, 'converged at The trial'],
+    [1, VARIANTS, variantEventId, 'converged at The trial'],
   );
-  ok('2. both versions of the figure have a record of their own', exists(NEW_KELLOW) && exists(NEW_1973), minted);
+  ok('2. both variants of the figure have a record of their own', exists(NEW_KELLOW) && exists(NEW_1973), minted);
   equal('2c. neither is declined as the namesake of the other', declined, []);
   equal('2d. the one convergence is reported', mint.convergences, [{ figure: KELLOW, members: [KELLOW, KELLOW_1973] }]);
   const groups = [{ title: KELLOW, memberRefs: [KELLOW, KELLOW_1973] }];
   equal(
-    '2e. only two versions of one figure converge',
+    '2e. only two variants of one figure converge',
     [[KELLOW], [KELLOW, KELLOW_1973], [KELLOW, RUDDLE]].map((present) => convergingFiguresIn(present, groups).length),
     [0, 1, 0],
   );
@@ -97,7 +97,7 @@ export function checkSecondMint({ equal }: Expectations, first: ConvergenceMint)
   const { mintId, variantEventId, minted, reused } = mintConvergence(first.sourceEventId, {}, 'human');
   equal('7. a second mint adds no record, link, scene or ledger row', rows(), before);
   equal('7b. it is the same act, with the same scene', [mintId, variantEventId], [first.mintId, first.variantEventId]);
-  equal('7c. it reuses all and mints none', [reused, minted], [VERSIONS, []]);
+  equal('7c. it reuses all and mints none', [reused, minted], [VARIANTS, []]);
   equal(
     "7d. it leaves the author's reasons alone",
     [reasonOfKellow()[0], getVariantReason('event', variantEventId)?.reason],
@@ -112,7 +112,7 @@ export function checkUndo({ ok, equal, refuses }: Expectations, mint: Convergenc
   const characters = countOf('character_profiles');
   const { retained, rowsRemoved, linksRemoved, sceneRemoved, graphRebuildRequired } = undoMint(mintId);
   equal(
-    '11b. the version that the author worked on is kept, and named',
+    '11b. the variant that the author worked on is kept, and named',
     retained.map(({ ref, reason }) => [ref, reason.includes('edited since it was minted (1 fact this')]),
     [[NEW_1973, true]],
   );

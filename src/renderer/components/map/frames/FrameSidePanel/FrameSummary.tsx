@@ -13,6 +13,7 @@ import { AnchorInParent, type AnchorRequests } from './AnchorInParent';
 export interface SummaryActions {
   onEnterFrame(frameId: string): void;
   onSetFrameKind(frameId: string, frameKind: FrameKind): void;
+  onVoyageChanged?(): void;
   onPreviewChildAnchor: AnchorRequests['onPreview'];
   onApplyChildAnchor: AnchorRequests['onApply'];
   onSetChildAnchor: AnchorRequests['onSetManual'];
@@ -53,7 +54,9 @@ export function FrameSummary({ data, ...on }: SummaryActions & { data: FrameAsse
           { label: 'Terrain features', value: terrainFeatures.length },
         ]}
       />
-      {frame.frameKind === 'vessel' && <VesselVoyagePanel frame={frame} memberCount={places.length} />}
+      {frame.frameKind === 'vessel' && (
+        <VesselVoyagePanel frame={frame} memberCount={places.length} onChanged={on.onVoyageChanged} />
+      )}
       {children.length > 0 && (
         <PanelGroup title="Nested frames">
           <PanelList

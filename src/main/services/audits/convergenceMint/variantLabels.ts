@@ -17,9 +17,9 @@ function withMark(label: string, sceneId: string, ref: string): string {
 
 /**
  * Labels are cut short, so another scene, or somebody else of this cast, can come out under the same name. The later one
- * gets a mark: a version that two mints shared would go with the undo of either.
+ * gets a mark: a variant that two mints shared would go with the undo of either.
  */
-export function versionLabeller({ id, title }: StoryEvent): (participant: Participant) => string {
+export function variantLabeller({ id, title }: StoryEvent): (participant: Participant) => string {
   const ofOtherScenes = [...listMintedRefs()].filter(([, { sourceEventId }]) => sourceEventId !== id);
   const taken = new Set(ofOtherScenes.map(([key]) => key));
   return ({ kind, ref }) => {

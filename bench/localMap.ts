@@ -1,0 +1,93 @@
+import { copyFileSync } from 'node:fs';
+import { closeDatabase, initDatabase, inTransaction } from '../src/main/db/database';
+import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../src/main/db/queries/map/mapFrames';
+import { listPlaces } from '../src/main/db/queries/map/mapPlaces';
+import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
+import type { TerrainFeatureInput } from '../src/shared/types/map';
+import { startOnSeries } from './longSeriesWindow';
+import { createStopwatch, has } from './shownAfter';
+import { median, show } from './timing';
+import { longWorld } from './world';
+
+const SHAPES = 5_000;
+const DRAGS = 5;
+
+/** Fields of a dozen corners each, a hundred in a row. */
+function shapeAt(at: number): TerrainFeatureInput {
+  const ring = Array.from({ length: 13 }, (_, corner) => [
+    (at % 100) * 10 + 5 * Math.cos((corner * Math.PI) / 6),
+    Math.floor(at / 100) * 10 + 5 * Math.sin((corner * Math.PI) / 6),
+  ]);
+  return { featureKind: at % 3 === 0 ? 'forest' : 'landmass', geometryType: 'Polygon', coordinates: [ring] };
+}
+
+/** One map with every place of the long series. */
+function prepare(dbPath: string): void {
+  copyFileSync(longWorld(), dbPath);
+  initDatabase(dbPath);
+  deriveTimeline();
+  inTransaction(() => {
+    upsertFrame({ id: 'realm', name: 'Realm', frameKind: 'region', anchorScale: 0.01 });
+    setTerrainFeatures(
+      'realm',
+      Array.from({ length: SHAPES }, (_, at) => shapeAt(at)),
+    );
+    for (const [at, { id }] of listPlaces().entries())
+      assignPlaceToFrame(id, 'realm', (at % 75) * 13, Math.floor(at / 75) * 12);
+  });
+  closeDatabase();
+}
+
+/** Notes how long after the pointer was let go each answer reaches the page, and whether the terrain is touched. */
+const WATCH = `(() => {
+  addEventListener('mouseup', ({ timeStamp }) => { window.drop = { at: timeStamp }; }, true);
+  for (const method of ['movePlace', 'assemble', 'audit', 'assembleMovement']) {
+    const ask = taleweft.frame[method];
+    taleweft.frame[method] = (...args) => ask(...args).finally(() => { drop[method] = performance.now() - drop.at; });
+  }
+  window.terrainChanges = 0;
+  new MutationObserver(() => { terrainChanges += 1; }).observe(${has('.map-terrain')}, { childList: true, subtree: true });
+})()`;
+
+const STEPS = {
+  movePlace: 'a dragged place is stored',
+  assemble: '  the frame is read again',
+  audit: '  its audit is fresh',
+  assembleMovement: '  its movement is fresh',
+};
+
+/** A local map of 3,000 places and 5,000 shapes in the real window. */
+export const measure = (): Promise<void> =>
+  withTemporaryFolder(async (userDataFolder) => {
+    const { page, ended } = await startOnSeries(userDataFolder, prepare);
+    await page.getByText('connected', { exact: true }).waitFor();
+    const { time, showMedians } = createStopwatch(page, 1000);
+    const press = (name: RegExp) => () => page.getByRole('button', { name }).first().click();
+    await time('opening the map', 'click', press(/^Frames/), has('.map-place'));
+    await page.getByText('▶ Play').waitFor();
+    await press(/^Edit$/)();
+    await page.evaluate(WATCH);
+
+    const drops: Record<string, number>[] = [];
+    const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator('[data-map=local]').boundingBox()) ?? {};
+    for (let drag = 0; drag < DRAGS; drag += 1) {
+      await page.waitForTimeout(1000);
+      const from = await page.evaluate<[number, number]>(`[...document.querySelectorAll('.map-place .map-shape')]
+        .map((shape) => shape.getBoundingClientRect()).map(({ x, y, width }) => [x + width / 2, y + width / 2])
+        .find((point) => document.elementFromPoint(...point)?.closest('.map-place'))`);
+      await page.mouse.move(...from);
+      await page.mouse.down();
+      await page.mouse.move(x + width / 2 + drag * 20, y + height / 2, { steps: 3 });
+      await page.mouse.up();
+      await page.waitForFunction('drop.assembleMovement');
+      drops.push(await page.evaluate('drop'));
+    }
+    const terrainChanges = await page.evaluate<number>('terrainChanges');
+    await page.close();
+    await ended;
+    showMedians();
+    for (const [method, what] of Object.entries(STEPS))
+      show(what, median(drops.map((drop) => drop[method] ?? Number.NaN)));
+    console.log(`the terrain was drawn again ${terrainChanges} times`);
+  });

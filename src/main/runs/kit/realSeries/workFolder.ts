@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { closeRegistry, initRegistry, registryPathIn } from '../../../db/registry';
+import type { GraphClient } from '../../../services/graph/GraphClient';
+import { rebuildGraphReplacingAll } from '../../../services/series/GraphRebuilder';
+import { withGraph } from '../graph';
+import { copySeries, requireSeriesIn, withOpenedSeries } from './copies';
+
+/** Where a measure keeps its copies, bundles and imports. */
+
+/** A temporary folder named after its run. One that is kept is named in the last line. */
+export async function withWorkFolder<T>(
+  prefix: string,
+  job: (folder: string) => Promise<T>,
+  { isKept = false } = {},
+): Promise<T> {
+  const folder = mkdtempSync(join(tmpdir(), prefix));
+  try {
+    return await job(folder);
+  } finally {
+    if (isKept) console.log(`KEPT ${folder}`);
+    else rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+/** A fresh copy at `copyPath` is the series in force. */
+export async function withCopyAt<T>(dbPath: string, copyPath: string, job: () => T | Promise<T>): Promise<T> {
+  await copySeries(dbPath, copyPath);
+  requireSeriesIn(copyPath, dbPath);
+  return withOpenedSeries(copyPath, job);
+}
+
+/** A graph filled from the series in force, as at a start of the application. */
+export const withFilledGraph = <T>(job: (graph: GraphClient) => Promise<T>): Promise<T> =>
+  withGraph(async (graph) => {
+    await rebuildGraphReplacingAll(graph);
+    return job(graph);
+  });
+
+/** Makes a folder the user data of somebody who imports. */
+export async function withReceivingRegistry<T>(userDataDir: string, job: () => Promise<T>): Promise<T> {
+  initRegistry(registryPathIn(userDataDir));
+  try {
+    return await job();
+  } finally {
+    closeRegistry();
+  }
+}

@@ -1,0 +1,81 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { registryPathIn } from '../../../../db/registry';
+import { getInstallation } from '../../../../services/app/installation';
+import {
+  copySeries,
+  listLiveSeries,
+  liveSeriesRoot,
+  makeReportFolder,
+  readCopyOfSeries,
+  traceOf,
+  watchFingerprints,
+  withCopyAt,
+  withWorkFolder,
+  writeJson,
+} from '../../../kit/realSeries';
+import { MAP_TARGETS } from '../localMaps';
+import { type CopiedSeries, measureStoredTexts } from './storedTexts';
+import { measureUnplaceable } from './unplaceable';
+
+/** Two places where an author can get stuck: a text whose file is gone, and places that a local map can't show. */
+
+const PLAN = '87-01';
+
+async function namesBySlug(registryPath: string): Promise<Map<string, string>> {
+  if (!existsSync(registryPath)) return new Map();
+  return readCopyOfSeries(
+    registryPath,
+    (raw) => new Map(raw.prepare<[], [string, string]>('SELECT slug, name FROM series').raw().all()),
+  );
+}
+
+export const runDeadEndsMeasure = (): Promise<0 | 1> =>
+  withWorkFolder('dead-ends-', async (folder) => {
+    const reportFolder = makeReportFolder(PLAN, process.env.KELMO_DEADENDS_MEASURE_OUT);
+    console.log(
+      `MEASURE THE DEAD ENDS (${PLAN}) · ${new Date().toISOString()} · live root ${liveSeriesRoot()} (read-only) · temp ${folder}`,
+    );
+    const registryPath = registryPathIn(getInstallation().userDataFolder);
+    const onDisk = listLiveSeries();
+    const compareLive = await watchFingerprints([...onDisk, { slug: 'registry', dbPath: registryPath }]);
+    const names = await namesBySlug(registryPath);
+    const report: Record<'b' | 'c', object[]> = { b: [], c: [] };
+    let failures = 0;
+    try {
+      console.log(
+        `\n═══ B · WHAT A RE-READ WITHOUT THE FILE WOULD READ · ${onDisk.length} series on disk, ${names.size} in the registry ═══`,
+      );
+      const copies: CopiedSeries[] = [];
+      for (const { slug, dbPath } of onDisk) {
+        const copyPath = join(folder, 'as-stored', `${slug}.db`);
+        await copySeries(dbPath, copyPath);
+        copies.push({ slug, name: names.get(slug) ?? slug, dbPath: copyPath });
+      }
+      report.b = measureStoredTexts(copies);
+
+      console.log(`\n═══ C · THE LOCAL MAP'S "NOT PLACEABLE", SPLIT, AND THE JOIN TO MOVERS ═══`);
+      for (const slug of MAP_TARGETS) {
+        const series = onDisk.find((one) => one.slug === slug);
+        if (series) {
+          const copyPath = join(folder, `${slug}-map.db`);
+          report.c.push(...(await withCopyAt(series.dbPath, copyPath, () => measureUnplaceable(slug))));
+        } else {
+          console.log(`  ${slug}: NOT ON DISK`);
+          failures += 1;
+        }
+      }
+    } catch (failure) {
+      console.log(`FAILED: ${traceOf(failure)}`);
+      failures += 1;
+    }
+
+    console.log('\n═══ THE LIVE FILES, BEFORE = AFTER ═══');
+    for (const { name, before, after } of await compareLive()) {
+      if (before !== after) failures += 1;
+      console.log(`  ${before === after ? '=' : 'CHANGED'} ${name} · ${after}`);
+    }
+    writeJson(join(reportFolder, 'census.json'), report);
+    console.log(`\n${failures === 0 ? 'OK' : `FAILURES: ${failures}`} · census.json written to ${reportFolder}`);
+    return failures === 0 ? 0 : 1;
+  });

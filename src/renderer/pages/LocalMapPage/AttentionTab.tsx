@@ -1,0 +1,38 @@
+import { attentionWarningsNote } from '../../../shared/map/frameWords';
+import { PlacesNeedingAttention } from '../../components/map/frames/PlacesNeedingAttention';
+import type { FrameReading } from './useFrameReading';
+import type { MapView } from './useMapView';
+import type { Placing } from './usePlacing';
+
+export function AttentionTab({
+  reading: { data, attention, played },
+  view,
+  placing,
+  onOpenScene,
+}: {
+  reading: FrameReading;
+  view: MapView;
+  placing: Placing;
+  onOpenScene(seqIndex: number): void;
+}) {
+  const warnings = attention?.warnings ?? [];
+  return (
+    <PlacesNeedingAttention
+      key={data?.frame.id}
+      places={attention?.places ?? null}
+      warningsNote={attentionWarningsNote(warnings)}
+      warningsDetail={warnings}
+      hasMovement={Boolean(played?.movement.movements.length)}
+      receipt={placing.attentionReceipt}
+      armedPlaceId={view.placing}
+      linkTargets={data?.places ?? []}
+      onArm={placing.handleArmAttention}
+      onDisarm={() => view.setPlacing(null)}
+      onLink={placing.handleLinkAttention}
+      onPlaceMany={(rows) =>
+        placing.handlePlaceMany(rows.map(({ placeId, placeName }) => ({ placeId, name: placeName })))
+      }
+      onOpenScene={onOpenScene}
+    />
+  );
+}

@@ -1,0 +1,113 @@
+import { useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { deletionForecast } from '../../../shared/map/frameWords';
+import type { MapFrame } from '../../../shared/types/map';
+import { VesselProposalPanel } from '../../components/map/findings/proposals/VesselProposalPanel';
+import { Button } from '../../components/shared/buttons/Button';
+import { ConfirmDialog } from '../../components/shared/dialogs/ConfirmDialog';
+import { SearchChoice } from '../../components/shared/fields/SearchChoice';
+import { Page } from '../../components/shared/layout/Page';
+import { Section } from '../../components/shared/layout/Section';
+import { Note } from '../../components/shared/status/Note';
+import { PageNews } from '../../components/shared/status/PageNews';
+import { BasemapPicker } from './BasemapPicker';
+import { FrameWorkspace } from './FrameWorkspace';
+import { ReparentDialog } from './ReparentDialog';
+import { useFrameReading } from './useFrameReading';
+import { type FrameTools, useFrameTools } from './useFrameTools';
+import { type OpenFrame, useOpenFrame } from './useOpenFrame';
+
+const TITLE = 'Frames';
+const FRAME_NOUN = { one: 'frame', many: 'frames' };
+
+/** The local maps of a series, one at a time: a region, a town, a room or a ship. */
+export function LocalMapPage() {
+  const open = useOpenFrame();
+  const { frames, frameId } = open;
+  const reading = useFrameReading(frameId, open.showFailure);
+  const tools = useFrameTools(open, reading);
+  const { deleteArmed } = tools;
+
+  if (!frames) return <Page title={TITLE} failure={open.error} />;
+  return (
+    <>
+      {frames.length === 0 ? (
+        <NoFrames open={open} tools={tools} />
+      ) : (
+        <Page
+          fill
+          title={TITLE}
+          actions={
+            <>
+              <FrameChooser frames={frames} open={open} />
+              <BasemapButton tools={tools} />
+              <TerrainImportButton />
+            </>
+          }
+        >
+          <FrameWorkspace open={open} reading={reading} tools={tools} />
+        </Page>
+      )}
+      {tools.pickerOpen && (
+        <BasemapPicker frames={frames} onBuilt={tools.handleBasemapBuilt} onClose={() => tools.setPickerOpen(false)} />
+      )}
+      {tools.reparentOpen && frameId !== null && <ReparentDialog frameId={frameId} frames={frames} tools={tools} />}
+      {deleteArmed && (
+        <ConfirmDialog
+          open
+          title={`Delete “${deleteArmed.name}”?`}
+          description={deletionForecast(deleteArmed)}
+          onOpenChange={tools.cancelDelete}
+          onConfirm={() => tools.handleDeleteFrame(deleteArmed.id)}
+        />
+      )}
+    </>
+  );
+}
+
+function FrameChooser({ frames, open }: { frames: readonly MapFrame[]; open: OpenFrame }) {
+  const options = useMemo(() => {
+    const nameOf = new Map<string | null, string>(frames.map(({ id, name }) => [id, name]));
+    return frames.map(({ id, name, parentFrameId }) => {
+      const parent = nameOf.get(parentFrameId);
+      return { value: id, label: parent ? `${name}, in ${parent}` : name };
+    });
+  }, [frames]);
+  return (
+    <SearchChoice
+      hideLabel
+      label="Open frame"
+      placeholder="Choose a frame…"
+      noun={FRAME_NOUN}
+      value={frames.find(({ id }) => id === open.frameId)?.id ?? ''}
+      options={options}
+      onChange={open.openFrame}
+    />
+  );
+}
+
+const BasemapButton = ({ tools }: { tools: FrameTools }) => (
+  <Button onClick={() => tools.setPickerOpen(true)}>New basemap…</Button>
+);
+
+function TerrainImportButton() {
+  const navigate = useNavigate();
+  return <Button onClick={() => navigate('/terrain-import')}>Import terrain</Button>;
+}
+
+const NoFrames = ({ open, tools }: { open: OpenFrame; tools: FrameTools }) => (
+  <Page title={TITLE} purpose="A frame is a local map: a region, a town, a room or a ship. This series has none yet.">
+    <PageNews news={tools.frameNote} failure={open.error} />
+    <Section title="A real country or sea">
+      <Note>Start from its outline. Your places that lie inside it are put on it.</Note>
+      <BasemapButton tools={tools} />
+    </Section>
+    <Section title="A world of your own">
+      <Note>Bring in the coasts, rivers and towns of a map that you drew or generated.</Note>
+      <TerrainImportButton />
+    </Section>
+    <Section title="A vessel of your story">
+      <VesselProposalPanel onPromoted={tools.handleVesselsPromoted} />
+    </Section>
+  </Page>
+);

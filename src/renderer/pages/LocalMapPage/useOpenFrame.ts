@@ -1,0 +1,55 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
+import type { MapFrame } from '../../../shared/types/map';
+import { useAddressKeys } from '../../hooks/useAddressKeys';
+import { useSeriesStore } from '../../stores/seriesStore';
+
+/** By series: the map of a country has the same id in all of them. */
+const memoryKey = (seriesId?: string): string => `taleweft.openFrame.${seriesId}`;
+
+/** The frames of the series, which of them is open, and the page's error line, which each opening empties. */
+export function useOpenFrame() {
+  const memory = memoryKey(useSeriesStore(({ activeSeries }) => activeSeries?.id));
+  const { keys, replaceKeys } = useAddressKeys();
+  const frameId = keys.get('frame');
+  const [frames, setFrames] = useState<MapFrame[] | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const showFailure = (problem: unknown): void => setError(unwrapIpcMessage(problem));
+
+  async function loadFrames(): Promise<MapFrame[]> {
+    const list = await taleweft.frame.list();
+    setFrames(list);
+    return list;
+  }
+
+  const chooseAmong = useEffectEvent((list: MapFrame[]) => {
+    const remembered = localStorage.getItem(memory);
+    const chosen = list.find(({ id }) => id === remembered) ?? list[0];
+    if (frameId === null && chosen) replaceKeys({ ...Object.fromEntries(keys), frame: chosen.id });
+  });
+  // The list is read anew before it is chosen from: the address also loses its frame at a switch of series.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each frame
+  useEffect(() => {
+    setError(null);
+    loadFrames().then(chooseAmong, showFailure);
+  }, [frameId]);
+
+  return {
+    frames,
+    frameId,
+    error,
+    setError,
+    showFailure,
+    loadFrames,
+    openFrame(id: string): void {
+      localStorage.setItem(memory, id);
+      replaceKeys({ frame: id });
+    },
+    closeFrame(): void {
+      localStorage.removeItem(memory);
+      replaceKeys({});
+    },
+  };
+}
+
+export type OpenFrame = ReturnType<typeof useOpenFrame>;

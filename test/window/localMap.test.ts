@@ -1,0 +1,108 @@
+import type { Locator } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { startApplication } from './kit';
+
+/** Two harbours on either side of the 180th meridian, a ship, and an inn that is on no map. */
+async function plantStory(): Promise<void> {
+  await taleweft.series.create({ name: 'The Salt Road', description: '' });
+  await taleweft.map.createPlaceAtPoint({ name: 'Nadi', lat: -17.8, lon: 177.8 });
+  await taleweft.map.createPlaceAtPoint({ name: 'Taveuni', lat: -16.85, lon: -179.95 });
+  await taleweft.timeline.mintCharacters(['Mara']);
+  for (const [seqIndex, place] of ['Nadi', 'Taveuni', 'the steamer Mongolia'].entries()) {
+    const participants = [
+      { entityKind: 'character' as const, entityRef: 'Mara', role: 'present' },
+      { entityKind: 'location' as const, entityRef: place, role: null },
+    ];
+    await taleweft.timeline.createEvent({ title: `At ${place}`, seqIndex, participants });
+  }
+}
+
+async function middleOf(element: Locator): Promise<[number, number]> {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await element.boundingBox()) ?? {};
+  return [x + width / 2, y + height / 2];
+}
+
+test('an author maps a country, nests a town in it, sails a vessel and plays the story', async () => {
+  const application = await startApplication();
+  onTestFinished(application.close);
+  const { page } = application;
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  const map = page.locator('[data-map=local]');
+  const marker = (kind: string, name: string) => page.locator(`.map-${kind}`, { hasText: name }).locator('.map-shape');
+  const opened = (name: string) => page.locator('nav [aria-current]', { hasText: name }).waitFor();
+  const stored = async (name: string) =>
+    (await page.evaluate(() => taleweft.map.assemble())).places.find((place) => place.name === name);
+  async function choose(label: string, option: string): Promise<void> {
+    await page.getByRole('combobox', { name: label, exact: true }).click();
+    await page.getByRole('option', { name: option }).first().click();
+  }
+  async function makeLocation(name: string): Promise<void> {
+    await map.click({ position: { x: 80, y: 160 } });
+    await page.getByLabel('New Location name').fill(name);
+    await page.keyboard.press('Enter');
+    await page.getByText(`Created ${name} here`).waitFor();
+  }
+  async function deleteFrame(): Promise<void> {
+    await button('More for this frame').click();
+    await page.getByRole('menuitem', { name: 'Delete this frame…' }).click();
+    await button('Delete').click();
+  }
+
+  await page.evaluate(plantStory);
+  await button(/^Frames/).click();
+  await button('New basemap…').click();
+  await page.getByLabel('Search countries and seas').fill('fiji');
+  await button(/^Fiji/).click();
+  await page.getByText('2 of your 2 positioned places adopted').waitFor();
+  await button('Dismiss').click();
+  const [nadi, taveuni] = [await middleOf(marker('place', 'Nadi')), await middleOf(marker('place', 'Taveuni'))];
+  expect(taveuni[0] - nadi[0]).toBeGreaterThan(40);
+
+  await button('▶ Play').click();
+  await expect.poll(async () => (await middleOf(marker('mover', 'Mara')))[0]).toBeGreaterThan(nadi[0] + 10);
+  await button('Next ▶').click();
+  await expect.poll(async () => (await middleOf(marker('mover', 'Mara')))[0]).toBeCloseTo(taveuni[0], -1);
+
+  await button('Edit').click();
+  await page.mouse.move(...nadi);
+  await page.mouse.down();
+  await page.mouse.move(nadi[0], nadi[1] + 30, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(async () => (await stored('Nadi'))?.lat).toBeLessThan(-17.9);
+
+  await button('Create nested town here').click();
+  await page.getByLabel('New town name').fill('Old Town');
+  await page.keyboard.press('Enter');
+  await page.locator('.map-child .map-label', { hasText: 'Old Town' }).click();
+  await opened('Old Town · town');
+  await makeLocation('The Anchor');
+  await button('Fiji').click();
+  await opened('Fiji');
+
+  // A frame with another inside it stays, until that one is moved out.
+  await deleteFrame();
+  await page.getByLabel('Move Old Town to').selectOption('Out to the globe');
+  await page.getByText('Moved “Old Town” out to the globe. It kept its position on the globe.').waitFor();
+  await page.locator('.map-child').waitFor({ state: 'detached' });
+
+  await page.getByRole('tab', { name: 'Vessels' }).click();
+  await page.getByLabel(/^Promote .*Mongolia/).check();
+  await button('Make 1 a vessel').click();
+  await opened('Mongolia · vessel');
+  await page.getByRole('tab', { name: 'Inspector' }).click();
+  await choose('Place', 'Taveuni');
+  await button('Add stop').click();
+  await button('Remove the stop at Taveuni').waitFor();
+  await makeLocation('Saloon');
+  expect((await stored('Saloon'))?.lon).toBeCloseTo(-179.95);
+
+  await choose('Open frame', 'Old Town');
+  await opened('Old Town');
+  await deleteFrame();
+  await page.getByText('Deleted “Old Town”. 1 place released to the globe (1 you had positioned').waitFor();
+  await opened('Fiji');
+
+  await page.evaluate(() => taleweft.series.create({ name: 'Another', description: '' }));
+  await page.getByText('This series has none yet.').waitFor();
+  expect([new URL(page.url()).hash, await page.getByRole('alert').count()]).toEqual(['#/local-map', 0]);
+});
