@@ -1,4 +1,5 @@
 import type { BrowserPage } from '../browserPage';
+import { isEmptyWindow } from '../loadPage';
 import { BRIDGE_WORLD } from '../pageLink';
 import type { InspectionSettings } from '../types';
 
@@ -16,23 +17,28 @@ interface Thrown {
 const textOf = ({ value, description }: Shown): string => description ?? String(value);
 
 /** Hears what a developer's console would show: the page's words, the browser's complaints, and what nobody caught. */
-export function hearConsole(page: BrowserPage, { onConsole, onBridgeFailure }: InspectionSettings): void {
+export function hearConsole(page: BrowserPage, settings: InspectionSettings): void {
+  // What the browser says of the empty window that stands there first is not the page's.
+  let listener: InspectionSettings | undefined;
+  page.on('Page.frameNavigated', ({ frame }: { frame: { url: string } }) => {
+    if (!isEmptyWindow(frame.url)) listener = settings;
+  });
   // The numbers begin anew in each of the browser's processes, so the latest world with a number has it.
   const worlds = new Map<number | undefined, string>();
   page.on('Runtime.executionContextCreated', ({ context }: { context: { id: number; name: string } }) => {
     worlds.set(context.id, context.name);
   });
   page.on('Runtime.consoleAPICalled', ({ type, args }: { type: string; args: Shown[] }) =>
-    onConsole?.({ text: args.map(textOf).join(' '), isError: type === 'error' || type === 'assert' }),
+    listener?.onConsole?.({ text: args.map(textOf).join(' '), isError: type === 'error' || type === 'assert' }),
   );
   page.on('Log.entryAdded', ({ entry }: { entry: { level: string; text: string } }) =>
-    onConsole?.({ text: entry.text, isError: entry.level === 'error' }),
+    listener?.onConsole?.({ text: entry.text, isError: entry.level === 'error' }),
   );
   page.on('Runtime.exceptionThrown', ({ exceptionDetails }: { exceptionDetails: Thrown }) => {
     const { text, exception, executionContextId } = exceptionDetails;
     const failure = exception ? (textOf(exception).split('\n    at ')[0] as string) : '';
-    if (worlds.get(executionContextId) === BRIDGE_WORLD) onBridgeFailure?.(failure || text);
-    else onConsole?.({ text: `${text} ${failure}`, isError: true });
+    if (worlds.get(executionContextId) === BRIDGE_WORLD) listener?.onBridgeFailure?.(failure || text);
+    else listener?.onConsole?.({ text: `${text} ${failure}`, isError: true });
   });
   page.attempt('Log.enable');
 }

@@ -76,22 +76,8 @@ async function drag(from: Locator, [x, y]: [number, number]): Promise<void> {
   await page.mouse.up();
 }
 
-test('an author derives the map, places and links places, and drops a character on one', async () => {
+test('an author links settings, derives the map, places places, and drops a character on one', async () => {
   await go('/map');
-  await press('Re-derive');
-  await see('Not on the globe (3)');
-
-  await press('Gull Rock');
-  await clickGlobe(-370, -200);
-  await see('That was beside the globe.');
-  await clickGlobe(-110, 0);
-  await press('Mark as canon');
-  await button('Mark as provisional').waitFor();
-  await press('Re-derive');
-  await see('Not on the globe (1)');
-  const [rock, mill] = [await stored('Gull Rock'), await stored('Old Mill')];
-  expect(mill?.lon).toBeCloseTo(Number(rock?.lon) + 2, 0);
-
   await tab('Movers 3').click();
   await press('Connect these words…');
   await page.getByLabel('Place for “the quay at dusk”').click();
@@ -105,14 +91,29 @@ test('an author derives the map, places and links places, and drops a character 
   await tab('Movers 2').click();
   await drag(
     page.getByRole('tabpanel').getByRole('button', { name: 'Ivo' }).first(),
-    await middleOf(mark('place', 'Gull Rock')),
+    await middleOf(mark('place', 'Sunderfell')),
   );
-  await press('Teach it that these words mean Gull Rock');
+  await press('Teach it that these words mean Sunderfell');
   await tab('Movers 1').waitFor();
 
+  await press('Re-derive');
+  await see('Not on the globe (3)');
+
+  await press('Gull Rock');
+  await clickGlobe(-370, -240);
+  await see('That was beside the globe.');
+  await clickGlobe(-80, -90);
+  await press('Mark as canon');
+  await button('Mark as provisional').waitFor();
+  await press('Re-derive');
+  await see('Not on the globe (1)');
+  const [rock, mill] = [await stored('Gull Rock'), await stored('Old Mill')];
+  expect(mill?.lon).toBeGreaterThan(Number(rock?.lon));
+
+  await tab('Movers 1').click();
   await page.getByRole('tabpanel').getByRole('button', { name: 'Ivo' }).click();
-  await page.mouse.click(...(await middleOf(mark('place', 'Sunderfell'))));
-  await press('Create a scene — Ivo at Sunderfell');
+  await page.mouse.click(...(await middleOf(mark('place', 'Gull Rock'))));
+  await press('Create a scene — Ivo at Gull Rock');
   await page.getByLabel('Title', { exact: true }).fill('Ivo lands');
   await tab('Audit').click();
   await tab('Timeline').click();

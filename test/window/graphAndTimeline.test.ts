@@ -114,6 +114,7 @@ test('an author draws a tie in the graph, filters and arranges it, reads it as o
   await field('Which nodes to draw').selectOption({ index: 0 });
 
   // The one whom nothing ties is brought to the middle, and is dragged away from there.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await press('Investigate');
   await page.getByLabel('Inspector', { exact: true }).getByText('Oda', { exact: true }).first().waitFor();
   const stage = (await graphOf('3 nodes').boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };

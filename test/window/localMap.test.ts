@@ -2,13 +2,14 @@ import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startApplication } from './kit';
 
-/** Two harbours on either side of the 180th meridian, a ship, and an inn that is on no map. */
+/** Two harbours on either side of the 180th meridian, and a ship. */
 async function plantStory(): Promise<void> {
   await taleweft.series.create({ name: 'The Salt Road', description: '' });
   await taleweft.map.createPlaceAtPoint({ name: 'Nadi', lat: -17.8, lon: 177.8 });
   await taleweft.map.createPlaceAtPoint({ name: 'Taveuni', lat: -16.85, lon: -179.95 });
+  await taleweft.writing.createLocation({ name: 'the deck of the Mongolia' });
   await taleweft.timeline.mintCharacters(['Mara']);
-  for (const [seqIndex, place] of ['Nadi', 'Taveuni', 'the steamer Mongolia'].entries()) {
+  for (const [seqIndex, place] of ['Nadi', 'Taveuni', 'the deck of the Mongolia'].entries()) {
     const participants = [
       { entityKind: 'character' as const, entityRef: 'Mara', role: 'present' },
       { entityKind: 'location' as const, entityRef: place, role: null },
@@ -42,6 +43,13 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
     await page.keyboard.press('Enter');
     await page.getByText(`Created ${name} here`).waitFor();
   }
+  async function dragSouth(name: string): Promise<void> {
+    const [x, y] = await middleOf(marker('place', name));
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x, y + 30, { steps: 3 });
+    await page.mouse.up();
+  }
   async function deleteFrame(): Promise<void> {
     await button('More for this frame').click();
     await page.getByRole('menuitem', { name: 'Delete this frame…' }).click();
@@ -51,9 +59,11 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await page.evaluate(plantStory);
   await button(/^Frames/).click();
   await button('New basemap…').click();
-  await page.getByLabel('Search countries and seas').fill('fiji');
+  await page.getByLabel('Search basemaps').fill('fiji');
   await button(/^Fiji/).click();
   await page.getByText('2 of your 2 positioned places adopted').waitFor();
+  // The card of the finished task takes room from the map.
+  await page.getByRole('region', { name: 'Background tasks' }).getByLabel('Dismiss').click();
   await button('Dismiss').click();
   const [nadi, taveuni] = [await middleOf(marker('place', 'Nadi')), await middleOf(marker('place', 'Taveuni'))];
   expect(taveuni[0] - nadi[0]).toBeGreaterThan(40);
@@ -64,10 +74,7 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await expect.poll(async () => (await middleOf(marker('mover', 'Mara')))[0]).toBeCloseTo(taveuni[0], -1);
 
   await button('Edit').click();
-  await page.mouse.move(...nadi);
-  await page.mouse.down();
-  await page.mouse.move(nadi[0], nadi[1] + 30, { steps: 3 });
-  await page.mouse.up();
+  await dragSouth('Nadi');
   await expect.poll(async () => (await stored('Nadi'))?.lat).toBeLessThan(-17.9);
 
   await button('Create nested town here').click();
@@ -84,6 +91,12 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await page.getByLabel('Move Old Town to').selectOption('Out to the globe');
   await page.getByText('Moved “Old Town” out to the globe. It kept its position on the globe.').waitFor();
   await page.locator('.map-child').waitFor({ state: 'detached' });
+
+  // A drag that can't be stored doesn't stay: this place has left the frame behind the page's back.
+  const placeId = (await stored('Taveuni'))?.id ?? '';
+  await page.evaluate((placeId) => taleweft.map.assignPlaceToFrame({ placeId }), placeId);
+  await dragSouth('Taveuni');
+  await marker('place', 'Taveuni').waitFor({ state: 'detached' });
 
   await page.getByRole('tab', { name: 'Vessels' }).click();
   await page.getByLabel(/^Promote .*Mongolia/).check();

@@ -1,8 +1,8 @@
 import { type HeadlessRun, loadEntry } from './headlessRun';
 import { HEADLESS_RUNS } from './runTable';
 
-const isSelected = ({ variable, when }: HeadlessRun): boolean =>
-  when === 'is 1' ? process.env[variable] === '1' : Boolean(process.env[variable]);
+const isSelected = ({ variable, when, alsoNeeds = variable }: HeadlessRun): boolean =>
+  (when === 'is set' || process.env[variable] === '1') && Boolean(process.env[variable] && process.env[alsoNeeds]);
 
 /** Whether this process is for a headless run rather than for the window. */
 export const isHeadlessRunSelected = (): boolean => Object.values(HEADLESS_RUNS).flat().some(isSelected);

@@ -6,6 +6,8 @@ export interface HeadlessRun {
   variable: `KELMO_${string}`;
   /** The variable selects the run when it is exactly "1", or when it holds any text. */
   when: 'is 1' | 'is set';
+  /** A second variable, without which the first selects nothing. */
+  alsoNeeds?: HeadlessRun['variable'];
   isSelfCheck: boolean;
   /** The run's module, which exports one function whose name begins with `run`. */
   load(): Promise<object>;

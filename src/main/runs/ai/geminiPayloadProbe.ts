@@ -1,3 +1,4 @@
+import { SPEND_ALLOW_ENV_VAR } from '../../../shared/ai/constants';
 import { asRecord, messageOf, valueAt } from '../../../shared/common/unknownValues';
 import { getKeyStatus, modelTiers, resolveApiKey } from '../../services/ai/apiKey';
 import { finishReasonOf, generateGeminiContent, isCompleteAnswer } from '../../services/ai/gemini/geminiClient';
@@ -58,6 +59,9 @@ export async function runGeminiPayloadProbe(): Promise<number> {
   try {
     const key = resolveApiKey('google');
     if (!key) throw new Error('No Google API key — save one in Settings, or set GEMINI_API_KEY.');
+    if (process.env[SPEND_ALLOW_ENV_VAR] !== '1') {
+      throw new Error(`Its two calls are billed. Nothing has been sent; set ${SPEND_ALLOW_ENV_VAR}=1 to allow them.`);
+    }
     const model = process.env.KELMO_GEMINI_PROBE_MODEL || modelTiers('google').extraction;
     print(`provider: google · model: ${model} · key source: ${getKeyStatus('google').source}`);
     await runVariant(key, model, 'stripped (what the seam sends today)', toGeminiSchema(RESOLVE_TOOL_PAYLOAD_SCHEMA));

@@ -11,7 +11,7 @@ import {
 import { groupBy } from '../../../shared/common/groupBy';
 import type { ListedModel, ModelLink } from '../../../shared/types/ai';
 import { getSetting } from '../../db/queries/app/settings';
-import { initRegistry, registryPathIn } from '../../db/registry';
+import { registryPathIn } from '../../db/registry';
 import { getKeyStatus, resolveModelTiers } from '../../services/ai/apiKey';
 import { testApiKey } from '../../services/ai/connectionTest';
 import {
@@ -22,6 +22,7 @@ import {
   proposeSuccessor,
 } from '../../services/ai/modelLinks';
 import { getInstallation } from '../../services/app/installation';
+import { withCopyOfRegistry } from '../kit/realSeries';
 
 /** Asks the real providers whether the author's chosen models are still offered. It spends and stores nothing. */
 
@@ -109,10 +110,12 @@ async function reportProvider(provider: AiProvider) {
 }
 
 export async function runModelLinksCensus(): Promise<number> {
-  const registry = initRegistry(registryPathIn(getInstallation().userDataFolder));
-  console.log(`MODEL LINKS CENSUS · ${new Date().toISOString()} · registry ${registry.name}`);
-  const rows = [];
-  for (const provider of AI_PROVIDERS) rows.push(await reportProvider(provider));
+  const registryPath = registryPathIn(getInstallation().userDataFolder);
+  console.log(`MODEL LINKS CENSUS · ${new Date().toISOString()} · registry ${registryPath}`);
+  const rows: object[] = [];
+  await withCopyOfRegistry(registryPath, async () => {
+    for (const provider of AI_PROVIDERS) rows.push(await reportProvider(provider));
+  });
   console.log(`\nMODEL_LINKS_CENSUS ${JSON.stringify(rows)}`);
   return 0;
 }

@@ -107,6 +107,16 @@ function checkPlaceOnTwoMaps(): void {
   );
 }
 
+function checkDateLine(): void {
+  plantMap('Strait', [170, 0, 1, 0]);
+  plantPlace('Far Shore', [0, -175]);
+  assignPlaceToFrame('Far Shore', 'Strait', 15, 0);
+  plantPlace('Buoy', [2, -178]);
+  plantJourney('Di', [8, 'Buoy']);
+  const [buoy] = stopsOf(assembleFrameMovement('Strait'), 'Di');
+  expect('a map across the date line reaches the far side the short way', buoy?.slice(3, 5), [12, 2]);
+}
+
 function checkCarriers(): void {
   plantFrame('Barge', 'vessel');
   upsertVesselWaypoint({ frameId: 'Barge', eventId: 'Ada@Harbour@1', placeId: 'Gate' });
@@ -126,6 +136,7 @@ export const runFrameMovementSmoke = (): Promise<number> =>
       checkOtherMaps();
       checkPlaceOnTwoMaps();
       checkCarriers();
+      checkDateLine();
       return summary;
     }),
   );

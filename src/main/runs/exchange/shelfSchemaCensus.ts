@@ -2,29 +2,25 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { applicationDataFolder } from '../../../../desktop';
 import { messageOf } from '../../../shared/common/unknownValues';
-import { applySchema, openReadOnlyDatabase, openWritableDatabase } from '../../db/database';
+import { applySchema, openWritableDatabase } from '../../db/database';
 import {
   listViewsAndTriggers,
   replaceForeignCode,
   viewsAndTriggersOfThisBuild,
 } from '../../db/queries/exchange/foreignCode';
-import { copyDatabase } from '../../db/queries/exchange/stagedCopy';
+import { listSeries } from '../../db/queries/series/series';
 import { registryPathIn } from '../../db/registry';
+import { copySeries, requireDatabaseAt, withCopyOfRegistry } from '../kit/realSeries';
 import { withTemporaryFolder } from '../kit/series';
 
 /** What an import would do to the views and triggers of each of the author's series, tried on copies. */
 
 type Verdict = [tag: 'OK' | 'BAD' | 'ERR' | 'SKIP', finding: string];
 
-function listInstalledSeries(): { name: string; dbPath: string }[] {
-  const registry = openReadOnlyDatabase(registryPathIn(join(applicationDataFolder(), 'taleweft')));
-  try {
-    return registry
-      .prepare<[], { name: string; dbPath: string }>('SELECT name, db_path AS dbPath FROM series ORDER BY name')
-      .all();
-  } finally {
-    registry.close();
-  }
+async function listInstalledSeries(): Promise<{ name: string; dbPath: string }[]> {
+  const registryPath = registryPathIn(join(applicationDataFolder(), 'taleweft'));
+  requireDatabaseAt(registryPath);
+  return withCopyOfRegistry(registryPath, () => listSeries().sort((one, other) => (one.name < other.name ? -1 : 1)));
 }
 
 function judgeCopy(copyPath: string): Verdict {
@@ -48,7 +44,7 @@ async function judgeSeries(dbPath: string): Promise<Verdict> {
   try {
     return await withTemporaryFolder(async (folder) => {
       const copyPath = join(folder, 'copy.db');
-      await copyDatabase(dbPath, copyPath);
+      await copySeries(dbPath, copyPath);
       return judgeCopy(copyPath);
     });
   } catch (failure) {
@@ -58,7 +54,7 @@ async function judgeSeries(dbPath: string): Promise<Verdict> {
 
 export async function runShelfSchemaCensus(): Promise<number> {
   console.log('═══ KELMO_SHELF_SCHEMA_CENSUS ═══');
-  const series = listInstalledSeries();
+  const series = await listInstalledSeries();
   let bad = 0;
   for (const { name, dbPath } of series) {
     const [tag, finding] = await judgeSeries(dbPath);

@@ -7,6 +7,7 @@ import { mediaRootFor } from '../../services/pictures/mediaStore';
 import { restoreSave } from '../../services/restore/restore';
 import { previewRestore } from '../../services/restore/restorePlan';
 import { rebuildGraphReplacingAll } from '../../services/series/GraphRebuilder';
+import { requireDatabaseAt } from '../kit/realSeries';
 
 const fullText = (failure: unknown): string =>
   failure instanceof Error ? (failure.stack ?? failure.message) : String(failure);
@@ -55,6 +56,7 @@ export async function runRestoreProbe(): Promise<0 | 1> {
   const kind = KELMO_RESTORE_PROBE_KIND as HistoryKind;
   const graph = new GraphClient();
   try {
+    requireDatabaseAt(dbPath);
     initDatabase(dbPath);
     await graph.open();
     await graph.initSchema();

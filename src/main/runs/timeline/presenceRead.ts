@@ -8,6 +8,7 @@ import { getInstallation } from '../../services/app/installation';
 import { presenceReaderFor } from '../../services/lanes/ingestEngines';
 import { deriveTimeline } from '../../services/timeline/deriveTimeline';
 import { type PresenceReadSummary, runPresenceRead } from '../../services/timeline/scenePresenceRun';
+import { requireDatabaseAt } from '../kit/realSeries';
 
 const { env } = process;
 
@@ -44,6 +45,7 @@ export async function runScenePresenceTool(): Promise<0 | 1> {
   try {
     const dbPath = chosenDatabase();
     if (mode !== 'read' && mode !== 'derive') throw new Error(`unknown KELMO_PRESENCE_READ_MODE "${mode}"`);
+    requireDatabaseAt(dbPath);
     initDatabase(dbPath);
     const result = mode === 'read' ? await readPresence(dbPath) : deriveTimeline();
     if (env.KELMO_PRESENCE_READ_OUT) writeWhole(resolve(env.KELMO_PRESENCE_READ_OUT), JSON.stringify(result, null, 2));

@@ -26,7 +26,7 @@ interface BasemapEntry {
 }
 
 const NO_ENTRIES: BasemapEntry[] = [];
-const BASEMAP_NOUN = { one: 'country or sea', many: 'countries and seas' };
+const BASEMAP_NOUN = { one: 'outline', many: 'outlines' };
 
 async function readEntries(): Promise<BasemapEntry[]> {
   const [countries, waters] = await Promise.all([taleweft.basemap.listCountries(), taleweft.basemap.listMarine()]);
@@ -83,7 +83,7 @@ export function BasemapPicker({
       marksTyping={false}
       onClose={close}
       title="New basemap"
-      description="The outline of a real country or sea. Your places that lie inside it are put on it."
+      description="An outline of the real world. Your places that lie inside it are put on it."
       failure={building.failure}
       actions={
         <Button disabled={building.busy} onClick={close}>
@@ -92,12 +92,12 @@ export function BasemapPicker({
       }
     >
       <Stack>
-        <ListSearch label="Search countries and seas" placeholder="Search by name…" {...search.box} />
+        <ListSearch label="Search basemaps" placeholder="Search by name…" {...search.box} />
         <Failure sentence={entries.failure} onRetry={entries.reload} />
         {entries.loading && <Note role="status">Reading the outlines…</Note>}
         <VirtualList
           key={search.query}
-          label="Countries and seas"
+          label="Outlines"
           height="tall"
           rows={search.rows}
           rowKey={({ key }) => key}

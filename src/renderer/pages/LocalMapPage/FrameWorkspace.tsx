@@ -112,7 +112,7 @@ export function FrameWorkspace({
         <FrameBar {...{ data, view, tools }} onOpenFrame={openFrame} />
         <FrameMap {...{ data, view, placing, ed }} moverFeed={c.moverFeed} onOpenFrame={openFrame}>
           <Told isFailure text={error} onDismiss={() => open.setError(null)} />
-          <Told text={tools.frameNote} onDismiss={tools.clearFrameNote} />
+          <Told text={tools.reparentOpen ? null : tools.frameNote} onDismiss={tools.clearFrameNote} />
           <Told text={queueIsShown ? null : placing.receipt} onDismiss={() => placing.setReceipt(null)} />
           {view.placing !== null && (
             <ArmedLine onCancel={() => view.setPlacing(null)}>

@@ -98,7 +98,7 @@ function TerrainImportButton() {
 const NoFrames = ({ open, tools }: { open: OpenFrame; tools: FrameTools }) => (
   <Page title={TITLE} purpose="A frame is a local map: a region, a town, a room or a ship. This series has none yet.">
     <PageNews news={tools.frameNote} failure={open.error} />
-    <Section title="A real country or sea">
+    <Section title="A real country">
       <Note>Start from its outline. Your places that lie inside it are put on it.</Note>
       <BasemapButton tools={tools} />
     </Section>

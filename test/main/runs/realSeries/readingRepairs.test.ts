@@ -3,22 +3,11 @@ import { listDocuments } from '../../../../src/main/db/queries/facts/documents';
 import { upsertSecretProfile } from '../../../../src/main/db/queries/records/secretProfiles';
 import { inferAll, revealed, seedCandidate } from '../../../../src/main/runs/ingestion/kit';
 import { withOpenedSeries } from '../../../../src/main/runs/kit/realSeries';
+import { citeMaraOften } from './fixtures';
 import { changeSeries, rowsOf, type Scratch, testRuns } from './harness';
-import { BOOK_TEXT, QUOTES } from './installation';
+import { QUOTES } from './installation';
 
 const SINCE = '2001-01-01T00:00:00Z';
-
-/** Four more passages, which with her own make a dossier. */
-const citeMaraOften = (at: Scratch) =>
-  changeSeries(
-    at.main,
-    ...['Mara Voss', 'the pilot', 'the harbour', 'eleven years'].map((quote) => {
-      const start = BOOK_TEXT.indexOf(quote);
-      return `INSERT INTO bible_fact_evidence (id, fact_id, document_id, quote, char_start, char_end)
-        SELECT '${quote}', fact_id, document_id, '${quote}', ${start}, ${start + quote.length}
-        FROM bible_fact_evidence WHERE quote = '${QUOTES.pilot}'`;
-    }),
-  );
 
 const addCharacter = (name: string, values: object, status: 'approved' | 'pending' = 'approved') => {
   const payload = { name, ...values };

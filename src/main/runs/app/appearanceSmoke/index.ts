@@ -1,12 +1,12 @@
 import { selfCheck } from '../../kit/selfCheck';
 import { withTemporaryRegistry } from '../../kit/series';
 import { checkDocuments } from './documents';
+import { checkGlobePage } from './globe';
+import { checkListSearches } from './listSearches';
 import { checkLocationBody, checkLocationIndex } from './locationSearch';
 import { checkRail } from './navigationRail';
 import { checkCappedValues, checkPanelWidths } from './panels';
 import { checkOpenTargets, checkSearchCoverage } from './search';
-import { checkGlobePage } from './globe';
-import { checkListSearches } from './listSearches';
 import { checkSweepAxis } from './sweepAxis';
 import { checkThemes } from './themes';
 import { checkGraphToolbar } from './toolbar';

@@ -26,7 +26,9 @@ export function checkListSearches(recorder: Recorder): void {
   }
   allHold(recorder, `124. every list is searched the same way (${surfaces.length} surfaces)`, {
     ...each('it has the control', (text) => text.includes('<ListSearch')),
-    ...each('it says what is hidden', (text) => /\b(listFilterSentence|unplacedBoxSentence|useListSearch)\(/.test(text)),
+    ...each('it says what is hidden', (text) =>
+      /\b(listFilterSentence|unplacedBoxSentence|useListSearch)\(/.test(text),
+    ),
     ...each('it has no matcher of its own', (text) => !/toLowerCase\(\)\s*\.includes\(/.test(text)),
     'the hook has the sentence': findModule('useListSearch').text.includes('listFilterSentence('),
   });

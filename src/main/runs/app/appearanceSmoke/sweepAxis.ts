@@ -1,6 +1,12 @@
 import { coerceSweepAxis, SWEEP_AXES } from '../../../../shared/app/appearance';
 import { getSetting } from '../../../db/queries/app/settings';
-import { resolveSweepAxis, resolveTheme, setSweepAxis, setTheme, sweepAxisMetaKey } from '../../../services/app/appearance';
+import {
+  resolveSweepAxis,
+  resolveTheme,
+  setSweepAxis,
+  setTheme,
+  sweepAxisMetaKey,
+} from '../../../services/app/appearance';
 import type { Recorder } from '../../kit/selfCheck';
 import { allHold } from './conditions';
 

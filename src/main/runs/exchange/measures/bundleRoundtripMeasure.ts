@@ -58,7 +58,9 @@ interface Cell {
 
 /** Nothing where an older file lacks the table or the column. */
 const valuesOf = (raw: RawDatabase, table: string, column: string, condition = 'TRUE'): unknown[] =>
-  columnsOf(raw, table).has(column) ? raw.prepare(`SELECT ${column} FROM ${table} WHERE ${condition}`).pluck().all() : [];
+  columnsOf(raw, table).has(column)
+    ? raw.prepare(`SELECT ${column} FROM ${table} WHERE ${condition}`).pluck().all()
+    : [];
 
 const countsOf = (raw: RawDatabase): Counts => ({
   ...Object.fromEntries(

@@ -10,14 +10,15 @@ import {
   inOneTransaction,
   measureEachSeries,
   selectRows,
+  startClock,
   type Transcript,
   withCopyOfSeries,
 } from '../../kit/realSeries';
-import { listNames, millisecondsOf } from './recordTables';
+import { listNames, type MeasuredKind, RECORD_TABLES } from './recordTables';
 
 type Say = Transcript['say'];
 
-const KINDS = ['character', 'location', 'prop', 'secret', 'story_arc', 'role', 'reference', 'draft'] as const;
+const KINDS = Object.keys(RECORD_TABLES) as MeasuredKind[];
 const NONE = '(none)';
 const NO_RUN = '(no run: before 27-01)';
 
@@ -47,7 +48,9 @@ function measureDocuments(say: Say) {
   const undeclared = handsDeclared.filter((count) => count === 0).length;
   const [runKinds, handCount] = [totalsBy(runs, ({ kind }) => kind), totalsBy(runs, ({ hand }) => hand || NONE)];
   say(`   runs by kind: ${JSON.stringify(runKinds)} · by hand: ${JSON.stringify(handCount)}`);
-  say(`   documents whose runs DISAGREE on the hand: ${disagree} · documents no run declared a hand for: ${undeclared}`);
+  say(
+    `   documents whose runs DISAGREE on the hand: ${disagree} · documents no run declared a hand for: ${undeclared}`,
+  );
   return { documents: documents.length, runs: runs.length, runKinds, handCount, disagree, undeclared, perDoc };
 }
 
@@ -128,10 +131,11 @@ function writeArrivals(): number {
 async function timeArrivals(say: Say) {
   const ms: number[] = [];
   let written = 0;
-  const pass = () =>
-    millisecondsOf(() => {
-      written = writeArrivals();
-    });
+  function pass(): number {
+    const elapsed = startClock();
+    written = writeArrivals();
+    return elapsed();
+  }
   while (ms.length < 3) ms.push(await inOneTransaction(pass, () => false));
   const recordSavesAfterRollback = countIn('record_saves');
   say(

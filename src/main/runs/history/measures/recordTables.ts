@@ -2,26 +2,24 @@ import { selectRows } from '../../kit/realSeries';
 
 /** The measures read the tables themselves, so that they don't go by the code they measure. */
 
-const TABLES = {
-  character: 'character_profiles',
-  location: 'location_profiles',
-  prop: 'prop_profiles',
-  secret: 'secret_profiles',
-  story_arc: 'story_arcs',
-  role: 'roles',
-  reference: 'reference_notes',
-  draft: 'drafts',
-  lexicon: 'lexicon_terms',
+/** Where the records of each measured kind are kept, and the column that names them. */
+export const RECORD_TABLES = {
+  character: { table: 'character_profiles', column: 'name' },
+  location: { table: 'location_profiles', column: 'name' },
+  prop: { table: 'prop_profiles', column: 'name' },
+  secret: { table: 'secret_profiles', column: 'name' },
+  story_arc: { table: 'story_arcs', column: 'name' },
+  role: { table: 'roles', column: 'name' },
+  reference: { table: 'reference_notes', column: 'name' },
+  draft: { table: 'drafts', column: 'filename' },
 };
 
-/** In the order of the table. */
-export const listNames = (kind: keyof typeof TABLES): string[] =>
-  selectRows<{ name: string }>(
-    `SELECT ${kind === 'draft' ? 'filename' : 'name'} AS name FROM ${TABLES[kind]} ORDER BY rowid`,
-  ).map(({ name }) => name);
+export type MeasuredKind = keyof typeof RECORD_TABLES;
 
-export function millisecondsOf(job: () => void): number {
-  const start = performance.now();
-  job();
-  return Math.round(performance.now() - start);
+const NAMED_TABLES = { ...RECORD_TABLES, lexicon: { table: 'lexicon_terms', column: 'name' } };
+
+/** In the order of the table. */
+export function listNames(kind: keyof typeof NAMED_TABLES): string[] {
+  const { table, column } = NAMED_TABLES[kind];
+  return selectRows<{ name: string }>(`SELECT ${column} AS name FROM ${table} ORDER BY rowid`).map(({ name }) => name);
 }

@@ -1,12 +1,12 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { quoteNames } from '../../../../shared/identity/names';
 import { groupTag } from '../../../../shared/identity/planReport';
-import { readSeriesFile } from '../../../db/database';
 import {
   type IdentityProbeReport,
   type NameDomainReport,
   probeIdentity,
 } from '../../../services/identity/identityProbe';
+import { readCopyThroughStores } from '../../kit/realSeries';
 
 function domainLines({ domain, distinctNames, groups, shape }: NameDomainReport, cap: number): string[] {
   const classes = [...groupBy(groups, (group) => group.identityClass)].map(([name, { length }]) => `${name}=${length}`);
@@ -28,7 +28,7 @@ const formatReport = (label: string, { domains }: IdentityProbeReport, cap = 8):
   [`IDENTITY_DUMP ${label}`, ...domains.flatMap((domain) => domainLines(domain, cap))].join('\n');
 
 /** Prints how alike the names of a series are, and leaves its file as it is. */
-export function runIdentityDump(dbPath: string): 0 {
-  console.log(readSeriesFile(dbPath, () => formatReport(dbPath, probeIdentity())));
+export async function runIdentityDump(dbPath: string): Promise<0> {
+  console.log(await readCopyThroughStores(dbPath, () => formatReport(dbPath, probeIdentity())));
   return 0;
 }

@@ -1,9 +1,8 @@
-import { initDatabase } from '../../../db/database';
 import { rollbackMerges } from '../../../services/identity/identityMerge';
+import { withBackedUpSeries } from '../../kit/realSeries';
 
 /** Undoes the identity decisions of a series: all, those of one run, or one of them. */
-export function runMergeRollback(dbPath: string): 0 | 1 {
-  initDatabase(dbPath);
+export async function runMergeRollback(dbPath: string): Promise<0 | 1> {
   const runId = process.env.KELMO_IDENTITY_MERGE_RUN || null;
   const losingRef = process.env.KELMO_IDENTITY_MERGE_LOSER || null;
   if (losingRef && !runId) {
@@ -12,7 +11,7 @@ export function runMergeRollback(dbPath: string): 0 | 1 {
   }
   if (losingRef) console.log(`  (undoing ONE decision: "${losingRef}")`);
   try {
-    const result = rollbackMerges(runId, losingRef);
+    const result = await withBackedUpSeries(dbPath, () => rollbackMerges(runId, losingRef));
     console.log(`MERGE_ROLLBACK run=${result.runId}`);
     console.log(
       `  merges undone=${result.mergesUndone} · profiles restored=${result.profilesRestored} · facts restored=${result.factsRestored} · citations returned=${result.citationsReturned} · rows restored=${result.rowsRestored}`,

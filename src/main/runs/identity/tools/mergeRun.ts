@@ -1,13 +1,11 @@
 import { formatPlan } from '../../../../shared/identity/planReport';
 import type { MergeResult } from '../../../../shared/types/identity';
-import { initDatabase } from '../../../db/database';
 import { newDecisionRunId } from '../../../services/identity/authoredSteps';
 import { applyMerges, verifyMergeByQuery } from '../../../services/identity/identityMerge';
 import { planMerges } from '../../../services/identity/identityPlan';
+import { withBackedUpSeries } from '../../kit/realSeries';
 
-/** Merges the names of a series that need no person, and asks the database whether that left anything behind. */
-export function runIdentityMerge(dbPath: string): 0 | 1 {
-  initDatabase(dbPath);
+function merge(dbPath: string): 0 | 1 {
   const plan = planMerges(newDecisionRunId('merge'));
   console.log(formatPlan(dbPath, plan));
   let result: MergeResult;
@@ -31,3 +29,6 @@ export function runIdentityMerge(dbPath: string): 0 | 1 {
   console.log(lines.join('\n'));
   return losersRemaining + danglingEvidence + selfContainments === 0 ? 0 : 1;
 }
+
+/** Merges the names of a series that need no person, and asks the database whether that left anything behind. */
+export const runIdentityMerge = (dbPath: string): Promise<0 | 1> => withBackedUpSeries(dbPath, () => merge(dbPath));

@@ -1,8 +1,8 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { groupTag } from '../../../../shared/identity/planReport';
 import type { IdentityQueueGroup } from '../../../../shared/types/identity';
-import { readSeriesFile } from '../../../db/database';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
+import { readCopyThroughStores } from '../../kit/realSeries';
 
 const SHOWN = 25;
 
@@ -15,8 +15,8 @@ function groupLines(group: IdentityQueueGroup): string[] {
 }
 
 /** Prints the identity queue of a series, and leaves its file as it is. */
-export function runIdentityQueueDump(dbPath: string): 0 {
-  const { pending, decided, missingTables } = readSeriesFile(dbPath, () => assembleIdentityQueue());
+export async function runIdentityQueueDump(dbPath: string): Promise<0> {
+  const { pending, decided, missingTables } = await readCopyThroughStores(dbPath, () => assembleIdentityQueue());
   const classes = [...groupBy(pending, ({ refusalClass }) => refusalClass ?? 'auto-safe (tool would merge)')];
   const lines = [
     `IDENTITY_QUEUE ${dbPath}`,

@@ -2,6 +2,7 @@ import { messageOf } from '../../../../shared/common/unknownValues';
 import { closeDatabase, initDatabase } from '../../../db/database';
 import { listVariantLinks, listVariantLinksFor } from '../../../db/queries/records/characters/characterVariants';
 import { linkCharacterVariants } from '../../../services/records/characters/characterVariants';
+import { requireDatabaseAt } from '../../kit/realSeries';
 
 const LINKS_SHOWN = 12;
 
@@ -9,6 +10,7 @@ const LINKS_SHOWN = 12;
 export async function runVariantLink(dbPath: string): Promise<0 | 1> {
   const { KELMO_VARIANT_A: nameA = '', KELMO_VARIANT_B: nameB = '' } = process.env;
   try {
+    requireDatabaseAt(dbPath);
     initDatabase(dbPath);
     await linkCharacterVariants(nameA, nameB, 'human');
     const variants = listVariantLinksFor(nameA).map((name) => `"${name}"`);

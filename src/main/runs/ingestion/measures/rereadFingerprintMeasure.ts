@@ -24,7 +24,9 @@ interface Row {
 
 function addRows(raw: RawDatabase, series: string, rows: Row[]): void {
   if (!tableExists(raw, 'documents')) return;
-  const documents = raw.prepare<[], Record<string, unknown>>('SELECT title, kind, content, content_hash FROM documents');
+  const documents = raw.prepare<[], Record<string, unknown>>(
+    'SELECT title, kind, content, content_hash FROM documents',
+  );
   for (const { title, kind, content, content_hash } of documents.iterate()) {
     const holds = fingerprintHolds(asText(content), asText(content_hash));
     rows.push({ series, document: asText(title), kind: asText(kind), holds });

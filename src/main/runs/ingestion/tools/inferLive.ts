@@ -9,6 +9,7 @@ import { INFERENCE_LANE } from '../../../services/ingestion/tasks/corpusTasks';
 import { inferenceEngineFor } from '../../../services/lanes/ingestEngines';
 import { rebuildGraphFromSqlite } from '../../../services/series/GraphRebuilder';
 import { withGraph } from '../../kit/graph';
+import { requireDatabaseAt } from '../../kit/realSeries';
 
 const DEFAULT_SUBJECT = 'Phileas Fogg';
 const BOOK = {
@@ -39,6 +40,7 @@ function describeDossier(subject: string): string {
 
 /** Infers the characters named in KELMO_INFER_LIVE_SUBJECTS with the chosen provider, and writes into that database. */
 export async function runInferLive(dbPath: string): Promise<0 | 1> {
+  requireDatabaseAt(dbPath);
   const provider = await authorisedProvider();
   if (!provider) return 1;
   const engine = inferenceEngineFor(provider);

@@ -1,11 +1,10 @@
-import { existsSync } from 'node:fs';
 import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import type { PriorEntry } from '../../../../shared/types/extraction';
-import { initDatabase } from '../../../db/database';
 import { listSubjectRows } from '../../../db/queries/ingestion/priorSources';
 import { renderBiblePrior } from '../../../services/ai/extractionPrompt/priors';
 import { buildBibleDirectory } from '../../../services/ingestion/priors/bibleDirectory';
+import { withCopyOfSeries } from '../../kit/realSeries';
 
 const VALUES_CHECKED = 4;
 
@@ -27,10 +26,7 @@ function liveValues(entries: readonly PriorEntry[]): string[] {
     .slice(0, VALUES_CHECKED);
 }
 
-/** Measures what a second reading is told of a series' bible, and fails when that holds any of its values. */
-export async function runPriorDump(dbPath: string): Promise<0 | 1> {
-  if (!existsSync(dbPath)) throw new Error(`There is no series at ${dbPath}.`);
-  initDatabase(dbPath);
+async function dumpPrior(): Promise<0 | 1> {
   const prior = await buildBibleDirectory();
   const { entries, entitiesOmitted } = prior;
   const holes = entries.map(({ missingFields }) => missingFields.length).filter((count) => count > 0);
@@ -50,3 +46,6 @@ export async function runPriorDump(dbPath: string): Promise<0 | 1> {
   console.log(`PRIOR_RENDERED_CHARS ${renderBiblePrior(prior).length}`);
   return leaked.length === 0 ? 0 : 1;
 }
+
+/** Measures what a second reading is told of a series' bible, and fails when that holds any of its values. */
+export const runPriorDump = (dbPath: string): Promise<0 | 1> => withCopyOfSeries(dbPath, dumpPrior);

@@ -8,8 +8,10 @@ import {
   initDatabase,
   openReadOnlyDatabase,
   type RawDatabase,
+  readSeriesFile,
   schema,
 } from '../../../db/database';
+import { closeRegistry, initRegistry, registryPathIn } from '../../../db/registry';
 import { listTables } from '../../../db/upgrade/probes';
 import { removeDatabase } from '../../../files/databaseFiles';
 import { withTemporaryFolder } from '../series';
@@ -20,9 +22,14 @@ import type { LiveSeries } from './liveSeries';
 
 const COPY_ATTEMPTS = 5;
 
+/** Opening a mistyped path would make an empty series there. */
+export function requireDatabaseAt(dbPath: string): void {
+  if (!existsSync(dbPath)) throw new Error(`There is no database at ${dbPath}.`);
+}
+
 /** Copies the database and its log byte for byte, again if somebody wrote to them meanwhile. */
 export async function copyDatabaseFiles(dbPath: string, copyPath: string): Promise<void> {
-  if (!existsSync(dbPath)) throw new Error(`There is no database at ${dbPath}.`);
+  requireDatabaseAt(dbPath);
   // The log lies beside the file itself, not beside a link to it.
   const original = realpathSync(dbPath);
   if (existsSync(copyPath) && realpathSync(copyPath) === original) {
@@ -100,5 +107,24 @@ export const readCopyOfSeries = <T>(dbPath: string, job: (raw: RawDatabase) => T
       return await job(raw);
     } finally {
       raw.close();
+    }
+  });
+
+/** The same for a job that reads through the stores. */
+export const readCopyThroughStores = <T>(dbPath: string, job: Parameters<typeof readSeriesFile<T>>[1]): Promise<T> =>
+  withTemporaryCopy(dbPath, async (copyPath) => {
+    requireSeriesIn(copyPath, dbPath);
+    return readSeriesFile<T>(copyPath, job);
+  });
+
+/** A copy is the registry in force, with its series, settings and keys. Where there is none, an empty one is. */
+export const withCopyOfRegistry = <T>(registryPath: string, job: () => T | Promise<T>): Promise<T> =>
+  withTemporaryFolder(async (folder) => {
+    if (existsSync(registryPath)) await copyDatabaseFiles(registryPath, registryPathIn(folder));
+    initRegistry(registryPathIn(folder));
+    try {
+      return await job();
+    } finally {
+      closeRegistry();
     }
   });

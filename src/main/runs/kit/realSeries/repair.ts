@@ -1,9 +1,9 @@
-import { closeSync, existsSync, fsyncSync, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, mkdtempSync, openSync, realpathSync, rmSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { lockUserData } from '../../../../../desktop';
 import { checkpointDatabase, getRawDatabase } from '../../../db/database';
 import { getInstallation } from '../../../services/app/installation';
-import { copySeries, requireSeriesIn, withCopyOfSeries, withOpenedSeries } from './copies';
+import { copySeries, requireDatabaseAt, requireSeriesIn, withCopyOfSeries, withOpenedSeries } from './copies';
 import { timeStamp } from './report';
 
 /** What every run does before it writes into an author's series. */
@@ -13,7 +13,7 @@ import { timeStamp } from './report';
  * database itself can't tell: an application that is idle holds no lock on it.
  */
 export function isApplicationOpen(dbPath: string): boolean {
-  if (!existsSync(dbPath)) throw new Error(`There is no database at ${dbPath}.`);
+  requireDatabaseAt(dbPath);
   return [resolve(dbPath), realpathSync(dbPath)]
     .map((path) => dirname(dirname(path)))
     .some((root) => basename(root) === 'series' && !lockUserData(dirname(root)));

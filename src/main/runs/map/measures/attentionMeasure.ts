@@ -135,7 +135,10 @@ async function tryWriters(slug: string, folder: string) {
   const results = [];
   for (const [index, writer] of WRITERS.entries()) {
     const copyPath = join(folder, `${slug}-${index}.db`);
-    results.push({ writer: writer.label, results: await withCopyAt(seedPath, copyPath, () => tryWriter(writer, trial)) });
+    results.push({
+      writer: writer.label,
+      results: await withCopyAt(seedPath, copyPath, () => tryWriter(writer, trial)),
+    });
   }
   return { ...trial, results };
 }

@@ -16,7 +16,9 @@ const quantile = (ascending: number[], q: number): number =>
   ascending[clamp(Math.ceil(q * ascending.length) - 1, 0, ascending.length - 1)] ?? 0;
 
 function figuresOf({ characters, castCount, castChars, priorChapterCount, floors }: MeasuredBrief): string {
-  const needs = floors.map((one) => `${one.unit}=${one.floor} ${verdictOf(one.floor)} (${one.withoutCast} without cast)`);
+  const needs = floors.map(
+    (one) => `${one.unit}=${one.floor} ${verdictOf(one.floor)} (${one.withoutCast} without cast)`,
+  );
   return `${characters}c cast=${castCount}/${castChars}c prior=${priorChapterCount} ${needs.join(' · ')}`;
 }
 

@@ -70,5 +70,5 @@ export abstract class ChunkExtractor {
 }
 
 /** What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. */
-const betterOf = (second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction =>
+export const betterOf = (second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction =>
   first?.items.length && second.items.length === 0 && second.confidence === 'low' ? first : second;

@@ -1,4 +1,4 @@
-import { type GeoGeometryObjects, geoArea, geoBounds, geoIdentity, geoMercator, geoPath } from 'd3-geo';
+import { type GeoGeometryObjects, geoArea, geoBounds, geoIdentity, geoMercator, geoPath, geoStream } from 'd3-geo';
 import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map';
 
 /** From a frame's coordinates onto a plane with y downwards, before it is fitted and zoomed. */
@@ -12,6 +12,8 @@ export interface FrameProjection {
 
 /** Mercator has no room for the poles. */
 const LAST_LATITUDE = 85.05;
+/** What is wider goes round the world, and is cut where every atlas cuts it. */
+const NEARLY_A_TURN = 350;
 
 export const isGeographic = (coordinateSpace?: string | null): boolean => coordinateSpace === 'geographic';
 
@@ -58,8 +60,15 @@ export function toGeometry(
 
 /** The narrowest box around it all. Across the 180th meridian its east edge is counted on past 180. */
 export function geographicBox(geometries: GeoGeometryObjects[]) {
-  const [[minX, minY], [east, maxY]] = geoBounds({ type: 'GeometryCollection', geometries });
-  return Number.isFinite(minX) ? { minX, minY, maxX: east < minX ? east + 360 : east, maxY } : null;
+  // Of the corners alone: an island with an edge from -180 to 180, as Fiji has one, would count as going round the world.
+  const coordinates: Point[] = [];
+  const ignored = () => {};
+  const corners = { lineStart: ignored, lineEnd: ignored, polygonStart: ignored, polygonEnd: ignored };
+  geoStream({ type: 'GeometryCollection', geometries }, { ...corners, point: (x, y) => void coordinates.push([x, y]) });
+  const [[minX, minY], [east, maxY]] = geoBounds({ type: 'MultiPoint', coordinates });
+  if (!Number.isFinite(minX)) return null;
+  const maxX = east < minX ? east + 360 : east;
+  return maxX - minX > NEARLY_A_TURN ? { minX: -180, minY, maxX: 180, maxY } : { minX, minY, maxX, maxY };
 }
 
 const finite = (point: Point | null | undefined): Point | null =>

@@ -36,8 +36,15 @@ export function checkPlaceSources(recorder: Recorder): void {
     'no explanation': explainSentence() === '',
   });
 
-  const places = [placeAt('p1', 'Zed', 1), placeAt('p2', 'Alpha', 2), placeAt('p3', 'Beta', 3), placeAt('p4', 'NoCoord')];
-  const known = new Map(Object.entries({ p1: solved(1, 'within', 'A'), p2: SEED, p3: solved(1, 'near', 'A'), p4: UNREACHABLE }));
+  const places = [
+    placeAt('p1', 'Zed', 1),
+    placeAt('p2', 'Alpha', 2),
+    placeAt('p3', 'Beta', 3),
+    placeAt('p4', 'NoCoord'),
+  ];
+  const known = new Map(
+    Object.entries({ p1: solved(1, 'within', 'A'), p2: SEED, p3: solved(1, 'near', 'A'), p4: UNREACHABLE }),
+  );
   const names = placeSourceRows(places, known).map(({ place }) => place.name);
   const { unreachable, solvable, unexplained } = splitUnpositioned(places, known);
   allHold(recorder, '104. the sources list what is on the globe, the least certain first', {
@@ -50,7 +57,7 @@ export function checkPlaceSources(recorder: Recorder): void {
   const audit = elementOf(page, 'MapAuditPanel');
   allHold(recorder, '105. the sources have a tab of their own, and are no audit', {
     'they stand there': has(sources, 'Where each dot came from', 'explainSentence(why)'),
-    'and not in the audit': !/Where each dot came from|explainSentence|positionedRows/.test(textOf('MapAuditPanel')),
+    'and not in the audit': !/Where each dot came from|explainSentence|\bpositionedRows/.test(textOf('MapAuditPanel')),
     'which is given none': audit !== '' && !/explanation/i.test(audit),
     'while the tab is': has(elementOf(page, 'PlaceSourcesPanel'), 'explanations={explanationById}'),
   });
@@ -77,7 +84,9 @@ export function checkRightTabs(recorder: Recorder): void {
     'each once, in order': rows.flat().join() === RIGHT_TABS.join(),
     'in three rows': rows.map(({ length }) => length).join() === '3,3,1',
     'the bar is made of them': has(page, 'rightTabRows().map(', 'RIGHT_TAB_LABELS[id]'),
-    'a reading has no badge': ['sources', 'locations'].every((tab) => new RegExp(`${tab}: \\{ content: <[^>]*> \\}`).test(page)),
+    'a reading has no badge': ['sources', 'locations'].every((tab) =>
+      new RegExp(`${tab}: \\{ content: <[^>]*> \\}`).test(page),
+    ),
   });
 }
 
@@ -92,13 +101,21 @@ export function checkAuditColumn(recorder: Recorder): void {
   ]);
   allHold(recorder, '128. index, headline and badge of the audits come from one list, in which a failure is no wait', {
     [`four sections [${ids}]`]: ids === 'structure,continuity,traversal,carriers',
-    'each can be scrolled to': found(/ref=\{targetOf\('(\w+)'\)\}/g).join() === ids && has(page, 'auditRefs.current[id]'),
+    'each can be scrolled to':
+      found(/ref=\{targetOf\('(\w+)'\)\}/g).join() === ids && has(page, 'auditRefs.current[id]'),
     [`each has its panel [${panels}]`]: panels.join() === 'Carrier,Map,SpatialContinuity,Traversal',
     'index and headline': has(page, 'auditSectionSummaries(auditSections)', 'auditColumnHeadline(auditSections)'),
     'the badge': has(page, 'badge: auditBadge(audits.auditSections)'),
-    'which says when it is incomplete': badge.count === 2 && badge.incomplete && has(textOf('MapColumn'), 'badge?.incomplete &&'),
-    'a failure is a state': has(bodyOf(page, 'fetchStateOf<Audit>'), "status: 'failed'") && has(page, 'state: traversalAudit.status'),
-    'the panel takes it': has(traversal, 'state: AuditFetchState<TraversalAuditResult>', 'auditStateNote(state)', 'onClick={onRetry}'),
+    'which says when it is incomplete':
+      badge.count === 2 && badge.incomplete && has(textOf('MapColumn'), 'badge?.incomplete &&'),
+    'a failure is a state':
+      has(bodyOf(page, 'fetchStateOf<Audit>'), "status: 'failed'") && has(page, 'state: traversalAudit.status'),
+    'the panel takes it': has(
+      traversal,
+      'state: AuditFetchState<TraversalAuditResult>',
+      'auditStateNote(state)',
+      'onClick={onRetry}',
+    ),
     'and has no sentence of its own': !traversal.includes('Checking who can walk where'),
   });
 }

@@ -31,8 +31,13 @@ function checkBatch(recorder: Recorder): void {
     'no number stands in meanwhile': /batchCost === null\s*\? `[^`]*Counting rows…`/.test(panel),
   });
   allHold(recorder, '95. a place without a position is not said to clear anything', {
-    'the confirmation says so': has(confirmSentence(summary, 'Dover', false), 'not on the map yet', 'until you place it'),
-    'the panel tells it the truth': /targetPositioned = .*isPositioned\(place\)/.test(panel) && /confirmSentence\(.*targetPositioned\)/.test(panel),
+    'the confirmation says so': has(
+      confirmSentence(summary, 'Dover', false),
+      'not on the map yet',
+      'until you place it',
+    ),
+    'the panel tells it the truth':
+      /targetPositioned = .*isPositioned\(place\)/.test(panel) && /confirmSentence\(.*targetPositioned\)/.test(panel),
     'so does the form for a new place': has(bodyOf(panel, 'CreatePlaceForm'), 'stay on the Movers list until you do'),
   });
   allHold(recorder, '96. only the author makes a batch', {
@@ -55,21 +60,26 @@ function checkRows(recorder: Recorder): void {
   const form = bodyOf(panel, 'CreatePlaceForm');
   recorder.ok('98. a refusal is told in the form that was refused', has(form, 'error: string | null', '{error && '));
   allHold(recorder, '99. a new place can be put aboard something in the same act', {
-    'every frame is offered, and none chosen': has(form, 'frames.map(', "setFrameId] = useState('')") && !form.includes('frames.filter('),
+    'every frame is offered, and none chosen':
+      has(form, 'frames.map(', "setFrameId] = useState('')") && !form.includes('frames.filter('),
     'a kind chooses no frame': !bodyOf(form, 'chooseKind').includes('setFrameId'),
     'a vessel suggests an interior': /if \(!kindTouched\) setKind\(.*'vessel' \? 'interior' : 'unknown'\)/.test(form),
     'until a kind is chosen': has(bodyOf(form, 'chooseKind'), 'setKindTouched(true)'),
   });
   allHold(recorder, '100. the way from the tray opens its row, each time', {
-    'an effect follows the request': /nonce !== undefined\) arriveAt\(focusedRef, nonce\);\s*\}, \[focusedRef, nonce\]\)/.test(panel),
-    'it opens the form': /arriveAt = [^]{0,200}creating: true/.test(panel),
+    'an effect follows the request':
+      /nonce !== undefined\) arriveAt\(focusedRef, nonce\);\s*\}, \[focusedRef, nonce\]\)/.test(panel),
+    'it opens the form': /arriveAt = [\s\S]{0,200}creating: true/.test(panel),
     'the list scrolls there': /chosen=\{focusedRef\}\s*followsChosen/.test(panel),
     'each request is a new one': /setFocusRef\(.*nonce: \(last\?\.nonce \?\? 0\) \+ 1/.test(page),
   });
   allHold(recorder, "101. a scene's passage is read when it is asked for", {
-    'by a press, and never else': panel.match(/await onReadContext\(row\.ref\)|[ .]onReadContext\((?!ref:)/g)?.length === 1 && /useAction\(.*onReadContext\(row\.ref\)/.test(panel),
+    'by a press, and never else':
+      panel.match(/await onReadContext\(row\.ref\)|[ .]onReadContext\((?!ref:)/g)?.length === 1 &&
+      /useAction\(.*onReadContext\(row\.ref\)/.test(panel),
     'one that is not found says why': has(panel, 'unresolvedReason'),
-    'it is no quotation': has(panel, 'Read the passage this scene came from') && !/view quote|the quote|quoted from/i.test(panel),
+    'it is no quotation':
+      has(panel, 'Read the passage this scene came from') && !/view quote|the quote|quoted from/i.test(panel),
   });
   allHold(recorder, '102. a connected row says what the connection covers, and what it still waits for', {
     'every connected row does': standsBefore(bodyOf(panel, 'LinkRow'), 'linkedTo === null', '<ConnectedNote'),
@@ -84,8 +94,9 @@ export function checkShownSelection(recorder: Recorder): void {
   const panel = textOf('SceneLinkPanel');
   allHold(recorder, '127. the Scenes tab counts and ticks only what its search shows', {
     'the selection knows only those rows': has(panel, 'useRefSelection(search.rows,', 'selectAllVisible(visible)'),
-    'its label counts them': /select all \$\{ticks\.shownCount\} shown/.test(panel) && has(panel, 'shownCount: selectable.size'),
+    'its label counts them':
+      /select all \$\{ticks\.shownCount\} shown/.test(panel) && has(panel, 'shownCount: selectable.size'),
     'a hidden tick is dropped': has(panel, 'pruneSelection(selected, visible)'),
-    'the way from the tray clears the search': /arriveAt = [^]{0,200}search\.box\.onChange\(''\)/.test(panel),
+    'the way from the tray clears the search': /arriveAt = [\s\S]{0,200}search\.box\.onChange\(''\)/.test(panel),
   });
 }

@@ -8,10 +8,11 @@ export const has = (text: string, ...parts: string[]): boolean => parts.every((p
 
 /** From the declaration to the line that closes it. Empty when there is no such function. */
 export const bodyOf = (text: string, name: string): string =>
-  new RegExp(`^( *)(?:export )?(?:async )?function ${name}\\([^]*?^\\1\\}$`, 'm').exec(text)?.[0] ?? '';
+  new RegExp(`^( *)(?:export )?(?:async )?function ${name}\\([\\s\\S]*?^\\1\\}$`, 'm').exec(text)?.[0] ?? '';
 
 /** A component where it is mounted, up to the end of its props. Empty when it isn't mounted. */
-export const elementOf = (text: string, name: string): string => new RegExp(`<${name}\\b[^]*?/>`).exec(text)?.[0] ?? '';
+export const elementOf = (text: string, name: string): string =>
+  new RegExp(`<${name}\\b[\\s\\S]*?/>`).exec(text)?.[0] ?? '';
 
 export const standsBefore = (text: string, first: string, second: string): boolean =>
   text.includes(first) && text.indexOf(first) < text.indexOf(second);

@@ -41,7 +41,11 @@ export function checkTray(recorder: Recorder): void {
   });
   allHold(recorder, '85. a place without a position is placed the one way there is', {
     'it is found by its name': has(placeOnGlobe, 'places.find(', 'name === placeName'),
-    'the row is disarmed, then the placing armed': standsBefore(placeOnGlobe, 'setUnplacedKey(null)', 'handlePlaceRequest(place.id)'),
+    'the row is disarmed, then the placing armed': standsBefore(
+      placeOnGlobe,
+      'setUnplacedKey(null)',
+      'handlePlaceRequest(place.id)',
+    ),
     'one that is not found is told': has(placeOnGlobe, 'setNotice('),
     'the tray writes no position': !tray.includes('setPosition'),
   });
@@ -55,7 +59,8 @@ export function checkTray(recorder: Recorder): void {
     before: standsBefore(bodyOf(tray, 'UnplacedTray'), 'BOTH_ROUTES', '<PanelList'),
   });
   allHold(recorder, '88. words that name no place lead to the Scenes tab', {
-    'the row is armed, never toggled': has(connectWords, 'handleArmUnplaced(') && !connectWords.includes('handleSelectUnplaced'),
+    'the row is armed, never toggled':
+      has(connectWords, 'handleArmUnplaced(') && !connectWords.includes('handleSelectUnplaced'),
     'the tab opens': has(connectWords, "setRightTab('scenes')"),
   });
   allHold(recorder, "89. a drop is reported in its writer's own words", {
@@ -77,7 +82,7 @@ export function checkNameDrop(recorder: Recorder): void {
     'nothing of the page can': !page.includes('draggable'),
   });
   allHold(recorder, '78. the globe takes every drop, so that none is loaded into the window', {
-    'a marker does': /layer\.on\('dragover',[^]{0,120}event\.preventDefault\(\)/.test(globe),
+    'a marker does': /layer\.on\('dragover',[\s\S]{0,120}event\.preventDefault\(\)/.test(globe),
     'and the surface around it': has(globe, "surface.addEventListener('dragover'", "surface.addEventListener('drop'"),
   });
   recorder.ok(

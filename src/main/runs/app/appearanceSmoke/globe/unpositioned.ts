@@ -65,7 +65,11 @@ export function checkPlacingSeveral(recorder: Recorder): void {
   allHold(recorder, '90. a placement leads to the inspector, unless several are being placed', {
     one: one.rightTab === 'inspector' && !one.retainRow,
     several: several.rightTab === null && several.retainRow,
-    'the page asks': has(pick, 'placementLanding(placeSeveral)', 'if (landing.rightTab) view.setRightTab(landing.rightTab)'),
+    'the page asks': has(
+      pick,
+      'placementLanding(placeSeveral)',
+      'if (landing.rightTab) view.setRightTab(landing.rightTab)',
+    ),
     'and changes no tab besides': pick.split('setRightTab(').length === 2 && !/inspector/i.test(pick),
   });
 
@@ -85,7 +89,12 @@ export function checkPlacingSeveral(recorder: Recorder): void {
     'while it is provisional': offersCanonOnRow({ justPlaced: true }, true),
     'not once it is canon': !offersCanonOnRow({ justPlaced: true }, false),
     'and no other row does': !offersCanonOnRow({ justPlaced: false }, true),
-    'the panel asks': has(panel, 'offersCanonOnRow(row, place.uncertain)', 'Mark as canon', 'onSetCanon(place.id, true)'),
+    'the panel asks': has(
+      panel,
+      'offersCanonOnRow(row, place.uncertain)',
+      'Mark as canon',
+      'onSetCanon(place.id, true)',
+    ),
     "with the inspector's own writer": ['MapAuditPanel', 'MapSidePanel'].every((name) =>
       has(elementOf(page, name), 'onSetCanon={writes.handleSetCanon}'),
     ),
@@ -124,6 +133,9 @@ export function checkPinnedPlace(recorder: Recorder): void {
     'it would be beyond the cap': boxOf({ places, visible: 1 }).dots[0]?.label === 'Bravo',
     'and is hoisted': hoisted?.label === 'Zulu' && hoisted.pinned === true,
     'a pin makes no row': ofPositioned.total === 2 && !ofPositioned.dots.some(({ pinned }) => pinned),
-    'the page pins it': has(elementOf(textOf('MapViewPage'), 'UnplacedBox'), 'pinnedPlaceId={view.searchPinnedPlaceId}'),
+    'the page pins it': has(
+      elementOf(textOf('MapViewPage'), 'UnplacedBox'),
+      'pinnedPlaceId={view.searchPinnedPlaceId}',
+    ),
   });
 }

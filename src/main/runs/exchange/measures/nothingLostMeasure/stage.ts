@@ -1,6 +1,6 @@
 import type { LiveSeries, Transcript } from '../../../kit/realSeries';
 
-export interface StageContext {
+interface StageContext {
   series: LiveSeries[];
   /** The stage's own, in the temporary folder. */
   folder: string;

@@ -4,7 +4,15 @@ import { messageOf } from '../../../../../shared/common/unknownValues';
 import { openWritableDatabase, type RawDatabase } from '../../../../db/database';
 import { identifier } from '../../../../db/queries/identity/tableRows';
 import { listTables, storedSql } from '../../../../db/upgrade/probes';
-import { columnLabel, megabytes, printLines, startClock, type TextColumn, textColumnsOf, textsIn } from '../../../kit/realSeries';
+import {
+  columnLabel,
+  megabytes,
+  printLines,
+  startClock,
+  type TextColumn,
+  textColumnsOf,
+  textsIn,
+} from '../../../kit/realSeries';
 import { type Book, bookOf, pct, verbatim } from './bookText';
 
 /** How much of the book itself each column of a series carries. */

@@ -32,7 +32,9 @@ function foundIn(documentId: string, content: string, quotes: string[]): string[
 function readOf(slug: string, raw: RawDatabase) {
   const { id, title, content } = longestManuscript(slug, raw);
   const textsOf = (query: string) => raw.prepare<[string], string>(query).pluck().all(id);
-  const chunks = textsOf('SELECT text FROM ingestion_chunks WHERE document_id = ? AND text IS NOT NULL ORDER BY ordinal');
+  const chunks = textsOf(
+    'SELECT text FROM ingestion_chunks WHERE document_id = ? AND text IS NOT NULL ORDER BY ordinal',
+  );
   const quotes = textsOf("SELECT quote FROM bible_fact_evidence WHERE document_id = ? AND quote <> ''");
   return {
     ...{ slug, title, content, quotes },

@@ -70,8 +70,10 @@ async function importTwice(folder: string): Promise<void> {
 /** Answers the number of problems. */
 async function measureTargets(folder: string): Promise<number> {
   const reportFolder = makeReportFolder(PLAN, process.env.KELMO_READ_MEASURE_OUT);
-  const editionsFolder = process.env.KELMO_READ_MEASURE_EDITIONS || join(process.cwd(), '.charter-run', PLAN, 'editions');
-  const writeReport = (file: string, rows: object[]) => writeWhole(join(reportFolder, file), JSON.stringify(rows, null, 1));
+  const editionsFolder =
+    process.env.KELMO_READ_MEASURE_EDITIONS || join(process.cwd(), '.charter-run', PLAN, 'editions');
+  const writeReport = (file: string, rows: object[]) =>
+    writeWhole(join(reportFolder, file), JSON.stringify(rows, null, 1));
   const everySeries = TARGETS.map(({ slug }) => requireLiveSeries(slug));
   const compareLive = await watchFingerprints(everySeries, '(none)');
   for (const { slug, dbPath } of everySeries) await copySeries(dbPath, copyPathOf(folder, slug));
@@ -115,7 +117,9 @@ async function measureIn(folder: string): Promise<0 | 1> {
   ]);
   try {
     const problems = await measureTargets(folder);
-    console.log(`\nRESULT: ${problems === 0 ? 'measured; controls green; live series untouched' : `${problems} problem(s) ❌`}`);
+    console.log(
+      `\nRESULT: ${problems === 0 ? 'measured; controls green; live series untouched' : `${problems} problem(s) ❌`}`,
+    );
     return problems === 0 ? 0 : 1;
   } catch (failure) {
     console.error(`THREW ❌ ${traceOf(failure)}`);

@@ -11,7 +11,7 @@ import type { Subject } from './doorLog';
 
 type Say = Transcript['say'];
 
-export const TIE_REF = "from_name || '|' || to_name || '|' || type";
+export const TIE_REF = "from_ref || '|' || to_ref || '|' || rel_type";
 export const TIE_DETAILS = ['relation', 'since', 'history', 'dynamic', 'speaks_to_them', 'reason'];
 
 const countHolders = (axis: string): number =>
@@ -56,7 +56,7 @@ const readSubjects = (): Map<string, Set<string>> =>
   new Map<string, Set<string>>([
     ...NAMED_KINDS.map((kind) => [kind, new Set(listNames(kind))] as const),
     ['relationship', selectRefs(TIE_REF, 'character_relationships')],
-    ['skill', selectRefs("character_name || '|' || name", 'character_skills')],
+    ['skill', selectRefs("char_ref || '|' || skill_name", 'character_skills')],
   ]);
 
 export function reportOrphans(say: Say, heading: string): Record<string, number> {

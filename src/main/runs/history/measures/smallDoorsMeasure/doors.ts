@@ -1,7 +1,7 @@
-import { listEvents } from '../../../../db/queries/timeline/storyEvents';
+import type { MintedEntry, VariantKind } from '../../../../../shared/types/variants';
 import { setFactRatified } from '../../../../db/queries/facts/bibleFacts';
 import { getLexiconTerm } from '../../../../db/queries/records/lexicon';
-import type { MintedEntry, VariantKind } from '../../../../../shared/types/variants';
+import { listEvents } from '../../../../db/queries/timeline/storyEvents';
 import { mintOnTimeline, undoMintOnTimeline } from '../../../../services/audits/convergenceMint';
 import type { GraphClient } from '../../../../services/graph/GraphClient';
 import { savedWrite } from '../../../../services/history/savedWrites';
@@ -31,7 +31,10 @@ const MARK = 'measure 94-04';
 const subjects = (kind: string, ...refs: string[]): Subject[] => refs.map((ref) => ({ kind, ref }));
 
 const factsOn = (records: Subject[]): number =>
-  records.reduce((sum, { kind, ref }) => sum + countIn('bible_facts WHERE subject_kind = ? AND subject_ref = ?', kind, ref), 0);
+  records.reduce(
+    (sum, { kind, ref }) => sum + countIn('bible_facts WHERE subject_kind = ? AND subject_ref = ?', kind, ref),
+    0,
+  );
 
 async function savedOnBoth(kind: VariantKind, a: string, b: string, change: () => void): Promise<string> {
   await savedWrite(kind, a, change, { alsoRefs: [b] });
@@ -88,14 +91,16 @@ function ratifyFact({ door }: DoorLog): Promise<void> {
 
 async function removeAndAddTie({ door, say }: DoorLog, graph: GraphClient): Promise<void> {
   const [tie] = selectRows<{ from: string; to: string; type: string; ref: string }>(
-    `SELECT from_name AS "from", to_name AS "to", type, ${TIE_REF} AS ref FROM character_relationships
+    `SELECT from_ref AS "from", to_ref AS "to", rel_type AS type, ${TIE_REF} AS ref FROM character_relationships
      ORDER BY ${TIE_REF} IN (SELECT subject_ref FROM bible_facts WHERE subject_kind = 'relationship') DESC, rowid LIMIT 1`,
   );
   if (!tie) return say('\n── ties: none on this copy, not run');
   const { from, to, type, ref } = tie;
   const facts = () => factsOn(subjects('relationship', ref));
   const details = () =>
-    JSON.stringify(selectRows(`SELECT ${TIE_DETAILS.join()} FROM character_relationships WHERE ${TIE_REF} = ?`, ref)[0]);
+    JSON.stringify(
+      selectRows(`SELECT ${TIE_DETAILS.join()} FROM character_relationships WHERE ${TIE_REF} = ?`, ref)[0],
+    );
   const [input, ends] = [`"${from}" → "${to}" (${type})`, subjects('character', from, to)];
   say(`\n   (the tie's facts before: ${facts()}; its details: ${details()})`);
   await door('tie remove (saveCanvasTie remove)', input, ends, async () => {

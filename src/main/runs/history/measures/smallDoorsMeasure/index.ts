@@ -5,10 +5,14 @@ import {
   listCharacterVariants,
   listPersonaRulings,
 } from '../../../../services/records/characters/characterVariants';
-import { rebuildGraphReplacingAll } from '../../../../services/series/GraphRebuilder';
-import { withGraph } from '../../../kit/graph';
-import { measureEachSeries, type Transcript, withCopyOfSeries } from '../../../kit/realSeries';
-import { listNames, millisecondsOf } from '../recordTables';
+import {
+  measureEachSeries,
+  startClock,
+  type Transcript,
+  withCopyOfSeries,
+  withFilledGraph,
+} from '../../../kit/realSeries';
+import { listNames } from '../recordTables';
 import { reportCounts, reportListedOrphans, reportOrphans } from './census';
 import { startDoorLog } from './doorLog';
 import { driveDoors } from './doors';
@@ -18,10 +22,15 @@ function timeSavedForms(say: Transcript['say']) {
   const readPlain = (name: string) => savedRowOf('character', name);
   const readLinked = (name: string) =>
     readPlain(name) && [listCharacterVariants(name), listCharacterPersonas(name), listPersonaRulings()];
+  function timeOf(read: (name: string) => unknown): number {
+    const elapsed = startClock();
+    for (const name of names) read(name);
+    return elapsed();
+  }
   const [plain, linked]: [number[], number[]] = [[], []];
   while (plain.length < 3) {
-    plain.push(millisecondsOf(() => names.map(readPlain)));
-    linked.push(millisecondsOf(() => names.map(readLinked)));
+    plain.push(timeOf(readPlain));
+    linked.push(timeOf(readLinked));
   }
   say(
     `\n── savedRowOf for all ${names.length} characters, 3 runs: ${plain.join(' / ')} ms · with reality links + personas + rulings: ${linked.join(' / ')} ms`,
@@ -30,7 +39,6 @@ function timeSavedForms(say: Transcript['say']) {
 }
 
 async function measureSeries(graph: GraphClient, say: Transcript['say']): Promise<object> {
-  await rebuildGraphReplacingAll(graph);
   const counts = reportCounts(say);
   const orphansAsIs = reportOrphans(say, 'orphaned facts (subject gone), as the copy stands');
   const log = startDoorLog(say);
@@ -54,6 +62,6 @@ export const runSmallDoorsMeasure = (): Promise<0 | 1> =>
     slugs: process.env.KELMO_SMALL_DOORS_MEASURE_SERIES,
     measure({ slug, dbPath }, say) {
       say(`\n═══ ${slug} (a copy) ═══`);
-      return withCopyOfSeries(dbPath, () => withGraph((graph) => measureSeries(graph, say)));
+      return withCopyOfSeries(dbPath, () => withFilledGraph((graph) => measureSeries(graph, say)));
     },
   });

@@ -148,7 +148,8 @@ async function harvest(settings: Settings): Promise<0 | 2> {
 
 export async function runBatchHarvest(): Promise<0 | 1 | 2> {
   const settings = readSettings();
-  if (!settings.slug || !settings.runId) return refuse('need KELMO_HARVEST_SERIES=<slug> and KELMO_HARVEST_RUN=<runId>');
+  if (!settings.slug || !settings.runId)
+    return refuse('need KELMO_HARVEST_SERIES=<slug> and KELMO_HARVEST_RUN=<runId>');
   try {
     return await withCopyOfRegistry(settings.registryPath, () => harvest(settings));
   } catch (failure) {

@@ -90,7 +90,9 @@ function linesOf({ perPlace, offStageUnresolved: off, ...row }: FrameRow): strin
     figures.join(' · '),
     ...perPlace
       .slice(0, PLACES_SHOWN)
-      .map(({ placeName, movers, stops, reason }) => `      ${placeName} · ${movers} movers · ${stops} stops · ${reason}`),
+      .map(
+        ({ placeName, movers, stops, reason }) => `      ${placeName} · ${movers} movers · ${stops} stops · ${reason}`,
+      ),
     ...when(perPlace.length > PLACES_SHOWN, `      … ${perPlace.length - PLACES_SHOWN} more places`),
   ];
 }
