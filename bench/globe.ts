@@ -32,14 +32,21 @@ const framesMs = (page: Page, { turning }: { turning: boolean }): Promise<number
 
 async function showFrames(page: Page, what: string, hand: { turning: boolean }): Promise<void> {
   const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
-  async function scriptMs(): Promise<number> {
+  // The thread's own time, which other work on the machine doesn't lengthen.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  async function spentMs(metric: string): Promise<number> {
     const { metrics } = await session.send('Performance.getMetrics');
-    return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN);
+    return 1000 * (metrics.find(({ name }) => name === metric)?.value ?? Number.NaN);
   }
-  const before = await scriptMs();
+  const [work, script] = [await spentMs('TaskDuration'), await spentMs('ScriptDuration')];
   const frames = await framesMs(page, hand);
-  show(what, median(frames), ((await scriptMs()) - before) / FRAMES, 'of it script');
+  show(what, median(frames));
+  show(
+    '  work of the page',
+    ((await spentMs('TaskDuration')) - work) / FRAMES,
+    ((await spentMs('ScriptDuration')) - script) / FRAMES,
+    'of it script',
+  );
 }
 
 /** The globe of 3,000 places, 10,000 relations and 2,000 movers in the real window. */
@@ -65,7 +72,8 @@ export const measure = (): Promise<void> =>
     await page.waitForTimeout(3000);
 
     // By the middle of the story everybody has appeared.
-    await page.getByRole('slider', { name: 'Scrub story-time' }).fill('2500');
+    const scrubber = page.getByRole('slider', { name: 'Scrub story-time' });
+    await scrubber.fill(String(Math.round(Number(await scrubber.getAttribute('max')) / 2)));
     console.log(await page.getByText(/movers placed/).textContent());
     await showFrames(page, 'a frame of turning the globe', { turning: true });
     await press('▶ Play')();

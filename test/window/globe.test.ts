@@ -142,7 +142,6 @@ test('she plays the story, and follows a finding to its scene', async () => {
 test('addresses lead to a place, and a marker shows what is stored', async () => {
   await page.evaluate(() => taleweft.writing.createLocation({ name: 'Salt Stair' }));
   await go('/map?tray=open&locate=Marram');
-  await see('Locations');
   await expect.poll(() => page.getByLabel('Search locations').inputValue()).toBe('Marram');
 
   await go('/map?placeBible=Salt%20Stair');
@@ -162,6 +161,6 @@ test('addresses lead to a place, and a marker shows what is stored', async () =>
   await mark('place', 'Skerry').waitFor({ state: 'detached' });
 
   await go('/map?place=Cinderpeak');
-  await see('A smoking mountain');
+  await see('33.87° S, 151.21° E');
   await mark('place', 'Cinderpeak').waitFor();
 });

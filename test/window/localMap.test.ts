@@ -42,6 +42,8 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
     await page.getByLabel('New Location name').fill(name);
     await page.keyboard.press('Enter');
     await page.getByText(`Created ${name} here`).waitFor();
+    const [x] = await middleOf(marker('place', name));
+    expect(x - ((await map.boundingBox())?.x ?? 0), 'it stays where it was put').toBeCloseTo(80, -1);
   }
   async function dragSouth(name: string): Promise<void> {
     const [x, y] = await middleOf(marker('place', name));
@@ -103,10 +105,12 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await button('Make 1 a vessel').click();
   await opened('Mongolia · vessel');
   await page.getByRole('tab', { name: 'Inspector' }).click();
+  await makeLocation('Saloon');
+  await page.getByText('Certainty').waitFor();
+  await page.keyboard.press('Escape');
   await choose('Place', 'Taveuni');
   await button('Add stop').click();
   await button('Remove the stop at Taveuni').waitFor();
-  await makeLocation('Saloon');
   expect((await stored('Saloon'))?.lon).toBeCloseTo(-179.95);
 
   await choose('Open frame', 'Old Town');

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { isHeadlessRunSelected } from '../../../src/main/runs/dispatch';
 import { entriesOf, loadEntry } from '../../../src/main/runs/headlessRun';
 import { HEADLESS_RUNS } from '../../../src/main/runs/runTable';
 
@@ -10,6 +11,15 @@ const runs = Object.values(HEADLESS_RUNS).flat();
 test('no variable starts two runs', () => {
   const variables = runs.map((run) => run.variable);
   expect(variables).toEqual([...new Set(variables)]);
+});
+
+test('a harvest is selected only together with its run', () => {
+  const selected = ['', 'a run'].map((runId) => {
+    vi.stubEnv('KELMO_HARVEST', '1').stubEnv('KELMO_HARVEST_RUN', runId);
+    return isHeadlessRunSelected();
+  });
+  vi.unstubAllEnvs();
+  expect(selected).toEqual([false, true]);
 });
 
 test('every run has its row, or nothing would ever start it', async () => {

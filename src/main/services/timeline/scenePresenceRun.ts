@@ -114,7 +114,12 @@ function closeRun({ runId, sent, read, failed, usage }: PresenceReadSummary, err
   setRunCounts(runId, { chunks: sent, chunksSubmitted: sent, chunksFailed: failed.length });
   addRunUsage(runId, usage);
   finishRun(runId, state, error);
-  finishTask(runId, state, error, state === 'done' ? { count: read, noun: read === 1 ? 'scene' : 'scenes' } : undefined);
+  finishTask(
+    runId,
+    state,
+    error,
+    state === 'done' ? { count: read, noun: read === 1 ? 'scene' : 'scenes' } : undefined,
+  );
 }
 
 const startLine = (summary: PresenceReadSummary): string =>

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { FrameGlyph, FrameMover } from '../../../shared/map/choreography';
 import type { FrameAssembly } from '../../../shared/types/frames';
 import type { MoverFeed } from '../../components/map/drawing/options';
@@ -42,6 +42,10 @@ export function FrameMap({
     return placing.refresh(placeId);
   });
 
+  // The form hands the focus back to the map, and not to whichever button stands next to it.
+  const formIsOpen = ground.form !== null;
+  useLayoutEffect(() => (formIsOpen ? () => container.current?.focus() : undefined), [formIsOpen]);
+
   useLocalMap(container, {
     frameKey: frameId,
     places,
@@ -72,7 +76,7 @@ export function FrameMap({
   const isEmpty = data && [places, data.terrainFeatures, data.children].every(({ length }) => length === 0);
   return (
     <div className="relative min-h-48 grow">
-      <div ref={container} className="absolute inset-0" />
+      <div ref={container} tabIndex={-1} className="absolute inset-0 outline-none" />
       {isEmpty && (
         <p className="pointer-events-none absolute inset-0 grid place-items-center p-10 text-center text-muted">
           {editing

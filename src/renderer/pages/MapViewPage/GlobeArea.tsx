@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { TIMELINE_TAB } from '../../../shared/app/links';
 import { withheldNote } from '../../../shared/map/globeMarkers';
 import { moverMember } from '../../../shared/map/moverKeys';
 import { isPositioned } from '../../../shared/map/placePositions';
@@ -21,6 +22,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
   const { choreo, moverEd } = jobs.movers;
   const { places, relations, movement } = map;
   const { markerCensus } = drawing;
+  const cramped = view.rightTab === TIMELINE_TAB;
   const container = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<HTMLElement | null>(null);
   const openGround = useOpenGround(view.editing, ({ placeId, reason }) =>
@@ -76,6 +78,8 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
         </div>
         {(places.length > 0 || map.unplaced.length > 0) && (
           <UnplacedBox
+            key={String(cramped)}
+            cramped={cramped}
             places={places}
             unplaced={map.unplaced}
             demandByPlaceId={demandByPlaceId}

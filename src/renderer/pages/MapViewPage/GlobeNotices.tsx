@@ -1,6 +1,5 @@
 import { counted } from '../../../shared/common/counted';
 import { fanOutForecast } from '../../../shared/map/anchorWords';
-import type { MapDeriveSummary } from '../../../shared/types/places';
 import { MapNotice } from '../../components/map/MapNotice';
 import { Button } from '../../components/shared/buttons/Button';
 import { ChooseProviderAction } from '../../components/shared/ChooseProviderAction';
@@ -8,12 +7,9 @@ import { Note } from '../../components/shared/status/Note';
 import type { Jobs } from './useGlobePage';
 import { isActionable, type Registration } from './writes/useRegistration';
 
-const PRUNED_NAMED = 8;
-
 /** What the last acts came to. They lie in a corner and ask for no answer, so the author works on beside them. */
-export function GlobeNotices({ view, writes, registration }: Jobs<'view' | 'writes' | 'registration'>) {
+export function GlobeNotices({ view, registration }: Jobs<'view' | 'registration'>) {
   const { notice } = view;
-  const { lastDerive } = writes;
   const dismissNotice = () => view.setNotice(null);
   return (
     <div className="absolute top-13 right-3 z-raised max-h-[calc(100%-4rem)] w-72 max-w-[calc(100%-1.5rem)] space-y-2 overflow-y-auto rounded-md shadow-raised empty:hidden">
@@ -23,32 +19,8 @@ export function GlobeNotices({ view, writes, registration }: Jobs<'view' | 'writ
           <ChooseProviderAction message={notice.message} onLeave={dismissNotice} />
         </MapNotice>
       )}
-      {lastDerive && (
-        <MapNotice role="status" onDismiss={writes.dismissDerive}>
-          {'cancelled' in lastDerive ? (
-            <Note tone="plain">The map was not derived. Nothing has changed.</Note>
-          ) : (
-            <DeriveReport {...lastDerive} />
-          )}
-        </MapNotice>
-      )}
       <RegistrationOffer {...registration} />
     </div>
-  );
-}
-
-function DeriveReport({ placesUpserted, relationsUpserted, prunedNames, unresolved, warning }: MapDeriveSummary) {
-  const unnamed = prunedNames.length - PRUNED_NAMED;
-  const pruned = prunedNames.slice(0, PRUNED_NAMED).join(', ') + (unnamed > 0 ? ` and ${unnamed} more` : '');
-  return (
-    <>
-      <Note tone="plain">{`Derived ${counted(placesUpserted, 'place')} and ${counted(relationsUpserted, 'relation')}.`}</Note>
-      {unresolved > 0 && (
-        <Note>{`${counted(unresolved, 'place')} could not be positioned from those you have placed.`}</Note>
-      )}
-      {pruned && <Note>{`Taken off the map: ${pruned}.`}</Note>}
-      {warning && <Note tone="warning">{warning}</Note>}
-    </>
   );
 }
 

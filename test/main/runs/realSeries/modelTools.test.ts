@@ -66,7 +66,13 @@ testRuns([
     code: 1,
     says: 'Nothing has been sent',
     next: [
-      { ...asking('google', { KELMO_GEMINI_PAYLOAD_PROBE: '1', ...SPEND }), writes: true, says: 'VERDICT: POPULATED' },
+      {
+        ...asking('google', { KELMO_GEMINI_PAYLOAD_PROBE: '1', ...SPEND }),
+        writes: true,
+        code: 1,
+        // Its second variant is the schema that the stand-in refuses.
+        says: ['VERDICT: POPULATED', 'PAYLOAD_PROBE_FAIL Gemini 400'],
+      },
     ],
   },
   {
@@ -110,7 +116,7 @@ testRuns([
       KELMO_WRITING_RUN_MODEL: 'qwen2.5:7b',
     }),
     ...AFTER_START_UP,
-    says: ['▸ third-series / Salt', '4. WALL-CLOCK', 'SHOWME'],
+    says: ['▸ third-series / Salt', '4. WALL-CLOCK', /scene +5 untruncated: 4–4 words/],
   },
   {
     name: 'a character is inferred only with leave to spend',

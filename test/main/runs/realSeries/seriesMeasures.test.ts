@@ -6,8 +6,11 @@ import { assignPlaceToFrame } from '../../../../src/main/db/queries/map/mapFrame
 import { TARGETS } from '../../../../src/main/runs/exchange/measures/readMeasure/targets';
 import { withFilledGraph, withOpenedSeries } from '../../../../src/main/runs/kit/realSeries';
 import { plantFrame, plantPlace, plantScene, at as setAt, who } from '../../../../src/main/runs/map/movementFixtures';
+import { createStoryArc } from '../../../../src/main/services/records/arcGraph';
 import { saveCanvasTie } from '../../../../src/main/services/records/characters/canvasTies';
 import { addCharacterSkill } from '../../../../src/main/services/records/characters/characterGraph';
+import { saveDraft } from '../../../../src/main/services/records/draftGraph';
+import { createRole } from '../../../../src/main/services/records/roleRefGraph';
 import { changeSeries, type Scratch, testRuns } from './harness';
 import { BOOK_TEXT, QUOTES } from './installation';
 
@@ -33,11 +36,14 @@ const plantFrance = (at: Scratch) =>
     plantScene(4, [who('Ben'), setAt('Paris')]);
   }).then(() => cpSync(at.second, at.main));
 
-const giveMaraLists = (at: Scratch) =>
+const plantMoreRecords = (at: Scratch) =>
   withOpenedSeries(at.main, () =>
     withFilledGraph(async (graph) => {
       await addCharacterSkill(graph, 'Mara Voss', 'Sailing', 'expert', 'human');
       await saveCanvasTie(graph, 'add', 'Mara Voss', 'Tomas Voss', 'SIBLING_OF');
+      await createStoryArc(graph, { name: 'The Flood' });
+      await saveDraft(graph, { filename: 'flood.md', content: 'It rained.' });
+      await createRole(graph, 'Narrator', 'Tells it.');
     }),
   );
 
@@ -50,8 +56,8 @@ async function plantOldSeries(at: Scratch): Promise<void> {
   await changeSeries(
     at.main,
     `UPDATE record_saves SET snapshot = '{"images":[{"fileName":"old.png"}]}'`,
-    `INSERT INTO character_relationships (id, from_ref, to_ref, rel_type)
-     VALUES ('a', 'Mara Voss', 'Tomas Voss', 'FAMILY_OF'), ('b', 'Mara Voss', 'Tomas Voss', 'RELATIVE_OF')`,
+    `INSERT INTO character_relationships (from_ref, to_ref, rel_type)
+     VALUES ('Mara Voss', 'Tomas Voss', 'FAMILY_OF'), ('Mara Voss', 'Tomas Voss', 'RELATIVE_OF')`,
   );
   const old = openWritableDatabase(at.second);
   old.exec('ALTER TABLE record_saves DROP COLUMN act; DROP TABLE roles');
@@ -134,6 +140,7 @@ testRuns([
     name: 'the created-doors measure shows the History of what each door makes',
     prepare: (at) =>
       withOpenedSeries(at.main, () => {
+        plantPlace('Lonely Rock', [5, 5]);
         plantScene(900, [who('Ada'), setAt('the old mill')]);
         plantScene(901, [who('Ben')]);
       }),
@@ -141,6 +148,7 @@ testRuns([
     says: [
       /MADE {4}location {3}"Measure Open Ground 94" · History rows 0 → 1/,
       /REMOVED location {3}"Measure Open Ground 94"/,
+      'promoted ["Lonely Rock"]',
       'not run: the map-only list is empty',
       '(no lost on this machine)',
       INTACT,
@@ -159,7 +167,7 @@ testRuns([
   {
     name: 'the delete measure finds a name inside a list, but not inside a sentence',
     prepare: async (at) => {
-      await giveMaraLists(at);
+      await plantMoreRecords(at);
       await changeSeries(
         at.main,
         'CREATE TABLE planted (value TEXT)',
@@ -172,12 +180,15 @@ testRuns([
     check: (at) =>
       expect(reportOf(at, '94-01', 'delete-measure-all.json')['main-series']).toMatchObject({
         character: { ref: 'Mara Voss', lists: { skills: 1, ties: 1 }, gone: true, inherited: { skills: 0, ties: 0 } },
-        role: { none: true },
+        story_arc: { gone: true },
+        draft: { gone: true },
+        role: { gone: true },
+        reference: { none: true },
       }),
   },
   {
     name: 'the fact-history measure goes through every door',
-    prepare: giveMaraLists,
+    prepare: plantMoreRecords,
     variables: on('KELMO_FACT_HISTORY_MEASURE', { KELMO_FACT_HISTORY_MEASURE_SERIES: 'main-series,third-series' }),
     says: ['fewer than two unlinked characters', 'bundle: probe table PRESENT', 'probe: carried (1)', INTACT],
     check(at, output) {

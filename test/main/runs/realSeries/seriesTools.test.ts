@@ -52,10 +52,10 @@ testRuns([
     name: 'the probe goes back to a save',
     prepare: (at) =>
       withOpenedSeries(at.main, async () => {
-        firstSave = listRecordSaves('character', 'Mara Voss').at(-1)?.id ?? '';
         await savedWrite('character', 'Mara Voss', () =>
           upsertCharacterProfile({ name: 'Mara Voss', occupation: 'cook' }),
         );
+        firstSave = listRecordSaves('character', 'Mara Voss')[0]?.id ?? '';
       }),
     variables: (at) => ({
       KELMO_RESTORE_PROBE_DB: at.main,

@@ -6,6 +6,7 @@ export const ADJUDICATED: Excused = {};
 
 /** Files whose search meets their own text. */
 export const H2_ADJUDICATED: Excused = {
+  'main/runs/app/vocabularySmoke/tokens.ts': 'It reads the other self-checks too, and leaves its own folder out.',
   'main/runs/upkeep/retentionSmoke/pruneChecks.ts':
     'It only prints the self-checks that delete scratch rows; what it asserts is found among the program files.',
   'main/runs/upkeep/tuningSmoke/sourceChecks.ts':

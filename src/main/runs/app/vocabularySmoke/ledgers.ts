@@ -41,6 +41,8 @@ export const BARE_LEDGER: Record<string, string[]> = {
   'the number of a draft': [
     'main/db/queries/records/drafts.ts',
     'main/db/tables/records.ts',
+    'main/runs/exchange/measures/nothingLostMeasure/classes.ts',
+    'main/runs/history/measures/deleteLeftoversMeasure.ts',
     'main/runs/records/draftSmoke.ts',
     'main/runs/records/listSearchSmoke.ts',
     'main/runs/records/persistenceSmoke.ts',

@@ -5,12 +5,19 @@ import { listRecordSaves } from '../../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../../db/queries/history/savedForms';
 import { listTables } from '../../../db/upgrade/probes';
 import type { GraphClient } from '../../../services/graph/GraphClient';
-import { createStoryArc, deleteStoryArc } from '../../../services/records/arcGraph';
-import { createCharacter, deleteCharacter } from '../../../services/records/characters/characterGraph';
-import { deleteDraft, saveDraft } from '../../../services/records/draftGraph';
-import { createLocation, deleteLocation } from '../../../services/records/locationGraph';
-import { createProp, deleteProp } from '../../../services/records/propGraph';
-import { createReference, createRole, deleteReference, deleteRole } from '../../../services/records/roleRefGraph';
+import { deletedWrite, savedWrite } from '../../../services/history/savedWrites';
+import { createStoryArcRows, deleteStoryArcRows } from '../../../services/records/arcGraph';
+import { createCharacterRows, deleteCharacterRows } from '../../../services/records/characters/characters';
+import { deleteDraftRows, saveDraftRows } from '../../../services/records/draftGraph';
+import { createByHand, createNew } from '../../../services/records/handMadeRecords';
+import { createLocationRows, deleteLocationRows } from '../../../services/records/locationGraph';
+import { createPropRows, deletePropRows } from '../../../services/records/propGraph';
+import {
+  deleteReferenceRows,
+  deleteRoleRows,
+  writeReferenceRows,
+  writeRoleRows,
+} from '../../../services/records/roleRefGraph';
 import { rebuildGraphReplacingAll } from '../../../services/series/GraphRebuilder';
 import {
   AUTHORS_SERIES,
@@ -30,28 +37,52 @@ import { listNames, type MeasuredKind, RECORD_TABLES } from './recordTables';
 
 /** What still names a record after it is deleted, and what a new record of that name inherits. */
 
-type Operation = (graph: GraphClient, ref: string) => Promise<unknown>;
-
 interface Kind {
   kind: MeasuredKind;
-  remove: Operation;
-  makeEmpty: Operation;
+  remove(graph: GraphClient, ref: string): void;
+  makeEmpty(graph: GraphClient, ref: string): Promise<unknown>;
 }
 
 const EMPTY_DRAFT = { chapterNumber: 0, version: 1, stage: '', content: '', createdAt: '' };
 
+/** As the author's editors do it: the History of a name and what hangs on it are their work. */
 const KINDS: Kind[] = [
-  { kind: 'character', remove: deleteCharacter, makeEmpty: (graph, name) => createCharacter(graph, { name }) },
-  { kind: 'location', remove: deleteLocation, makeEmpty: (graph, name) => createLocation(graph, { name }) },
-  { kind: 'prop', remove: deleteProp, makeEmpty: (graph, name) => createProp(graph, { name }) },
-  { kind: 'story_arc', remove: deleteStoryArc, makeEmpty: (graph, name) => createStoryArc(graph, { name }) },
+  {
+    kind: 'character',
+    remove: deleteCharacterRows,
+    makeEmpty: (graph, name) => createByHand('character', name, () => createCharacterRows(graph, { name })),
+  },
+  {
+    kind: 'location',
+    remove: deleteLocationRows,
+    makeEmpty: (graph, name) => createByHand('location', name, () => createLocationRows(graph, { name })),
+  },
+  {
+    kind: 'prop',
+    remove: deletePropRows,
+    makeEmpty: (graph, name) => createByHand('prop', name, () => createPropRows(graph, { name })),
+  },
+  {
+    kind: 'story_arc',
+    remove: deleteStoryArcRows,
+    makeEmpty: (graph, name) => createByHand('story_arc', name, () => createStoryArcRows(graph, { name })),
+  },
   {
     kind: 'draft',
-    remove: deleteDraft,
-    makeEmpty: (graph, filename) => saveDraft(graph, { ...EMPTY_DRAFT, filename }),
+    remove: deleteDraftRows,
+    makeEmpty: (graph, filename) =>
+      savedWrite('draft', filename, () => saveDraftRows(graph, { ...EMPTY_DRAFT, filename })),
   },
-  { kind: 'role', remove: deleteRole, makeEmpty: (graph, name) => createRole(graph, name, '') },
-  { kind: 'reference', remove: deleteReference, makeEmpty: (graph, name) => createReference(graph, name, '') },
+  {
+    kind: 'role',
+    remove: deleteRoleRows,
+    makeEmpty: (graph, name) => createNew('role', name, () => writeRoleRows(graph, name, '')),
+  },
+  {
+    kind: 'reference',
+    remove: deleteReferenceRows,
+    makeEmpty: (graph, name) => createNew('reference', name, () => writeReferenceRows(graph, name, '')),
+  },
 ];
 
 /** History is counted apart, and the search tables only repeat the others. */
@@ -130,7 +161,7 @@ async function measureKind(graph: GraphClient, { kind, remove, makeEmpty }: Kind
     `\n── ${kind}: "${ref}" — named ${hits}× in other tables (the most in this kind) · its own lists ${JSON.stringify(lists)}`,
   );
 
-  await remove(graph, ref);
+  await deletedWrite(kind, ref, () => remove(graph, ref));
   const [gone, histAfter, heldAfter] = [savedRowOf(kind, ref) === null, countSaves(), whereHeld(ref, others)];
   say(`   deleted: row gone ${gone ? 'YES' : 'NO'} · History rows ${histBefore} → ${histAfter}`);
   for (const line of heldLines(heldBefore, heldAfter)) say(line);

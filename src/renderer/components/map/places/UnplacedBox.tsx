@@ -36,14 +36,24 @@ interface BoxProps {
   missed: boolean;
   onArmPlace(placeId: string, name: string): void;
   onDragStateChange(dragging: boolean): void;
+  /** It would cover much of the globe, and begins collapsed. Read once: give it a `key` that changes with it. */
+  cramped?: boolean;
   /** From the bottom edge of the globe's area. */
   bottomPx?: number;
 }
 
 /** Floats in the lower left corner of the globe's area, and holds what the globe can't draw as a dot. */
 export function UnplacedBox(props: BoxProps) {
-  const { places, unplaced, demandByPlaceId, pinnedPlaceId, missed, bottomPx = DEFAULT_BOTTOM_PX } = props;
-  const [collapsed, setCollapsed] = useRememberedFlag(COLLAPSED_KEY, false);
+  const {
+    places,
+    unplaced,
+    demandByPlaceId,
+    pinnedPlaceId,
+    missed,
+    cramped = false,
+    bottomPx = DEFAULT_BOTTOM_PX,
+  } = props;
+  const [collapsed, setCollapsed] = useRememberedFlag(cramped ? `${COLLAPSED_KEY}.cramped` : COLLAPSED_KEY, cramped);
   const [showsAll, setShowsAll] = useState(false);
   const [search, setSearch] = useState({ query: '', pinnedPlaceId });
   // The place that was asked for must not hide behind an earlier search.

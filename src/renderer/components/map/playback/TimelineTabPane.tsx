@@ -11,6 +11,8 @@ import { TimelineLegend } from '../../timeline/drawing/TimelineLegend';
 import { TimelineEventSearch } from '../../timeline/view/TimelineEventSearch';
 import { type Choreography, useStage } from './useChoreography';
 
+const BUTTONS_IN_VIEW =
+  '**:data-form-buttons:sticky **:data-form-buttons:-bottom-3 **:data-form-buttons:bg-surface-raised **:data-form-buttons:py-2';
 const NO_TRACKS: [] = [];
 const NOBODY_MOVES =
   'Nobody moves yet. Movement is the join of who is where across story-time, so it needs both a derived map (this Globe) and a derived timeline (the Timeline page).';
@@ -40,7 +42,9 @@ export function TimelineTabPane({
       {findings && <Findings {...findings} editorOpen={Boolean(editor)} />}
       {selectedLine}
       {editor && (
-        <div className="max-h-[60%] overflow-y-auto rounded-md border border-border bg-surface-raised p-3">
+        <div
+          className={`max-h-[60%] overflow-y-auto rounded-md border border-border bg-surface-raised p-3 ${BUTTONS_IN_VIEW}`}
+        >
           {editor}
         </div>
       )}

@@ -15,7 +15,7 @@ import { rollbackMerges } from '../../../../services/identity/identityMerge/roll
 import { mergeSubjectInApp } from '../../../../services/identity/mergeSubject';
 import { acceptProposedFact } from '../../../../services/ingestion/inference/factAcceptance';
 import { saveCanvasTie } from '../../../../services/records/characters/canvasTies';
-import { removeCharacterSkill } from '../../../../services/records/characters/characterGraph';
+import { saveCharacterEdits } from '../../../../services/records/characters/characterEdits';
 import { rebuildGraphReplacingAll } from '../../../../services/series/GraphRebuilder';
 import { countIn, selectRows, specimenOf, type Transcript } from '../../../kit/realSeries';
 import { busiestScene, undoAndRebuild } from '../timelineDoors';
@@ -128,7 +128,7 @@ function* removalDoors(graph: GraphClient): Generator<Door> {
     ),
     'no skill',
     ({ name, skill }) => `"${name}" · ${skill}`,
-    ({ name, skill }) => removeCharacterSkill(graph, name, skill).then(() => 'ok'),
+    ({ name, skill }) => saveCharacterEdits(graph, name, {}, { removeSkills: [skill] }, 'yours').then(() => 'ok'),
   );
   yield doorOn(
     'Graph view › remove a tie (saveCanvasTie remove)',

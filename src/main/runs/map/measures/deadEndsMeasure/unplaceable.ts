@@ -7,7 +7,7 @@ import { assembleFrameMovement } from '../../../../services/map/movement/frameMo
 import { printLines, startClock, when } from '../../../kit/realSeries';
 import { countMovers, hasPoint, stopsOf, stopsOnUnplaceable } from '../localMaps';
 
-/** What the count of "not placeable" on each local map is made of. */
+/** What each local map leaves out: places that it can't place, and warnings. */
 
 const PLACES_SHOWN = 5;
 
@@ -79,7 +79,7 @@ function linesOf({ perPlace, offStageUnresolved: off, ...row }: FrameRow): strin
   const kinds = row.warnings > 0 ? ` ${JSON.stringify(row.warningKinds)}` : '';
   const figures = [
     `  ${row.frameName} (${row.frameKind})`,
-    `shown "${row.shownCount} not placeable" = ${row.unplaceablePlaces} places + ${row.warnings} warnings${kinds}`,
+    `"${row.shownCount} not placeable" = ${row.unplaceablePlaces} places + ${row.warnings} warnings${kinds}`,
     `movers ${row.movers}`,
     `on those places: ${row.moversOnUnplaceable} movers, ${row.stopsOnUnplaceable} stops, ${row.scenesOnUnplaceable} scenes`,
     `null-coord stops ${row.nullCoordStops}`,

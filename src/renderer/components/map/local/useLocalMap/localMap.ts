@@ -34,6 +34,8 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
   let content: Content = { places: [], terrainFeatures: [], childFrames: [], geographic: false };
   let projection = frameProjection(false, []);
   let shapes = new Map<string, TerrainShape>();
+  let contentBox: FrameExtent | null = null;
+  /** What is fitted. It stays while the author edits, or the map would jump under each place that she puts down. */
   let box: FrameExtent | null = null;
   let room = NO_ROOM;
   let view = NO_ZOOM;
@@ -145,7 +147,10 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
       if (!keepsTerrain) showTerrain(next, [...placed.map(placePoint), ...next.childFrames.map(childPoint)]);
       markers.show(anchored(placed, placePoint), anchored(next.childFrames, childPoint));
       const marks = [markers.points, markers.places, markers.children].flatMap((layer) => [...layer.marks.values()]);
-      box = boxAround([cornersOf(terrain.box()), marks.map(({ datum }) => datum.at)]);
+      contentBox = boxAround([cornersOf(terrain.box()), marks.map(({ datum }) => datum.at)]);
+      const { editing, frameKey } = optionsRef.current;
+      const isSameMap = frameKey === viewKey && (keepsTerrain || (shapes.size === 0 && !next.geographic));
+      if (!editing || !isSameMap) box = contentBox;
       applyStyles();
       drawAtRest();
       movers.draw();
@@ -163,10 +168,13 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
       viewKey = frameKey;
       setView((frameKey && recallFrameView(frameKey)) || NO_ZOOM);
     },
-    resetView: () => setView(NO_ZOOM),
+    resetView(): void {
+      box = contentBox;
+      setView(NO_ZOOM);
+    },
     /** These two answer whether there was anything to centre on. */
     centreOnFramePoint: (point: Point, minZoom?: number) =>
-      box !== null && centreOn(projection.project(point), minZoom),
+      contentBox !== null && centreOn(projection.project(point), minZoom),
     centreOnSelection({ kind, id }: MapSelection): boolean {
       if (kind === 'place') return centreOn(markers.places.marks.get(id)?.datum.at);
       const shape = shapes.get(id);

@@ -6,6 +6,9 @@ import { Field } from '../../../shared/fields/Field';
 import { Note } from '../../../shared/status/Note';
 import { PanelGroup } from '../PanelGroup';
 
+/** To a hand's breadth: a point that was clicked has more digits than the box has room for. */
+const shown = (degrees: number | null): string => (degrees === null ? '' : String(Number(degrees.toFixed(6))));
+
 export function ExactCoordinateEditor({
   place,
   onSubmit,
@@ -16,7 +19,7 @@ export function ExactCoordinateEditor({
   // A box that nothing was typed in follows the place: else "Set" would undo a drag on the globe.
   const [typed, setTyped] = useState<{ lat?: string; lon?: string }>({});
   const [refusal, setRefusal] = useState<string | null>(null);
-  const { lat = String(place.lat ?? ''), lon = String(place.lon ?? '') } = typed;
+  const { lat = shown(place.lat), lon = shown(place.lon) } = typed;
 
   function submit(): void {
     const read = readCoordinates(lat, lon);

@@ -105,7 +105,7 @@ export function EventEditor(props: EventEditorProps) {
           {`${toMint.join(' and ')} ${toMint.length === 1 ? "isn't" : "aren't"} in the bible yet. Saving adds them.`}
         </Note>
       )}
-      <div className="flex flex-wrap gap-2 pt-1">
+      <div data-form-buttons className="flex flex-wrap gap-2 pt-1">
         <Button tone="primary" disabled={!isValid} busy={busy && 'Saving…'} onClick={() => void save()}>
           {event ? 'Save changes' : 'Create scene'}
         </Button>
