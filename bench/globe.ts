@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { startOnSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
-import { median, show } from './timing';
+import { median, show, within } from './timing';
 import { longWorld } from './world';
 
 const FRAMES = 60;
@@ -40,13 +40,10 @@ async function showFrames(page: Page, what: string, hand: { turning: boolean }):
   }
   const [work, script] = [await spentMs('TaskDuration'), await spentMs('ScriptDuration')];
   const frames = await framesMs(page, hand);
-  show(what, median(frames));
-  show(
-    '  work of the page',
-    ((await spentMs('TaskDuration')) - work) / FRAMES,
-    ((await spentMs('ScriptDuration')) - script) / FRAMES,
-    'of it script',
-  );
+  const perFrame = async (metric: string, before: number) => ((await spentMs(metric)) - before) / FRAMES;
+  show(hand.turning ? within(35, what) : what, median(frames));
+  show('  work of the page', await perFrame('TaskDuration', work));
+  show(hand.turning ? '  of it script' : within(16, '  of it script'), await perFrame('ScriptDuration', script));
 }
 
 /** The globe of 3,000 places, 10,000 relations and 2,000 movers in the real window. */
@@ -59,9 +56,9 @@ export const measure = (): Promise<void> =>
     const { time, showMedians } = createStopwatch(page, 2000);
     const press = (name: string | RegExp) => () => page.getByRole('button', { name }).first().click();
 
-    await time('opening the globe, first time', 'click', press(/^Globe/), IS_DRAWN);
+    await time(within(1500, 'opening the globe, first time'), 'click', press(/^Globe/), IS_DRAWN);
     for (const [what, isShown] of [
-      ['opening it again', IS_DRAWN],
+      [within(1500, 'opening it again'), IS_DRAWN],
       ['… until the story can be played', CAN_PLAY],
     ] as const) {
       for (let run = 0; run < 3; run += 1) {
@@ -71,10 +68,9 @@ export const measure = (): Promise<void> =>
     }
     await page.waitForTimeout(3000);
 
-    // By the middle of the story everybody has appeared.
+    // By the middle of the story some 1,500 movers are on their way.
     const scrubber = page.getByRole('slider', { name: 'Scrub story-time' });
     await scrubber.fill(String(Math.round(Number(await scrubber.getAttribute('max')) / 2)));
-    console.log(await page.getByText(/movers placed/).textContent());
     await showFrames(page, 'a frame of turning the globe', { turning: true });
     await press('▶ Play')();
     await showFrames(page, 'a frame of playing', { turning: false });

@@ -7,7 +7,7 @@ import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
 import type { TerrainFeatureInput } from '../src/shared/types/map';
 import { startOnSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
-import { median, show } from './timing';
+import { median, show, showAmount, within } from './timing';
 import { longWorld } from './world';
 
 const SHAPES = 5_000;
@@ -39,23 +39,30 @@ function prepare(dbPath: string): void {
   closeDatabase();
 }
 
-/** Notes how long after the pointer was let go each answer reaches the page, and whether the terrain is touched. */
+/** Each answer is known by a field that only it has. */
+const STEPS = {
+  framePositionSource: 'a dragged place is stored',
+  terrainFeatures: '  the frame is read again',
+  extentDiagonal: within(1000, '  its audit is fresh'),
+  seqRange: '  its movement is fresh',
+};
+
+/**
+ * Notes how long after the drop each answer reaches the page, and whether the terrain is drawn again. The bridge is
+ * frozen, so the answers are seen where the page parses them.
+ */
 const WATCH = `(() => {
   addEventListener('mouseup', ({ timeStamp }) => { window.drop = { at: timeStamp }; }, true);
-  for (const method of ['movePlace', 'assemble', 'audit', 'assembleMovement']) {
-    const ask = taleweft.frame[method];
-    taleweft.frame[method] = (...args) => ask(...args).finally(() => { drop[method] = performance.now() - drop.at; });
-  }
+  const parse = JSON.parse;
+  JSON.parse = (...args) => {
+    const parsed = parse(...args);
+    const step = ${JSON.stringify(Object.keys(STEPS))}.find((field) => parsed?.[1]?.value?.[field] !== undefined);
+    if (step && window.drop) drop[step] ??= performance.now() - drop.at;
+    return parsed;
+  };
   window.terrainChanges = 0;
   new MutationObserver(() => { terrainChanges += 1; }).observe(${has('.map-terrain')}, { childList: true, subtree: true });
 })()`;
-
-const STEPS = {
-  movePlace: 'a dragged place is stored',
-  assemble: '  the frame is read again',
-  audit: '  its audit is fresh',
-  assembleMovement: '  its movement is fresh',
-};
 
 /** A local map of 3,000 places and 5,000 shapes in the real window. */
 export const measure = (): Promise<void> =>
@@ -80,14 +87,14 @@ export const measure = (): Promise<void> =>
       await page.mouse.down();
       await page.mouse.move(x + width / 2 + drag * 20, y + height / 2, { steps: 3 });
       await page.mouse.up();
-      await page.waitForFunction('drop.assembleMovement');
+      await page.waitForFunction(() => 'seqRange' in Reflect.get(window, 'drop'));
       drops.push(await page.evaluate('drop'));
     }
     const terrainChanges = await page.evaluate<number>('terrainChanges');
     await page.close();
     await ended;
     showMedians();
-    for (const [method, what] of Object.entries(STEPS))
-      show(what, median(drops.map((drop) => drop[method] ?? Number.NaN)));
-    console.log(`the terrain was drawn again ${terrainChanges} times`);
+    for (const [field, what] of Object.entries(STEPS))
+      show(what, median(drops.map((drop) => drop[field] ?? Number.NaN)));
+    showAmount(within(0, '  times the terrain was drawn again'), terrainChanges, '');
   });

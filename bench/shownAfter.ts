@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { type Label, labelled } from './kit/figures';
 import { median, show } from './timing';
 
 /**
@@ -17,14 +18,16 @@ export async function shownAfterMs(page: Page, event: 'click' | 'keydown', act: 
 
 /** Times acts that are done several times, each after a pause, and shows the median of each. */
 export function createStopwatch(page: Page, pauseMs = 0) {
-  const times = new Map<string, number[]>();
+  const times = new Map<string, { label: Label; taken: number[] }>();
   return {
-    async time(what: string, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string): Promise<void> {
+    async time(label: Label, event: 'click' | 'keydown', act: () => Promise<void>, isShown: string): Promise<void> {
       await page.waitForTimeout(pauseMs);
-      times.set(what, [...(times.get(what) ?? []), await shownAfterMs(page, event, act, isShown)]);
+      const { what } = labelled(label);
+      const taken = [...(times.get(what)?.taken ?? []), await shownAfterMs(page, event, act, isShown)];
+      times.set(what, { label, taken });
     },
     showMedians(): void {
-      for (const [what, taken] of times) show(what, median(taken));
+      for (const { label, taken } of times.values()) show(label, median(taken));
     },
   };
 }

@@ -1,5 +1,8 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
+import { type Label, show, showHold } from './kit/figures';
+
+export { show, showAmount, showHold, within } from './kit/figures';
 
 /** The middle of several times: one pause of the machine doesn't count. */
 export const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
@@ -26,18 +29,13 @@ export async function longestHoldMs(job: () => unknown): Promise<number> {
   return pauses.max / 1e6;
 }
 
-const shown = (ms: number): string => `${ms.toFixed(ms < 10 ? 1 : 0)} ms`.padStart(10);
-
-/** Prints a figure, beside what the bare work takes where there is such a thing. */
-export function show(what: string, ours: number, bare?: number, bareName = 'bare SQL'): void {
-  console.log(`${what.padEnd(34)}${shown(ours)}${bare === undefined ? '' : `   ${bareName}${shown(bare)}`}`);
-}
-
-/** Runs `job` once, and prints its time beside its longest hold of the main loop. */
-export async function showLongWork(what: string, job: () => unknown): Promise<void> {
-  let ms = 0;
-  const held = await longestHoldMs(async () => {
-    ms = await medianMs(1, job);
+/** Runs `job` once, and reports its time with its longest hold of the main loop. */
+export async function showLongWork<T>(label: Label, job: () => T | Promise<T>): Promise<T> {
+  let [answer, ms] = [undefined as T, 0];
+  const holdMs = await longestHoldMs(async () => {
+    ms = await medianMs(1, async () => (answer = await job()));
   });
-  show(what, ms, held, 'longest hold');
+  show(label, ms);
+  showHold(holdMs);
+  return answer;
 }

@@ -84,7 +84,7 @@ export async function becomeOnlyApplication(folder: string, comeForward: () => b
       if (await callRunning(folder)) return false;
       if (Date.now() > latest) {
         throw new Error(
-          'The application is already running but does not answer. End it with the system’s task manager, then start again.',
+          'The application is already running but does not answer. If a run without a window is at work on your series, wait for it. Otherwise end it with the system’s task manager, then start again.',
         );
       }
       await wait(50);

@@ -76,7 +76,7 @@ export function linkPage(
   async function deliverFile(to: string, head: string, text: string): Promise<void> {
     const file = join(await page.profileFolder(), 'letter');
     try {
-      await writeFile(file, text, { mode: 0o600 });
+      await writeFile(file, piecesOf(text), { mode: 0o600 });
       const { objectId } = await evaluate(to, 'letterBox');
       await page.command('DOM.setFileInputFiles', { files: [file], objectId });
       await evaluate(to, `receive(${head})`, true);

@@ -174,3 +174,26 @@ test('the chapter picker names only a chapter that is drawn', async () => {
   await shown('No arrangement is the working one.');
   expect(await state()).toEqual(['c2', 'The knowledge graph: 3 nodes']);
 });
+
+test('connect mode that is switched on during a reload stays on', async () => {
+  const late = heldBack();
+  let reads = 0;
+  const { page, press, shown } = await openGraph({
+    async 'graphview:getWholeGraph'() {
+      const isReload = reads++ > 0;
+      if (isReload) await late.until;
+      return { nodes: (isReload ? [MARA] : [MARA, OREN]).map((id) => node(id)), edges: [], kinds: [] };
+    },
+  });
+  await press('Reload');
+  await press('Connect…');
+  late.arrive();
+  await shown('1 of 1 nodes');
+  expect(await page.locator('#gv-connect').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('in a small window the panels leave the larger part to the graph', async () => {
+  const { page, canvas } = await openGraph();
+  await page.setViewportSize({ width: 800, height: 530 });
+  await expect.poll(() => canvas.evaluate((it) => Math.min(it.clientWidth, it.clientHeight))).toBeGreaterThan(280);
+});

@@ -81,13 +81,15 @@ async function clickMark(title: string): Promise<void> {
   await page.mouse.click(x, y);
 }
 
-async function dragBy({ x, y }: { x: number; y: number }, dx: number): Promise<void> {
+async function holdAndMove({ x, y }: { x: number; y: number }, dx: number): Promise<void> {
   await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x + dx, y, { steps: 4 });
+}
+
+async function dragBy(from: { x: number; y: number }, dx: number): Promise<void> {
+  await holdAndMove(from, dx);
   await page.mouse.up();
-  // Clicks are held back until the page's next turn, and no hand is quicker than that.
-  await page.evaluate(() => new Promise((turned) => setTimeout(turned)));
 }
 
 const graphOf = (nodes: string) => page.getByRole('img', { name: `The knowledge graph: ${nodes}`, exact: true });
@@ -164,11 +166,10 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await clickMark('The quay');
   await see('Attached (1)');
 
-  // The first click after a pan counts, and a zoom outlasts a save.
+  // The first click after a pan counts, also when it waits behind the release on a busy page. A zoom outlasts a save.
   const storm = await findMark('The storm');
-  await dragBy({ x: storm.x, y: storm.y + 250 }, 30);
-  await page.mouse.down();
-  await page.mouse.up();
+  await holdAndMove({ x: storm.x, y: storm.y + 250 }, 30);
+  await Promise.all([page.mouse.up(), page.mouse.down(), page.mouse.up()]);
   await see('Click an event on the timeline to inspect it.');
   const panned = await findMark('The quay');
   await page.keyboard.down('Control');
@@ -222,6 +223,7 @@ test('a scene gets a second reality, and one where two versions meet fractures a
   });
   await press('Dashboard');
   await press(/^Timeline/);
+  await dragBy(await findMark('The mirror'), -60);
   await clickMark('The mirror');
   await press(/Character variants converged here.*Ivo ×2/);
   await press('Fracture the universe');
@@ -234,6 +236,11 @@ test('a scene gets a second reality, and one where two versions meet fractures a
   await page.getByLabel('Label for this reality').fill('unbroken');
   await page.keyboard.press('Enter');
   await inspected('The mirror (unbroken)');
+  const drawnAt = await page.evaluate(async () => {
+    const [{ events }, layout] = await Promise.all([taleweft.timeline.assemble(), taleweft.timeline.getLayout()]);
+    return events.filter(({ title }) => title.startsWith('The mirror')).map(({ id }) => layout[id]);
+  });
+  expect(drawnAt, 'a new reality stands where its scene was dragged to').toEqual([expect.any(Number), drawnAt[0]]);
   await press('◆ Reality');
   await page.getByRole('region', { name: 'Realities' }).getByRole('button', { name: 'The mirror' }).click();
   await see('5 events · 1 in another reality');

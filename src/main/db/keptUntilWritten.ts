@@ -19,6 +19,8 @@ export function keptUntilWritten<Answer>(read: () => Answer): () => Answer {
     if (last?.stamp === stamp) return last.answer;
     const answer = read();
     kept.set(sqlite, { stamp, answer });
+    // A read that failed is tried again.
+    if (answer instanceof Promise) answer.catch(() => kept.delete(sqlite));
     return answer;
   };
 }

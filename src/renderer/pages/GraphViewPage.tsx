@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { pxPerRem } from '../appearance';
 import { GraphFooter } from '../components/knowledge/view/GraphFooter';
 import { GraphPanels } from '../components/knowledge/view/GraphPanels';
 import { GraphStage } from '../components/knowledge/view/GraphStage';
@@ -14,6 +15,7 @@ import { Page } from '../components/shared/layout/Page';
 import { Badge } from '../components/shared/status/Chip';
 import { Loading } from '../components/shared/status/Loading';
 import { RealityPanel } from '../components/variants/RealityPanel';
+import { useElementSize } from '../hooks/useElementSize';
 import { useSeriesStore } from '../stores/seriesStore';
 
 const TITLE = 'Knowledge Graph';
@@ -39,6 +41,8 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
   const { filters, ties } = view;
   const [isRealityOpen, setRealityOpen] = useState(false);
   const [isUnplaceableOpen, setUnplaceableOpen] = useState(true);
+  const room = useRef<HTMLDivElement>(null);
+  const roomRem = useElementSize(room).width / pxPerRem();
 
   const modes = (
     <>
@@ -63,15 +67,15 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
 
   return (
     <Page fill title={TITLE} failure={source.failure} actions={modes}>
-      <div className="flex h-full flex-col">
-        <div className="flex flex-wrap items-center gap-x-6 gap-y-1.5 border-b border-border px-5 py-2 @lg:px-8">
+      <div className="flex h-full flex-col overflow-y-auto">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5 border-b border-border px-5 py-2 @lg:px-8">
           <GraphToolbar view={view} source={source} />
           <ReaderLensControls
             cutoff={filters.cutoff}
             onToggleUnplaceable={() => setUnplaceableOpen(!isUnplaceableOpen)}
           />
         </div>
-        <div className="flex min-h-0 grow">
+        <div ref={room} className="flex min-h-[18rem] grow basis-0">
           <GraphStage view={view}>
             {isUnplaceableOpen && filters.cutoff.view && (
               <UnplaceablePanel view={filters.cutoff.view} onClose={() => setUnplaceableOpen(false)} />
@@ -80,7 +84,7 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
               <RealityPanel rollUp={data.rollUp} sections={sections} onClose={() => setRealityOpen(false)} />
             )}
           </GraphStage>
-          <GraphPanels view={view} />
+          <GraphPanels view={view} roomRem={roomRem} />
         </div>
         <GraphFooter view={view} />
       </div>

@@ -19,6 +19,9 @@ import { useToldOrder } from '../components/timeline/view/useToldOrder';
 import { useRealityStore } from '../stores/realityStore';
 
 const TITLE = 'Timeline';
+/** The form is longer than its column, and its buttons stay in view. */
+const EDITING =
+  'grow-8 scroll-pb-16 **:data-form-buttons:sticky **:data-form-buttons:-bottom-3 **:data-form-buttons:border-t **:data-form-buttons:border-border **:data-form-buttons:bg-bg **:data-form-buttons:py-2';
 
 const worded = (failure: string | null): string | null => failure && `Failed to load timeline: ${failure}`;
 
@@ -65,13 +68,13 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
             <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
           )}
         </div>
-        <div className="flex shrink-0 flex-col border-t border-border @2xl:w-80 @2xl:border-t-0 @2xl:border-l">
+        <div className="flex shrink-0 flex-col border-t border-border @2xl:w-[min(20rem,38%)] @2xl:border-t-0 @2xl:border-l">
           {/* An editor begins at its top, and so do the details after it. */}
           <aside
             key={selection.editorMode}
             ref={selection.editorMode ? focusFirstField : undefined}
             aria-label="Inspector"
-            className={`relative min-h-0 space-y-3 overflow-y-auto p-3 @2xl:basis-0 ${selection.editorMode ? 'grow-8' : 'grow-3'}`}
+            className={`relative min-h-0 space-y-3 overflow-y-auto p-3 @2xl:basis-0 ${selection.editorMode ? EDITING : 'grow-3'}`}
           >
             <TimelineSidePanel
               {...{ data, selection, writes }}

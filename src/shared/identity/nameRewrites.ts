@@ -105,7 +105,7 @@ function rewriteList(cell: string, { losing, canonical }: NameChange): string {
 
 function rewriteNodeId(nodeId: string, { kind, losing, canonical }: NameChange): string {
   const prefix = LAYOUT_PREFIX[kind];
-  if (prefix && nodeId === prefix + losing) return prefix + canonical;
+  if (nodeId === prefix + losing) return prefix + canonical;
   const inside = subId(losing, '');
   return kind === 'location' && nodeId.startsWith(inside) ? subId(canonical, nodeId.slice(inside.length)) : nodeId;
 }

@@ -1,4 +1,4 @@
-import { characterNodeId, locId } from '../knowledge/graphIds';
+import { characterNodeId, locId, propId } from '../knowledge/graphIds';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../types/identity';
 
 /** Every place where the name of a subject is stored. A new table that holds names is registered here. */
@@ -32,9 +32,10 @@ export const PROFILE_TABLE: Record<MergeSubjectKind, string> = {
   prop: 'prop_profiles',
 };
 
-export const LAYOUT_PREFIX: Partial<Record<MergeSubjectKind, string>> = {
+export const LAYOUT_PREFIX: Record<MergeSubjectKind, string> = {
   character: characterNodeId(''),
   location: locId(''),
+  prop: propId(''),
 };
 
 type Rows = Pick<MergeSite, 'kinds' | 'kindColumn' | 'kindValue' | 'uniqueWith'>;
@@ -99,7 +100,7 @@ export const SITES: readonly MergeSite[] = [
   pinned({ location: 'location_lore' }, 'pinned lore'),
   pinned({ prop: 'prop_function' }, "a prop's pinned function"),
   pinned({ prop: 'prop_symbolism' }, "a prop's pinned symbolism"),
-  site('graph_layout.node_id', 'prefixed', { kinds: ['character', 'location'] }, 'where nodes stand in the graph'),
+  site('graph_layout.node_id', 'prefixed', ANY, 'where nodes stand in the graph'),
   site('entity_images.ref', 'scalar', byKind('kind'), 'pictures'),
 ];
 

@@ -18,5 +18,10 @@ test('an answer is kept until any connection writes, and never for another serie
     expect(names()).toEqual(['Ada', 'Bram']);
     switchDatabase(join(folder, 'other.db'));
     expect(names()).toEqual([]);
+
+    const reads = [() => Promise.reject(new Error('Busy.')), () => Promise.resolve('read')];
+    const shaky = keptUntilWritten(() => reads.shift()?.());
+    await expect(shaky()).rejects.toThrow('Busy.');
+    expect(await shaky()).toBe('read');
     closeDatabase();
   }));

@@ -8,11 +8,14 @@ import {
 import {
   EVENT_ROW_Y,
   FAN_STEP,
+  fannedY,
   hitTest,
   LANE_H,
   LANES_Y0,
   labelledTicks,
   REVEAL_Y,
+  scrollTopShowing,
+  spanAround,
   type Viewport,
   xOf,
 } from '../../../src/shared/timeline/layout/viewport';
@@ -103,4 +106,24 @@ test('of thousands of ticks a few round ones are labelled, and they stay during 
     labelledTicks(viewOf(span), arrangeTimeline({ events, tracks: [] }), () => 30).map(({ label }) => label);
   expect(labelsIn([990, 3990])).toEqual(Array.from({ length: 15 }, (_, place) => `#${1000 + place * 200}`));
   expect(labelsIn([993, 3993])).toEqual(labelsIn([990, 3990]));
+});
+
+test('however many events share a position, each can be clicked and none covers a lane', () => {
+  const events = Array.from({ length: 20 }, (_, place) => event(`stop ${place}`, 5));
+  const [view, placed] = [viewOf([0, 10]), arrangeTimeline({ events, tracks: [] })];
+  for (const mark of placed.marks) {
+    const y = fannedY(EVENT_ROW_Y, mark);
+    expect(Math.abs(y - EVENT_ROW_Y)).toBeLessThan(LANES_Y0 - EVENT_ROW_Y);
+    expect(hitTest(view, placed, xOf(view, 5), y)?.mark).toBe(mark);
+  }
+});
+
+test('a focus keeps the zoom and the lanes in view, unless the event could not be seen in them', () => {
+  expect(spanAround(viewOf([0, 10]), arrangeTimeline(STORY), 9)).toEqual([4, 14]);
+  const events = Array.from({ length: 5000 }, (_, place) => event(`scene ${place}`, place));
+  const long = arrangeTimeline({ events, tracks: events.map(({ id }) => track(id)) });
+  const view = viewOf(spanAround(viewOf([0, 5000]), long, 35));
+  expect(xOf(view, 36) - xOf(view, 35)).toBeGreaterThan(10);
+  expect(scrollTopShowing(view, long, ['character:scene 900'])).toBe(899 * LANE_H);
+  expect(scrollTopShowing(view, long, ['character:scene 900', 'character:scene 3'])).toBe(0);
 });

@@ -16,10 +16,12 @@ import {
   restoreFinding,
 } from '../../db/queries/audits/findingDismissal';
 import { valuesOf } from '../../db/queries/identity/tableRows';
+import { assembleTemporalAudit } from '../../services/audits/temporalAudit';
 import { type Closing, type Outcome, withList } from '../kit/closings';
 import { type Expectations, expectationsOf } from '../kit/expectations';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
+import { at, plantScene, who } from '../map/movementFixtures';
 
 const OVERLAP = 'presence-overlap|Alice|derived:sceneprofile:a';
 const TRAVEL = 'impossible-travel|character:Bob|e1|e2';
@@ -43,7 +45,7 @@ function checkSchema({ ok }: Expectations): void {
   ok('A5 the vocabulary names all eleven kinds (69-01: + movement)', AUDIT_FINDING_KINDS.length === 11);
 }
 
-function checkRulings({ ok, equal }: Expectations): void {
+function checkRulings({ equal }: Expectations): void {
   const reason = 'one scene recorded twice — not a real bilocation';
   dismiss('temporal', OVERLAP, { subjectKind: 'character', subjectRef: 'Alice', reason });
   equal('B1 an author can rule one finding not relevant', countDismissedFindings('temporal'), 1);
@@ -68,12 +70,26 @@ function checkRulings({ ok, equal }: Expectations): void {
   equal('B7 … and the board total spans them', countAllDismissedFindings(), 2);
   equal('B8 Put back removes exactly one row', restoreFinding('temporal', OVERLAP).removed, 1);
   equal('B9 … and the finding returns to the active set', idsOf('temporal'), []);
+}
 
-  dismiss('temporal', OVERLAP);
-  equal('C1 🔴 the id survives a spine shift — it names the EVENT, not the seqIndex', idsOf('temporal'), [OVERLAP]);
-  ok(
+/** Puts Alice in two places at that moment, and answers the ids of what the audit then finds. */
+function findOverlapAt(seqIndex: number): string[] {
+  plantScene(seqIndex, [who('Alice'), at('The Keep')], { id: 'derived:sceneprofile:a' });
+  plantScene(seqIndex, [who('Alice'), at('The Harbor')], { id: 'derived:sceneprofile:b' });
+  return assembleTemporalAudit().findings.map(({ id }) => id);
+}
+
+function checkShiftedSpine({ equal }: Expectations): void {
+  for (const id of findOverlapAt(10)) dismiss('temporal', id);
+  equal(
+    'C1 🔴 the id survives a spine shift — it names the EVENT, not the seqIndex',
+    findOverlapAt(20),
+    idsOf('temporal'),
+  );
+  equal(
     'C2 🔴 … and the old seqIndex-keyed spelling is NOT what is stored — the defect is really gone',
-    !idsOf('temporal').some((id) => id.endsWith('|10')),
+    idsOf('temporal'),
+    [OVERLAP],
   );
 }
 
@@ -133,7 +149,7 @@ const banner = 'FINDING DISMISSAL smoke — clearing the board (56-02 / Olwyn’
 export const runFindingDismissalSmoke = (): Promise<0 | 1> =>
   selfCheck({ name: 'FINDING_DISMISSAL_SMOKE', banner, closing }, (recorder) =>
     withEmptySeries(() => {
-      for (const check of [checkSchema, checkRulings, checkRenames, checkBoard, checkMovement])
+      for (const check of [checkSchema, checkRulings, checkShiftedSpine, checkRenames, checkBoard, checkMovement])
         check(expectationsOf(recorder));
     }),
   );

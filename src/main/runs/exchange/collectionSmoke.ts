@@ -89,6 +89,6 @@ async function checkCollections(recorder: Recorder, root: string): Promise<void>
 
 export const runCollectionSmoke = (): Promise<number> =>
   selfCheck(
-    { name: 'COLLECTION_SMOKE', banner: '═══ KELMO_COLLECTION_SMOKE ═══', closing: COUNTED_ASSERTIONS },
+    { name: 'COLLECTION_SMOKE', banner: '═══ KELMO_COLLECTION_SMOKE (83-01) ═══', closing: COUNTED_ASSERTIONS },
     (recorder) => withTemporaryRegistry((root) => checkCollections(recorder, root)),
   );

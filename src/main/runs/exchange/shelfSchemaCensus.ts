@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { applicationDataFolder } from '../../../../desktop';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { applySchema, openWritableDatabase } from '../../db/database';
 import {
@@ -10,7 +9,7 @@ import {
 } from '../../db/queries/exchange/foreignCode';
 import { listSeries } from '../../db/queries/series/series';
 import { registryPathIn } from '../../db/registry';
-import { copySeries, requireDatabaseAt, withCopyOfRegistry } from '../kit/realSeries';
+import { copySeries, installedUserData, requireDatabaseAt, withCopyOfRegistry } from '../kit/realSeries';
 import { withTemporaryFolder } from '../kit/series';
 
 /** What an import would do to the views and triggers of each of the author's series, tried on copies. */
@@ -18,7 +17,7 @@ import { withTemporaryFolder } from '../kit/series';
 type Verdict = [tag: 'OK' | 'BAD' | 'ERR' | 'SKIP', finding: string];
 
 async function listInstalledSeries(): Promise<{ name: string; dbPath: string }[]> {
-  const registryPath = registryPathIn(join(applicationDataFolder(), 'taleweft'));
+  const registryPath = registryPathIn(installedUserData());
   requireDatabaseAt(registryPath);
   return withCopyOfRegistry(registryPath, () => listSeries().sort((one, other) => (one.name < other.name ? -1 : 1)));
 }
@@ -53,7 +52,7 @@ async function judgeSeries(dbPath: string): Promise<Verdict> {
 }
 
 export async function runShelfSchemaCensus(): Promise<number> {
-  console.log('═══ KELMO_SHELF_SCHEMA_CENSUS ═══');
+  console.log('═══ KELMO_SHELF_SCHEMA_CENSUS (85-01) ═══');
   const series = await listInstalledSeries();
   let bad = 0;
   for (const { name, dbPath } of series) {

@@ -1,61 +1,18 @@
 import { join } from 'node:path';
 import { restsOnNoCitation } from '../../../shared/facts/evidence';
-import { BIBLE_SUBJECT_KINDS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../db/database';
 import { setFactsCanonicalByIds } from '../../db/queries/facts/bibleFacts';
-import { quoted } from '../../db/tables/table';
 import { offerMigrationCanonPull } from '../../services/facts/bibleFacts';
 import { CLOSINGS } from '../kit/closings';
+import { CANON_COLUMNS, evidenceTableSql, factsTableSql, withoutForeignKeys } from '../kit/olderBibleTables';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries, withTemporaryFolder } from '../kit/series';
 
 /** Facts that no passage states: how older series learn to mark them, and what is offered to leave canon. */
 
-const TIMES = `created_at TEXT NOT NULL DEFAULT (datetime('now')), updated_at TEXT NOT NULL DEFAULT (datetime('now'))`;
-
-/** The table as it was before it knew the column, or was hand-built with it and with kinds that are long outgrown. */
-const factsTable = (kinds: readonly string[], unwrittenSource = ''): string => `
-  CREATE TABLE bible_facts (
-    id TEXT PRIMARY KEY,
-    subject_kind TEXT NOT NULL CHECK (subject_kind IN (${quoted(kinds)})),
-    subject_ref TEXT NOT NULL,
-    field TEXT NOT NULL,
-    asserted_value TEXT NOT NULL DEFAULT '',
-    origin TEXT NOT NULL CHECK (origin IN ('authored', 'imported', 'revealed', 'inferred')),
-    confidence TEXT NOT NULL DEFAULT 'medium' CHECK (confidence IN ('high', 'medium', 'low')),
-    reasoning TEXT NOT NULL DEFAULT '',
-    ratified INTEGER NOT NULL DEFAULT 0,
-    in_canon INTEGER NOT NULL DEFAULT 1,
-    canon_set_at TEXT,
-    canon_set_by TEXT,
-    ${unwrittenSource}
-    ${TIMES},
-    UNIQUE (subject_kind, subject_ref, field)
-  );
-  CREATE INDEX idx_bible_facts_subject ON bible_facts(subject_kind, subject_ref);`;
-
-const BEHIND_SHAPE = `${factsTable(BIBLE_SUBJECT_KINDS)}
-  CREATE TABLE bible_fact_evidence (
-    id TEXT PRIMARY KEY,
-    fact_id TEXT NOT NULL REFERENCES bible_facts(id) ON DELETE CASCADE,
-    document_id TEXT,
-    chunk_id TEXT,
-    candidate_id TEXT,
-    quote TEXT NOT NULL DEFAULT '',
-    char_start INTEGER,
-    char_end INTEGER,
-    locator TEXT NOT NULL DEFAULT 'exact' CHECK (locator IN ('exact', 'chunk', 'context', 'recovered', 'human_review')),
-    created_at TEXT NOT NULL DEFAULT (datetime('now'))
-  );
-  CREATE INDEX idx_bible_fact_evidence_fact ON bible_fact_evidence(fact_id);`;
-
-/** Statements that may drop a table without taking along the rows that refer to it. */
-function withoutForeignKeys(statements: string): void {
-  const raw = getRawDatabase();
-  raw.pragma('foreign_keys = OFF');
-  raw.exec(statements);
-  raw.pragma('foreign_keys = ON');
-}
+/** Everything is current but for the column that marks them. */
+const BEHIND_SHAPE = factsTableSql(BIBLE_SUBJECT_KINDS, CANON_COLUMNS) + evidenceTableSql(EVIDENCE_LOCATORS);
 
 interface Fact {
   id: string;
@@ -120,7 +77,7 @@ function narrowKinds(): void {
   withoutForeignKeys(`
     CREATE TABLE kept AS SELECT * FROM bible_facts;
     DROP TABLE bible_facts;
-    ${factsTable(['character', 'location'], 'unwritten_source TEXT,')}
+    ${factsTableSql(['character', 'location'], [...CANON_COLUMNS, 'unwritten_source TEXT'])}
     INSERT INTO bible_facts (${columns}) SELECT ${columns} FROM kept;
     DROP TABLE kept;`);
 }

@@ -116,7 +116,7 @@ export function assembleRatificationQueue(
   const byOrigin = noOrigins();
   for (const origin of FACT_ORIGINS) byOrigin[origin] = sumOf(listed, (subject) => subject.byOrigin[origin]);
   const removedByKind = [...groupBy(removed, ({ subjectKind }) => subjectKind)];
-  const rows = listRatificationRows(filter, displayCap);
+  const rows = listFactsByIds(listMatchedIds(filter, listed, displayCap)).map(ratificationRow);
   return {
     filter,
     totalMatching: factsOf(listed),

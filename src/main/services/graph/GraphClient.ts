@@ -7,6 +7,7 @@ import { createLogger } from '../app/logger';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graphSchema';
 import { type GraphParams, inlineParams } from './literals';
 import { type GraphRow, rowsOf } from './rows';
+import { unwindRows } from './unwindRows';
 
 export { formatGraphLiteral } from './literals';
 
@@ -130,8 +131,10 @@ export class GraphClient extends EventEmitter {
     this.meanwhile?.push((graph) => graph.writeRows(cypher, rows));
     const run = (statement: string, params: Record<string, LbugValue>) =>
       this.inTurn(async (connection) => rowsOf(await this.execute(connection, statement, params)));
-    if (rows.length > FEW_ROWS) await run(`UNWIND $rows AS row ${cypher}`, { rows });
-    else await Promise.all(rows.map((row) => run(cypher.replaceAll('row.', '$'), row)));
+    if (rows.length > FEW_ROWS) {
+      const unwound = unwindRows(cypher, rows);
+      await run(unwound.statement, { rows: unwound.rows });
+    } else await Promise.all(rows.map((row) => run(cypher.replaceAll('row.', '$'), row)));
   }
 
   /**

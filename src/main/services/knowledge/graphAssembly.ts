@@ -6,6 +6,7 @@ import type { CharacterRecord } from '../../../shared/types/character';
 import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/graphView';
 import type { KnowledgeLocation, KnowledgeStoryArc, PropProfile } from '../../../shared/types/records';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
+import { keptUntilWritten } from '../../db/keptUntilWritten';
 import { listPlaces, listRelations } from '../../db/queries/map/mapPlaces';
 import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
 import { listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
@@ -220,17 +221,22 @@ const STEPS = [
   ...[drawProps, drawCoPresence, drawStoryArcs],
 ];
 
-/** The whole story as the series tells it. An edge to something that has no record is dangling, and kept apart. */
-export const assembleGraph = (): Promise<WholeGraph> =>
-  // On a connection of its own: the author may open another series between two steps.
-  runInSeriesContext(currentDatabasePath(), async () => {
-    const drawing = newDrawing();
-    for (const draw of STEPS) {
-      await letOthersWork();
-      draw(drawing);
-    }
-    return finishDrawing(drawing);
-  });
+/**
+ * The whole story as the series tells it. An edge to something that has no record is dangling, and kept apart. The
+ * drawing and its audit are asked for together, and share one answer.
+ */
+export const assembleGraph = keptUntilWritten(
+  (): Promise<WholeGraph> =>
+    // On a connection of its own: the author may open another series between two steps.
+    runInSeriesContext(currentDatabasePath(), async () => {
+      const drawing = newDrawing();
+      for (const draw of STEPS) {
+        await letOthersWork();
+        draw(drawing);
+      }
+      return finishDrawing(drawing);
+    }),
+);
 
 export async function getWholeGraph(): Promise<Omit<WholeGraph, 'danglingEdges'>> {
   const { nodes, edges, kinds } = await assembleGraph();

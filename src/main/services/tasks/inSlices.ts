@@ -1,7 +1,15 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Steps } from '../../../shared/common/steps';
 
 export const SLICE_MS = 20;
+
+let lastTurn = Promise.resolve();
+
+/** One job goes on in each turn of the loop. A page sets several going, whose slices would else add up to one long hold. */
+export function letOthersWork(): Promise<void> {
+  lastTurn = lastTurn.then(() => nextTurn());
+  return lastTurn;
+}
 
 /** Does a job for each item, and lets the window's requests through every few milliseconds. */
 export async function forEachInSlices<Item>(items: Iterable<Item>, job: (item: Item) => void): Promise<void> {

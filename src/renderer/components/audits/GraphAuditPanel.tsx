@@ -33,10 +33,10 @@ export function GraphAuditPanel({
   audit: StructuralAudit | null;
   onFocus(nodeId: string): void;
   narrow?: boolean;
-  onToggleNarrow?(): void;
+  onToggleNarrow?: (() => void) | undefined;
   /** The width of the canvas. */
   availablePx?(): number;
-  onCommitWidth?(rem: number): void;
+  onCommitWidth?: ((rem: number) => void) | undefined;
 }) {
   const board = useFindingDismissals(KIND);
   const live = liveFindings(audit?.findings, board.dismissedIds);

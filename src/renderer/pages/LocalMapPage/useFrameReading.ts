@@ -41,6 +41,9 @@ export function useFrameReading(frameId: string | null, showFailure: (problem: u
     }
   }
   const readOrTell = (part: Part): Promise<void> => read(part).catch(showFailure);
+  async function readBesideTheMap(): Promise<void> {
+    for (const part of BESIDE_THE_MAP) await readOrTell(part);
+  }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit
   useEffect(() => {
@@ -57,17 +60,17 @@ export function useFrameReading(frameId: string | null, showFailure: (problem: u
      * After a write, and after one that failed: only new places take a dragged marker back. It ends when the map is
      * drawn again, and answers whether it is; the rest follows. Failures go to the error line.
      */
-    async refresh(): Promise<boolean> {
-      try {
-        await read('data');
-      } catch (problem) {
-        showFailure(problem);
-        return false;
-      }
-      void (async () => {
-        for (const part of BESIDE_THE_MAP) await readOrTell(part);
-      })();
-      return !visit.isOver;
+    refresh(): Promise<boolean> {
+      const drawn = read('data');
+      // The main process works on the audit while the page is still drawing.
+      void readBesideTheMap();
+      return drawn.then(
+        () => !visit.isOver,
+        (problem) => {
+          showFailure(problem);
+          return false;
+        },
+      );
     },
     /** After a write to the story, which moves no place. */
     rereadMap: () => Promise.all([read('played'), read('audit'), read('attention')]),

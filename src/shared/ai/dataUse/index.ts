@@ -20,7 +20,7 @@ export const dataUseAsOfLabel = (): string =>
 
 export const DATA_USE_UNKNOWNS = [
   'Whether claude.ai’s “Help Improve our AI models” setting starts on or off for a new account.',
-  'What ChatGPT does with your chats: of OpenAI’s consumer pages, only the European ones were read.',
+  'What ChatGPT does with your chats: OpenAI’s consumer pages could not be read.',
   'Whether Google’s reviewers ever read paid-tier Gemini text other than text flagged for misuse.',
   'How long Google keeps free-tier Gemini text it uses to improve its products.',
   'Who hosts Ollama’s cloud models, and how to turn off the Ollama app’s automatic updates.',

@@ -39,7 +39,7 @@ export const OWN_AI_APPS: OwnAiAppDataUse[] = [
     app: 'ChatGPT',
     verdict: 'unknown',
     explain:
-      'OpenAI’s European pages say that chats may be used for training unless you turn that off in its settings. We cannot say what holds elsewhere, so assume the same.',
+      'OpenAI’s consumer pages could not be read, so we cannot say. Assume that your chats may be used for training, and look in its settings for a way to turn that off.',
     sources: [],
   },
 ];

@@ -42,8 +42,8 @@ export const NODE_PITCH = 46;
 const BLOCK_GUTTER = 140;
 const BLOCK_ASPECT = 1.6;
 const ROW_WRAP_WIDTH = 1600;
-/** The blocks of a small story would stand in one thin row, too close for their names. */
-const SMALL_STORY = { nodes: 40, rowWrapWidth: 450 };
+/** The blocks of a small story would stand in one thin row and far apart, their nodes too close for their names. */
+const SMALL_STORY = { nodes: 40, rowWrapWidth: 280, gutter: 30 };
 
 export function bandFactor(degree: number, maxDegree: number): number {
   if (![degree, maxDegree].every((count) => Number.isFinite(count) && count > 0)) return REPULSION_MIN_FACTOR;
@@ -102,15 +102,16 @@ export function groupedPositions(
     ([oneType, one], [otherType, other]) => other.length - one.length || inNameOrder(oneType, otherType),
   );
   const positions: Positions = new Map();
-  const wrapWidth = nodes.length > SMALL_STORY.nodes ? ROW_WRAP_WIDTH : SMALL_STORY.rowWrapWidth;
+  const { rowWrapWidth, gutter } =
+    nodes.length > SMALL_STORY.nodes ? { rowWrapWidth: ROW_WRAP_WIDTH, gutter: BLOCK_GUTTER } : SMALL_STORY;
   let [x, y, rowHeight] = [0, 0, 0];
   for (const [, members] of blocks) {
     const ids = members.sort(order === 'alpha' ? byLabel : byDegree).map(({ id }) => id);
     const columns = Math.ceil(Math.sqrt(ids.length * BLOCK_ASPECT));
     for (const [id, point] of inRows(ids, columns, NODE_PITCH, { x, y })) positions.set(id, point);
-    x += Math.min(ids.length, columns) * NODE_PITCH + BLOCK_GUTTER;
+    x += Math.min(ids.length, columns) * NODE_PITCH + gutter;
     rowHeight = Math.max(rowHeight, Math.ceil(ids.length / columns) * NODE_PITCH);
-    if (x > wrapWidth) [x, y, rowHeight] = [0, y + rowHeight + BLOCK_GUTTER, 0];
+    if (x > rowWrapWidth) [x, y, rowHeight] = [0, y + rowHeight + gutter, 0];
   }
   return positions;
 }

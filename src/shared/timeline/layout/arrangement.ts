@@ -57,6 +57,8 @@ export interface Arrangement {
 export type Span = readonly [from: number, to: number];
 
 const TOLD_STEP = 10;
+/** As far as a fan reaches without covering the first lane. One of more events is drawn closer. */
+const WIDEST_FAN = 1.75;
 
 export const laneKey = ({ entityKind, entityRef }: Pick<TimelineTrack, 'entityKind' | 'entityRef'>): string =>
   `${entityKind}:${entityRef}`;
@@ -85,10 +87,17 @@ function inPositionOrder({ events, layout, ordering, toldRank }: TimelineInputs)
     .map((placed, place) => ({ ...placed, pos: (place + 1) * TOLD_STEP }));
 }
 
+function fansOf(placed: readonly { id: string; pos: number }[]): Map<string, number> {
+  const offsets = coResidentOffsets(placed);
+  const reach = new Map<number, number>();
+  for (const { id, pos } of placed) reach.set(pos, Math.max(reach.get(pos) ?? WIDEST_FAN, offsets.get(id) ?? 0));
+  return new Map(placed.map(({ id, pos }) => [id, ((offsets.get(id) ?? 0) * WIDEST_FAN) / (reach.get(pos) ?? 1)]));
+}
+
 /** A hidden event keeps its tick and its place in a fan, so that a filter moves nothing. */
 export function arrangeTimeline(inputs: TimelineInputs): Arrangement {
   const placed = inPositionOrder(inputs);
-  const fans = coResidentOffsets(placed);
+  const fans = fansOf(placed);
   const variants = indexVariantGroups(inputs.variantGroups ?? []);
 
   const labels = new Map(

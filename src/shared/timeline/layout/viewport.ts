@@ -1,6 +1,6 @@
 import { countLeading } from '../../common/binarySearch';
 import type { TimelineTrack } from '../../types/timelineModel';
-import { type Arrangement, dotsOf, type Mark, type Span } from './arrangement';
+import { type Arrangement, dotsOf, laneKey, type Mark, type Span, spineOf } from './arrangement';
 
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
 
@@ -16,6 +16,9 @@ export const NAME_X = 16;
 export const NAME_TRUNCATE = 24;
 /** How far beside the plotting range marks are still drawn, so that one at its edge is whole. */
 export const OVERHANG = 8;
+/** Marks that stand closer together than this merge into a band. */
+export const LEAST_GAP = 2.5;
+const CLEAR_GAP = 12;
 const HIT_RADIUS = 8;
 const LABEL_ROOM = 44;
 const STRIDES = [1, 10, 100, 1_000, 10_000].flatMap((power) => [power, 2 * power, 5 * power]);
@@ -48,6 +51,25 @@ export const surfaceHeightOf = ({ lanes }: Arrangement): number => LANES_Y0 + la
 
 /** 25 times, and further on a long series: at the limit a screen holds some twenty events. */
 export const zoomLimitsOf = ({ ticks }: Arrangement): [number, number] => [0.4, Math.max(25, ticks.length / 20)];
+
+/** With `pos` in the middle. The zoom stays, unless it merges the events into a band in which none can be made out. */
+export function spanAround({ span: [from, to], width }: Viewport, arrangement: Arrangement, pos: number): Span {
+  const [first, last] = spineOf(arrangement);
+  const { length } = arrangement.ticks;
+  const gap = (((last - first) / (length - 1)) * plotWidthOf(width)) / (to - from);
+  const half = ((to - from) / 2) * (gap < LEAST_GAP ? gap / CLEAR_GAP : 1);
+  return [pos - half, pos + half];
+}
+
+/** The scroll offset that shows one of these lanes: the present one if it does. */
+export function scrollTopShowing(view: Viewport, arrangement: Arrangement, keys: readonly string[]): number {
+  const isWanted = (track: TimelineTrack) => keys.includes(laneKey(track));
+  const first = arrangement.lanes.findIndex(isWanted);
+  const isShown = lanesInView(view, arrangement).some(
+    ({ track, y }) => isWanted(track) && y > LANES_Y0 && y < view.height,
+  );
+  return isShown || first < 0 ? view.scrollTop : Math.max(0, first - 1) * LANE_H;
+}
 
 /** Of items that rise by position. */
 export function inView<Item extends { pos: number }>(view: Viewport, items: readonly Item[]): Item[] {

@@ -1,5 +1,5 @@
-import { readdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import { changeSeries, rowsOf, type Scratch, testRuns } from './harness';
@@ -95,6 +95,16 @@ testRuns([
         says: 'restored: 0',
       },
       { variables: undoRenormalize, writes: true, says: ['restored: 1', 'ROLLBACK OK'], restores: EVIDENCE },
+      { variables: renormalize, writes: true, says: 'narrowed: 1' },
+      {
+        // As when the author chooses a passage for the claim.
+        prepare: (at) =>
+          changeSeries(at.main, "UPDATE bible_fact_evidence SET locator = 'recovered' WHERE id = 'old 0'"),
+        variables: undoRenormalize,
+        writes: true,
+        says: ['restored: 0', 'and kept: 1', 'ROLLBACK OK'],
+        check: async (at) => expect((await oldRows(at))[0]).toMatchObject({ locator: 'recovered' }),
+      },
     ],
   },
   {
@@ -107,6 +117,16 @@ testRuns([
     code: 1,
     says: 'Taleweft is open',
     next: [
+      {
+        // The series lies on another disk, and is named by where it really is.
+        prepare(at) {
+          renameSync(dirname(at.third), join(at.cwd, 'elsewhere'));
+          symlinkSync(join(at.cwd, 'elsewhere'), dirname(at.third), 'junction');
+        },
+        variables: (at) => ({ KELMO_EVIDENCE_RECLASSIFY: join(at.cwd, 'elsewhere', 'taleweft.db') }),
+        code: 1,
+        says: 'Taleweft is open',
+      },
       {
         variables: (at) => ({ KELMO_PAYLOAD_REPAIR: at.second }),
         code: 1,

@@ -144,7 +144,7 @@ testRuns([
       {
         ...inferMara(SPEND),
         writes: true,
-        says: 'INFER_LIVE_RESULT',
+        says: ['backup   :', 'INFER_LIVE_RESULT'],
         check: async (at) =>
           expect(await rowsOf(at.main, "SELECT origin FROM bible_facts WHERE asserted_value = 'duty'")).toEqual([
             { origin: 'inferred' },
@@ -177,7 +177,7 @@ testRuns([
       {
         ...readPresence({ KELMO_PRESENCE_READ_LIVE: '1' }),
         writes: true,
-        says: ['The harbour — named only: Tomas Voss', 'PRESENCE_READ_OK read'],
+        says: ['backup   :', 'The harbour — named only: Tomas Voss', 'PRESENCE_READ_OK read'],
       },
     ],
   },

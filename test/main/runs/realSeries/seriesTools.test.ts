@@ -46,7 +46,7 @@ testRuns([
     name: 'two characters are linked as variants',
     ...onMain('KELMO_VARIANT_LINK', { KELMO_VARIANT_A: 'Mara Voss', KELMO_VARIANT_B: 'Tomas Voss' }),
     writes: true,
-    says: 'variants of "Mara Voss": "Tomas Voss"',
+    says: ['backup   :', 'variants of "Mara Voss": "Tomas Voss"'],
   },
   {
     name: 'the probe goes back to a save',
@@ -63,8 +63,17 @@ testRuns([
       KELMO_RESTORE_PROBE_SAVE: firstSave,
     }),
     writes: true,
-    says: ['preview changes [occupation]', 'RESTORE returned'],
+    says: ['backup   :', 'preview changes [occupation]', 'RESTORE returned'],
     check: async (at) => expect(await marasIn(at)).toEqual([{ occupation: 'pilot' }]),
+    next: [
+      { ...onMain('KELMO_RESTORE_PROBE_DB', { KELMO_RESTORE_PROBE_REF: 'Mara Voss' }), says: 'restored [occupation]' },
+      {
+        ...onMain('KELMO_RESTORE_PROBE_DB', { KELMO_RESTORE_PROBE_REF: 'Mara Voss', KELMO_RESTORE_PROBE_SAVE: 'none' }),
+        writes: true,
+        code: 1,
+        says: 'RESTORE THREW',
+      },
+    ],
   },
   {
     name: 'the views and triggers of every series, and what a second reading is told',

@@ -106,7 +106,12 @@ export function fillTangledSeries({ roll, pick, some }: Dice, rounds = 12, share
     add('variant_mints', { source_event_id: id(), mint_id: id(), variant_event_id: id(), minted_json, actor: 'human' });
     const pinned = ['character_secret', 'character_thread', 'location_lore', 'prop_function', 'prop_symbolism'];
     add('event_annotations', { event_id, kind: pick(pinned), ref: name() });
-    const node_id = pick([`Character:${name()}`, `Location:${name()}`, `SubLocation:${name()}/cellar`]);
+    const node_id = pick([
+      `Character:${name()}`,
+      `Location:${name()}`,
+      `Prop:${name()}`,
+      `SubLocation:${name()}/cellar`,
+    ]);
     for (const layout of ['force', 'tree']) add('graph_layout', { node_id, layout, x: round + 0.5, y: 1 });
   }
 }

@@ -10,6 +10,8 @@ import {
   updateRows,
   valuesOf,
 } from '../../../../src/main/db/queries/identity/tableRows';
+import { getLayout, saveNodePositions } from '../../../../src/main/db/queries/knowledge/graphLayout';
+import { upsertPropProfile } from '../../../../src/main/db/queries/records/propProfiles';
 import { setParticipants } from '../../../../src/main/db/queries/timeline/storyEvents';
 import {
   addFacts,
@@ -266,4 +268,15 @@ test('who knows of a persona link follows a rename, with the pair in its new ord
   const pair = { ref_a: 'The Fox', ref_b: 'Zoe' };
   expect(rowsOf('entity_variants')).toMatchObject([pair]);
   expect(rowsOf('entity_variant_disclosures')).toMatchObject([{ ...pair, knower_ref: 'Zoe' }]);
+});
+
+test('a renamed prop keeps its place in the graph', () => {
+  upsertPropProfile({ name: 'Key' });
+  saveNodePositions(
+    'force',
+    ['Prop:Key', 'Character:Key'].map((id, x) => ({ id, x, y: 0 })),
+    'hand',
+  );
+  renameSubject('prop', 'Key', 'Latchkey');
+  expect(getLayout('force')).toEqual({ 'Prop:Latchkey': { x: 0, y: 0 }, 'Character:Key': { x: 1, y: 0 } });
 });

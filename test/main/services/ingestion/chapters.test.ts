@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../../src/main/db/database';
-import { listBooks, updateBook } from '../../../../src/main/db/queries/sections/books';
+import { createBook, listBooks, updateBook } from '../../../../src/main/db/queries/sections/books';
 import { getChapter, listChapters, updateChapter } from '../../../../src/main/db/queries/sections/chapters';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
@@ -101,6 +101,20 @@ describe('in a series', () => {
       ...{ chaptersKept: [{ id: discussed }, { id: planned }], booksKept: [{ id: bookId }] },
       ...{ chaptersDeleted: 6, booksRemoved: 0, survivorsHeld: true },
     });
+  });
+
+  test.each([
+    { since: 'renamed', changes: { title: 'Hers' }, detected: '2030-01-01', title: 'Hers' },
+    { since: 'changed, long after', changes: { status: 'final' }, detected: '2010-01-01', title: 'draft.txt' },
+    { since: 'changed', changes: { status: 'final' }, detected: '2030-01-01', title: 'Book 1' },
+  ])('a rollback calls an adopted book that was $since "$title"', async ({ changes, detected, title }) => {
+    const { id } = createBook({ title: 'Book 1', number: 1 });
+    storeDraft('first');
+    await runChapterSpineDetection();
+    getRawDatabase().exec(`UPDATE books SET created_at = '2000-01-01'; UPDATE chapters SET created_at = '${detected}'`);
+    updateBook(id, changes);
+    rollbackChapterSpine('2020-01-01');
+    expect(listBooks()).toMatchObject([{ title }]);
   });
 
   test('a generation becomes one unplaced variant, however often it is kept', () => {

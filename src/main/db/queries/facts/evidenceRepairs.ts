@@ -143,14 +143,23 @@ export const listNarrowedCitations = (runId: string): PlacedQuote[] =>
     .where(ofRun(runId))
     .all();
 
-/** Replays the log, newest first, and empties it. A row that is gone since counts as missing. */
-export const undoNarrowings = (runId?: string): { restored: number; missing: number } =>
+/** Replays the log, newest first, and empties it. A row that has been placed anew since is kept as it is. */
+export const undoNarrowings = (runId?: string): { restored: number; kept: number; missing: number } =>
   inTransaction(() => {
     const entries = getDatabase().select().from(log).where(ofRun(runId)).orderBy(sql`rowid DESC`).all();
-    const priors = entries.map((entry) => ({
-      ...{ id: entry.evidenceId, locator: entry.prevLocator as EvidenceLocator },
-      ...{ quote: entry.prevQuote, charStart: entry.prevCharStart, charEnd: entry.prevCharEnd },
-    }));
+    const placedAnew = getDatabase()
+      .select({ id })
+      .from(bibleFactEvidence)
+      .innerJoin(log, eq(log.evidenceId, id))
+      .where(ne(locator, 'exact'));
+    const keptIds = new Set(placedAnew.all().map((row) => row.id));
+    const priors = entries
+      .filter((entry) => !keptIds.has(entry.evidenceId))
+      .map((entry) => ({
+        ...{ id: entry.evidenceId, locator: entry.prevLocator as EvidenceLocator },
+        ...{ quote: entry.prevQuote, charStart: entry.prevCharStart, charEnd: entry.prevCharEnd },
+      }));
     const restored = placeQuotes(priors, BY_ROLLBACK);
-    return { restored, missing: getDatabase().delete(log).where(ofRun(runId)).run().changes - restored };
+    const kept = entries.length - priors.length;
+    return { restored, kept, missing: getDatabase().delete(log).where(ofRun(runId)).run().changes - restored - kept };
   });

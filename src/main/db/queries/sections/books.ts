@@ -19,6 +19,9 @@ export function createBook(book: NewBook): BookRecord {
 
 export function updateBook(id: string, changes: BookChanges): BookRecord | null {
   if (changes.title !== undefined) requireName(changes.title, NEEDS_TITLE);
-  const updated = { ...writtenFields(books, changes), updatedAt: new Date().toISOString() };
+  // Once a book has been given another title, undoing the detection that named it must not take that away.
+  const renamed =
+    changes.title !== undefined && changes.title !== getBook(id)?.title ? { titleBeforeDetect: null } : {};
+  const updated = { ...renamed, ...writtenFields(books, changes), updatedAt: new Date().toISOString() };
   return getDatabase().update(books).set(updated).where(eq(books.id, id)).returning().get() ?? null;
 }

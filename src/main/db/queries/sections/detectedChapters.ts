@@ -1,4 +1,4 @@
-import { and, asc, count, eq, inArray, isNotNull, notInArray, sql } from 'drizzle-orm';
+import { and, asc, count, eq, inArray, isNotNull, not, notInArray, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { BookRecord, ChapterRecord } from '../../../../shared/types/book';
 import { getDatabase, getRawDatabase, schema } from '../../database';
@@ -36,12 +36,19 @@ export function listBooksMadeSince(since: string, chapterIds: readonly string[])
     .all();
 }
 
-export const listBooksAdoptedSince = (since: string): BookRecord[] =>
-  getDatabase()
+/** Only a book without chapters is adopted: one that has older ones was adopted earlier, and merely changed since. */
+export function listBooksAdoptedSince(since: string): BookRecord[] {
+  const series = getDatabase();
+  const withOlder = series
+    .select({ id: chapters.bookId })
+    .from(chapters)
+    .where(not(isSince(chapters.createdAt, since)));
+  return series
     .select()
     .from(books)
-    .where(and(isNotNull(books.titleBeforeDetect), isSince(books.updatedAt, since)))
+    .where(and(isNotNull(books.titleBeforeDetect), isSince(books.updatedAt, since), notInArray(books.id, withOlder)))
     .all();
+}
 
 const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 

@@ -46,8 +46,9 @@ function listParticipants(where?: SQL): Map<string, EventParticipant[]> {
     .select({ eventId: eventParticipants.eventId, entityKind, entityRef, role })
     .from(eventParticipants)
     .where(where)
-    .all();
-  for (const { eventId, entityKind, entityRef, role } of found) {
+    // Tens of thousands of rows, read for almost every page: to make records of them would take three times as long.
+    .values() as [string, EventParticipant['entityKind'], string, string | null][];
+  for (const [eventId, entityKind, entityRef, role] of found) {
     const participant = { entityKind, entityRef, role };
     const others = byEvent.get(eventId);
     if (others) others.push(participant);

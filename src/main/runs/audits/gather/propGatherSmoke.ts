@@ -9,6 +9,7 @@ import { mergeSubject } from '../../../services/identity/mergeSubject';
 import { renameSubject } from '../../../services/identity/rename';
 import { updateEvent } from '../../../services/timeline/eventAuthoring';
 import { assembleTimeline } from '../../../services/timeline/timelineGraph';
+import { refusalOf } from '../../identity/seriesRows';
 import { CLOSINGS } from '../../kit/closings';
 import { type Expectations, expectationsOf } from '../../kit/expectations';
 import { selfCheck } from '../../kit/selfCheck';
@@ -166,7 +167,7 @@ function checkMerge({ equal }: Expectations): void {
   equal('12b. every non-prop pin is STILL byte-unchanged after the merge and its undo', pinsOfOtherKinds(), others);
 }
 
-function checkDerivedScene({ equal, refuses }: Expectations): void {
+function checkDerivedScene({ equal }: Expectations): void {
   const [id, dangling] = ['ev-derived', at("221B Baker Street (Varnes's rooms)", 'present')];
   plantScene(3, [dangling], { id, title: 'A derived scene' });
   updateEvent(id, { participants: [dangling, item(WINNER)] });
@@ -175,10 +176,12 @@ function checkDerivedScene({ equal, refuses }: Expectations): void {
     new Set(getEvent(id)?.participants),
     new Set([dangling, item(WINNER)]),
   );
-  refuses(
+  const stranger = 'A Prop That Does Not Exist';
+  const refusal = refusalOf(() => updateEvent(id, { participants: [dangling, item(stranger)] }));
+  equal(
     "14b. a NEW participant naming nothing in the bible is STILL refused (19-06's invariant intact)",
-    () => updateEvent(id, { participants: [dangling, item('A Prop That Does Not Exist')] }),
-    'no item "A Prop That Does Not Exist"',
+    [refusal.includes(`no item "${stranger}"`), new Set(getEvent(id)?.participants)],
+    [true, new Set([dangling, item(WINNER)])],
   );
 }
 

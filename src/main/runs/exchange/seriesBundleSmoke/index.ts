@@ -8,18 +8,20 @@ import { checkOlderShapeOpens } from './olderShape';
 
 /** One machine writes bundles and another, which has the registry, imports them; both live in one temporary folder. */
 export const runSeriesBundleSmoke = (): Promise<number> =>
-  selfCheck({ name: 'BUNDLE', banner: 'BUNDLE smoke — the corpus bundle, two machines', numbered: true }, (recorder) =>
-    withTemporaryRegistry(async (root) => {
-      console.log(`  temp root (NEVER the real userData): ${root}`);
-      const sent = await exportVarrick(root);
-      await checkContents(recorder, sent, root);
-      await checkImports(recorder, sent, root);
-      await checkPreviewIsCheap(recorder, root);
-      checkOlderShapeOpens(recorder);
-      await checkHistoryTravels(recorder, root);
-      const { entries, tables } = sent.manifest;
-      console.log(
-        `  · bundle ${statSync(sent.file).size} bytes · ${entries.length} entries · ${tables.length} tables · planted -wal ${sent.walBytes} bytes`,
-      );
-    }),
+  selfCheck(
+    { name: 'BUNDLE', banner: 'BUNDLE smoke — the corpus bundle, two machines (28-03)', numbered: true },
+    (recorder) =>
+      withTemporaryRegistry(async (root) => {
+        console.log(`  temp root (NEVER the real userData): ${root}`);
+        const sent = await exportVarrick(root);
+        await checkContents(recorder, sent, root);
+        await checkImports(recorder, sent, root);
+        await checkPreviewIsCheap(recorder, root);
+        checkOlderShapeOpens(recorder);
+        await checkHistoryTravels(recorder, root);
+        const { entries, tables } = sent.manifest;
+        console.log(
+          `  · bundle ${statSync(sent.file).size} bytes · ${entries.length} entries · ${tables.length} tables · planted -wal ${sent.walBytes} bytes`,
+        );
+      }),
   );

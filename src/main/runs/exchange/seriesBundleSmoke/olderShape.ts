@@ -2,6 +2,7 @@ import Database from 'better-sqlite3';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { applySchema } from '../../../db/database';
 import { columnsOf, rowCount } from '../../../db/upgrade/probes';
+import { factsTableSql } from '../../kit/olderBibleTables';
 import { pairs, type Recorder } from '../../kit/selfCheck';
 
 const textColumns = (names: string): string =>
@@ -21,19 +22,7 @@ const OLDER_SERIES = `
   CREATE TABLE character_profiles (name TEXT PRIMARY KEY, ${textColumns(CHARACTER_COLUMNS)});
   CREATE TABLE location_profiles (name TEXT PRIMARY KEY, ${textColumns(LOCATION_COLUMNS)});
   CREATE VIRTUAL TABLE search_index USING fts5(entity_type, entity_key, title, body);
-  CREATE TABLE bible_facts (
-    id TEXT PRIMARY KEY,
-    subject_kind TEXT NOT NULL CHECK (subject_kind IN ('character', 'location')),
-    subject_ref TEXT NOT NULL,
-    field TEXT NOT NULL,
-    asserted_value TEXT NOT NULL DEFAULT '',
-    origin TEXT NOT NULL CHECK (origin IN ('authored', 'imported', 'revealed', 'inferred')),
-    confidence TEXT NOT NULL DEFAULT 'medium' CHECK (confidence IN ('high', 'medium', 'low')),
-    reasoning TEXT NOT NULL DEFAULT '',
-    ratified INTEGER NOT NULL DEFAULT 0,
-    created_at TEXT NOT NULL DEFAULT (datetime('now')),
-    updated_at TEXT NOT NULL DEFAULT (datetime('now')),
-    UNIQUE (subject_kind, subject_ref, field));
+  ${factsTableSql(['character', 'location'])}
   INSERT INTO character_profiles (name) VALUES ('Maren Tolvey');
   CREATE TRIGGER character_profiles_ai AFTER INSERT ON character_profiles BEGIN
     INSERT INTO search_index VALUES ('character_profile', new.name, new.name, new.aliases || ' ' || new.full_name);

@@ -9,7 +9,12 @@ import { plantShelf } from './shelfFixture';
 /** Shelves from a typed address to an installed series. No request leaves the machine. */
 export const runShelvesSmoke = (): Promise<number> =>
   selfCheck(
-    { name: 'SHELVES_SMOKE', banner: '═══ KELMO_SHELVES_SMOKE ═══', closing: COUNTED_ASSERTIONS, numbered: true },
+    {
+      name: 'SHELVES_SMOKE',
+      banner: '═══ KELMO_SHELVES_SMOKE (85-01) ═══',
+      closing: COUNTED_ASSERTIONS,
+      numbered: true,
+    },
     (recorder) =>
       withTemporaryRegistry(async (root) => {
         const shelf = await plantShelf(root);

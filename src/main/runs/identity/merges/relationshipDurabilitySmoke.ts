@@ -1,9 +1,8 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
 import type { TableRow } from '../../../../shared/types/identityLedger';
-import { getRawDatabase, initDatabase } from '../../../db/database';
-import { countEvidence, countFacts, listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
-import { countRowsOf, valuesOf } from '../../../db/queries/identity/tableRows';
+import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
+import { countRowsOf } from '../../../db/queries/identity/tableRows';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import {
   deleteCharacterRelationship,
@@ -22,9 +21,10 @@ import {
 import { rebuildGraphFromSqlite } from '../../../services/series/GraphRebuilder';
 import { CLOSINGS, withList } from '../../kit/closings';
 import { withGraph } from '../../kit/graph';
+import { acceptsKind, keptEveryRow, shapeSql, withUpgradedSeries } from '../../kit/olderBibleTables';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
-import { withEmptySeries, withSeriesFile } from '../../kit/series';
-import { addRows, countEvidenceOf, refusalOf } from '../seriesRows';
+import { withEmptySeries } from '../../kit/series';
+import { addRows } from '../seriesRows';
 
 const VARNES = 'Aldric Varnes';
 const DOCTOR = 'Dr. John H. Watson';
@@ -45,69 +45,18 @@ const countRows = (where: TableRow = {}): number => countRowsOf('character_relat
 const tieFacts = (from: string, to: string, type: string) =>
   listFactsForSubject('relationship', relationshipSubjectRef(from, to, type));
 
-/** Gives the open series the tables of facts that it had before a tie could have facts. */
-function regressToOldShape(): { facts: number; citations: number } {
-  getRawDatabase().exec(`
-    PRAGMA foreign_keys = OFF;
-    DROP TABLE IF EXISTS bible_fact_evidence;
-    DROP TABLE IF EXISTS bible_facts;
-    CREATE TABLE bible_facts (
-      id TEXT PRIMARY KEY,
-      subject_kind TEXT NOT NULL CHECK (subject_kind IN ('character', 'location', 'story_arc', 'setup_payoff',
-        'chapter_state', 'series_bible', 'role', 'reference', 'draft', 'prop', 'secret', 'scene', 'containment')),
-      subject_ref TEXT NOT NULL,
-      field TEXT NOT NULL,
-      asserted_value TEXT NOT NULL DEFAULT '',
-      origin TEXT NOT NULL CHECK (origin IN ('authored', 'imported', 'revealed', 'inferred')),
-      confidence TEXT NOT NULL DEFAULT 'medium' CHECK (confidence IN ('high', 'medium', 'low')),
-      reasoning TEXT NOT NULL DEFAULT '',
-      ratified INTEGER NOT NULL DEFAULT 0,
-      created_at TEXT NOT NULL DEFAULT (datetime('now')),
-      updated_at TEXT NOT NULL DEFAULT (datetime('now')),
-      UNIQUE (subject_kind, subject_ref, field)
-    );
-    CREATE TABLE bible_fact_evidence (
-      id TEXT PRIMARY KEY,
-      fact_id TEXT NOT NULL REFERENCES bible_facts(id) ON DELETE CASCADE,
-      document_id TEXT,
-      chunk_id TEXT,
-      candidate_id TEXT,
-      quote TEXT NOT NULL DEFAULT '',
-      char_start INTEGER,
-      char_end INTEGER,
-      locator TEXT NOT NULL DEFAULT 'exact' CHECK (locator IN ('exact', 'chunk')),
-      created_at TEXT NOT NULL DEFAULT (datetime('now'))
-    );
-    CREATE INDEX idx_bible_facts_subject ON bible_facts(subject_kind, subject_ref);
-    CREATE INDEX idx_bible_fact_evidence_fact ON bible_fact_evidence(fact_id);
-    PRAGMA foreign_keys = ON;
-  `);
-  addRows('bible_facts', 'id subject_kind subject_ref field asserted_value origin reasoning', [
-    ['f1', 'character', VARNES, 'fatalFlaw', 'contempt for sentiment', 'inferred', 'His own words.'],
-    ['f2', 'containment', '221B Baker Street|Tallow Street', 'status', 'within', 'revealed', ''],
-  ]);
-  addRows('bible_fact_evidence', 'id fact_id quote document_id char_start char_end', [
-    ['e1', 'f1', 'I am a brain, Watson', 'doc-1', 0, 10],
-    ['e2', 'f1', 'sentiment is a defect', 'doc-1', 0, 10],
-    ['e3', 'f2', 'the rooms at 118D', 'doc-1', 0, 10],
-  ]);
-  return { facts: countFacts(), citations: countEvidence() };
-}
-
-function checkUpgrade({ ok }: Recorder, dbPath: string): void {
-  const { facts, citations } = regressToOldShape();
-  initDatabase(dbPath);
-  const bare = valuesOf('bible_facts', 'id').filter((id) => countEvidenceOf(String(id)) === 0).length;
-  ok(
-    "1. ★ MIGRATION: an old-shape DB (no 'relationship' in the CHECK) with 2 facts / 3 citations migrates — EVERY CITATION SURVIVES",
-    countFacts() === facts && countEvidence() === citations && bare === 0,
-    `facts ${facts}→${countFacts()}, citations ${citations}→${countEvidence()}, bare=${bare}`,
+const checkUpgrade = ({ ok }: Recorder): Promise<void> =>
+  withUpgradedSeries(
+    shapeSql('containment'),
+    (before) => {
+      ok(
+        "1. ★ MIGRATION: an old-shape DB (no 'relationship' in the CHECK) with 2 facts / 3 citations migrates — EVERY CITATION SURVIVES",
+        ...keptEveryRow(before),
+      );
+      ok("1b. the migration DID something: subject_kind now accepts 'relationship'", acceptsKind('relationship'));
+    },
+    3,
   );
-  const tieFact = ['r0', 'relationship', 'a|b|KNOWS', 'relation', 'inferred'];
-  const accepted =
-    refusalOf(() => addRows('bible_facts', 'id subject_kind subject_ref field origin', [tieFact])) === '';
-  ok("1b. the migration DID something: subject_kind now accepts 'relationship'", accepted, `accepted=${accepted}`);
-}
 
 async function checkDurableWrite({ ok }: Recorder, graph: GraphClient): Promise<void> {
   for (const name of [VARNES, DOCTOR, HUDSON]) seedCharacter(name);
@@ -262,7 +211,7 @@ const OPTIONS: SelfCheckOptions = {
 /** Proves that a tie lives in the series and not only in the graph: through an upgrade, a restart and a merge. */
 export const runRelationshipDurabilitySmoke = (): Promise<0 | 1> =>
   selfCheck(OPTIONS, async (recorder) => {
-    await withSeriesFile((dbPath) => checkUpgrade(recorder, dbPath));
+    await checkUpgrade(recorder);
     await withEmptySeries(() =>
       withGraph(async (graph) => {
         await checkDurableWrite(recorder, graph);

@@ -4,23 +4,29 @@ import { setDocumentNonCanonical } from '../../../db/queries/facts/documents';
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';
 import { runExtraction } from '../../../services/ingestion/reading/extraction';
 import { CLOSINGS } from '../../kit/closings';
+import {
+  acceptsKind,
+  CANON_COLUMNS,
+  evidenceTableSql,
+  factsTableSql,
+  keptEveryRow,
+  kindsUpTo,
+  regressTo,
+} from '../../kit/olderBibleTables';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withSeriesFile } from '../../kit/series';
 import { allHold, matches } from '../../kit/verdicts';
 import {
-  acceptsKind,
   BOOK,
   inferred,
   item,
   phraseExtractor,
   readAndPromote,
-  regressTo,
   revealed,
   seedDocument,
-  shapeSql,
   withSeriesAndGraph,
 } from '../kit';
-import { factOf, factsOf, keptEveryRow, type Subject } from './subjectChecks';
+import { factOf, factsOf, type Subject } from './subjectChecks';
 
 const [DETECTIVE, PASTICHE] = ['Ambrose Ferrant', 'The Pastiche Ferrant'];
 const Q_CANON = 'consulting detective, the only unofficial one in the world';
@@ -42,10 +48,8 @@ const ITEMS = {
 };
 
 /** The tables as they were when canon had come, and the last three kinds and two locators had not. */
-const BEHIND_SHAPE = `${shapeSql('containment').replace("'exact', 'chunk'", "$&, 'context'")}
-  ALTER TABLE bible_facts ADD COLUMN in_canon INTEGER NOT NULL DEFAULT 1;
-  ALTER TABLE bible_facts ADD COLUMN canon_set_at TEXT;
-  ALTER TABLE bible_facts ADD COLUMN canon_set_by TEXT;`;
+const BEHIND_SHAPE =
+  factsTableSql(kindsUpTo('containment'), CANON_COLUMNS) + evidenceTableSql(['exact', 'chunk', 'context']);
 const RULED_AT = '2026-07-20T00:00:00.000Z';
 
 function checkUpgrade({ ok }: Recorder, dbPath: string): void {

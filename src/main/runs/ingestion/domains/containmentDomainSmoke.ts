@@ -4,11 +4,9 @@ import type { GraphClient } from '../../../services/graph/GraphClient';
 import { runPromotion } from '../../../services/ingestion/promotion';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
 import { runExtraction } from '../../../services/ingestion/reading/extraction';
-import { CLOSINGS } from '../../kit/closings';
-import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
+import type { Recorder } from '../../kit/selfCheck';
 import { allHold, countOf, matches, type Verdict } from '../../kit/verdicts';
 import {
-  acceptsKind,
   approveAllPending,
   BOOK,
   chunkHolding,
@@ -18,10 +16,8 @@ import {
   revealed,
   seedCandidate,
   seedDocument,
-  shapeSql,
-  withSeriesAndGraph,
-  withUpgradedSeries,
 } from '../kit';
+import { domainSelfCheck } from './domainSelfCheck';
 import {
   areProvisional,
   citesExactly,
@@ -30,7 +26,6 @@ import {
   factsOf,
   failsAndStaysRetryable,
   goesStaleAfter,
-  keptEveryRow,
   promotedAll,
   type Subject,
   skippedOnly,
@@ -144,34 +139,26 @@ async function checkRefusals({ ok }: Recorder, graph: GraphClient, documentId: s
   return declined.length;
 }
 
-const RUN: SelfCheckOptions = {
+const DOMAIN = {
   name: 'CONTAINMENT_DOMAIN',
   banner: 'CONTAINMENT_DOMAIN smoke — the first provenanced EDGE (19-04)',
-  closing: CLOSINGS.ownLine,
-};
+  kind: 'containment',
+  kindBefore: 'scene',
+} as const;
 
 /** A place inside another place reaches the bible as an edge with a cited fact, or not at all. */
 export const runContainmentDomainSmoke = (): Promise<0 | 1> =>
-  selfCheck(RUN, async (recorder) => {
-    const { ok } = recorder;
-    const checkUpgrade = (before: Parameters<typeof keptEveryRow>[0]): void => {
-      ok('1. ★ MIGRATION: every fact and citation survives', ...keptEveryRow(before));
-      ok("1b. the migration DID something: the table takes 'containment'", acceptsKind('containment'));
-    };
-    await withUpgradedSeries(shapeSql('scene'), checkUpgrade, 4);
-
-    return withSeriesAndGraph(async (graph) => {
-      const documentId = seedDocument(`${CASTLE} — notes`, DOC);
-      await runExtraction(documentId, { extractor: phraseExtractor(ITEMS), book: BOOK });
-      const pending = listCandidatesByStatus('pending').map((each) => `${each.candidateType}: ${each.payload.child}`);
-      ok(
-        '2. AC-1/2 CROSS THE FIREWALL: items merge on their two ends, whatever their titles',
-        ...matches({ pending: pending.sort() }, { pending: [`containment: ${NOOK}`, `containment: ${TOWER}`] }),
-      );
-      approveAllPending();
-      const promotion = await runPromotion(graph);
-      checkPromoted(recorder, promotion);
-      const declined = await checkRefusals(recorder, graph, documentId);
-      return `CONTAINMENT_DOMAIN ${promotion.promoted} ${promotion.factsWritten} ${declined} — all assertions PASS`;
-    });
+  domainSelfCheck(DOMAIN, async (recorder, graph) => {
+    const documentId = seedDocument(`${CASTLE} — notes`, DOC);
+    await runExtraction(documentId, { extractor: phraseExtractor(ITEMS), book: BOOK });
+    const pending = listCandidatesByStatus('pending').map((each) => `${each.candidateType}: ${each.payload.child}`);
+    recorder.ok(
+      '2. AC-1/2 CROSS THE FIREWALL: items merge on their two ends, whatever their titles',
+      ...matches({ pending: pending.sort() }, { pending: [`containment: ${NOOK}`, `containment: ${TOWER}`] }),
+    );
+    approveAllPending();
+    const promotion = await runPromotion(graph);
+    checkPromoted(recorder, promotion);
+    const declined = await checkRefusals(recorder, graph, documentId);
+    return `CONTAINMENT_DOMAIN ${promotion.promoted} ${promotion.factsWritten} ${declined} — all assertions PASS`;
   });

@@ -4,6 +4,7 @@ import { reclassifyEmptyQuotes, undoReclassification } from '../../../db/queries
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';
 import { resolveEvidenceContext } from '../../../services/facts/evidenceContext';
 import { CLOSINGS } from '../../kit/closings';
+import { regressTo, shapeSql } from '../../kit/olderBibleTables';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withSeriesFile } from '../../kit/series';
 import { allHold, countOf, matches } from '../../kit/verdicts';
@@ -14,10 +15,8 @@ import {
   item,
   phraseExtractor,
   readAndPromote,
-  regressTo,
   revealed,
   seedDocument,
-  shapeSql,
   withSeriesAndGraph,
 } from '../kit';
 import { citesExactly, factOf, factsOf, isOnlyReasoned, locatorsOf, type Subject, skippedOnly } from './subjectChecks';

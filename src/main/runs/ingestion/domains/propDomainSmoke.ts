@@ -1,35 +1,19 @@
 import type { PromotionSummary } from '../../../../shared/types/promotion';
-import { currentDatabasePath, initDatabase } from '../../../db/database';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
 import { getProps } from '../../../services/records/propGraph';
-import { CLOSINGS } from '../../kit/closings';
-import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
+import type { Recorder } from '../../kit/selfCheck';
 import { allHold, countOf, matches } from '../../kit/verdicts';
-import {
-  acceptsKind,
-  inferAll,
-  item,
-  phraseExtractor,
-  readAndPromote,
-  revealed,
-  seedDocument,
-  shapeSql,
-  withSeriesAndGraph,
-  withUpgradedSeries,
-} from '../kit';
+import { inferAll, item, phraseExtractor, readAndPromote, revealed, seedDocument } from '../kit';
+import { checkPoorCandidates, domainSelfCheck } from './domainSelfCheck';
 import {
   areProvisional,
   citationTally,
   citesExactly,
   factsAreFresh,
-  failsAndStaysRetryable,
   goesStaleAfter,
   holdsEveryScalar,
   isFoundBy,
-  keptEveryRow,
-  keptUniquenessAndIndex,
-  landsBareRow,
   promotedAll,
   rowLacks,
   type Subject,
@@ -91,23 +75,6 @@ const ITEMS = {
   billycock: [item('prop', HAT.name, HAT, inferAll(HAT, [revealed('narrativeFunction', Q_HAT)]))],
 };
 
-const checkUpgrade = ({ ok }: Recorder): Promise<void> =>
-  withUpgradedSeries(shapeSql('draft'), (before) => {
-    ok(
-      '1. ★★ MIGRATION: an OLD-shape DB with 2 facts / 5 citations migrates — and EVERY CITATION SURVIVES',
-      ...keptEveryRow(before),
-    );
-    ok(
-      "1b. the migration DID something: subject_kind accepts 'prop'; UNIQUE + subject index survive the rebuild",
-      ...allHold(matches({ prop: acceptsKind('prop') }, { prop: true }), keptUniquenessAndIndex()),
-    );
-    initDatabase(currentDatabasePath());
-    ok(
-      '1c. IDEMPOTENT: re-opening the migrated DB is a no-op — the guard does not fire twice',
-      ...keptEveryRow(before),
-    );
-  });
-
 async function checkRecord({ ok }: Recorder, graph: GraphClient): Promise<void> {
   const { name, owner, aliases, associatedCharacters } = STONE;
   ok(
@@ -166,34 +133,28 @@ function checkFacts({ ok }: Recorder, promotion: PromotionSummary): void {
   );
 }
 
-const RUN: SelfCheckOptions = {
+const DOMAIN = {
   name: 'PROP',
   banner: 'PROP smoke — the narrative prop domain (18-02)',
-  closing: CLOSINGS.ownLine,
-};
+  kind: 'prop',
+  kindBefore: 'draft',
+} as const;
 
 /** A prop that was read becomes a whole row, a node, a search hit and facts that can be compared with the row. */
 export const runPropDomainSmoke = (): Promise<0 | 1> =>
-  selfCheck(RUN, async (recorder) => {
-    const { ok } = recorder;
-    await checkUpgrade(recorder);
-    return withSeriesAndGraph(async (graph) => {
-      const promotion = await readAndPromote(graph, seedDocument(TITLE, DOC), phraseExtractor(ITEMS));
-      ok(
-        '2. AC-1 THE PROPS CROSS THE FIREWALL: 2 promoted, 0 skipped, 0 errors (they used to be dropped silently)',
-        ...promotedAll(promotion, 'prop', 2),
-      );
-      await checkRecord(recorder, graph);
-      checkFacts(recorder, promotion);
-      const junk = { narrative_function: 'all keys off-catalog', symbolic_meaning: 'still off-catalog' };
-      ok(
-        '10. ★ NO SILENT NO-OP: an all-off-catalog prop still LANDS A ROW (identity survives) — it cannot be "promoted" writing nothing',
-        ...(await landsBareRow(graph, 'prop', junk)),
-      );
-      ok(
-        '10b. a NAMELESS prop ERRORS and stays retryable (promotedAt null) — never stamped, never silently dropped',
-        ...(await failsAndStaysRetryable(graph, 'prop', '', { description: 'a nameless thing' })),
-      );
-      return `PROP ${promotion.promoted} ${promotion.factsWritten} — all assertions PASS (${citationTally(stone, hat)})`;
+  domainSelfCheck(DOMAIN, async (recorder, graph) => {
+    const promotion = await readAndPromote(graph, seedDocument(TITLE, DOC), phraseExtractor(ITEMS));
+    recorder.ok(
+      '2. AC-1 THE PROPS CROSS THE FIREWALL: 2 promoted, 0 skipped, 0 errors (they used to be dropped silently)',
+      ...promotedAll(promotion, 'prop', 2),
+    );
+    await checkRecord(recorder, graph);
+    checkFacts(recorder, promotion);
+    await checkPoorCandidates(recorder, graph, {
+      kind: 'prop',
+      number: 10,
+      offCatalogue: { narrative_function: 'all keys off-catalog', symbolic_meaning: 'still off-catalog' },
+      nameless: { description: 'a nameless thing' },
     });
+    return `PROP ${promotion.promoted} ${promotion.factsWritten} — all assertions PASS (${citationTally(stone, hat)})`;
   });

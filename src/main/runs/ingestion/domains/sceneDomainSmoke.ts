@@ -3,32 +3,17 @@ import type { PromotionSummary } from '../../../../shared/types/promotion';
 import { getDatabase, schema } from '../../../db/database';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
-import { CLOSINGS } from '../../kit/closings';
-import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
+import type { Recorder } from '../../kit/selfCheck';
 import { allHold, matches } from '../../kit/verdicts';
-import {
-  acceptsKind,
-  BOOK,
-  inferAll,
-  item,
-  phraseExtractor,
-  readAndPromote,
-  revealed,
-  seedDocument,
-  shapeSql,
-  withSeriesAndGraph,
-  withUpgradedSeries,
-} from '../kit';
+import { BOOK, inferAll, item, phraseExtractor, readAndPromote, revealed, seedDocument } from '../kit';
+import { checkPoorCandidates, domainSelfCheck } from './domainSelfCheck';
 import {
   areProvisional,
   citesExactly,
   factsAreFresh,
-  failsAndStaysRetryable,
   goesStaleAfter,
   holdsEveryScalar,
   isFoundBy,
-  keptEveryRow,
-  landsBareRow,
   promotedAll,
   rowLacks,
   type Subject,
@@ -120,36 +105,27 @@ function checkFacts({ ok }: Recorder, promotion: PromotionSummary): void {
   ok('10. PROVISIONAL: no fact is ratified', ...areProvisional(consultation, departure));
 }
 
-const RUN: SelfCheckOptions = {
+const DOMAIN = {
   name: 'SCENE_DOMAIN',
   banner: 'SCENE_DOMAIN smoke — the narrative scene domain (19-03)',
-  closing: CLOSINGS.ownLine,
-};
+  kind: 'scene',
+  kindBefore: 'secret',
+} as const;
 
 /** A scene that was read becomes a subject of the bible, placed in its chapter and found by search. */
 export const runSceneDomainSmoke = (): Promise<0 | 1> =>
-  selfCheck(RUN, async (recorder) => {
-    const { ok } = recorder;
-    await withUpgradedSeries(shapeSql('secret'), (before) => {
-      ok('1. ★ MIGRATION: every fact and citation survives', ...keptEveryRow(before));
-      ok("1b. the migration DID something: the table takes 'scene'", acceptsKind('scene'));
+  domainSelfCheck(DOMAIN, async (recorder, graph) => {
+    const documentId = seedDocument('A Royal Caller', DOC);
+    const chapterId = seedChapter(documentId);
+    const promotion = await readAndPromote(graph, documentId, phraseExtractor(ITEMS));
+    recorder.ok('2. AC-1 THE SCENES CROSS THE FIREWALL: both are promoted', ...promotedAll(promotion, 'scene', 2));
+    checkRows(recorder, chapterId);
+    checkFacts(recorder, promotion);
+    await checkPoorCandidates(recorder, graph, {
+      kind: 'scene',
+      number: 11,
+      offCatalogue: { locationType: 'EXT', slugLine: 'off-catalog' },
+      nameless: { synopsis: 'a nameless moment' },
     });
-
-    return withSeriesAndGraph(async (graph) => {
-      const documentId = seedDocument('A Royal Caller', DOC);
-      const chapterId = seedChapter(documentId);
-      const promotion = await readAndPromote(graph, documentId, phraseExtractor(ITEMS));
-      ok('2. AC-1 THE SCENES CROSS THE FIREWALL: both are promoted', ...promotedAll(promotion, 'scene', 2));
-      checkRows(recorder, chapterId);
-      checkFacts(recorder, promotion);
-      ok(
-        '11. ★ NO SILENT NO-OP: a scene of unknown keys still lands a row',
-        ...(await landsBareRow(graph, 'scene', { locationType: 'EXT', slugLine: 'off-catalog' })),
-      );
-      ok(
-        '11b. a NAMELESS scene ERRORS and stays retryable',
-        ...(await failsAndStaysRetryable(graph, 'scene', '', { synopsis: 'a nameless moment' })),
-      );
-      return `SCENE_DOMAIN ${promotion.promoted} ${promotion.factsWritten} — all assertions PASS`;
-    });
+    return `SCENE_DOMAIN ${promotion.promoted} ${promotion.factsWritten} — all assertions PASS`;
   });

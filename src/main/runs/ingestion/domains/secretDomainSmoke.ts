@@ -1,26 +1,14 @@
 import { SECRET_FIELDS } from '../../../../shared/facts/bibleFields';
-import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/bible';
 import type { PromotionSummary } from '../../../../shared/types/promotion';
-import { currentDatabasePath, getDatabase, initDatabase, schema } from '../../../db/database';
+import { getDatabase, schema } from '../../../db/database';
 import { SUBJECT_CANON_COLUMNS } from '../../../db/subjectCanon';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
 import { getSecrets } from '../../../services/records/secretGraph';
-import { CLOSINGS } from '../../kit/closings';
-import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
-import { allHold, countOf, matches, type Verdict } from '../../kit/verdicts';
-import {
-  acceptsKind,
-  inferAll,
-  item,
-  phraseExtractor,
-  readAndPromote,
-  revealed,
-  seedDocument,
-  shapeSql,
-  withSeriesAndGraph,
-  withUpgradedSeries,
-} from '../kit';
+import type { Recorder } from '../../kit/selfCheck';
+import { allHold, matches } from '../../kit/verdicts';
+import { inferAll, item, phraseExtractor, readAndPromote, revealed, seedDocument } from '../kit';
+import { checkPoorCandidates, domainSelfCheck } from './domainSelfCheck';
 import {
   areProvisional,
   catalogueIsTable,
@@ -29,14 +17,10 @@ import {
   factOf,
   factsAreFresh,
   factsOf,
-  failsAndStaysRetryable,
   goesStaleAfter,
   holdsEveryScalar,
   isFoundBy,
   isOnlyReasoned,
-  keptEveryRow,
-  keptUniquenessAndIndex,
-  landsBareRow,
   promotedAll,
   rowLacks,
   type Subject,
@@ -102,27 +86,6 @@ const ITEMS = {
   ],
 };
 
-function takesEveryKind(): Verdict {
-  const isNamed = (kind: string) => countOf(`sqlite_master WHERE name = 'bible_facts' AND instr(sql, '''${kind}''')`);
-  const missing = BIBLE_SUBJECT_KINDS.filter((kind) => !isNamed(kind) || !acceptsKind(kind));
-  return matches({ missing }, { missing: [] });
-}
-
-async function checkUpgrades({ ok }: Recorder): Promise<void> {
-  await withUpgradedSeries(shapeSql('prop'), (before) => {
-    ok('1. ★★ MIGRATION on the CURRENT shape: every fact and citation survives', ...keptEveryRow(before));
-    ok(
-      '1b. ★ THE SENTINEL: every kind is taken, and the uniqueness rule and the index stand',
-      ...allHold(takesEveryKind(), keptUniquenessAndIndex()),
-    );
-    initDatabase(currentDatabasePath());
-    ok('1c. IDEMPOTENT: opening it again changes nothing', ...allHold(keptEveryRow(before), takesEveryKind()));
-  });
-  await withUpgradedSeries(shapeSql('draft'), (before) => {
-    ok('1d. ★ ONE HOP from a shape that lacks props too', ...allHold(keptEveryRow(before), takesEveryKind()));
-  });
-}
-
 async function checkRecord({ ok }: Recorder, graph: GraphClient): Promise<void> {
   const { name, keeper, knownBy, keptFrom } = PHOTOGRAPH;
   ok('3. ★ THE ROW IS RICH: all nine scalars are stored', ...holdsEveryScalar(photograph));
@@ -173,32 +136,31 @@ function checkFacts({ ok }: Recorder, promotion: PromotionSummary): void {
   ok('9. PROVISIONAL: no fact is ratified', ...areProvisional(photograph, suitor));
 }
 
-const RUN: SelfCheckOptions = {
+const DOMAIN = {
   name: 'SECRET',
   banner: 'SECRET smoke — the first-class secret domain (18-03)',
-  closing: CLOSINGS.ownLine,
-};
+  kind: 'secret',
+  kindBefore: 'prop',
+  olderKind: 'draft',
+} as const;
 
 /** A secret that was read becomes a subject of its own, with who keeps it, who knows it and who must not. */
 export const runSecretDomainSmoke = (): Promise<0 | 1> =>
-  selfCheck(RUN, async (recorder) => {
-    const { ok } = recorder;
-    await checkUpgrades(recorder);
-    return withSeriesAndGraph(async (graph) => {
-      getDatabase().insert(schema.characterProfiles).values({ name: KEEPER, secrets: BLOB }).run();
-      const promotion = await readAndPromote(graph, seedDocument('The Harbour Affair', DOC), phraseExtractor(ITEMS));
-      ok('2. AC-3 THE SECRETS CROSS THE FIREWALL: three items, two secrets', ...promotedAll(promotion, 'secret', 2));
-      await checkRecord(recorder, graph);
-      checkFacts(recorder, promotion);
-      ok(
-        '10. ★ NO SILENT NO-OP: a secret of unknown keys still lands a row',
-        ...(await landsBareRow(graph, 'secret', UNKNOWN_KEYS)),
-      );
-      ok(
-        '10b. a NAMELESS secret ERRORS and stays retryable',
-        ...(await failsAndStaysRetryable(graph, 'secret', '', { content: 'a nameless concealment' })),
-      );
-      const { promoted, factsWritten, factsCorroborated } = promotion;
-      return `SECRET ${promoted} ${factsWritten} — all assertions PASS (${citationTally(photograph, suitor)}; corroborated: ${factsCorroborated})`;
+  domainSelfCheck(DOMAIN, async (recorder, graph) => {
+    getDatabase().insert(schema.characterProfiles).values({ name: KEEPER, secrets: BLOB }).run();
+    const promotion = await readAndPromote(graph, seedDocument('The Harbour Affair', DOC), phraseExtractor(ITEMS));
+    recorder.ok(
+      '2. AC-3 THE SECRETS CROSS THE FIREWALL: three items, two secrets',
+      ...promotedAll(promotion, 'secret', 2),
+    );
+    await checkRecord(recorder, graph);
+    checkFacts(recorder, promotion);
+    await checkPoorCandidates(recorder, graph, {
+      kind: 'secret',
+      number: 10,
+      offCatalogue: UNKNOWN_KEYS,
+      nameless: { content: 'a nameless concealment' },
     });
+    const { promoted, factsWritten, factsCorroborated } = promotion;
+    return `SECRET ${promoted} ${factsWritten} — all assertions PASS (${citationTally(photograph, suitor)}; corroborated: ${factsCorroborated})`;
   });

@@ -13,8 +13,8 @@ import type { GraphClient } from '../../../services/graph/GraphClient';
 import { runPromotion } from '../../../services/ingestion/promotion';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
 import { pairs } from '../../kit/selfCheck';
-import { allHold, countOf, matches, type Verdict } from '../../kit/verdicts';
-import { countBibleRows, onOneLine, seedCandidate, slicesBack } from '../kit';
+import { allHold, matches, type Verdict } from '../../kit/verdicts';
+import { onOneLine, seedCandidate, slicesBack } from '../kit';
 
 /** What has to be true of a promoted subject, whatever its kind. */
 
@@ -28,18 +28,6 @@ export const factOf = (subject: Subject, field: string): BibleFact | undefined =
   factsOf(subject).find((fact) => fact.field === field);
 
 export const locatorsOf = (rows: readonly { locator: string }[] = []): string[] => rows.map(({ locator }) => locator);
-
-/** With foreign keys on, rebuilding the facts' table would take every citation along. */
-export const keptEveryRow = (before: ReturnType<typeof countBibleRows>): Verdict =>
-  allHold(matches(countBibleRows(), before), [before.citations > 0, `before: ${pairs(before)}`]);
-
-export function keptUniquenessAndIndex(): Verdict {
-  const unique = countOf(
-    "sqlite_master WHERE name = 'bible_facts' AND instr(sql, 'UNIQUE (subject_kind, subject_ref, field)')",
-  );
-  const index = countOf("sqlite_master WHERE type = 'index' AND name = 'idx_bible_facts_subject'");
-  return matches({ unique, index }, { unique: 1, index: 1 });
-}
 
 /** The catalogue of a kind names the columns of its table, all but `exclude`, and nothing else. */
 export function catalogueIsTable(kind: CataloguedKind, table: Table, exclude: readonly string[]): Verdict {
@@ -126,22 +114,6 @@ export function areProvisional(...subjects: Subject[]): Verdict {
   const facts = factsOf(...subjects);
   const ratified = facts.filter((fact) => fact.ratified).length;
   return [facts.length > 0 && ratified === 0, `facts=${facts.length} ratified=${ratified}`];
-}
-
-/** Promotes a candidate of which the catalogue knows no key: it is worth a row all the same, and no fact. */
-export async function landsBareRow(
-  graph: GraphClient,
-  kind: 'prop' | 'scene' | 'secret',
-  payload: Payload,
-): Promise<Verdict> {
-  const name = `A junk ${kind}`;
-  const before = countOf(`${kind}_profiles`);
-  seedCandidate(kind, name, payload);
-  const promotion = await runPromotion(graph);
-  return matches(
-    { ...promotion, rows: countOf(`${kind}_profiles`), name: storedRowOf(kind, name)?.name },
-    { promoted: 1, factsWritten: 0, rows: before + 1, name },
-  );
 }
 
 /** Promotes a candidate that can't be written: it is the one error, and waits for the next promotion. */

@@ -3,5 +3,4 @@ export * from './drives';
 export * from './engines';
 export * from './items';
 export * from './network';
-export * from './olderBibleTables';
 export * from './seeds';

@@ -1,7 +1,8 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { currentDatabasePath, hasSeries, runInSeriesContext, switchDatabase } from '../../../db/database';
+import { closeDatabase, currentDatabasePath, hasSeries, runInSeriesContext } from '../../../db/database';
 import { getKeyStatus } from '../../../services/ai/apiKey';
 import { authoriseRun, headlessAsks, spendFor } from '../../../services/ai/runAuthorisation';
+import type { GraphClient } from '../../../services/graph/GraphClient';
 import { resolveBookContext } from '../../../services/ingestion/bookIdentity';
 import { runInference } from '../../../services/ingestion/inference';
 import { buildDossier } from '../../../services/ingestion/inference/inferenceDossier';
@@ -9,7 +10,7 @@ import { INFERENCE_LANE } from '../../../services/ingestion/tasks/corpusTasks';
 import { inferenceEngineFor } from '../../../services/lanes/ingestEngines';
 import { rebuildGraphFromSqlite } from '../../../services/series/GraphRebuilder';
 import { withGraph } from '../../kit/graph';
-import { requireDatabaseAt } from '../../kit/realSeries';
+import { requireApplicationClosed, withBackedUpSeries } from '../../kit/realSeries';
 
 const DEFAULT_SUBJECT = 'Phileas Fogg';
 const BOOK = {
@@ -38,22 +39,25 @@ function describeDossier(subject: string): string {
   return `passages=${passages.length} withheld=${passagesUnverifiable} dialog=${dialog.length} inferable=[${fields}]`;
 }
 
+async function infer(graph: GraphClient, engine: ReturnType<typeof inferenceEngineFor>): Promise<void> {
+  await rebuildGraphFromSqlite(graph);
+  const subjects = (process.env.KELMO_INFER_LIVE_SUBJECTS ?? DEFAULT_SUBJECT).split('|');
+  for (const subject of subjects) console.log(`INFER_LIVE dossier "${subject}": ${describeDossier(subject)}`);
+  const result = await runInSeriesContext(currentDatabasePath(), () =>
+    runInference(graph, { engine, book: BOOK, subjects }),
+  );
+  console.log(`INFER_LIVE_RESULT ${JSON.stringify(result, null, 2)}`);
+}
+
 /** Infers the characters named in KELMO_INFER_LIVE_SUBJECTS with the chosen provider, and writes into that database. */
 export async function runInferLive(dbPath: string): Promise<0 | 1> {
-  requireDatabaseAt(dbPath);
+  requireApplicationClosed(dbPath);
   const provider = await authorisedProvider();
   if (!provider) return 1;
   const engine = inferenceEngineFor(provider);
   console.log(`INFER_LIVE provider: ${provider} · key source: ${getKeyStatus(provider).source}`);
-  switchDatabase(dbPath);
-  await withGraph(async (graph) => {
-    await rebuildGraphFromSqlite(graph);
-    const subjects = (process.env.KELMO_INFER_LIVE_SUBJECTS ?? DEFAULT_SUBJECT).split('|');
-    for (const subject of subjects) console.log(`INFER_LIVE dossier "${subject}": ${describeDossier(subject)}`);
-    const result = await runInSeriesContext(currentDatabasePath(), () =>
-      runInference(graph, { engine, book: BOOK, subjects }),
-    );
-    console.log(`INFER_LIVE_RESULT ${JSON.stringify(result, null, 2)}`);
-  });
+  // Start-up has opened the last series, which may be this one, and only a closed file can be copied.
+  closeDatabase();
+  await withBackedUpSeries(dbPath, () => withGraph((graph) => infer(graph, engine)));
   return 0;
 }

@@ -1,4 +1,4 @@
-import { chmodSync, copyFileSync, existsSync, mkdirSync, realpathSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdirSync, realpathSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getTableName } from 'drizzle-orm';
@@ -27,14 +27,18 @@ export function requireDatabaseAt(dbPath: string): void {
   if (!existsSync(dbPath)) throw new Error(`There is no database at ${dbPath}.`);
 }
 
-/** Copies the database and its log byte for byte, again if somebody wrote to them meanwhile. */
-export async function copyDatabaseFiles(dbPath: string, copyPath: string): Promise<void> {
+function requireCopyable(dbPath: string, copyPath: string): void {
   requireDatabaseAt(dbPath);
-  // The log lies beside the file itself, not beside a link to it.
-  const original = realpathSync(dbPath);
-  if (existsSync(copyPath) && realpathSync(copyPath) === original) {
+  if (existsSync(copyPath) && realpathSync(copyPath) === realpathSync(dbPath)) {
     throw new Error(`The copy of ${dbPath} would take its place. Choose another folder for it.`);
   }
+}
+
+/** Copies the database and its log byte for byte, again if somebody wrote to them meanwhile. */
+export async function copyDatabaseFiles(dbPath: string, copyPath: string): Promise<void> {
+  requireCopyable(dbPath, copyPath);
+  // The log lies beside the file itself, not beside a link to it.
+  const original = realpathSync(dbPath);
   const hashesOf = async (path: string) => [...(await hashDatabases([path])).values()].join();
   mkdirSync(dirname(copyPath), { recursive: true });
   for (let attempt = 1; attempt <= COPY_ATTEMPTS; attempt += 1) {
@@ -52,8 +56,13 @@ export async function copyDatabaseFiles(dbPath: string, copyPath: string): Promi
 
 /** Everything that is committed, in one file and not upgraded. An earlier copy is replaced. */
 export async function copySeries(dbPath: string, copyPath: string): Promise<void> {
-  await copyDatabaseFiles(dbPath, copyPath);
-  checkpointDatabase(copyPath);
+  requireCopyable(dbPath, copyPath);
+  // What a killed run leaves behind must not pass for a backup.
+  const staged = `${copyPath}.part`;
+  await copyDatabaseFiles(dbPath, staged);
+  checkpointDatabase(staged);
+  removeDatabase(copyPath);
+  renameSync(staged, copyPath);
 }
 
 /** A copy that stays, in a folder of the series' name below `parent`. Answers its path. */

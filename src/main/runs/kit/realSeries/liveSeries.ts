@@ -1,5 +1,6 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, realpathSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { applicationDataFolder } from '../../../../../desktop';
 import { getInstallation } from '../../../services/app/installation';
 import { SERIES_FILES } from '../../../services/series/seriesFolders';
 
@@ -12,6 +13,11 @@ export interface LiveSeries {
 }
 
 export const liveSeriesRoot = (): string => join(getInstallation().userDataFolder, 'series');
+
+/** The user data of the installed application, which a checkout doesn't take for its own. */
+export const installedUserData = (): string => join(applicationDataFolder(), 'taleweft');
+
+export const knownUserData = (): string[] => [getInstallation().userDataFolder, installedUserData()];
 
 /** Null when no folder of that name lies directly in the root, or it holds no database. */
 export function findLiveSeries(slug: string, root = liveSeriesRoot()): LiveSeries | null {
@@ -31,6 +37,14 @@ export function requireLiveSeries(slug: string, root = liveSeriesRoot()): LiveSe
 export function listLiveSeries(root = liveSeriesRoot()): LiveSeries[] {
   const slugs = (existsSync(root) ? readdirSync(root) : []).filter((slug) => !slug.startsWith('.'));
   return slugs.sort().flatMap((slug) => findLiveSeries(slug, root) ?? []);
+}
+
+/** The user data that has this database among its series, however the path is spelled and through whatever links. */
+export function userDataHolding(dbPath: string): string | undefined {
+  const file = realpathSync.native(dbPath);
+  return knownUserData().find((userData) =>
+    listLiveSeries(join(userData, 'series')).some((series) => realpathSync.native(series.dbPath) === file),
+  );
 }
 
 /** The items of a variable that holds a list, trimmed and without the empty ones. */

@@ -4,6 +4,7 @@ import { lockUserData } from '../../../../../desktop';
 import { checkpointDatabase, getRawDatabase } from '../../../db/database';
 import { getInstallation } from '../../../services/app/installation';
 import { copySeries, requireDatabaseAt, requireSeriesIn, withCopyOfSeries, withOpenedSeries } from './copies';
+import { userDataHolding } from './liveSeries';
 import { timeStamp } from './report';
 
 /** What every run does before it writes into an author's series. */
@@ -14,9 +15,10 @@ import { timeStamp } from './report';
  */
 export function isApplicationOpen(dbPath: string): boolean {
   requireDatabaseAt(dbPath);
-  return [resolve(dbPath), realpathSync(dbPath)]
+  const byPlace = [resolve(dbPath), realpathSync(dbPath)]
     .map((path) => dirname(dirname(path)))
-    .some((root) => basename(root) === 'series' && !lockUserData(dirname(root)));
+    .flatMap((root) => (basename(root) === 'series' ? dirname(root) : []));
+  return [userDataHolding(dbPath), ...byPlace].some((userData) => userData !== undefined && !lockUserData(userData));
 }
 
 export function requireApplicationClosed(dbPath: string): void {
@@ -81,6 +83,10 @@ export async function inOneTransaction<T>(
     const answer = await job();
     if (keeps(answer)) raw.exec('COMMIT');
     return answer;
+  } catch (failure) {
+    // A job prints its report before the commit, which a full disk can still refuse.
+    console.log('  rolled back: no change that this run has reported for the series was kept');
+    throw failure;
   } finally {
     if (raw.inTransaction) raw.exec('ROLLBACK');
   }

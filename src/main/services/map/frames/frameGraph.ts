@@ -2,6 +2,7 @@ import { asList } from '../../../../shared/common/unknownValues';
 import { COUNTRY_BASEMAP_SOURCE } from '../../../../shared/map/basemapSources';
 import type { FrameAssembly } from '../../../../shared/types/frames';
 import type { TerrainFeature } from '../../../../shared/types/map';
+import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import {
   getFrame,
   listChildFrames,
@@ -17,11 +18,16 @@ export function isDegenerate({ geometryType, coordinates }: TerrainFeature): boo
   return geometryType === 'LineString' && coordinates.map(asList).every((point) => point[0] === x && point[1] === y);
 }
 
+/** After a write the page asks for the map and for its audit, and both need the terrain. Nobody may change it. */
+const terrainByFrame = keptUntilWritten(() => new Map<string, TerrainFeature[]>());
+
 /** Whoever has read the places of the frame may hand them over. */
 export function assembleFrame(frameId: string, places = listPlacesInFrame(frameId)): FrameAssembly {
   const frame = getFrame(frameId);
   if (!frame) throw new Error(`assembleFrame: no frame with id "${frameId}"`);
-  const terrainFeatures = listTerrainFeatures(frameId);
+  const terrain = terrainByFrame();
+  const terrainFeatures = terrain.get(frameId) ?? listTerrainFeatures(frameId);
+  terrain.set(frameId, terrainFeatures);
   return {
     frame,
     parentChain: parentChainOf(frameId),

@@ -10,7 +10,7 @@ import { type Book, movementSnapshot, readBook, storyMovementIn } from './moveme
 
 const planesOfBook = new WeakMap<Book, Map<string, FramePlane>>();
 
-/** Fails for a map that isn't there. The terrain is read once for each reading of the book. */
+/** Fails for a map that isn't there. It is measured once for each reading of the book. */
 export function readPlane(frameId: string, book: Book): FramePlane {
   const planes = planesOfBook.get(book) ?? new Map<string, FramePlane>();
   const known = planes.get(frameId);

@@ -102,10 +102,11 @@ export class GraphPainter {
     const surface = cleared(this.nodeLayer, picture);
     const crowded = isCrowded(scene, viewport);
     const selected = scene.edges.find(({ highlighted }) => highlighted);
-    drawNodes(surface, scene.nodes);
     if (selected) drawSelectedEdge(surface, selected);
     const named = crowded ? scene.nodes.filter(({ highlighted, picked }) => highlighted || picked) : scene.nodes;
     drawNames(surface, named, crowded ? [] : scene.edges);
+    // Over the names, whose chips would bite into them where room is short.
+    drawNodes(surface, scene.nodes);
     if (selected) drawEdgeLabel(surface, selected);
     this.onPainted(crowded);
   }

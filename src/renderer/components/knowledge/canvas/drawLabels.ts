@@ -17,6 +17,11 @@ const MOST_LINES = 3;
 const GAP_PX = 5;
 const ARROWHEAD_PX = 7;
 const FADED_NAME_OPACITY = 0.3;
+/** Of the width at which a name wraps. */
+const SHORT_NAME_SHARE = 0.5;
+const LONGEST_WORD_SHARE = 1.25;
+// biome-ignore format: across and down from the node, the best first
+const SIDES = [[0, 1], [0, -1], [1, 0], [-1, 0]] as const;
 
 interface Box extends Point {
   width: number;
@@ -28,9 +33,24 @@ interface Label {
   box: Box;
 }
 
+interface Choice extends Label {
+  /** In covered pixels: for leaving the view, and for being cut short. */
+  cost: number;
+}
+
 const overlap = (one: Box, other: Box): number =>
   Math.max(0, Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)) *
   Math.max(0, Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y));
+
+function clip(context: CanvasRenderingContext2D, text: string, widthPx: number): string {
+  const share = widthPx / context.measureText(text).width;
+  if (share >= 1) return text;
+  const letters = [...text];
+  return `${letters
+    .slice(0, Math.max(1, letters.length * share - 1))
+    .join('')
+    .trimEnd()}…`;
+}
 
 function wrap(context: CanvasRenderingContext2D, text: string, widthPx: number): string[] {
   const lines: string[] = [];
@@ -50,11 +70,14 @@ function sizeOf({ context, viewport }: Surface, lines: string[], fontPx: number)
   return { width: width + padding, height: lines.length * fontPx * LINE_HEIGHT + padding };
 }
 
-function drawLabel({ context, palette }: Surface, { lines, box }: Label, fontPx: number, colour: string): void {
+function drawChip({ context, palette }: Surface, box: Box): void {
   context.fillStyle = palette.surface;
   context.beginPath();
   context.roundRect(box.x, box.y, box.width, box.height, 3);
   context.fill();
+}
+
+function drawText({ context }: Surface, { lines, box }: Label, fontPx: number, colour: string): void {
   context.fillStyle = colour;
   context.textAlign = 'center';
   context.textBaseline = 'middle';
@@ -64,30 +87,39 @@ function drawLabel({ context, palette }: Surface, { lines, box }: Label, fontPx:
   }
 }
 
-/** Below the node where there is room; else in narrower lines, above or beside it, wherever it covers least. */
-function placeName(surface: Surface, node: SceneNode, fontPx: number, taken: readonly Box[]): Label {
+/** What a name could be: in wide lines, in narrow ones or cut to one; below its node, above or beside it. */
+function choicesOf(surface: Surface, node: SceneNode, fontPx: number): Choice[] {
   const { context, viewport } = surface;
+  const { label } = node.node;
   const { x, y } = toScreen(node.at, viewport);
-  const away = nodeRadius(node, viewport) + GAP_PX;
-  const shapes = [1, 0.5].map((share) => {
-    const lines = wrap(context, node.node.label, LABEL_WRAP_SCREEN_PX * viewport.textScale * share);
-    return { lines, ...sizeOf(surface, lines, fontPx) };
+  const widthPx = LABEL_WRAP_SCREEN_PX * viewport.textScale;
+  const forms = [wrap(context, label, widthPx), wrap(context, label, widthPx / 2)];
+  const shapes = [...forms, [clip(context, label, widthPx * SHORT_NAME_SHARE)]].map((wrapped) => {
+    // A word, or a script without blanks, may be longer than a line.
+    const lines = wrapped.map((line) => clip(context, line, widthPx * LONGEST_WORD_SHARE));
+    const lost = Math.max(0, 1 - lines.join(' ').replaceAll('…', '').length / (label.length || 1));
+    return { lines, lost, ...sizeOf(surface, lines, fontPx) };
   });
-  const sides = [
-    (width: number) => ({ x: x - width / 2, y: y + away }),
-    (width: number, height: number) => ({ x: x - width / 2, y: y - away - height }),
-    (_: number, height: number) => ({ x: x + away, y: y - height / 2 }),
-    (width: number, height: number) => ({ x: x - away - width, y: y - height / 2 }),
-  ];
-  const choices = sides.flatMap((side) =>
-    shapes.map(({ lines, width, height }) => {
-      const box = { ...side(width, height), width, height };
+  return SIDES.flatMap(([across, down]) =>
+    shapes.map(({ lines, lost, width, height }) => {
+      const away = nodeRadius(node, viewport) + GAP_PX;
+      const middle = { x: x + across * (away + width / 2), y: y + down * (away + height / 2) };
+      const box = { x: middle.x - width / 2, y: middle.y - height / 2, width, height };
       const cutOff = width * height - overlap(box, { ...viewport, x: 0, y: 0 });
-      return { lines, box, covers: Math.round(taken.reduce((sum, other) => sum + overlap(box, other), cutOff)) };
+      return { lines, box, cost: cutOff + lost * fontPx ** 2 };
     }),
   );
-  return choices.reduce((best, choice) => (choice.covers < best.covers ? choice : best));
 }
+
+/** The first of those that cover least. */
+function bestOf(choices: readonly Choice[], taken: readonly Box[]): Label {
+  const costs = choices.map(({ box, cost }) =>
+    Math.round(taken.reduce((sum, other) => sum + overlap(box, other), cost)),
+  );
+  return choices[costs.indexOf(Math.min(...costs))] as Label;
+}
+
+const withGap = ({ box }: Label): Box => ({ ...box, x: box.x - GAP_PX, width: box.width + 2 * GAP_PX });
 
 const squareAround = ({ x, y }: Point, half: number): Box => ({
   x: x - half,
@@ -109,18 +141,24 @@ export function drawNames(surface: Surface, nodes: readonly SceneNode[], edges: 
   const fontOf = ({ picked, highlighted }: SceneNode) =>
     `${picked || highlighted ? 700 : 450} ${fontPx}px ${NAME_FACE}`;
   // From the top down, whatever is selected: names should not swap places at a click.
+  const choices = inView
+    .toSorted((one, other) => one.at.y - other.at.y || one.at.x - other.at.x)
+    .map((node) => {
+      context.font = fontOf(node);
+      return { node, among: choicesOf(surface, node, fontPx) };
+    });
   const labels = new Map<SceneNode, Label>();
-  for (const node of inView.toSorted((one, other) => one.at.y - other.at.y || one.at.x - other.at.x)) {
-    context.font = fontOf(node);
-    const label = placeName(surface, node, fontPx, taken);
-    labels.set(node, label);
-    taken.push({ ...label.box, x: label.box.x - GAP_PX, width: label.box.width + 2 * GAP_PX });
+  // Twice: only in the second round does a name know of those below it.
+  for (const { node, among } of [...choices, ...choices]) {
+    labels.delete(node);
+    labels.set(node, bestOf(among, [...taken, ...[...labels.values()].map(withGap)]));
   }
-  for (const node of inView) {
-    const label = labels.get(node);
+  // All chips first, so that none covers a letter of another name.
+  for (const [node, { box }] of labels) if (!node.faded) drawChip(surface, box);
+  for (const [node, label] of labels) {
     context.font = fontOf(node);
     context.globalAlpha = node.faded ? FADED_NAME_OPACITY : 1;
-    if (label) drawLabel(surface, label, fontPx, node.highlighted ? palette.labelStrong : palette.label);
+    drawText(surface, label, fontPx, node.highlighted ? palette.labelStrong : palette.label);
   }
   context.globalAlpha = 1;
 }
@@ -132,5 +170,7 @@ export function drawEdgeLabel(surface: Surface, edge: SceneEdge): void {
   const lines = [edge.edge.relType];
   const { width, height } = sizeOf(surface, lines, fontPx);
   const { x, y } = pointOnCurve(edgeCurve(edge, viewport), 0.5);
-  drawLabel(surface, { lines, box: { x: x - width / 2, y: y - height / 2, width, height } }, fontPx, palette.label);
+  const box = { x: x - width / 2, y: y - height / 2, width, height };
+  drawChip(surface, box);
+  drawText(surface, { lines, box }, fontPx, palette.label);
 }

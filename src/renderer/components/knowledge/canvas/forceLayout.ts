@@ -28,6 +28,8 @@ const PULL_PER_GRAVITY = 0.06;
 const RIMS = 28;
 const COOLING_STEPS = 300;
 const FEWEST_STEPS = 40;
+/** A larger group cools faster: each step costs more, and its last small moves can't be seen. */
+const SLOWLY_COOLED_NODES = 500;
 const COLD = 0.001;
 /** More nodes than this stand closer: their names are read by zooming in, and the whole should stay in sight. */
 const ROOMY_NODES = 40;
@@ -54,7 +56,9 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
   const spread = spring.randomize ? Math.sqrt(ids.length) * NODE_PITCH : 0;
   for (const id of ids) {
     const at = fixed.get(id);
-    bodies.push(at ? { id, fx: at.x, fy: at.y } : { id, ...startOf(id, links, fixed, spread) });
+    const { x = Number.NaN, y = Number.NaN } = at ?? startOf(id, links, fixed, spread);
+    // All of one shape from the start, which keeps the simulation's inner loops fast.
+    bodies.push({ id, index: 0, x, y, vx: Number.NaN, vy: Number.NaN, fx: at?.x, fy: at?.y });
     yield;
   }
   const { left, top, right, bottom } = boundsOf(fixed.size > 0 ? fixed.values() : [{ x: 0, y: 0 }]);
@@ -70,7 +74,9 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
   const push = CHARGE_PER_REPULSION * Math.min(1, Math.sqrt(ROOMY_NODES / ids.length));
   const charge = forceManyBody<Body>().strength(({ id }) => push * spring.nodeRepulsion(degree(id)));
   // A few newcomers among thousands come to rest soon, and every step costs as much as for all.
-  const steps = Math.max(FEWEST_STEPS, COOLING_STEPS * (1 - fixed.size / ids.length));
+  const share = (1 - fixed.size / ids.length) * Math.min(1, Math.sqrt(SLOWLY_COOLED_NODES / ids.length));
+  const steps = Math.max(FEWEST_STEPS, COOLING_STEPS * share);
+  yield;
   const simulation = forceSimulation(bodies)
     .stop()
     .alphaDecay(1 - COLD ** (1 / steps))
@@ -117,6 +123,7 @@ export function* forceLayout(links: readonly Link[], saved: Positions, forces: F
   const groups = connectedGroups([...forces.degreeOf.keys()], links)
     .filter((ids) => ids.some((id) => !saved.has(id)))
     .sort((one, other) => other.length - one.length);
+  yield;
   const groupOf = new Map(groups.flatMap((ids) => ids.map((id) => [id, ids])));
   const linksOf = groupBy(links, ({ source }) => groupOf.get(source));
   const placed: Positions = new Map();

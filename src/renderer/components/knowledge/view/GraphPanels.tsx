@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { touches } from '../../../../shared/knowledge/view/graphElements';
 import { TYPE_PLURALS } from '../../../../shared/knowledge/view/graphStructure';
-import { keepWidthOf } from '../../../appearance';
+import { keepWidthOf, panelWidthStyle } from '../../../appearance';
 import { GraphAuditPanel } from '../../audits/GraphAuditPanel';
 import { Button } from '../../shared/buttons/Button';
 import { SearchChoice } from '../../shared/fields/SearchChoice';
@@ -12,14 +12,23 @@ import { GraphSidePanel } from './GraphSidePanel';
 import { Caption } from './InspectorCards';
 import type { GraphViewState } from './useGraphView';
 
-/** The Inspector and the audit, at the right of the canvas. */
-export function GraphPanels({ view }: { view: GraphViewState }) {
+/** With less than this for canvas and panels, two columns would leave the graph the smallest part of its page. */
+const TWO_COLUMNS_REM = 70;
+
+/** The Inspector and the audit, at the right of the canvas: side by side, or one above the other in little room. */
+export function GraphPanels({ view, roomRem }: { view: GraphViewState; roomRem: number }) {
   const [isInspectorOpen, setInspectorOpen] = useState(true);
   const [isAuditNarrow, setAuditNarrow] = useState(false);
   const { selection } = view;
   const availablePx = (): number => view.container.current?.clientWidth ?? Number.NaN;
+  const isTight = roomRem > 0 && roomRem < TWO_COLUMNS_REM;
+  const isStacked = isTight && isInspectorOpen;
+  const columns = isStacked ? 'flex-col *:w-full! *:last:max-h-[40%] *:last:border-t' : '*:min-w-0 [&>aside]:shrink';
   return (
-    <>
+    <div
+      style={isStacked ? panelWidthStyle('graphInspector') : undefined}
+      className={`flex shrink-0 ${isTight ? 'max-w-[42%]' : 'max-w-[calc(100%-20rem)]'} ${columns}`}
+    >
       {isInspectorOpen ? (
         <GraphSidePanel
           selection={selection}
@@ -46,12 +55,12 @@ export function GraphPanels({ view }: { view: GraphViewState }) {
       <GraphAuditPanel
         audit={view.data.audit}
         onFocus={view.focusNode}
-        narrow={isAuditNarrow}
-        onToggleNarrow={() => setAuditNarrow(!isAuditNarrow)}
+        narrow={isAuditNarrow && !isStacked}
+        onToggleNarrow={isStacked ? undefined : () => setAuditNarrow(!isAuditNarrow)}
         availablePx={availablePx}
-        onCommitWidth={keepWidthOf('graphAudit')}
+        onCommitWidth={isStacked ? undefined : keepWidthOf('graphAudit')}
       />
-    </>
+    </div>
   );
 }
 

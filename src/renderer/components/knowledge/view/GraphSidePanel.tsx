@@ -32,7 +32,7 @@ export function GraphSidePanel({
     <aside
       aria-label="Inspector"
       style={panelWidthStyle('graphInspector')}
-      className="relative flex shrink-0 flex-col border-l border-border bg-surface"
+      className="relative flex min-h-0 grow flex-col border-l border-border bg-surface"
     >
       <PanelResizer panel="graphInspector" edge="left" availablePx={availablePx} onCommit={onCommitWidth} />
       <div className="space-y-2 p-3">

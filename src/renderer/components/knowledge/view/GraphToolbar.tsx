@@ -27,7 +27,7 @@ export function GraphToolbar({ view, source }: { view: GraphViewState; source: G
   }
 
   return (
-    <div className="flex flex-wrap items-center gap-2">
+    <>
       {graph.kinds.length > 0 && (
         <ValueControl
           id="gv-kind"
@@ -65,7 +65,7 @@ export function GraphToolbar({ view, source }: { view: GraphViewState; source: G
         onChange={(layout) => void source.changeArrangement(layout)}
       />
       <RerunControl layout={arrangement.id} onRerun={rerun} />
-    </div>
+    </>
   );
 }
 

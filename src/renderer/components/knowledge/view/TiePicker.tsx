@@ -34,7 +34,6 @@ export function TiePicker({
         key={search.box.value}
         label="Relationships"
         look="plain"
-        height="tall"
         rows={search.rows}
         rowKey={({ key }) => key}
         renderRow={({ label }) => <span className="font-serif wrap-anywhere text-text-strong">{label}</span>}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { startTransition, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayoutId } from '../../../../shared/knowledge/view/graphArrangements';
 import type { GraphViewEdge } from '../../../../shared/knowledge/view/graphElements';
 import type { StructuralAudit } from '../../../../shared/types/audit';
@@ -38,7 +38,9 @@ export function useGraphData(viewKey: string) {
   async function load(): Promise<void> {
     const id = inForce.current;
     const [graph, saved, audit, rollUp] = await fetchGraph(id);
-    setData({ graph, edges: graph.edges, audit, rollUp, arrangement: { id, saved, mode: 'settle' } });
+    const loaded: GraphData = { graph, edges: graph.edges, audit, rollUp, arrangement: { id, saved, mode: 'settle' } };
+    // In slices: the panels of thousands of nodes take too long for one frame.
+    startTransition(() => setData(loaded));
   }
 
   function arrange(arrangement: Arrangement): void {

@@ -85,7 +85,7 @@ export function useGraphView(data: GraphData, source: GraphSource) {
   async function reload(): Promise<void> {
     if (!(await source.reload())) return;
     clearSelection();
-    ties.setConnectMode(ties.connecting);
+    ties.startOver();
   }
 
   return {

@@ -55,6 +55,8 @@ export function useTieEditing({
   const [justStored, setJustStored] = useState<readonly string[]>([]);
   /** A picker whose characters arrive after the pick was given up stays closed. */
   const picks = useRef(0);
+  /** For a reload, during which the mode may have been switched. */
+  const isConnecting = useRef(false);
 
   const tell = (problem: unknown): void => setNotice(unwrapIpcMessage(problem));
   const write = useAction(async (job: () => Promise<void>) => {
@@ -69,6 +71,7 @@ export function useTieEditing({
   }
 
   function setConnectMode(isOn: boolean): void {
+    isConnecting.current = isOn;
     setConnecting(isOn);
     clearPick();
     setJustStored([]);
@@ -128,5 +131,6 @@ export function useTieEditing({
   return {
     ...{ connecting, setConnectMode, first, pick, pickHint, cancelPick, offer, justStored },
     ...{ writing: write.busy, writeTie, removeTie, edgeSentence },
+    startOver: () => setConnectMode(isConnecting.current),
   };
 }

@@ -45,7 +45,7 @@ export const PLACE_MARK: MarkKind = {
 };
 
 /** From this many marks in view, the plain ones are painted together. */
-const MOST_ELEMENTS = 300;
+export const MOST_ELEMENTS = 300;
 
 /** A mark just outside the drawing can still reach into it. */
 const OVERHANG_PX = 24;

@@ -3,7 +3,8 @@ import { type DrawnMover, type MoverStack, moverStacks } from '../../../../share
 import type { Point } from '../../../../shared/types/map';
 import { NO_ROOM, type Room } from './fit';
 import { createLabelSpace } from './labelSpace';
-import { addDiamond, addHitCircle, addMarkLayer, inView, type MarkKind } from './marks';
+import { linesOn } from './lines';
+import { addDiamond, addHitCircle, addMarkLayer, inView, type MarkKind, MOST_ELEMENTS } from './marks';
 import type { MoverOptions } from './options';
 import { addSheet, addSvg, lineOpacity, onDrag, pointerIn, setAttributes } from './surface';
 
@@ -115,9 +116,14 @@ export function addMoverLayer<Mover extends PlacedMover>(
   let room = NO_ROOM;
   let labels = createLabelSpace(room);
   let legs: Leg[] = [];
-  let distinctLegs: Leg[] = [];
 
-  const drawLegs = () => setAttributes(legsPath, { d: ground.legsPath(distinctLegs) });
+  const legLines = linesOn(legsPath);
+  function distinctLegsPath(): string {
+    const distinct = [...new Map(legs.map((leg) => [legKey(leg), leg])).values()];
+    setAttributes(legsPath, { 'stroke-opacity': lineOpacity(0.85, distinct.length) });
+    return ground.legsPath(distinct);
+  }
+  const drawLegs = () => legLines.follow(legs.length, distinctLegsPath);
 
   function placeMarks(): void {
     for (const mark of carriers.marks.values()) mark.xy = inView(ground.toScreen(mark.datum.point), room);
@@ -127,8 +133,14 @@ export function addMoverLayer<Mover extends PlacedMover>(
     const isAlwaysNamed = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_NAMED || datum.selected;
     labels.clear();
     for (const mark of [...carriers.marks.values(), ...seen.filter(isAlwaysNamed)]) labels.insist(mark);
-    labels.keepClearOf(seen);
-    for (const mark of seen) if (!isAlwaysNamed(mark)) labels.place(mark);
+    const others = seen.filter((mark) => !isAlwaysNamed(mark));
+    if (seen.length > MOST_ELEMENTS) {
+      // In a crowd, other names would find room in every frame: they would flicker, and each is set anew.
+      for (const mark of others) mark.labelSpot = null;
+    } else {
+      labels.keepClearOf(seen);
+      for (const mark of others) labels.place(mark);
+    }
     stacks.draw();
     carriers.draw();
   }
@@ -191,10 +203,9 @@ export function addMoverLayer<Mover extends PlacedMover>(
       placeMarks();
 
       const travelled = movers.map(({ leg }) => leg).filter((leg) => leg !== null);
-      if (areSameLegs(travelled, legs)) return;
+      // Also legs that stay the same are told of the step, or they would return between two frames.
+      if (areSameLegs(travelled, legs)) return legLines.wait();
       legs = travelled;
-      distinctLegs = [...new Map(legs.map((leg) => [legKey(leg), leg])).values()];
-      setAttributes(legsPath, { 'stroke-opacity': lineOpacity(0.85, distinctLegs.length) });
       drawLegs();
     },
     follow(current) {

@@ -2,7 +2,7 @@ import { type D3DragEvent, drag } from 'd3-drag';
 import { pointer, select } from 'd3-selection';
 import { type D3ZoomEvent, zoom, zoomIdentity } from 'd3-zoom';
 import { clamp } from '../../../../shared/common/clamp';
-import type { Span } from '../../../../shared/timeline/layout/arrangement';
+import { laneKey, type Span } from '../../../../shared/timeline/layout/arrangement';
 import {
   type Hit,
   hitTest,
@@ -10,6 +10,8 @@ import {
   MARGIN,
   positionAt,
   REVEAL_Y,
+  scrollTopShowing,
+  spanAround,
   surfaceHeightOf,
   type Viewport,
   xOf,
@@ -98,9 +100,13 @@ export class TimelineSurface {
     this.fit();
   }
 
-  centreOn(pos: number): void {
-    const [from, to] = this.view.span;
-    this.showSpan([pos - (to - from) / 2, pos + (to - from) / 2]);
+  /** Centres the event, and brings a lane of it into view. */
+  focusOn({ id, participants }: StoryEvent): void {
+    const { arrangement, textScale } = this.scene;
+    const pos = arrangement.positions.get(id);
+    if (pos === undefined) return;
+    this.container.scrollTop = scrollTopShowing(this.view, arrangement, participants.map(laneKey)) * textScale;
+    this.showSpan(spanAround(this.view, arrangement, pos));
   }
 
   movePlayhead(pos: number): void {

@@ -1,4 +1,4 @@
-import { beginningOf } from '../../../../shared/common/codePoints';
+import { groupBy } from '../../../../shared/common/groupBy';
 import { type Arrangement, dotsOf, laneKey, type Mark, spineOf } from '../../../../shared/timeline/layout/arrangement';
 import {
   AXIS_Y,
@@ -6,10 +6,10 @@ import {
   fannedY,
   inView,
   LANES_Y0,
+  LEAST_GAP,
   labelledTicks,
   lanesInView,
   MARGIN,
-  NAME_TRUNCATE,
   NAME_X,
   OVERHANG,
   REVEAL_Y,
@@ -20,6 +20,7 @@ import {
 import type { StoryEvent } from '../../../../shared/types/timeline';
 import type { TimelineTrack } from '../../../../shared/types/timelineModel';
 import type { CanvasPalette } from '../../../canvasPalette';
+import { circle, clipped, fitted, line, type Pen, stretch, text } from './pen';
 
 export interface Picture {
   view: Viewport;
@@ -31,44 +32,11 @@ export interface Picture {
   fonts: { sans: string; serif: string };
 }
 
-type Pen = CanvasRenderingContext2D;
-
-/** Marks that stand closer together than this merge into a band anyway. */
-const LEAST_GAP = 2.5;
-
-function line(pen: Pen, [x1, y1, x2, y2]: [number, number, number, number], colour: string, width = 1): void {
-  pen.strokeStyle = colour;
-  pen.lineWidth = width;
-  pen.beginPath();
-  pen.moveTo(x1, y1);
-  pen.lineTo(x2, y2);
-  pen.stroke();
-}
-
-function circle(pen: Pen, x: number, y: number, radius: number, fill: string, ring?: [colour: string, width: number]) {
-  pen.beginPath();
-  pen.arc(x, y, radius, 0, 2 * Math.PI);
-  pen.fillStyle = fill;
-  pen.fill();
-  if (!ring) return;
-  [pen.strokeStyle, pen.lineWidth] = ring;
-  pen.stroke();
-}
-
-function text(pen: Pen, words: string, x: number, y: number, font: string, colour: string): void {
-  pen.font = font;
-  pen.fillStyle = colour;
-  pen.fillText(words, x, y);
-}
-
-function clipped(pen: Pen, left: number, top: number, { width, height }: Viewport, paint: () => void): void {
-  pen.save();
-  pen.beginPath();
-  pen.rect(left, top, width - MARGIN.right + OVERHANG - left, height - top);
-  pen.clip();
-  paint();
-  pen.restore();
-}
+const TICK_LABEL_ROOM = 120;
+/** From the centre of a mark to the label of its reality. */
+const LABEL_GAP = 9;
+const LEAST_LABEL_ROOM = 20;
+const MOST_LABELS_IN_A_FAN = 6;
 
 /** Those in view, each with its x, less those that one of the same look just before them would cover. */
 function thinned<Item extends { pos: number }>(
@@ -93,27 +61,20 @@ function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): vo
   pen.font = font;
   line(pen, [MARGIN.left, AXIS_Y + 0.5, view.width - MARGIN.right, AXIS_Y + 0.5], palette.gridLine);
   for (const { x } of thinned(view, arrangement.ticks, () => null)) {
-    if (x >= MARGIN.left) line(pen, [x, AXIS_Y, x, AXIS_Y + 4], palette.gridLine);
+    if (x >= MARGIN.left && x <= view.width - MARGIN.right) line(pen, [x, AXIS_Y, x, AXIS_Y + 4], palette.gridLine);
   }
   pen.textAlign = 'center';
-  for (const { x, label } of labelledTicks(view, arrangement, (words) => pen.measureText(words).width)) {
+  const widthOf = (label: string) => Math.min(pen.measureText(label).width, TICK_LABEL_ROOM);
+  for (const { x, label } of labelledTicks(view, arrangement, widthOf)) {
     line(pen, [x, AXIS_Y, x, AXIS_Y + 6], palette.labelMuted);
-    text(pen, label, x, AXIS_Y + 19, font, palette.labelMuted);
+    text(pen, fitted(pen, label, TICK_LABEL_ROOM), x, AXIS_Y + 19, font, palette.labelMuted);
   }
   pen.textAlign = 'left';
 }
 
 function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: TimelineTrack, y: number, lit: boolean) {
   pen.font = `13px ${fonts.serif}`;
-  let name = track.entityRef;
-  let length = Math.min(name.length, NAME_TRUNCATE + 1);
-  while (
-    length > 1 &&
-    (name.length > NAME_TRUNCATE || pen.measureText(name).width > MARGIN.left - OVERHANG - NAME_X - 4)
-  ) {
-    length -= 1;
-    name = `${beginningOf(track.entityRef, length).trimEnd()}…`;
-  }
+  const name = fitted(pen, track.entityRef, MARGIN.left - OVERHANG - NAME_X - 4);
   const unlit = selected ? palette.labelMuted : palette.label;
   text(pen, name, NAME_X, y, `13px ${fonts.serif}`, lit ? palette.labelStrong : unlit);
   pen.letterSpacing = '0.06em';
@@ -131,9 +92,8 @@ function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, 
 
   const [first, last] = [dots[0], dots.at(-1)];
   if (first && last && first !== last) {
-    const [from, to] = [Math.max(0, xOf(view, first.pos)), Math.min(view.width, xOf(view, last.pos))];
     pen.globalAlpha = lit ? 1 : 0.45;
-    if (from < to) line(pen, [from, y, to, y], lit ? palette.nodeSelected : palette.nodeDefault, 1.5);
+    stretch(pen, view, [first.pos, last.pos], y, lit ? palette.nodeSelected : palette.nodeDefault, 1.5);
     pen.globalAlpha = 1;
   }
   const plain = lit ? palette.nodeLit : palette.nodeDefault;
@@ -181,13 +141,7 @@ function ringOf({ event, variant }: Mark, isSelected: boolean, palette: CanvasPa
   return event.uncertain ? [palette.nodeDefault, 1.5] : [palette.surface, 1];
 }
 
-function paintMark(
-  pen: Pen,
-  { view, selected, palette, fonts }: Picture,
-  mark: Mark,
-  x: number,
-  isCrowded = false,
-): void {
+function paintMark(pen: Pen, { selected, palette }: Picture, mark: Mark, x: number, isCrowded = false): void {
   const { event, variant } = mark;
   const [y, isSelected] = [fannedY(EVENT_ROW_Y, mark), event.id === selected?.id];
   const fill = isSelected ? palette.nodeSelected : palette.nodeDefault;
@@ -198,21 +152,36 @@ function paintMark(
   circle(pen, x, y, ring ? 5 : 4.5, event.uncertain || hasGap ? palette.surface : fill, ring);
   pen.setLineDash([]);
   if (hasGap && !event.uncertain) circle(pen, x, y, 2.75, fill);
-  if (!variant || isCrowded) return;
+}
+
+/** After the mark, or before the last one, and only as far as no other mark is covered. */
+function paintVariantLabels(pen: Pen, { view, arrangement, dragged, palette, fonts }: Picture): void {
   pen.font = `9px ${fonts.sans}`;
   [pen.strokeStyle, pen.lineWidth, pen.lineJoin] = [palette.surface, 3, 'round'];
-  const { width } = pen.measureText(variant.label);
-  const left = x + 9 + width > view.width - MARGIN.right + OVERHANG ? x - 9 - width : x + 9;
-  pen.strokeText(variant.label, left, y + 3);
-  text(pen, variant.label, left, y + 3, pen.font, palette.nodeVariant);
+  const columns = [...groupBy(inView(view, arrangement.marks), ({ pos }) => xOf(view, pos))];
+  for (const [place, [x, marks]] of columns.entries()) {
+    if (marks.length > MOST_LABELS_IN_A_FAN) continue;
+    const after = (columns[place + 1]?.[0] ?? view.width - OVERHANG) - x - 2 * LABEL_GAP;
+    const before = x - (columns[place - 1]?.[0] ?? MARGIN.left - 2 * OVERHANG) - 2 * LABEL_GAP;
+    const goesBefore = place === columns.length - 1 && before > after && after < 2 * LEAST_LABEL_ROOM;
+    const room = goesBefore ? before : after;
+    for (const mark of marks) {
+      if (!mark.variant || room < LEAST_LABEL_ROOM) continue;
+      const label = fitted(pen, mark.variant.label, room);
+      const markX = mark.event.id === dragged?.id ? dragged.x : x;
+      const left = goesBefore ? markX - LABEL_GAP - pen.measureText(label).width : markX + LABEL_GAP;
+      const y = fannedY(EVENT_ROW_Y, mark) + 3;
+      pen.strokeText(label, left, y);
+      text(pen, label, left, y, pen.font, palette.nodeVariant);
+    }
+  }
 }
 
 function paintEvents(pen: Pen, picture: Picture): void {
   const { view, arrangement, selected, dragged, palette } = picture;
-  const [from, to] = spineOf(arrangement);
-  const [left, right] = [Math.max(0, xOf(view, from)), Math.min(view.width, xOf(view, to))];
-  if (left < right) line(pen, [left, EVENT_ROW_Y, right, EVENT_ROW_Y], palette.gridLine);
+  stretch(pen, view, spineOf(arrangement), EVENT_ROW_Y, palette.gridLine);
   paintReveals(pen, picture);
+  paintVariantLabels(pen, picture);
 
   const lookOf = ({ fan, event, variant }: Mark) => `${fan} ${event.uncertain} ${variant === null}`;
   const onTop = [selected?.id, dragged?.id];

@@ -87,10 +87,10 @@ export function useTimeline(container: RefObject<HTMLElement | null>, options: T
   useLayoutEffect(() => surface.current?.movePlayhead(playhead ?? Number.NaN), [playhead]);
 
   const focusOn = useEffectEvent((eventId: string) => {
-    const [event, pos] = [events.find(({ id }) => id === eventId), arrangement.positions.get(eventId)];
-    if (!event || pos === undefined) return;
+    const event = events.find(({ id }) => id === eventId);
+    if (!event) return;
     onSelect(event);
-    surface.current?.centreOn(pos);
+    surface.current?.focusOn(event);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same event can be asked for again
   useEffect(() => {

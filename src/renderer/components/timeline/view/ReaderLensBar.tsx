@@ -25,7 +25,7 @@ export function ReaderLensBar({
   const { lens, toldOrder, asOfView, chapterFilter, notice } = told;
   const { books, bookId, offering } = lens;
   const cutoffs = offering?.cutoffs ?? [];
-  if (!books?.length && !notice) return null;
+  if (books?.length === 0 && !notice) return null;
 
   function choose(chapterId: string): void {
     told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
@@ -33,8 +33,10 @@ export function ReaderLensBar({
     if (first) onFocus(first);
   }
 
+  const hasLimits = Boolean(asOfView?.tally.unordered || offering?.skipped);
+  // The row keeps its height while it is read and when the tally grows, or the drawing would jump under the pointer.
   return (
-    <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+    <div className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1">
       <BookPicker small books={books ?? []} selectedId={bookId} onSelect={lens.chooseBook} />
       <ArrangementPicker
         small
@@ -58,9 +60,9 @@ export function ReaderLensBar({
         </div>
       )}
       {asOfView && (
-        <p className="text-sm text-muted tabular-nums">
+        <p className={`grow text-sm leading-4 text-muted tabular-nums ${hasLimits ? '' : 'basis-32'}`}>
           {toldOrder && chapterFilter !== null && `${toldInChapter(toldOrder, chapterFilter).length} shown · `}
-          {`${asOfView.tally.told} of ${eventCount} told by here`}
+          <span className="inline-block">{`${asOfView.tally.told} of ${eventCount} told by here`}</span>
           {asOfView.tally.unordered > 0 && (
             <>
               {' · '}

@@ -15,7 +15,7 @@ export function RevealEditor({
 }) {
   const [typed, setTyped] = useState(current);
   const chapter = typed === null ? null : Math.trunc(typed);
-  const isNew = (chapter === null || chapter > 0) && chapter !== current;
+  const isNew = (chapter === null || (Number.isSafeInteger(chapter) && chapter > 0)) && chapter !== current;
   return (
     <Stack>
       <div className="flex flex-wrap items-end gap-1">

@@ -114,32 +114,35 @@ export function TimelineBoard({
           onToggleUnplaceable={() => toggle('unplaceable')}
         />
       </div>
-      <div className="relative ml-1 min-h-56 grow @lg:ml-4">
-        <TimelineDrawing
-          {...{ events, tracks, layout, reveal, ordering, variantGroups, onLayoutCommit }}
-          toldRank={told.toldRank}
-          filteredOutEventIds={told.filteredOutEventIds}
-          hiddenEventIds={hidden.eventIds}
-          hiddenTrackKeys={hidden.trackKeys}
-          selectedId={selection.selected?.id ?? null}
-          focus={selection.focus}
-          onSelect={(event) => selection.select(event?.id ?? null)}
-        />
+      {/* A panel may reach over the legend: a low drawing would leave it no room. */}
+      <div className="relative flex grow flex-col">
+        <div className="relative ml-1 min-h-52 grow @lg:ml-4">
+          <TimelineDrawing
+            {...{ events, tracks, layout, reveal, ordering, variantGroups, onLayoutCommit }}
+            toldRank={told.toldRank}
+            filteredOutEventIds={told.filteredOutEventIds}
+            hiddenEventIds={hidden.eventIds}
+            hiddenTrackKeys={hidden.trackKeys}
+            selectedId={selection.selected?.id ?? null}
+            focus={selection.focus}
+            onSelect={(event) => selection.select(event?.id ?? null)}
+          />
+        </div>
+        <div className="space-y-0.5 border-t border-border px-5 py-2 @lg:px-8 text-xs text-muted">
+          <div className="flex flex-wrap justify-between gap-x-4">
+            <Counts eventCount={events.length} hidden={hidden} told={told} ordering={ordering} />
+            <p>{TIMELINE_GESTURES}</p>
+          </div>
+          <TimelineLegend
+            signs={['appearance', 'movement path', 'uncertain', 'reveal point', 'carried (not named; with its group)']}
+          >
+            <p>{ORDER_SENTENCE[ordering]}</p>
+          </TimelineLegend>
+        </div>
         {floating === 'reality' && <RealityPanel rollUp={rollUp} sections={realitySections(rollUp)} onClose={close} />}
         {floating === 'unplaceable' && unplaceable.length > 0 && (
           <UnplaceableEvents entries={unplaceable} onPick={selection.selectAndFocus} onClose={close} />
         )}
-      </div>
-      <div className="space-y-0.5 border-t border-border px-5 py-2 @lg:px-8 text-xs text-muted">
-        <div className="flex flex-wrap justify-between gap-x-4">
-          <Counts eventCount={events.length} hidden={hidden} told={told} ordering={ordering} />
-          <p>{TIMELINE_GESTURES}</p>
-        </div>
-        <TimelineLegend
-          signs={['appearance', 'movement path', 'uncertain', 'reveal point', 'carried (not named; with its group)']}
-        >
-          <p>{ORDER_SENTENCE[ordering]}</p>
-        </TimelineLegend>
       </div>
     </div>
   );

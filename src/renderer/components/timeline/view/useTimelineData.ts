@@ -60,6 +60,12 @@ export function useTimelineData() {
     taleweft.timeline.saveLayout(overrides).catch(fail);
   }
 
+  /** A new reality of a scene stands where that scene was dragged to. */
+  function placeBeside(sourceId: string, eventId: string): void {
+    const seqIndex = data?.layout[sourceId];
+    if (seqIndex !== undefined) commitLayout([{ eventId, seqIndex }]);
+  }
+
   async function reloadAfterWrite(eventId: string | null): Promise<void> {
     const story = await readStory();
     change(() => story);
@@ -88,6 +94,6 @@ export function useTimelineData() {
   return {
     ...{ data, failure, setFailure, revealsStored },
     ...{ load, reloadAll, reloadAfterWrite },
-    ...{ commitLayout, setReveal, attach, detach },
+    ...{ commitLayout, placeBeside, setReveal, attach, detach },
   };
 }

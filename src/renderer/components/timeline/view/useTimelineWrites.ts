@@ -45,7 +45,11 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
     resetArrangement: () => selection.select(null, () => void afresh(resetting.run)),
 
     createVariant: (sourceId: string, variantLabel: string) =>
-      runWrite(async () => (await taleweft.timeline.createVariant(sourceId, { variantLabel })).id),
+      runWrite(async () => {
+        const { id } = await taleweft.timeline.createVariant(sourceId, { variantLabel });
+        store.placeBeside(sourceId, id);
+        return id;
+      }),
     unlinkVariant: (eventId: string, variantId: string) =>
       runWrite(async () => {
         await taleweft.timeline.unlinkVariant(eventId, variantId);
@@ -53,8 +57,9 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
       }),
     mintConvergence: (eventId: string) =>
       runMint(async () => {
-        const message = mintMessage(await taleweft.mint.meeting(eventId));
-        setNotice({ title: 'The universe fractured', message });
+        const report = await taleweft.mint.meeting(eventId);
+        store.placeBeside(eventId, report.variantEventId);
+        setNotice({ title: 'The universe fractured', message: mintMessage(report) });
         return eventId;
       }),
     undoMint: (mintId: string) =>

@@ -1,12 +1,17 @@
-import { join } from 'node:path';
-import { applicationDataFolder } from '../../../../../../desktop';
 import { messageOf } from '../../../../../shared/common/unknownValues';
 import { finishRun } from '../../../../db/queries/ingestion/ingestionRuns';
 import { getSeriesBible } from '../../../../db/queries/records/seriesBible';
 import { getSeriesBySlug, listSeries } from '../../../../db/queries/series/series';
 import { registryPathIn } from '../../../../db/registry';
 import { runExtraction } from '../../../../services/ingestion/reading/extraction';
-import { isApplicationOpen, listIn, printLines, repairSeries, withCopyOfRegistry } from '../../../kit/realSeries';
+import {
+  installedUserData,
+  isApplicationOpen,
+  listIn,
+  printLines,
+  repairSeries,
+  withCopyOfRegistry,
+} from '../../../kit/realSeries';
 import { type BatchReport, HarvestedBatchExtractor } from './harvestedBatchExtractor';
 import { peekRun, type RunPeek, readBatchIdsFromLog } from './peek';
 
@@ -17,7 +22,7 @@ function readSettings() {
   return {
     slug: env.KELMO_HARVEST_SERIES ?? '',
     runId: env.KELMO_HARVEST_RUN ?? '',
-    registryPath: env.KELMO_HARVEST_REGISTRY || registryPathIn(join(applicationDataFolder(), 'taleweft')),
+    registryPath: env.KELMO_HARVEST_REGISTRY || registryPathIn(installedUserData()),
     namedBatchIds: listIn(env.KELMO_HARVEST_BATCHES),
     isDry: env.KELMO_HARVEST_DRY === '1',
     isForced: env.KELMO_HARVEST_FORCE === '1',

@@ -46,7 +46,7 @@ export const toMarkdown = ({ rows, tallies }: Census): string =>
   [
     '# 67-01 jump-and-pace census — rows',
     '',
-    `Generated ${new Date().toISOString()} by \`KELMO_JUMP_PACE_CENSUS=1 node out/main/index.js\`. One table per corpus per map.`,
+    `Generated ${new Date().toISOString()} by \`npm run census:jump-pace\`. One table per corpus per map.`,
     '',
     ...tallies.flatMap((counts) => sectionLines(counts, rows)),
   ].join('\n');

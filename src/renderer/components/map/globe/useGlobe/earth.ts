@@ -10,10 +10,8 @@ import {
 } from '../../../../../shared/map/globeGeometry';
 import type { Point } from '../../../../../shared/types/map';
 import type { Room } from '../../drawing/fit';
+import { REST_MS } from '../../drawing/lines';
 import { addSheet, addSvg, setAttributes } from '../../drawing/surface';
-
-/** The fine coast takes three frames to draw, so it waits until the globe has been still for this long. */
-const REST_MS = 200;
 
 function decodeLand(atlasText: string): GeoPermissibleObjects {
   const atlas = JSON.parse(atlasText);

@@ -40,8 +40,8 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
 
   const drawEarth = () => earth.draw({ ...state, rotation: view.rotation, disc, showsLand });
 
-  function drawPlaces(): void {
-    markers.drawArcs(state);
+  function drawPlaces({ inMotion = false } = {}): void {
+    markers.drawArcs(state, { inMotion });
     markers.drawMarks(state);
   }
 
@@ -51,7 +51,7 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
     state.camera = cameraOf(view.rotation, disc, state.room);
     state.zoom = view.k;
     drawEarth();
-    drawPlaces();
+    drawPlaces({ inMotion: true });
     movers.follow(state.room);
   }
 
@@ -97,7 +97,7 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
     },
     dragSite(site: Site, coordinate: Point): void {
       markers.moveSite(site, coordinate);
-      drawPlaces();
+      drawPlaces({ inMotion: true });
       movers.draw();
     },
     /** Answers whether the place is on the globe. */

@@ -9,6 +9,7 @@ import { DROP_REACH_PX, nearestWithin } from '../../../../../shared/map/mapPoint
 import type { PlaceRelation, Point } from '../../../../../shared/types/map';
 import { NO_ROOM, type Room } from '../../drawing/fit';
 import { AROUND_A_DOT, BESIDE_A_LARGE_DOT, createLabelSpace } from '../../drawing/labelSpace';
+import { linesOn } from '../../drawing/lines';
 import { addMarkLayer, inView, PLACE_MARK } from '../../drawing/marks';
 import { addSheet, addSvg, lineOpacity, setAttributes } from '../../drawing/surface';
 
@@ -51,6 +52,7 @@ function siteOf(place: PositionedPlace): Site {
 export function addMarkers(surface: HTMLElement) {
   const arcSheet = addSheet(surface, 'relations');
   const arcsPath = addSvg(arcSheet, 'path', { class: 'map-relations' });
+  const arcLines = linesOn(arcsPath);
   const selectedArcsPath = addSvg(arcSheet, 'path', { class: 'map-relations selected' });
   const layer = addMarkLayer<Marker>(addSheet(surface, 'places'), PLACE_MARK);
   let byId = new Map<string, Site>();
@@ -76,10 +78,12 @@ export function addMarkers(surface: HTMLElement) {
     }
   }
 
-  function drawArcs({ camera, selectedId }: MarkerState): void {
+  function drawArcs({ camera, selectedId }: MarkerState, { inMotion }: { inMotion: boolean }): void {
     const isSelected = ({ from, to }: Arc) => from.place.id === selectedId || to.place.id === selectedId;
     const pathOf = (some: Arc[]) => camera.path(some.map(({ line }) => line));
-    arcsPath.setAttribute('d', pathOf(arcs.filter((arc) => !isSelected(arc))));
+    const others = () => pathOf(arcs.filter((arc) => !isSelected(arc)));
+    if (inMotion) arcLines.follow(arcs.length, others);
+    else arcLines.draw(others());
     selectedArcsPath.setAttribute('d', pathOf(arcs.filter(isSelected)));
   }
 

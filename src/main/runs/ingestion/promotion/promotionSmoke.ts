@@ -77,5 +77,5 @@ async function check(graph: GraphClient): Promise<string> {
 }
 
 /** What was approved, and nothing else, reaches the rows, the graph and the search, and does so once. */
-export const runPromoteSmoke = (): Promise<0 | 1> =>
+export const runPromotionSmoke = (): Promise<0 | 1> =>
   selfCheck({ name: 'PROMOTE_SMOKE', closing: CLOSINGS.summary }, () => withSeriesAndGraph(check));

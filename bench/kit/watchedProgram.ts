@@ -1,0 +1,26 @@
+import { type Application, until } from '../../test/window/kit';
+
+/** The environment in which the program tells of its main loop and its memory. */
+export const WATCHED = { NODE_OPTIONS: `--import=${new URL('watchProgram.mjs', import.meta.url).href}` };
+
+const linesOf = ({ output }: Application) =>
+  [...output().matchAll(/^watched (\S+) (\d+)\n/gm)].map(([, holdMs, bytes]) => ({
+    holdMs: Number(holdMs),
+    megabytes: Number(bytes) / 1024 ** 2,
+  }));
+
+/** Waits for the next line, and answers how many there are then. */
+async function nextLine(application: Application): Promise<number> {
+  const { length } = linesOf(application);
+  await until(() => linesOf(application).length > length);
+  return linesOf(application).length;
+}
+
+/** The longest hold of the program's main loop during `job`, and the program's memory after it. */
+export async function watchProgram(application: Application, job: () => Promise<unknown>) {
+  const first = await nextLine(application);
+  await job();
+  await nextLine(application);
+  const lines = linesOf(application).slice(first);
+  return { holdMs: Math.max(...lines.map(({ holdMs }) => holdMs)), megabytes: lines.at(-1)?.megabytes ?? Number.NaN };
+}

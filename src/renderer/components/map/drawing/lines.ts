@@ -1,0 +1,33 @@
+import { setAttributes } from './surface';
+
+/** What takes several frames to draw waits until the map has been still for this long. */
+export const REST_MS = 200;
+const MOST_LINES_IN_MOTION = 300;
+
+/** A path of lines. A few follow every step; thousands are left out while the map moves, and return when it rests. */
+export function linesOn(path: SVGPathElement) {
+  let resting: number | undefined;
+  let awaited: (() => string) | null = null;
+
+  function draw(data: string): void {
+    awaited = null;
+    setAttributes(path, { d: data });
+  }
+
+  /** The map is still moving. */
+  function wait(): void {
+    clearTimeout(resting);
+    if (awaited) resting = window.setTimeout(() => awaited && path.isConnected && draw(awaited()), REST_MS);
+  }
+
+  return {
+    draw,
+    wait,
+    follow(count: number, dataOf: () => string): void {
+      const areFew = count <= MOST_LINES_IN_MOTION;
+      draw(areFew ? dataOf() : '');
+      awaited = areFew ? null : dataOf;
+      wait();
+    },
+  };
+}

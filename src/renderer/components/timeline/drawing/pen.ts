@@ -1,0 +1,63 @@
+import { beginningOf } from '../../../../shared/common/codePoints';
+import type { Span } from '../../../../shared/timeline/layout/arrangement';
+import { MARGIN, NAME_TRUNCATE, OVERHANG, type Viewport, xOf } from '../../../../shared/timeline/layout/viewport';
+
+export type Pen = CanvasRenderingContext2D;
+
+export function line(pen: Pen, [x1, y1, x2, y2]: [number, number, number, number], colour: string, width = 1): void {
+  pen.strokeStyle = colour;
+  pen.lineWidth = width;
+  pen.beginPath();
+  pen.moveTo(x1, y1);
+  pen.lineTo(x2, y2);
+  pen.stroke();
+}
+
+/** From one position to another, as far as the plotting range goes. */
+export function stretch(pen: Pen, view: Viewport, [from, to]: Span, y: number, colour: string, width?: number): void {
+  const [left, right] = [Math.max(from, view.span[0]), Math.min(to, view.span[1])];
+  if (left < right) line(pen, [xOf(view, left), y, xOf(view, right), y], colour, width);
+}
+
+export function circle(
+  pen: Pen,
+  x: number,
+  y: number,
+  radius: number,
+  fill: string,
+  ring?: [colour: string, width: number],
+) {
+  pen.beginPath();
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.fillStyle = fill;
+  pen.fill();
+  if (!ring) return;
+  [pen.strokeStyle, pen.lineWidth] = ring;
+  pen.stroke();
+}
+
+export function text(pen: Pen, words: string, x: number, y: number, font: string, colour: string): void {
+  pen.font = font;
+  pen.fillStyle = colour;
+  pen.fillText(words, x, y);
+}
+
+/** Cut short to the room, in the pen's font. */
+export function fitted(pen: Pen, words: string, room: number): string {
+  let shown = words;
+  let length = Math.min(words.length, NAME_TRUNCATE + 1);
+  while (length > 1 && (shown.length > NAME_TRUNCATE || pen.measureText(shown).width > room)) {
+    length -= 1;
+    shown = `${beginningOf(words, length).trimEnd()}…`;
+  }
+  return shown;
+}
+
+export function clipped(pen: Pen, left: number, top: number, { width, height }: Viewport, paint: () => void): void {
+  pen.save();
+  pen.beginPath();
+  pen.rect(left, top, width - MARGIN.right + OVERHANG - left, height - top);
+  pen.clip();
+  paint();
+  pen.restore();
+}
