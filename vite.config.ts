@@ -28,6 +28,8 @@ const probeStorage: Plugin = {
 const PARTS: Record<string, UserConfig> = {
   // The main process keeps its names: a crash in a log has to be readable.
   main: {
+    // Every start needs these, and Node takes longer to find their hundreds of files than to run them.
+    ssr: { noExternal: ['drizzle-orm', 'entities', 'bmp-ts'] },
     build: {
       ssr: at('src/main/index.ts'),
       outDir: at('out/main'),

@@ -3,7 +3,7 @@ import { lchownSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** The account "nobody", which owns nothing else. */
-const GUEST = 65534;
+export const GUEST = 65534;
 
 /** Gives a new folder to the guest, and answers how to start a program as the guest with that folder for its home. */
 export function lendToGuest(folder: string): SpawnOptions {

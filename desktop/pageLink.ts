@@ -44,6 +44,18 @@ const writeItem = (value: unknown): string => (value === undefined ? '{}' : `{"v
 const writeFailure = (failure: unknown): string =>
   JSON.stringify({ failure: failure instanceof Error ? failure.message : String(failure) });
 
+const PIECE = 500_000;
+
+/** To turn many megabytes into bytes at once would keep every other request waiting. */
+function* piecesOf(text: string): Iterable<string> {
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + PIECE;
+    // Never between the two halves of a character.
+    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end += 1;
+    yield text.slice(start, end);
+  }
+}
+
 /**
  * The talk between the main process and the page. Everything arrives in the order in which it was sent: while a long
  * text is on its way, later ones wait.

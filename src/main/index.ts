@@ -14,7 +14,12 @@ import { createLogger } from './services/app/logger';
 import { installSessionLog } from './services/app/sessionLog';
 import { afterExports } from './services/exchange/exportQueue';
 import { GraphClient } from './services/graph/GraphClient';
-import { graphStateAfterRebuild, onRebuildEnded, tryRebuildGraph } from './services/series/GraphRebuilder';
+import {
+  deferRebuilds,
+  graphStateAfterRebuild,
+  onRebuildEnded,
+  tryRebuildGraph,
+} from './services/series/GraphRebuilder';
 import { rebuildAfterMissedWrites } from './services/series/rebuildAfterMissedWrites';
 import { setTaskWindow } from './services/tasks/taskRegistry';
 
@@ -49,6 +54,8 @@ async function start(): Promise<void> {
   const window = createWindow();
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
+  // The browser asks for each file of the page, and would wait behind a batch of the graph every time.
+  deferRebuilds(graphClient, new Promise((loaded) => window.onLoaded(() => loaded())));
   void fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
   setTaskWindow(window);

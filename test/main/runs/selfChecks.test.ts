@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { HEADLESS_RUNS } from '../../../src/main/runs/runTable';
+import { skipWithoutSandbox } from '../../desktop/sandbox';
 
 const root = join(import.meta.dirname, '../../..');
 const selfChecks = Object.values(HEADLESS_RUNS).flatMap((runs) => runs.filter((run) => run.isSelfCheck));
@@ -87,7 +88,8 @@ test.runIf(words.length > 0)('every word names a test file or a self-check', () 
 });
 
 for (const { variable } of chosen) {
-  test.concurrent(variable, { timeout: TIME_LIMIT_MS + 30_000 }, async () => {
+  test.concurrent(variable, { timeout: TIME_LIMIT_MS + 30_000 }, async (context) => {
+    if (variable === 'KELMO_WINDOW_LOCK_SMOKE') await skipWithoutSandbox(context);
     const { code, output } = await runAlone(variable);
     expect({ code, hasCross: output.includes('✗') }, reasonIn(output)).toEqual({ code: 0, hasCross: false });
   });

@@ -37,14 +37,16 @@ export function withSeriesFile<T>(job: (dbPath: string) => T | Promise<T>): Prom
   });
 }
 
-/** Runs `job` with an empty registry in a temporary folder, which can play the part of the user data. */
-export function withTemporaryRegistry<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
-  return withTemporaryFolder(async (folder) => {
-    initRegistry(registryPathIn(folder));
-    try {
-      return await job(folder);
-    } finally {
-      closeRegistry();
-    }
-  });
+/** Runs `job` with the registry of a folder, which can play the part of the user data. */
+export async function withRegistryIn<T>(folder: string, job: () => T | Promise<T>): Promise<T> {
+  initRegistry(registryPathIn(folder));
+  try {
+    return await job();
+  } finally {
+    closeRegistry();
+  }
 }
+
+/** The same with an empty registry in a temporary folder. */
+export const withTemporaryRegistry = <T>(job: (folder: string) => T | Promise<T>): Promise<T> =>
+  withTemporaryFolder((folder) => withRegistryIn(folder, () => job(folder)));

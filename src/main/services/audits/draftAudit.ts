@@ -1,10 +1,10 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { auditDraft, type DraftAuditSources } from '../../../shared/audits/draftAudit';
 import type { DraftAudit } from '../../../shared/types/audit';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { loadScopeIndex } from '../../db/queries/audits/scopeIndex';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';
 import { readBook } from '../map/movement/movementGraph';
+import { letOthersWork } from '../tasks/inSlices';
 import { getGraphAudit } from './graphAudit';
 import { auditAllMaps } from './movementAudits';
 import { assembleTemporalAudit } from './temporalAudit';

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../shared/types/bible';
 import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
@@ -27,7 +26,7 @@ import {
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
-import { forEachInSlices, SLICE_MS } from '../tasks/inSlices';
+import { forEachInSlices, letOthersWork, SLICE_MS } from '../tasks/inSlices';
 import { differingFields, recordSave } from './recordSave';
 import { recordDeletion } from './savedWrites';
 import { deletedNoteOf, setAsideDeleted } from './setAside';

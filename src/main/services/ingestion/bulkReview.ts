@@ -1,7 +1,7 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type { CandidateStatus } from '../../../shared/types/ingestion';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { deleteCandidatesByStatus, updateCandidateStatusBulk } from '../../db/queries/ingestion/candidates';
+import { letOthersWork } from '../tasks/inSlices';
 
 /** A ruling on 100,000 candidates takes a second. None depends on another, so they are written some at a time. */
 

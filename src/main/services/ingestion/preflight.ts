@@ -1,5 +1,4 @@
 import { basename } from 'node:path';
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
 import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai';
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/preflight';
@@ -15,6 +14,7 @@ import {
   unchosenNotice,
   usableIngestProviders,
 } from '../ai/apiKey';
+import { letOthersWork } from '../tasks/inSlices';
 import { timeExpectationFor } from '../upkeep/tuningEstimator/runTimes';
 import { chunkDocument } from './intake/chunker';
 import { prepareSourceContent, prepareSourceFile } from './intake/intake';

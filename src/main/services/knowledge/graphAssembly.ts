@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { byName } from '../../../shared/common/collator';
 import { arcId, characterNodeId, escId, locId, propId, subId } from '../../../shared/knowledge/graphIds';
 import { variantBaseName, variantLabelOf } from '../../../shared/records/variantNames';
@@ -20,6 +19,7 @@ import { listLocationProfiles } from '../../db/queries/records/locationProfiles'
 import { listPropProfiles } from '../../db/queries/records/propProfiles';
 import { listStoryArcs } from '../../db/queries/records/storyArcs';
 import { countEventsByCharacter, countSharedEvents } from '../../db/queries/timeline/eventPresence';
+import { letOthersWork } from '../tasks/inSlices';
 import { addEdge, addNode, type Drawing, finishDrawing, newDrawing, pickProps } from './graphDrawing';
 
 const CHARACTER_META_KEYS: (keyof CharacterRecord)[] = [

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type Anthropic from '@anthropic-ai/sdk';
 import { type ClaudeBatchEntry, runClaudeBatch } from '../ai/anthropic/claudeBatch';
 import { isCutOff, toolInputOf } from '../ai/anthropic/claudeRequest';
@@ -7,6 +6,7 @@ import { type GeminiBatchResult, runGeminiBatch } from '../ai/gemini/geminiBatch
 import { isCompleteAnswer } from '../ai/gemini/geminiClient';
 import type { OnResult } from '../ai/ollama/localLane';
 import { readStructuredJson } from '../ai/structuredOutput';
+import { letOthersWork } from '../tasks/inSlices';
 
 export interface LaneBatch extends Omit<BatchJob, 'onRows'> {
   /** Told of each answer when its batch ends: a big job is several batches, and may be stopped between two. */

@@ -1,8 +1,8 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type Anthropic from '@anthropic-ai/sdk';
 import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { asList, isOneOf, isRecord, textOrNull } from '../../../shared/common/unknownValues';
 import type { LaneTool } from '../ai/structuredOutput';
+import { letOthersWork } from '../tasks/inSlices';
 import { type Answer, claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
 

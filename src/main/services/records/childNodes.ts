@@ -37,7 +37,7 @@ export function recordNodesWithChildren<Stored extends { name: string }, Part>(
     );
 
   return {
-    async put(graph, given) {
+    async put(graph, given, options) {
       const parts = new Map<unknown, GraphRow>();
       for (const record of given) {
         for (const part of ((record as GraphRow)[field] as Part[] | undefined) ?? []) {
@@ -47,11 +47,8 @@ export function recordNodesWithChildren<Stored extends { name: string }, Part>(
       }
       // Given without a wait between them, these can't be parted by another save of the same record.
       await Promise.all([
-        removeParts(
-          graph,
-          given.map(({ name }) => name),
-        ),
-        records.put(graph, given),
+        removeParts(graph, options?.areNew ? [] : given.map(({ name }) => name)),
+        records.put(graph, given, options),
         putNodes(graph, partTable, [...parts.values()]),
         graph.writeRows(
           `MATCH (r:${table} {name: row.owner}) MATCH (part:${partTable} {${partKey}: row.part}) CREATE (r)-[:${edge}]->(part)`,

@@ -27,18 +27,28 @@ export const nodeOf = (table: NodeTable, given: GraphRow): GraphParams =>
     Object.entries(NODE_PROPERTIES[table]).map(([property, type]) => [property, asDeclared[type](given[property])]),
   );
 
+/** `areNew` is for whoever knows that the graph has none of them; where it has one, the write fails. */
+export interface PutOptions {
+  areNew?: boolean;
+}
+
 /**
  * Puts nodes in the place of those with the same keys, whose edges go with them. Changing a node instead would cost a
  * third of a megabyte each time: the engine keeps all earlier values until the graph is closed.
  */
-export async function putNodes(graph: GraphClient, table: NodeTable, given: GraphRow[]): Promise<void> {
+export async function putNodes(
+  graph: GraphClient,
+  table: NodeTable,
+  given: GraphRow[],
+  { areNew }: PutOptions = {},
+): Promise<void> {
   const key = keyOf(table);
   const nodes = given.map((node) => nodeOf(table, node));
   const properties = Object.keys(NODE_PROPERTIES[table]).map((property) => `${property}: row.${property}`);
   await Promise.all([
     graph.writeRows(
       `MATCH (n:${table} {${key}: row.${key}}) DETACH DELETE n`,
-      nodes.map((node) => ({ [key]: node[key] as GraphValue })),
+      areNew ? [] : nodes.map((node) => ({ [key]: node[key] as GraphValue })),
     ),
     graph.writeRows(`CREATE (:${table} {${properties.join(', ')}})`, nodes),
   ]);
@@ -54,7 +64,7 @@ export async function inBatches<Item>(items: readonly Item[], write: (some: Item
 /** One kind of record as the graph holds it. */
 export interface RecordNodes<Stored> {
   /** Writes whole records, one or some hundred at a time. */
-  put(graph: GraphClient, records: Stored[]): Promise<void>;
+  put(graph: GraphClient, records: Stored[], options?: PutOptions): Promise<void>;
   get(graph: GraphClient, ref: string | number): Promise<Stored | null>;
   /** All of them, by their keys. */
   list(graph: GraphClient): Promise<Stored[]>;
@@ -69,7 +79,7 @@ export function recordNodes<Stored>(
 ): RecordNodes<Stored> {
   const key = keyOf(table);
   return {
-    put: (graph, records) => putNodes(graph, table, records.map(toNode) as GraphRow[]),
+    put: (graph, records, options) => putNodes(graph, table, records.map(toNode) as GraphRow[], options),
     async get(graph, ref) {
       const [node] = await graph.query(`MATCH (r:${table} {${key}: $ref}) RETURN ${propertiesOf('r', table)}`, { ref });
       return node ? fromNode(node) : null;

@@ -2,14 +2,19 @@ import { hasSeries, openDatabasePath } from '../../db/database';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
 import { graphMirrorsThisSeries } from '../graph/mirror';
+import type { PutOptions } from '../records/recordNodes';
 import { type BatchWriter, blankCounts, fillGraph, type GraphRebuildCounts } from './fillGraph';
 
 export type { GraphRebuildCounts } from './fillGraph';
 
 const log = createLogger('GraphRebuild');
 
-function fillFromOpenSeries(graph: GraphClient, writeBatch: BatchWriter): Promise<GraphRebuildCounts> {
-  if (hasSeries()) return fillGraph(graph, writeBatch);
+function fillFromOpenSeries(
+  graph: GraphClient,
+  writeBatch: BatchWriter,
+  options?: PutOptions,
+): Promise<GraphRebuildCounts> {
+  if (hasSeries()) return fillGraph(graph, writeBatch, options);
   log.info('No active series DB — skipping graph rebuild');
   return Promise.resolve(blankCounts());
 }
@@ -38,13 +43,12 @@ export function onRebuildEnded(listener: () => void): void {
 async function renew(graph: GraphClient, rebuild: Rebuild, earlier?: Rebuild): Promise<GraphRebuildCounts> {
   await earlier?.ended?.catch(() => undefined);
   const path = openDatabasePath();
+  const unlessOvertaken: BatchWriter = (write) => {
+    if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
+    return write();
+  };
   try {
-    const counts = await graph.renew((fresh) =>
-      fillFromOpenSeries(fresh, (write) => {
-        if (rebuild.isOvertaken) throw new Error('A newer rebuild of the graph has begun.');
-        return write();
-      }),
-    );
+    const counts = await graph.renew((fresh) => fillFromOpenSeries(fresh, unlessOvertaken, { areNew: true }));
     filledFrom.set(graph, path);
     return counts;
   } catch (failure) {
@@ -76,6 +80,12 @@ export async function rebuildGraphReplacingAll(graph: GraphClient): Promise<Grap
     (failure) => (rebuild.isOvertaken ? lastCounts(graph) : Promise.reject(failure)),
   );
   return rebuild.counts;
+}
+
+/** No rebuild of this graph begins before `moment`. Who asks the graph waits as for one that is under way. */
+export function deferRebuilds(graph: GraphClient, moment: Promise<void>): void {
+  const counts = moment.then(blankCounts);
+  latest.set(graph, { isOvertaken: false, ended: counts, counts });
 }
 
 const lastCounts = (graph: GraphClient) => latest.get(graph)?.counts as Promise<GraphRebuildCounts>;

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { onPlaceDataChanged } from '../../db/queries/map/mapPlaces';
 import { listChapterStates } from '../../db/queries/records/chapterStates';
@@ -26,16 +25,17 @@ import { createTieEdges } from '../records/characters/characterTies';
 import { draftNodes } from '../records/draftGraph';
 import { locationNodes } from '../records/locationGraph';
 import { propNodes } from '../records/propGraph';
-import { inBatches, type RecordNodes } from '../records/recordNodes';
+import { inBatches, type PutOptions, type RecordNodes } from '../records/recordNodes';
 import { referenceNodes, roleNodes } from '../records/roleRefGraph';
 import { secretNodes } from '../records/secretGraph';
 import { seriesBibleNodes } from '../records/seriesBibleGraph';
+import { letOthersWork } from '../tasks/inSlices';
 
 const log = createLogger('GraphRebuild');
 
 /** Writes some of what a rebuild puts into the graph; a rebuild that was overtaken stops there. */
 export type BatchWriter = (write: () => Promise<void>) => Promise<void>;
-type Fill = (graph: GraphClient, writeBatch: BatchWriter) => Promise<number>;
+type Fill = (graph: GraphClient, writeBatch: BatchWriter, options: PutOptions) => Promise<number>;
 
 /** When the graph turns down more records of one kind than this, the fault is its own. */
 const MOST_UNFIT = 50;
@@ -53,13 +53,16 @@ async function putFitting<Stored>(put: (records: Stored[]) => Promise<void>, rec
 
 const all =
   <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
-  async (graph, writeBatch) => {
+  async (graph, writeBatch, options) => {
     // To read thousands of records takes a while, and so does handing them over: others have their turn in between.
     await letOthersWork();
     const records = list();
     await letOthersWork();
     const unfit: string[] = [];
-    await inBatches(records, (some) => writeBatch(() => putFitting((few) => nodes.put(graph, few), some, unfit)));
+    // A write that failed may have left a part behind, so no record is new after it.
+    const put = (some: Stored[]) =>
+      nodes.put(graph, some, options).catch(() => putFitting((few) => nodes.put(graph, few), some, unfit));
+    await inBatches(records, (some) => writeBatch(() => put(some)));
     warnOf(unfit, 'record(s) could NOT be put into the graph whole. They remain in SQLite:');
     return records.length - unfit.length;
   };
@@ -178,11 +181,15 @@ async function keepPlaceSources(): Promise<void> {
 }
 
 /** Writes all that the series in force holds into a graph. */
-export async function fillGraph(graph: GraphClient, writeBatch: BatchWriter): Promise<GraphRebuildCounts> {
+export async function fillGraph(
+  graph: GraphClient,
+  writeBatch: BatchWriter,
+  options: PutOptions = {},
+): Promise<GraphRebuildCounts> {
   const counts = blankCounts();
   for (const kind of Object.keys(RECORDS) as MirroredRecords[]) {
     await writeBatch(async () => refreshRows(kind));
-    counts[kind] = await RECORDS[kind](graph, writeBatch);
+    counts[kind] = await RECORDS[kind](graph, writeBatch, options);
   }
   const known = new Set(listCharacterNames());
   Object.assign(counts, await fillTies(graph, known, writeBatch), await fillSkills(graph, known, writeBatch));

@@ -1,7 +1,6 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { safeName } from '../../../shared/common/safeName';
 import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
 import type { SeriesRecord } from '../../../shared/types/series';
@@ -9,6 +8,7 @@ import { type DocumentText, type ReadableTables, readTables } from '../../db/que
 import { followLinks } from '../../files/followLinks';
 import { isInside } from '../../files/isInside';
 import { writeWhole } from '../../files/writeWhole';
+import { letOthersWork } from '../tasks/inSlices';
 
 /** A copy for people, as Markdown and pictures. It is never read back. */
 

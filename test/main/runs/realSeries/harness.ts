@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
 import { digestAll, withCopyOfSeries, withOpenedSeries } from '../../../../src/main/runs/kit/realSeries';
 import { createStandIn, listenOnLoopback } from '../../../../src/main/runs/kit/standIn';
+import { skipWithoutSandbox } from '../../../desktop/sandbox';
 import { databasesIn, generateInstallation } from './installation';
 
 /** Starts the built program on a generated installation. Each case gets it fresh. */
@@ -36,6 +37,8 @@ export interface RunCase extends Start {
   name: string;
   /** Serves a stand-in at `modelHost`, which `OLLAMA_HOST` names. */
   model?: Parameters<typeof createStandIn>[0];
+  /** It opens a window in the browser's sandbox. */
+  needsSandbox?: true;
   /** Further starts on the same installation. */
   next?: Start[];
 }
@@ -111,8 +114,9 @@ export function testRuns(cases: RunCase[]): void {
   });
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
-  for (const { name, model, next = [], ...first } of cases) {
-    test(name, async () => {
+  for (const { name, model, needsSandbox, next = [], ...first } of cases) {
+    test(name, async (context) => {
+      if (needsSandbox) await skipWithoutSandbox(context);
       const [home, userData] = [homeIn(), userDataIn()];
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
       cpSync(join(folder, 'generated'), home, { recursive: true });

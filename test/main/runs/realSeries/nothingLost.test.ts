@@ -1,4 +1,4 @@
-import { readFileSync, symlinkSync } from 'node:fs';
+import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { upsertNote } from '../../../../src/main/db/queries/records/roleRefNotes';
@@ -12,6 +12,7 @@ const censusIn = ({ cwd }: Scratch) => JSON.parse(readFileSync(join(cwd, '.chart
 testRuns([
   {
     name: 'the nothing-lost measure goes through its five stages on copies',
+    needsSandbox: true,
     variables,
     prepare(at) {
       symlinkSync(join(import.meta.dirname, '../../../../out'), join(at.cwd, 'out'), 'junction');
@@ -40,8 +41,9 @@ testRuns([
   {
     name: 'without a built page it fails, and still writes what the other stages found',
     variables,
+    prepare: (at) => writeFileSync(at.demo, 'no database'.repeat(100)),
     code: 1,
-    says: 'PART D THREW',
+    says: [/⚠️ choreography-demo: \d+ table\(s\) could not be read/, 'PART D THREW'],
     check: (at) =>
       expect(censusIn(at)).toMatchObject({ A75: { listed: true }, D: { threw: expect.any(String) }, liveIntact: true }),
     next: [

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
@@ -43,11 +43,15 @@ testRuns([
         check: (at) => expect(reportIn(at, '89-01', 'fingerprint.json')).toMatchObject({ ok: 1, total: 2 }),
       },
       {
-        prepare: (at) => rmSync(join(at.userData, 'series'), { recursive: true }),
+        // An empty file opens as a database, and must not pass for a series that was read.
+        prepare(at) {
+          for (const dbPath of [at.main, at.second, at.third, at.demo]) writeFileSync(dbPath, '');
+        },
         ...on('KELMO_REREAD_MEASURE'),
         code: 1,
         says: 'There is no series',
       },
+      { ...on('KELMO_JUMP_PACE_CENSUS'), code: 1, says: 'is not the database of a series' },
       { ...on('KELMO_READING_PACKET_MEASURE'), code: 1, says: /"documents":\[\].*"ollama":\[\{"error"/ },
     ],
   },

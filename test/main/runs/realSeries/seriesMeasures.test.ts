@@ -16,6 +16,8 @@ import { BOOK_TEXT, QUOTES } from './installation';
 
 const INTACT = /live files before = after: YES \(\d+ files\)/;
 
+const NO_DATABASE = 'no database'.repeat(100);
+
 const on =
   (variable: string, more: Record<string, string> = {}) =>
   () => ({ [variable]: '1', ...more });
@@ -110,10 +112,18 @@ testRuns([
     ],
     next: [
       {
-        prepare: (at) => rmSync(at.main),
+        prepare(at) {
+          rmSync(at.main);
+          writeFileSync(at.demo, NO_DATABASE);
+        },
         variables: on('KELMO_DEADENDS_MEASURE'),
         code: 1,
-        says: ['main-series: NOT ON DISK', '── second-series · 1 frame(s)', 'FAILURES: 1'],
+        says: [
+          'FAILED: choreography-demo: ',
+          'main-series: NOT ON DISK',
+          '── second-series · 1 frame(s)',
+          'FAILURES: 2',
+        ],
       },
     ],
   },
@@ -129,12 +139,26 @@ testRuns([
     ],
     next: [
       {
-        prepare: (at) => writeFileSync(at.demo, 'no database'.repeat(100)),
+        prepare: (at) => writeFileSync(at.demo, NO_DATABASE),
         variables: on('KELMO_BUNDLE_MEASURE'),
         code: 1,
         says: ['choreography-demo | THREW ❌', 'third-series | characters 0', 'RESULT: 1 difference(s) ❌'],
       },
     ],
+  },
+  {
+    name: 'the bundle measure sees rows that are lost on the way, also in a table without a cell of its own',
+    // The bundle's writer shortens the path in its copy, which sets the trigger off there.
+    prepare: (at) =>
+      changeSeries(
+        at.second,
+        "UPDATE documents SET source_path = '/home/mara/book.md'",
+        `CREATE TRIGGER loses AFTER UPDATE OF source_path ON documents
+         BEGIN DELETE FROM prop_profiles; DELETE FROM bible_fact_evidence; END`,
+      ),
+    variables: on('KELMO_BUNDLE_MEASURE'),
+    code: 1,
+    says: [/second-series .* props 1→0 ❌ .* bible_fact_evidence \d+→0 ❌/, 'RESULT: 2 difference(s) ❌'],
   },
   {
     name: 'the created-doors measure shows the History of what each door makes',

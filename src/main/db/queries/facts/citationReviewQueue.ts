@@ -25,6 +25,7 @@ import type {
 import type { WithdrawnSupport } from '../../../../shared/types/facts';
 import { getDatabase, getRawDatabase, inTransaction, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
+import { CITES_NOTHING } from '../../tables/checks';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
 import { getDocument } from './documents';
@@ -203,8 +204,9 @@ export function backfillCitationReviewQueue(): { seen: number; inserted: number 
       .select({ evidence: bibleFactEvidence, fact: bibleFacts })
       .from(bibleFactEvidence)
       .innerJoin(bibleFacts, eq(bibleFacts.id, bibleFactEvidence.factId))
-      .where(eq(bibleFactEvidence.locator, 'human_review'))
-      .orderBy(sql`${bibleFactEvidence}.rowid`)
+      // The first condition is that of an index, which spares reading all evidence at every opening.
+      .where(and(sql.raw(CITES_NOTHING), eq(bibleFactEvidence.locator, 'human_review')))
+      .orderBy(sql`+${bibleFactEvidence}.rowid`)
       .all();
     const known = new Set(
       series

@@ -8,6 +8,7 @@ import { PERSONA, type RelatedRows, savedForm } from './savedForms';
 import {
   changedOwners,
   isSameRow,
+  ownersOf,
   type Row,
   recordOf,
   recordsByOwner,
@@ -75,7 +76,7 @@ interface RecordSnapshot {
 
 function readRecords(kind: ListedKind): { snapshot: TableSnapshot; rows: Map<string, Row> } {
   const snapshot: TableSnapshot = snapshotTable(TABLES[kind], ['name']);
-  return { snapshot, rows: new Map(snapshot.rows.map((row) => [snapshot.ownersOf(row)[0] as string, row])) };
+  return { snapshot, rows: new Map(snapshot.rows.map((row) => [ownersOf(row)[0] as string, row])) };
 }
 
 export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot {

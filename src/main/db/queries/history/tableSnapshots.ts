@@ -1,43 +1,45 @@
-import { getTableColumns } from 'drizzle-orm';
+import { getTableColumns, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { getDatabase } from '../../database';
 
 /**
- * Whole tables at one moment, for whoever compares thousands of rows and then looks at a few: rows stay as the database
- * hands them out, and become records only when somebody asks for them.
+ * Whole tables at one moment, for whoever compares thousands of rows and then looks at a few: a row is one text, and
+ * becomes a record only when somebody asks for it. To hold each of its values apart would take twice as long.
  */
 
-export type Row = unknown[];
+/** Its values as a JSON list, and the names of the records that it belongs to. */
+export type Row = [values: string, ...owners: string[]];
 
 export interface TableSnapshot<Table extends SQLiteTable = SQLiteTable> {
   table: Table;
   rows: Row[];
-  /** The names of the records that a row belongs to. */
-  ownersOf(row: Row): string[];
 }
+
+export const ownersOf = (row: Row): string[] => row.slice(1);
 
 export function snapshotTable<Table extends SQLiteTable>(
   table: Table,
   owners: (keyof Table['$inferSelect'] & string)[],
   order: SQLiteColumn[] = [],
 ): TableSnapshot<Table> {
-  const fields = Object.keys(getTableColumns(table));
-  const places = owners.map((owner) => fields.indexOf(owner));
-  const query = getDatabase().select().from(table);
-  return {
-    table,
-    rows: query.orderBy(...order).values() as Row[],
-    ownersOf: (row) => places.map((place) => row[place] as string),
-  };
+  const columns: Record<string, SQLiteColumn> = getTableColumns(table);
+  const values = sql`json_array(${sql.join(Object.values(columns), sql`, `)})`;
+  const named = Object.fromEntries(owners.map((owner) => [owner, columns[owner] as SQLiteColumn]));
+  const query = getDatabase()
+    .select({ values, ...named })
+    .from(table);
+  return { table, rows: query.orderBy(...order).values() as Row[] };
 }
 
-export const recordOf = <Table extends SQLiteTable>({ table }: TableSnapshot<Table>, row: Row): Table['$inferSelect'] =>
-  Object.fromEntries(
+export function recordOf<Table extends SQLiteTable>({ table }: TableSnapshot<Table>, row: Row): Table['$inferSelect'] {
+  const values: unknown[] = JSON.parse(row[0]);
+  return Object.fromEntries(
     Object.entries(getTableColumns(table)).map(([field, column], at) => [
       field,
-      row[at] === null ? null : column.mapFromDriverValue(row[at]),
+      values[at] === null ? null : column.mapFromDriverValue(values[at]),
     ]),
   );
+}
 
 /** Sorts the rows under the names they belong to, and answers the records under one of them. */
 export function recordsByOwner<Table extends SQLiteTable>(
@@ -45,7 +47,7 @@ export function recordsByOwner<Table extends SQLiteTable>(
 ): (name: string) => Table['$inferSelect'][] {
   const groups = new Map<string, Row[]>();
   for (const row of snapshot.rows) {
-    for (const name of new Set(snapshot.ownersOf(row))) {
+    for (const name of new Set(ownersOf(row))) {
       const group = groups.get(name);
       if (group) group.push(row);
       else groups.set(name, [row]);
@@ -55,7 +57,7 @@ export function recordsByOwner<Table extends SQLiteTable>(
 }
 
 export const isSameRow = (one: Row | undefined, other: Row | undefined): boolean =>
-  one !== undefined && other !== undefined && one.every((value, at) => value === other[at]);
+  one !== undefined && one[0] === other?.[0];
 
 /** The names in the rows that a table has lost or gained. Most rows begin or end it both times, which is quick to see. */
 export function changedOwners(before: TableSnapshot, after: TableSnapshot): string[] {
@@ -65,8 +67,7 @@ export function changedOwners(before: TableSnapshot, after: TableSnapshot): stri
   while (head < shorter && isSameRow(was[head], is[head])) head += 1;
   let tail = 0;
   while (tail < shorter - head && isSameRow(was.at(-1 - tail), is.at(-1 - tail))) tail += 1;
-  const between = (rows: Row[]) =>
-    new Map(rows.slice(head, rows.length - tail).map((row) => [JSON.stringify(row), row]));
+  const between = (rows: Row[]) => new Map(rows.slice(head, rows.length - tail).map((row) => [row[0], row]));
   const [old, fresh] = [between(was), between(is)];
-  return [...old, ...fresh].flatMap(([text, row]) => (old.has(text) && fresh.has(text) ? [] : before.ownersOf(row)));
+  return [...old, ...fresh].flatMap(([text, row]) => (old.has(text) && fresh.has(text) ? [] : ownersOf(row)));
 }

@@ -5,7 +5,7 @@ import { asList, asText, parseJson, valueAt } from '../../../../shared/common/un
 import { BUNDLE_DIRS } from '../../../../shared/exchange/bundleFormat';
 import { RETIRED_RELATIONSHIP_TYPES } from '../../../../shared/records/vocabularySeeds';
 import { getRawDatabase, type RawDatabase, readSeriesFile } from '../../../db/database';
-import { columnsOf, rowCount, tableExists } from '../../../db/upgrade/probes';
+import { columnsOf, listTables, rowCount, tableExists } from '../../../db/upgrade/probes';
 import { sha256File } from '../../../files/filePieces';
 import { importBundle } from '../../../services/exchange/bundle/importBundle';
 import { writeBundle } from '../../../services/exchange/bundle/writeBundle';
@@ -16,13 +16,14 @@ import {
   megabytes,
   printLines,
   readCopyOfSeries,
+  requireSeriesIn,
   startClock,
   tally,
   when,
   withCopyOfSeries,
-  withReceivingRegistry,
   withWorkFolder,
 } from '../../kit/realSeries';
+import { withRegistryIn } from '../../kit/series';
 
 /** Whether every series of this computer arrives whole when it is sent as a bundle. */
 
@@ -117,6 +118,29 @@ async function compareDatabases(live: RawDatabase, importedPath: string): Promis
   return [...cells, { text: `History DIFFERS ❌ ${sent.digest}/${arrived.digest}`, isFailure: true }];
 }
 
+/** Keys are not to travel, and the search index is made again. */
+const NOT_CARRIED = /^saved_credentials$|^search_index/;
+
+const rowsOfOtherTables = (raw: RawDatabase): Map<string, number> =>
+  new Map(
+    listTables(raw)
+      .filter((table) => !Object.values(COUNTED).includes(table) && !NOT_CARRIED.test(table))
+      .map((table) => [table, rowCount(raw, table)]),
+  );
+
+/** Citations, chapters, scenes and maps have a cell only when they lose rows that a mere upgrade would have kept. */
+async function lossesInOtherTables(live: RawDatabase, importedPath: string): Promise<Cell[]> {
+  const countInForce = () => rowsOfOtherTables(getRawDatabase());
+  const arrived = readSeriesFile(importedPath, countInForce);
+  const hasFewerThan = (table: string, count = 0) => (arrived.get(table) ?? 0) < count;
+  const shrunk = [...rowsOfOtherTables(live)].filter(([table, count]) => hasFewerThan(table, count));
+  if (shrunk.length === 0) return [];
+  const upgraded = await withCopyOfSeries(live.name, countInForce);
+  return shrunk
+    .filter(([table]) => hasFewerThan(table, upgraded.get(table)))
+    .map(([table, count]) => countCell(table, count, arrived.get(table) ?? ABSENT));
+}
+
 async function pictureHashesIn(seriesFolder: string): Promise<Map<string, string>> {
   const media = join(seriesFolder, 'media');
   const hashes = new Map<string, string>();
@@ -151,6 +175,7 @@ interface RoundTrip {
 
 const sendAndCompare = ({ slug, folder, dbPath }: LiveSeries, tempDir: string, userDataDir: string) =>
   readCopyOfSeries(dbPath, async (live): Promise<RoundTrip> => {
+    requireSeriesIn(live.name, dbPath);
     const elapsedMs = startClock();
     const { destFile, bytes } = await writeBundle({
       series: { name: slug, slug, description: '' },
@@ -162,7 +187,12 @@ const sendAndCompare = ({ slug, folder, dbPath }: LiveSeries, tempDir: string, u
     const { cells, onlyInSaves, savesNamePictures } = await comparePictures(live, folder, dirname(importedPath));
     return {
       slug,
-      cells: [...(await compareDatabases(live, importedPath)), ...cells, cost],
+      cells: [
+        ...(await compareDatabases(live, importedPath)),
+        ...(await lossesInOtherTables(live, importedPath)),
+        ...cells,
+        cost,
+      ],
       onlyInSaves,
       restorePath: savesNamePictures ? importedPath : undefined,
     };
@@ -203,7 +233,7 @@ async function measureEverySeries(folder: string): Promise<0 | 1> {
   if (everySeries.length === 0) throw new Error(`There is no series in ${root}.`);
   const userDataDir = join(folder, 'userData');
   const trips: RoundTrip[] = [];
-  await withReceivingRegistry(userDataDir, async () => {
+  await withRegistryIn(userDataDir, async () => {
     for (const series of everySeries) {
       const trip = await sendAndCompare(series, folder, userDataDir).catch((failure) => ({
         slug: series.slug,

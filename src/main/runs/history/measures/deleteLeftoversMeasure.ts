@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { asList } from '../../../../shared/common/unknownValues';
 import { getRawDatabase } from '../../../db/database';
-import { listRecordSaves } from '../../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../../db/queries/history/savedForms';
 import { listTables } from '../../../db/upgrade/probes';
 import type { GraphClient } from '../../../services/graph/GraphClient';
@@ -33,7 +32,7 @@ import {
   withFilledGraph,
   withWorkFolder,
 } from '../../kit/realSeries';
-import { listNames, type MeasuredKind, RECORD_TABLES } from './recordTables';
+import { countSavesOf, listNames, type MeasuredKind, RECORD_TABLES } from './recordTables';
 
 /** What still names a record after it is deleted, and what a new record of that name inherits. */
 
@@ -155,7 +154,7 @@ async function measureKind(graph: GraphClient, { kind, remove, makeEmpty }: Kind
     return { none: true };
   }
   const { ref, hits } = picked;
-  const countSaves = () => listRecordSaves(kind, ref).length;
+  const countSaves = () => countSavesOf(kind, ref);
   const [lists, histBefore, heldBefore] = [listSizesOf(kind, ref), countSaves(), whereHeld(ref, others)];
   say(
     `\n── ${kind}: "${ref}" — named ${hits}× in other tables (the most in this kind) · its own lists ${JSON.stringify(lists)}`,

@@ -1,4 +1,4 @@
-import { selectRows } from '../../kit/realSeries';
+import { countIn, selectRows } from '../../kit/realSeries';
 
 /** The measures read the tables themselves, so that they don't go by the code they measure. */
 
@@ -17,6 +17,12 @@ export const RECORD_TABLES = {
 export type MeasuredKind = keyof typeof RECORD_TABLES;
 
 const NAMED_TABLES = { ...RECORD_TABLES, lexicon: { table: 'lexicon_terms', column: 'name' } };
+
+const OF_SUBJECT = 'WHERE subject_kind = ? AND subject_ref = ?';
+
+export const countFactsOf = (kind: string, ref: string): number => countIn(`bible_facts ${OF_SUBJECT}`, kind, ref);
+
+export const countSavesOf = (kind: string, ref: string): number => countIn(`record_saves ${OF_SUBJECT}`, kind, ref);
 
 /** In the order of the table. */
 export function listNames(kind: keyof typeof NAMED_TABLES): string[] {

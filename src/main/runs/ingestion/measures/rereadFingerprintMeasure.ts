@@ -22,26 +22,26 @@ interface Row {
   holds: boolean;
 }
 
-function addRows(raw: RawDatabase, series: string, rows: Row[]): void {
-  if (!tableExists(raw, 'documents')) return;
-  const documents = raw.prepare<[], Record<string, unknown>>(
-    'SELECT title, kind, content, content_hash FROM documents',
-  );
+/** Answers whether the database is one that stores texts. */
+function addRows(raw: RawDatabase, series: string, rows: Row[]): boolean {
+  if (!tableExists(raw, 'documents')) return false;
+  const documents = raw.prepare<[], Record<string, unknown>>('SELECT * FROM documents');
   for (const { title, kind, content, content_hash } of documents.iterate()) {
     const holds = fingerprintHolds(asText(content), asText(content_hash));
     rows.push({ series, document: asText(title), kind: asText(kind), holds });
   }
+  return true;
 }
 
 /** Which stored texts can still be read again: one that has lost its fingerprint would be filed as another book. */
 export async function runRereadFingerprintMeasure(): Promise<0 | 1> {
   const folder = makeReportFolder(PLAN, process.env.KELMO_REREAD_MEASURE_OUT);
-  const allSeries = listLiveSeries();
+  let seriesRead = 0;
   const rows: Row[] = [];
   const failed: { series: string; reason: string }[] = [];
-  for (const { slug, dbPath } of allSeries) {
+  for (const { slug, dbPath } of listLiveSeries()) {
     try {
-      await readCopyOfSeries(dbPath, (raw) => addRows(raw, slug, rows));
+      if (await readCopyOfSeries(dbPath, (raw) => addRows(raw, slug, rows))) seriesRead += 1;
     } catch (failure) {
       failed.push({ series: slug, reason: messageOf(failure) });
     }
@@ -50,11 +50,11 @@ export async function runRereadFingerprintMeasure(): Promise<0 | 1> {
   const ok = rows.filter(({ holds }) => holds).length;
   printLines([
     `REREAD FINGERPRINT (${PLAN}) · ${new Date().toISOString()} · ${liveSeriesRoot()} (read-only)`,
-    ...when(allSeries.length === 0, '  There is no series in that folder.'),
+    ...when(seriesRead + failed.length === 0, '  There is no series in that folder.'),
     ...rows.map((row) => `  ${row.holds ? 'holds  ' : 'DIFFERS'} ${row.series} · "${row.document}" (${row.kind})`),
     ...failed.map(({ series, reason }) => `  UNREAD ${series}: ${reason}`),
     `REREAD_FINGERPRINT ${ok}/${rows.length} hold · ${failed.length} series unread`,
   ]);
   writeJson(join(folder, 'fingerprint.json'), { ok, total: rows.length, rows, failed });
-  return allSeries.length > 0 && ok === rows.length && failed.length === 0 ? 0 : 1;
+  return seriesRead > 0 && ok === rows.length && failed.length === 0 ? 0 : 1;
 }

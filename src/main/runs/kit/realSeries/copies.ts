@@ -11,10 +11,10 @@ import {
   readSeriesFile,
   schema,
 } from '../../../db/database';
-import { closeRegistry, initRegistry, registryPathIn } from '../../../db/registry';
+import { registryPathIn } from '../../../db/registry';
 import { listTables } from '../../../db/upgrade/probes';
 import { removeDatabase } from '../../../files/databaseFiles';
-import { withTemporaryFolder } from '../series';
+import { withRegistryIn, withTemporaryFolder } from '../series';
 import { contentFilesOf, hashDatabases } from './liveFiles';
 import type { LiveSeries } from './liveSeries';
 
@@ -69,6 +69,7 @@ export async function copySeries(dbPath: string, copyPath: string): Promise<void
 export async function copySeriesInto(parent: string, { slug, dbPath }: LiveSeries): Promise<string> {
   const copyPath = join(parent, slug, basename(dbPath));
   await copySeries(dbPath, copyPath);
+  requireSeriesIn(copyPath, dbPath);
   return copyPath;
 }
 
@@ -130,10 +131,5 @@ export const readCopyThroughStores = <T>(dbPath: string, job: Parameters<typeof 
 export const withCopyOfRegistry = <T>(registryPath: string, job: () => T | Promise<T>): Promise<T> =>
   withTemporaryFolder(async (folder) => {
     if (existsSync(registryPath)) await copyDatabaseFiles(registryPath, registryPathIn(folder));
-    initRegistry(registryPathIn(folder));
-    try {
-      return await job();
-    } finally {
-      closeRegistry();
-    }
+    return withRegistryIn(folder, job);
   });

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { groupBy } from '../../../../shared/common/groupBy';
+import { messageOf } from '../../../../shared/common/unknownValues';
 import { writeWhole } from '../../../files/writeWhole';
 
 /** What a run prints, and the files it leaves in the working folder. */
@@ -11,6 +12,15 @@ export const printLines = (lines: string[]): void => console.log(lines.join('\n'
 export const when = (holds: unknown, ...lines: string[]): string[] => (holds ? lines : []);
 
 export const traceOf = (failure: unknown): string => (failure instanceof Error && failure.stack) || String(failure);
+
+/** What a tried write answers in a few words. That it throws is a finding too. */
+export async function answerOf(act: () => string | Promise<string>): Promise<string> {
+  try {
+    return await act();
+  } catch (failure) {
+    return `THREW: ${messageOf(failure)}`;
+  }
+}
 
 export function refuse(name: string, reason: string, ...advice: string[]): 1 {
   printLines([`${name} FAILED: ${reason}`, ...advice]);

@@ -1,13 +1,21 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { closeRegistry, initRegistry, registryPathIn } from '../../../db/registry';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { rebuildGraphReplacingAll } from '../../../services/series/GraphRebuilder';
 import { withGraph } from '../graph';
 import { copySeries, requireSeriesIn, withOpenedSeries } from './copies';
 
 /** Where a measure keeps its copies, bundles and imports. */
+
+/** What was measured stands, also when its folder won't go. */
+function removeWorkFolder(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch {
+    console.log(`(temp not fully removed: ${folder})`);
+  }
+}
 
 /** A temporary folder named after its run. One that is kept is named in the last line. */
 export async function withWorkFolder<T>(
@@ -20,7 +28,7 @@ export async function withWorkFolder<T>(
     return await job(folder);
   } finally {
     if (isKept) console.log(`KEPT ${folder}`);
-    else rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    else removeWorkFolder(folder);
   }
 }
 
@@ -37,13 +45,3 @@ export const withFilledGraph = <T>(job: (graph: GraphClient) => Promise<T>): Pro
     await rebuildGraphReplacingAll(graph);
     return job(graph);
   });
-
-/** Makes a folder the user data of somebody who imports. */
-export async function withReceivingRegistry<T>(userDataDir: string, job: () => Promise<T>): Promise<T> {
-  initRegistry(registryPathIn(userDataDir));
-  try {
-    return await job();
-  } finally {
-    closeRegistry();
-  }
-}

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { locateQuotedRun } from '../../../../shared/disclosure/anchoring/locate';
 import {
   ANCHOR_RECOVERY_AT_SEAM,
@@ -21,6 +20,7 @@ import { listDisclosuresForFact } from '../../../db/queries/disclosure/factDiscl
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';
 import type { AnchorResolver } from '../../lanes/anchorResolver';
+import { letOthersWork } from '../../tasks/inSlices';
 import { anchoringFact } from '../anchoringFact';
 import { loadToldOrder, setDisclosure } from '../disclosures';
 import { countAnchored, countRefusal, emptyReport } from './report';

@@ -1,4 +1,4 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
+import { letOthersWork } from '../../tasks/inSlices';
 
 const SLICE_MS = 20;
 

@@ -1,10 +1,9 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai';
 import type { InferenceProposal, InferenceResult } from '../../../../shared/types/inference';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { InferenceEngine } from '../../lanes/inference';
-import { forEachInSlices } from '../../tasks/inSlices';
+import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
 import { writeInference } from './writeInference';
 

@@ -1,9 +1,8 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
 import type { ConnectionPrior } from '../../../../shared/types/extraction';
 import { eachChunkText, listSubjectNames, listTies } from '../../../db/queries/ingestion/priorSources';
-import { forEachInSlices } from '../../tasks/inSlices';
+import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { readOrNone } from './readOrNone';
 
 /** The ties that the bible holds, and the pairs of characters who share passages without one. */

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { isDeepStrictEqual as same } from 'node:util';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
@@ -15,6 +14,7 @@ import {
   type PlaceSource,
   upsertPlaceSource,
 } from '../../../db/queries/map/placeSourceRows';
+import { letOthersWork } from '../../tasks/inSlices';
 
 /** Solves the map afresh and writes nothing. A coordinate of the solver's own explains no other. */
 export function explainPositions(): PositionExplanation[] {

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
@@ -6,7 +5,7 @@ import { inTransaction, withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
 import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
 import { deleteEvent, listEvents, withEventActor, writeDerivedEvents } from '../../../db/queries/timeline/storyEvents';
-import { forEachInSlices } from '../../tasks/inSlices';
+import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { type DerivationPlan, planDerivation } from './plan';
 import { readEventSources } from './sources';
 

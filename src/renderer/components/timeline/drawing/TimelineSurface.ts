@@ -68,7 +68,7 @@ export class TimelineSurface {
     this.canvas = element('canvas', pinned, 'block');
     this.canvas.setAttribute('role', 'img');
     this.canvas.setAttribute('aria-label', 'The timeline');
-    this.playheadLine = element('div', pinned, 'pointer-events-none absolute bottom-0 left-0 w-[1.5px]');
+    this.playheadLine = element('div', pinned, 'pointer-events-none absolute bottom-0 left-0 w-[0.1rem]');
     this.listenToDrags();
     this.listenToZoom();
     this.listenToPointer();
@@ -89,7 +89,7 @@ export class TimelineSurface {
     this.scene = scene;
     this.sheet.style.height = `${surfaceHeightOf(scene.arrangement) * scene.textScale}px`;
     this.playheadLine.style.top = `${(REVEAL_Y - 8) * scene.textScale}px`;
-    this.playheadLine.style.background = `repeating-linear-gradient(${scene.palette.routeAccent} 0 4px, #0000 4px 7px)`;
+    this.playheadLine.style.background = `repeating-linear-gradient(${scene.palette.routeAccent} 0 0.25rem, #0000 0 0.45rem)`;
     this.zoomer.scaleExtent(zoomLimitsOf(scene.arrangement));
     this.fit();
   }

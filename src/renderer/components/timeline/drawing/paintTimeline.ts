@@ -20,7 +20,7 @@ import {
 import type { StoryEvent } from '../../../../shared/types/timeline';
 import type { TimelineTrack } from '../../../../shared/types/timelineModel';
 import type { CanvasPalette } from '../../../canvasPalette';
-import { circle, clipped, fitted, line, type Pen, stretch, text } from './pen';
+import { circle, clipped, fitted, fontOf, line, type Pen, stretch, text } from './pen';
 
 export interface Picture {
   view: Viewport;
@@ -57,7 +57,7 @@ function thinned<Item extends { pos: number }>(
 }
 
 function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): void {
-  const font = `11px ${fonts.sans}`;
+  const font = fontOf(11, fonts.sans);
   pen.font = font;
   line(pen, [MARGIN.left, AXIS_Y + 0.5, view.width - MARGIN.right, AXIS_Y + 0.5], palette.gridLine);
   for (const { x } of thinned(view, arrangement.ticks, () => null)) {
@@ -73,13 +73,13 @@ function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): vo
 }
 
 function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: TimelineTrack, y: number, lit: boolean) {
-  pen.font = `13px ${fonts.serif}`;
+  pen.font = fontOf(13, fonts.serif);
   const name = fitted(pen, track.entityRef, MARGIN.left - OVERHANG - NAME_X - 4);
   const unlit = selected ? palette.labelMuted : palette.label;
-  text(pen, name, NAME_X, y, `13px ${fonts.serif}`, lit ? palette.labelStrong : unlit);
+  text(pen, name, NAME_X, y, fontOf(13, fonts.serif), lit ? palette.labelStrong : unlit);
   pen.letterSpacing = '0.06em';
-  text(pen, track.entityKind.toUpperCase(), NAME_X, y + 11, `8px ${fonts.sans}`, palette.labelMuted);
-  pen.letterSpacing = '0px';
+  text(pen, track.entityKind.toUpperCase(), NAME_X, y + 11, fontOf(8, fonts.sans), palette.labelMuted);
+  pen.letterSpacing = '0em';
 }
 
 function paintLane(pen: Pen, picture: Picture, track: TimelineTrack, y: number, lit: boolean): void {
@@ -156,7 +156,7 @@ function paintMark(pen: Pen, { selected, palette }: Picture, mark: Mark, x: numb
 
 /** After the mark, or before the last one, and only as far as no other mark is covered. */
 function paintVariantLabels(pen: Pen, { view, arrangement, dragged, palette, fonts }: Picture): void {
-  pen.font = `9px ${fonts.sans}`;
+  pen.font = fontOf(9, fonts.sans);
   [pen.strokeStyle, pen.lineWidth, pen.lineJoin] = [palette.surface, 3, 'round'];
   const columns = [...groupBy(inView(view, arrangement.marks), ({ pos }) => xOf(view, pos))];
   for (const [place, [x, marks]] of columns.entries()) {
@@ -207,7 +207,7 @@ export function paintTimeline(pen: Pen, picture: Picture): void {
   const { view, fonts, palette } = picture;
   pen.clearRect(0, 0, view.width + 1, view.height + 1);
   paintAxis(pen, picture);
-  text(pen, 'Scenes', NAME_X, EVENT_ROW_Y + 4, `600 12px ${fonts.sans}`, palette.label);
+  text(pen, 'Scenes', NAME_X, EVENT_ROW_Y + 4, fontOf(12, fonts.sans, 600), palette.label);
   clipped(pen, MARGIN.left - OVERHANG, 0, view, () => paintGuide(pen, picture));
   paintLanes(pen, picture);
   clipped(pen, MARGIN.left - OVERHANG, 0, view, () => paintEvents(pen, picture));

@@ -4,6 +4,9 @@ import { MARGIN, NAME_TRUNCATE, OVERHANG, type Viewport, xOf } from '../../../..
 
 export type Pen = CanvasRenderingContext2D;
 
+/** The size at text scale 1: the pen's transform carries the scale. */
+export const fontOf = (size: number, family: string, weight = 400): string => `${weight} ${size}px ${family}`;
+
 export function line(pen: Pen, [x1, y1, x2, y2]: [number, number, number, number], colour: string, width = 1): void {
   pen.strokeStyle = colour;
   pen.lineWidth = width;

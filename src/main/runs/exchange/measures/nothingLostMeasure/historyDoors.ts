@@ -8,8 +8,8 @@ import {
   listVariantLinks,
   listVariantRulings,
 } from '../../../../db/queries/records/variants/entityVariants';
-import { columnsOf, rowCount } from '../../../../db/upgrade/probes';
-import { AUTHORS_SERIES, copySeriesInto, withOpenedSeries } from '../../../kit/realSeries';
+import { columnsOf } from '../../../../db/upgrade/probes';
+import { AUTHORS_SERIES, copySeriesInto, countIn, withOpenedSeries } from '../../../kit/realSeries';
 import type { Stage } from './stage';
 
 const SLUG = AUTHORS_SERIES.main;
@@ -57,7 +57,7 @@ const DOORS: Record<string, Act> = {
 };
 
 function pass(door: string, act: Act) {
-  const countSaves = () => rowCount(getRawDatabase(), 'record_saves');
+  const countSaves = () => countIn('record_saves');
   const savesBefore = countSaves();
   let did: string | null;
   try {
@@ -76,6 +76,7 @@ export const passHistoryDoors: Stage = async ({ series, folder, say }) => {
     say(`(no ${SLUG})`);
     return { skipped: true };
   }
+  say('(the stores are called directly; whether a channel adds a save around its store is not measured here)');
   return withOpenedSeries(await copySeriesInto(folder, live), () => {
     const rows = Object.entries(DOORS).map(([door, act]) => pass(door, act));
     for (const { door, did, savesBefore, savesAfter } of rows) {

@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { getInstallation } from '../../../../services/app/installation';
 import {
@@ -10,6 +9,7 @@ import {
   startTranscript,
   traceOf,
   watchInstallation,
+  withWorkFolder,
   writeJson,
 } from '../../../kit/realSeries';
 import { passHistoryDoors } from './historyDoors';
@@ -36,16 +36,16 @@ export async function runNothingLostMeasure(): Promise<0 | 1> {
   const userData = process.env.KELMO_NOTHINGLOST_ROOT || getInstallation().userDataFolder;
   const seriesRoot = join(userData, 'series');
   if (!existsSync(seriesRoot)) throw new Error(`no series folder under ${userData}`);
+  const series = listLiveSeries(seriesRoot);
+  if (series.length === 0) throw new Error(`There is no series in ${seriesRoot}.`);
   const reports = makeReportFolder(PLAN);
   const watch = await watchInstallation(userData);
-  const temporary = mkdtempSync(join(tmpdir(), 'nothing-lost-'));
   const { say, writeTo } = startTranscript();
-  try {
+  return withWorkFolder('nothing-lost-', async (temporary) => {
     const now = new Date().toISOString();
     say(`NOTHING LOST · ${PLAN} · ${now} · live ${userData} (copied, never opened) · temp ${temporary}`);
     say(`live files hashed: ${watch.before.size}`);
 
-    const series = listLiveSeries(seriesRoot);
     const census: Record<string, object> = {};
     let hasThrown = false;
     for (const [key, stage] of Object.entries(STAGES)) {
@@ -63,11 +63,5 @@ export async function runNothingLostMeasure(): Promise<0 | 1> {
     writeJson(join(reports, 'census.json'), { ...census, liveIntact: isIntact(files) });
     writeTo(join(reports, 'measure.log'));
     return !hasThrown && isIntact(files) ? 0 : 1;
-  } finally {
-    try {
-      rmSync(temporary, { recursive: true, force: true, maxRetries: 5 });
-    } catch {
-      say(`(temp not fully removed: ${temporary})`);
-    }
-  }
+  });
 }

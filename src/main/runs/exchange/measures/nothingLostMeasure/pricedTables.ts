@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { messageOf } from '../../../../../shared/common/unknownValues';
 import { BUNDLE_DB_ENTRY } from '../../../../../shared/exchange/bundleFormat';
 import { getRawDatabase, openReadOnlyDatabase, type RawDatabase } from '../../../../db/database';
-import { listTables, rowCount } from '../../../../db/upgrade/probes';
+import { listTables, rowCount, tableExists } from '../../../../db/upgrade/probes';
 import { AUTHORS_SERIES, copyDatabaseFiles } from '../../../kit/realSeries';
 import { withEmptySeries } from '../../../kit/series';
 import { classOf, groupOf } from './classes';
@@ -10,7 +11,12 @@ import type { Stage } from './stage';
 const SAMPLED_SERIES: string[] = Object.values(AUTHORS_SERIES);
 const SAMPLED_ROWS = 40;
 
-type Copies = Map<string, RawDatabase>;
+interface Copy {
+  slug: string;
+  raw: RawDatabase;
+  /** Why each table that could not be counted couldn't. */
+  failures: string[];
+}
 
 /** The tables that this build gives a new series. */
 function readSchema() {
@@ -24,23 +30,25 @@ function readSchema() {
   return listTables(raw).map((table) => ({ table, columns: columnsOf.all(table), keys: keysOf.all(table) }));
 }
 
-function readRows(table: string, copies: Copies) {
+function readRows(table: string, copies: Copy[]) {
   const counts: Record<string, number> = {};
   const sampled: Record<string, unknown>[] = [];
   const firstRows = `SELECT * FROM "${table}" LIMIT ${SAMPLED_ROWS}`;
-  for (const [slug, raw] of copies) {
+  for (const { slug, raw, failures } of copies) {
     try {
+      // An older series lacks the table, and so has nothing in it to lose.
+      if (!tableExists(raw, table)) continue;
       const count = rowCount(raw, table);
       if (count > 0) counts[slug] = count;
       if (SAMPLED_SERIES.includes(slug)) sampled.push(...raw.prepare<[], Record<string, unknown>>(firstRows).all());
-    } catch {
-      // An older series lacks the table, and so has nothing in it to lose.
+    } catch (failure) {
+      failures.push(messageOf(failure));
     }
   }
   return { counts, sampled };
 }
 
-function price({ table, columns, keys }: ReturnType<typeof readSchema>[number], copies: Copies) {
+function price({ table, columns, keys }: ReturnType<typeof readSchema>[number], copies: Copy[]) {
   const { counts, sampled } = readRows(table, copies);
   return {
     group: groupOf(table),
@@ -71,17 +79,20 @@ function lineOf(table: string, { group, columns, counts }: ReturnType<typeof pri
 export const priceTables: Stage = async ({ series, folder, say }) => {
   say('\n═══ A — THE EXPORT, PRICED PER TABLE ═══');
   const schema = await withEmptySeries(readSchema);
-  const copies: Copies = new Map();
+  const copies: Copy[] = [];
   try {
     for (const { slug, dbPath } of series) {
       const copyPath = join(folder, slug, BUNDLE_DB_ENTRY);
       await copyDatabaseFiles(dbPath, copyPath);
-      copies.set(slug, openReadOnlyDatabase(copyPath));
+      copies.push({ slug, raw: openReadOnlyDatabase(copyPath), failures: [] });
     }
     const priced = schema.map((shape) => [shape.table, price(shape, copies)] as const);
     for (const [table, entry] of priced) say(lineOf(table, entry));
+    for (const { slug, failures } of copies.filter((copy) => copy.failures.length > 0)) {
+      say(`⚠️ ${slug}: ${failures.length} table(s) could not be read and count as empty (${failures[0]})`);
+    }
     return Object.fromEntries(priced);
   } finally {
-    for (const raw of copies.values()) raw.close();
+    for (const { raw } of copies) raw.close();
   }
 };

@@ -34,9 +34,6 @@ export const verbatim = (value: string, book: Book): boolean[] =>
     return length >= FEWEST_WORDS ? [book.folded.includes(folded)] : [];
   });
 
-export const pct = (part: number, whole: number): string =>
-  whole === 0 ? 'n/a' : `${((100 * part) / whole).toFixed(1)}%`;
-
 function gutenbergBody(text: string): string {
   const start = /\*\*\* ?START OF (THE|THIS) PROJECT GUTENBERG.*\r?\n?/i.exec(text);
   const body = start ? text.slice(start.index + start[0].length) : text;

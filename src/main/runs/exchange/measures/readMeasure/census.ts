@@ -7,13 +7,14 @@ import { listTables, storedSql } from '../../../../db/upgrade/probes';
 import {
   columnLabel,
   megabytes,
+  percentOf,
   printLines,
   startClock,
   type TextColumn,
   textColumnsOf,
   textsIn,
 } from '../../../kit/realSeries';
-import { type Book, bookOf, pct, verbatim } from './bookText';
+import { type Book, bookOf, verbatim } from './bookText';
 
 /** How much of the book itself each column of a series carries. */
 
@@ -109,7 +110,7 @@ function sizeLine(raw: RawDatabase, rows: CensusRow[], copyPath: string): string
     rows.filter(({ kind }) => kind !== 'THE READ'),
   );
   const bare = gzippedBytes();
-  return `  SIZE: database gzipped today ${megabytes(today)} → with no book text and no quotes ${megabytes(bare)} (${pct(bare, today)} of today; ${done})`;
+  return `  SIZE: database gzipped today ${megabytes(today)} → with no book text and no quotes ${megabytes(bare)} (${percentOf(bare, today)} of today; ${done})`;
 }
 
 function classLines(rows: CensusRow[], kind: CensusRow['kind']): string[] {
@@ -119,14 +120,14 @@ function classLines(rows: CensusRow[], kind: CensusRow['kind']): string[] {
     const largest = members
       .filter(({ units }) => units > 0)
       .slice(0, 8)
-      .map((row) => `${columnLabel(row)} ${megabytes(row.bytes)} (${pct(row.found, row.units)})`);
+      .map((row) => `${columnLabel(row)} ${megabytes(row.bytes)} (${percentOf(row.found, row.units)})`);
     return [`${total}; the largest with prose: ${largest.join(' · ')}`];
   }
   return [
     total,
     ...members.map(
       (row) =>
-        `    ${columnLabel(row)}${row.virtual ? ' (search)' : ''} · ${row.rows} rows · ${megabytes(row.bytes)} · ${pct(row.found, row.units)} of ${row.units} units in ${row.sampled} sampled`,
+        `    ${columnLabel(row)}${row.virtual ? ' (search)' : ''} · ${row.rows} rows · ${megabytes(row.bytes)} · ${percentOf(row.found, row.units)} of ${row.units} units in ${row.sampled} sampled`,
     ),
   ];
 }

@@ -4,8 +4,8 @@ import { clearEvidenceCache } from '../../../../../shared/facts/quotes/documentI
 import { normalizeQuote } from '../../../../../shared/facts/quotes/quoteFolding';
 import { locateQuote } from '../../../../../shared/facts/quotes/quoteLocator';
 import type { RawDatabase } from '../../../../db/database';
-import { megabytes, startClock } from '../../../kit/realSeries';
-import { bookOf, pct, retypeset, shingles } from './bookText';
+import { megabytes, percentOf, startClock } from '../../../kit/realSeries';
+import { bookOf, retypeset, shingles } from './bookText';
 import type { Pair } from './targets';
 
 /** Whether the chunks and quotes of the edition that was read (A) can be found in another (B). */
@@ -60,7 +60,7 @@ function measurePair(a: Edition, { label, kind }: Pair, text: string) {
     chunksWhole: a.foldedChunks.filter((chunk) => chunk !== '' && b.folded.includes(chunk)).length,
     chunks: a.foldedChunks.length,
     buckets: BUCKET_FLOORS.map((floor) => bucketOfEach.filter((bucket) => bucket === floor).length),
-    bookShingles: pct(countInB(a.shingles), a.shingles.length),
+    bookShingles: percentOf(countInB(a.shingles), a.shingles.length),
     quotesInA: a.foundQuotes.length,
     quotes: a.quotes.length,
     quotesInB: foundIn(`measure-82-01:${a.slug}:${label}`, text, a.foundQuotes).length,
@@ -73,10 +73,10 @@ type EditionsRow = ReturnType<typeof measurePair>;
 function lineOf({ label, kind, chunksWhole, chunks, quotesInA, quotesInB, ...row }: EditionsRow): string {
   return [
     `  ${label.padEnd(22)} [${kind}] ${megabytes(row.bBytes)}`,
-    `(i) ${chunksWhole}/${chunks} ${pct(chunksWhole, chunks)}`,
+    `(i) ${chunksWhole}/${chunks} ${percentOf(chunksWhole, chunks)}`,
     `(ii) ${row.buckets.join(' / ')}`,
     `book shingles ${row.bookShingles}`,
-    `(iii) ${quotesInA === 0 ? 'n/a (no quotes)' : `${quotesInB}/${quotesInA} ${pct(quotesInB, quotesInA)}`}`,
+    `(iii) ${quotesInA === 0 ? 'n/a (no quotes)' : `${quotesInB}/${quotesInA} ${percentOf(quotesInB, quotesInA)}`}`,
     `(iv) ${row.ms} ms`,
   ].join(' · ');
 }
@@ -93,7 +93,7 @@ export function measureEditions(slug: string, raw: RawDatabase, pairs: Pair[], e
   const a = readOf(slug, raw);
   const [quotes, found] = [a.quotes.length, a.foundQuotes.length];
   console.log(
-    `\n── ${slug} · A = "${a.title}" (${megabytes(Buffer.byteLength(a.content))}) · ${a.foldedChunks.length} chunks · ${quotes} evidence quotes, ${found} (${pct(found, quotes)}) found in A itself`,
+    `\n── ${slug} · A = "${a.title}" (${megabytes(Buffer.byteLength(a.content))}) · ${a.foldedChunks.length} chunks · ${quotes} evidence quotes, ${found} (${percentOf(found, quotes)}) found in A itself`,
   );
   const rows: EditionsRow[] = [];
   let problems = 0;

@@ -13,9 +13,9 @@ import {
   requireLiveSeries,
   traceOf,
   watchFingerprints,
-  withReceivingRegistry,
   withWorkFolder,
 } from '../../../kit/realSeries';
+import { withRegistryIn } from '../../../kit/series';
 import { SHINGLE } from './bookText';
 import { BOOK_TEXT, CARRIES, census, SAMPLE } from './census';
 import { longestManuscript, measureEditions } from './editions';
@@ -49,7 +49,7 @@ async function importTwice(folder: string): Promise<void> {
     );
     return { name: series.name, dbPath: series.dbPath };
   }
-  const { first, second } = await withReceivingRegistry(userDataDir, async () => ({
+  const { first, second } = await withRegistryIn(userDataDir, async () => ({
     first: await importAs('first'),
     second: await importAs('second'),
   }));

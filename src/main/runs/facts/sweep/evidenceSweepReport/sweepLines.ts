@@ -1,11 +1,12 @@
 import { totalsBy } from '../../../../../shared/common/totalsBy';
 import type { ResweepTallies, SweepTallies } from '../../../../services/facts/evidenceSweep';
+import { percentOf } from '../../../kit/realSeries';
 import type { Swept } from './sweepSeries';
 
 const FREE = '$0 (no model, no network, no GPU)';
 const DRY_RUN = 'READ-ONLY, DRY RUN';
 
-const share = (part: number, whole: number): string => (whole === 0 ? '—' : `${((100 * part) / whole).toFixed(1)}%`);
+const share = (part: number, whole: number): string => percentOf(part, whole, '—');
 const right = (value: number | string, width: number): string => String(value).padStart(width);
 const backupNote = (backup: string | null): string => (backup ? `  backup ${backup}` : '');
 

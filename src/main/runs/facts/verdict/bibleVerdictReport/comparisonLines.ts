@@ -5,7 +5,8 @@ import type {
   VerdictDiffSet,
   VerdictLabel,
 } from '../../../../services/facts/bibleVerdict';
-import { listOrDash, percent, RULE } from './format';
+import { percent } from '../../../kit/realSeries';
+import { listOrDash, RULE } from './format';
 
 const LABEL_WIDTH = 28;
 const KEY_WIDTH = 40;

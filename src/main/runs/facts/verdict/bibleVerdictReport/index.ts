@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { clearEvidenceCache } from '../../../../../shared/facts/quotes/documentIndex';
+import { readClaims } from '../../../../db/queries/facts/verdict/verdictRows';
 import { writeWhole } from '../../../../files/writeWhole';
 import {
   assembleBibleVerdict,
@@ -13,7 +14,7 @@ import { type LiveSeries, listIn, printLines, readCopyOfSeries } from '../../../
 import { chooseSeries } from '../../chosenSeries';
 import { comparisonLines } from './comparisonLines';
 import { RULE } from './format';
-import { censusLines, verdictLines } from './verdictLines';
+import { censusLines, sweptLines, verdictLines } from './verdictLines';
 
 /** Scores the author's series, each from a copy, and compares those that are named for it. */
 
@@ -27,7 +28,7 @@ async function reportSeries({ slug, dbPath }: LiveSeries, snapshotFolder?: strin
       printLines(verdictLines(verdict));
       clearEvidenceCache();
       const recoveryCensus = censusRecovery(reader, slug);
-      printLines(censusLines(verdict, recoveryCensus));
+      printLines([...censusLines(verdict, recoveryCensus), ...sweptLines(readClaims(reader).claims)]);
       if (!snapshotFolder) return;
       const snapshot = JSON.stringify({ verdict, recoveryCensus }, null, 2);
       writeWhole(join(snapshotFolder, `${slug}.verdict.json`), `${snapshot}\n`);

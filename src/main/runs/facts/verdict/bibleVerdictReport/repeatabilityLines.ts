@@ -5,8 +5,7 @@ import {
   type RepeatabilityAssessment,
   relativeSpreadOf,
 } from '../../../../services/facts/bibleVerdict';
-import { when } from '../../../kit/realSeries';
-import { percent } from './format';
+import { percent, when } from '../../../kit/realSeries';
 
 type Floor = [key: string, basis: FloorBasis];
 

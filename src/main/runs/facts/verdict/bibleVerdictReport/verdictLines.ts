@@ -1,12 +1,13 @@
 import { beginningOf } from '../../../../../shared/common/codePoints';
+import type { ClaimRow } from '../../../../db/queries/facts/verdict/verdictRows';
 import {
   type BibleVerdict,
   expectedRecoverable,
   PER_PROVIDER_FLOOR,
   type RecoveryCensus,
 } from '../../../../services/facts/bibleVerdict';
-import { when } from '../../../kit/realSeries';
-import { listOrDash, pct, percent, RULE } from './format';
+import { percent, when } from '../../../kit/realSeries';
+import { listOrDash, pct, RULE } from './format';
 import { repeatabilityLines } from './repeatabilityLines';
 
 const json = JSON.stringify;
@@ -103,6 +104,16 @@ export const verdictLines = (verdict: BibleVerdict): string[] => [
   RULE,
   ...attributionLines(verdict),
 ];
+
+/** The census counts these among the chunk rows, but no sweep takes them up a second time. */
+export function sweptLines(claims: readonly ClaimRow[]): string[] {
+  const countOf = (wanted: string) => claims.filter(({ locator }) => locator === wanted).length;
+  const [recovered, forReview] = [countOf('recovered'), countOf('human_review')];
+  return when(
+    recovered + forReview > 0,
+    `     of those chunk rows, ${recovered} are recovered already and ${forReview} were left to a person: the chunk sweep passes over both`,
+  );
+}
 
 export function censusLines(verdict: BibleVerdict, census: RecoveryCensus): string[] {
   const { chunkRows, wouldRecover, wouldRefuseNoMatch } = census;

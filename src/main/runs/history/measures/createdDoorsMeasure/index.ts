@@ -14,9 +14,9 @@ import {
   withCopyAt,
   withFilledGraph,
   withOpenedSeries,
-  withReceivingRegistry,
   withWorkFolder,
 } from '../../../kit/realSeries';
+import { withRegistryIn } from '../../../kit/series';
 import { doorsInTurn } from './doors';
 import { reportDoor, reportNoHistory } from './recordCensus';
 
@@ -59,7 +59,7 @@ async function measureImports({ slug, dbPath }: LiveSeries, folder: string, say:
     const { series } = await importBundle({ file, userDataDir, nameOverride: `${slug} bundle measure` });
     return censusOf(series.dbPath, '.kelmobundle import');
   }
-  return withReceivingRegistry(userDataDir, async () => ({
+  return withRegistryIn(userDataDir, async () => ({
     readable: await throughReadable(),
     bundle: await throughBundle(),
   }));

@@ -1,6 +1,5 @@
 import { getRawDatabase } from '../../../../db/database';
-import { rowCount } from '../../../../db/upgrade/probes';
-import { type Transcript, when } from '../../../kit/realSeries';
+import { countIn, type Transcript, when } from '../../../kit/realSeries';
 import { RECORD_TABLES } from '../recordTables';
 
 /** The records of the series in force with their History, and what a door does to them. */
@@ -61,7 +60,7 @@ export interface Door {
 }
 
 export async function reportDoor({ door, input, act }: Door, say: Transcript['say']) {
-  const countSaves = () => rowCount(getRawDatabase(), 'record_saves');
+  const countSaves = () => countIn('record_saves');
   const [before, savesBefore] = [listRecords(), countSaves()];
   const said = await act().catch((failure) => `THREW: ${failure}`);
   const [after, savesAfter] = [listRecords(), countSaves()];

@@ -2,10 +2,10 @@ import { totalsBy } from '../../../../../shared/common/totalsBy';
 import { RETIRED_RELATIONSHIP_TYPES } from '../../../../../shared/records/vocabularySeeds';
 import { listFactsForSubject } from '../../../../db/queries/facts/bibleFacts';
 import { rollbackInferredFacts } from '../../../../db/queries/facts/inferredRollback';
-import { subjectExistsCheck } from '../../../../db/queries/facts/subjectRows';
 import { assembleRatificationQueue } from '../../../../services/facts/bibleFacts';
 import { assembleRetconLedger } from '../../../../services/facts/retconLedger';
 import { countIn, selectRows, type Transcript } from '../../../kit/realSeries';
+import { listOrphanedFacts, orphansAmong } from '../orphans';
 import { readTally } from './door';
 
 /** The steps that only count. */
@@ -44,18 +44,8 @@ export function countToolsOnly(say: Transcript['say']) {
   return { retired, inferRollback, containment };
 }
 
-interface Subject {
-  subjectKind: string;
-  subjectRef: string;
-}
-
 export function countOrphans(say: Transcript['say']) {
-  const exists = subjectExistsCheck();
-  const orphansAmong = (rows: Subject[]) =>
-    rows.filter(({ subjectKind, subjectRef }) => !exists(subjectKind, subjectRef));
-  const orphans = orphansAmong(
-    selectRows('SELECT subject_kind AS subjectKind, subject_ref AS subjectRef FROM bible_facts'),
-  );
+  const orphans = listOrphanedFacts();
   const kinds = totalsBy(orphans, ({ subjectKind }) => subjectKind);
   const queue = assembleRatificationQueue({ ratifiedState: 'all' }, { displayCap: 1_000_000 });
   const ratificationPage = orphansAmong(queue.rows).length;

@@ -1,5 +1,4 @@
-import { messageOf } from '../../../../../shared/common/unknownValues';
-import { countIn, type Transcript } from '../../../kit/realSeries';
+import { answerOf, countIn, type Transcript } from '../../../kit/realSeries';
 
 type Answer = string | Promise<string>;
 
@@ -20,14 +19,6 @@ export function doorOn<Subject>(
 ): Door {
   if (subject === undefined) return { site, input: whenMissing, act: () => 'not run' };
   return { site, input: describe(subject), act: () => act(subject) };
-}
-
-export async function answerOf(act: () => Answer): Promise<string> {
-  try {
-    return await act();
-  } catch (failure) {
-    return `THREW: ${messageOf(failure)}`;
-  }
 }
 
 export const readTally = () => ({

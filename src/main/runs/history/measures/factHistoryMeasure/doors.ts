@@ -13,11 +13,13 @@ import type { GraphClient } from '../../../../services/graph/GraphClient';
 import { notedWrite } from '../../../../services/history/notedWrites';
 import { rollbackMerges } from '../../../../services/identity/identityMerge/rollback';
 import { mergeSubjectInApp } from '../../../../services/identity/mergeSubject';
-import { acceptProposedFact } from '../../../../services/ingestion/inference/factAcceptance';
+import { acceptProposedFactRows } from '../../../../services/ingestion/inference/factAcceptance';
 import { saveCanvasTie } from '../../../../services/records/characters/canvasTies';
 import { saveCharacterEdits } from '../../../../services/records/characters/characterEdits';
 import { rebuildGraphReplacingAll } from '../../../../services/series/GraphRebuilder';
-import { countIn, selectRows, specimenOf, type Transcript } from '../../../kit/realSeries';
+import { selectRows, specimenOf, type Transcript } from '../../../kit/realSeries';
+import { SKILL_REF, TIE_REF } from '../orphans';
+import { countFactsOf } from '../recordTables';
 import { busiestScene, undoAndRebuild } from '../timelineDoors';
 import { type Door, doorOn, readTally } from './door';
 
@@ -42,9 +44,6 @@ const columnsAsJson = (id: string, columns: string): string =>
   JSON.stringify(selectRows(`SELECT ${columns} FROM bible_facts WHERE id = ?`, id)[0]);
 
 const cutJson = (value: unknown, length: number): string => JSON.stringify(value).slice(0, length);
-
-const countFactsOf = (kind: string, ref: string): number =>
-  countIn('bible_facts WHERE subject_kind = ? AND subject_ref = ?', kind, ref);
 
 /** The first row that has a fact under the reference, else the first row. */
 function firstPreferringFacts<Row>(select: string, kind: string, ref: string): Row | undefined {
@@ -114,7 +113,7 @@ function* factDoors(graph: GraphClient): Generator<Door> {
     factsWhere("subject_kind = 'character' AND NOT in_canon")[0],
     'no non-canon character fact (the bulk step above made some)',
     describeFact,
-    async ({ id }) => cutJson(await acceptProposedFact(graph, id), 200),
+    async ({ id }) => cutJson(await notedWrite('accept', () => acceptProposedFactRows(graph, id)), 200),
   );
 }
 
@@ -124,7 +123,7 @@ function* removalDoors(graph: GraphClient): Generator<Door> {
     firstPreferringFacts<{ name: string; skill: string }>(
       'SELECT char_ref AS name, skill_name AS skill FROM character_skills',
       'skill',
-      "char_ref || '|' || skill_name",
+      SKILL_REF,
     ),
     'no skill',
     ({ name, skill }) => `"${name}" · ${skill}`,
@@ -135,7 +134,7 @@ function* removalDoors(graph: GraphClient): Generator<Door> {
     firstPreferringFacts<{ from: string; to: string; type: string }>(
       'SELECT from_ref AS "from", to_ref AS "to", rel_type AS type FROM character_relationships',
       'relationship',
-      "from_ref || '|' || to_ref || '|' || rel_type",
+      TIE_REF,
     ),
     'no tie',
     ({ from, to, type }) => `"${from}" → "${to}" (${type})`,

@@ -6,8 +6,7 @@ import { extractBundle } from '../../../../services/exchange/bundle/extractBundl
 import { type WrittenBundle, writeBundle } from '../../../../services/exchange/bundle/writeBundle';
 import { writeCollection } from '../../../../services/exchange/collections';
 import { type WrittenReadable, writeReadable } from '../../../../services/exchange/readable/readableFile';
-import type { Transcript } from '../../../kit/realSeries';
-import { answerOf } from './door';
+import { answerOf, type Transcript } from '../../../kit/realSeries';
 import { PROBE_TABLE } from './rewrite';
 
 /** Whether a table that the exports have never heard of leaves with the series. */

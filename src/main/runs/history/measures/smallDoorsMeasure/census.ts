@@ -4,14 +4,12 @@ import { getRawDatabase } from '../../../../db/database';
 import { columnsOf } from '../../../../db/upgrade/probes';
 import { assembleRatificationQueue } from '../../../../services/facts/bibleFacts';
 import { countIn, selectRows, type Transcript } from '../../../kit/realSeries';
-import { listNames } from '../recordTables';
-import type { Subject } from './doorLog';
+import { listOrphanedFacts, ORPHAN_KINDS, orphansAmong } from '../orphans';
 
 /** What the copy holds before and after the writes. */
 
 type Say = Transcript['say'];
 
-export const TIE_REF = "from_ref || '|' || to_ref || '|' || rel_type";
 export const TIE_DETAILS = ['relation', 'since', 'history', 'dynamic', 'speaks_to_them', 'reason'];
 
 const countHolders = (axis: string): number =>
@@ -46,34 +44,16 @@ export function reportCounts(say: Say) {
   return counts;
 }
 
-const NAMED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc', 'lexicon'] as const;
-
-const selectRefs = (expression: string, table: string): Set<string> =>
-  new Set(selectRows<{ ref: string }>(`SELECT ${expression} AS ref FROM ${table}`).map(({ ref }) => ref));
-
-/** The subjects that exist, for the kinds whose subject can be gone. */
-const readSubjects = (): Map<string, Set<string>> =>
-  new Map<string, Set<string>>([
-    ...NAMED_KINDS.map((kind) => [kind, new Set(listNames(kind))] as const),
-    ['relationship', selectRefs(TIE_REF, 'character_relationships')],
-    ['skill', selectRefs("char_ref || '|' || skill_name", 'character_skills')],
-  ]);
-
 export function reportOrphans(say: Say, heading: string): Record<string, number> {
-  const subjects = readSubjects();
-  const kinds = selectRows<Subject>('SELECT subject_kind AS kind, subject_ref AS ref FROM bible_facts')
-    .filter(({ kind, ref }) => subjects.get(kind)?.has(ref) === false)
-    .map(({ kind }) => kind);
-  const counts = countEach([...subjects.keys()], kinds);
+  const kinds = listOrphanedFacts().map(({ subjectKind }) => subjectKind);
+  const counts = countEach(ORPHAN_KINDS, kinds);
   say(`\n── ${heading}: ${JSON.stringify(counts)}`);
   return counts;
 }
 
 export function reportListedOrphans(say: Say) {
   const { totalMatching, rows } = assembleRatificationQueue({ ratifiedState: 'all' }, { displayCap: 1_000_000 });
-  const subjects = readSubjects();
-  subjects.delete('skill');
-  const orphans = rows.filter(({ subjectKind, subjectRef }) => subjects.get(subjectKind)?.has(subjectRef) === false);
+  const orphans = orphansAmong(rows).filter(({ subjectKind }) => subjectKind !== 'skill');
   const byKind = totalsBy(orphans, ({ subjectKind }) => subjectKind);
   say(
     `   the Ratification page (all, uncapped) lists ${totalMatching} facts; ${orphans.length} of them have no subject: ${JSON.stringify(byKind)}`,

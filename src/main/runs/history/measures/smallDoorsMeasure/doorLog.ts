@@ -1,5 +1,5 @@
-import { messageOf } from '../../../../../shared/common/unknownValues';
-import { countIn, type Transcript } from '../../../kit/realSeries';
+import { answerOf, countIn, type Transcript } from '../../../kit/realSeries';
+import { countSavesOf } from '../recordTables';
 
 export const NOT_RUN = 'not run';
 
@@ -14,20 +14,15 @@ export interface DoorLog extends Pick<Transcript, 'say'> {
   doors: object[];
 }
 
-const savesOf = ({ kind, ref }: Subject): number =>
-  countIn('record_saves WHERE subject_kind = ? AND subject_ref = ?', kind, ref);
-
 export function startDoorLog(say: Transcript['say']): DoorLog {
   const doors: object[] = [];
   const door: DoorLog['door'] = async (label, input, watched, action) => {
     const [history, facts] = [[countIn('record_saves')], [countIn('bible_facts')]];
-    const counted = watched.map(({ kind, ref }) => ({ kind, ref, before: savesOf({ kind, ref }) }));
-    const said = await Promise.resolve()
-      .then(action)
-      .catch((failure) => `THREW: ${messageOf(failure)}`);
+    const counted = watched.map(({ kind, ref }) => ({ kind, ref, before: countSavesOf(kind, ref) }));
+    const said = await answerOf(action);
     history.push(countIn('record_saves'));
     facts.push(countIn('bible_facts'));
-    const ends = counted.map((end) => ({ ...end, after: savesOf(end) }));
+    const ends = counted.map((end) => ({ ...end, after: countSavesOf(end.kind, end.ref) }));
 
     say(`\n── ${label}  ·  ${input}`);
     say(`   said: ${said}`);

@@ -1,8 +1,7 @@
 import type { MintedEntry, VariantKind } from '../../../../../shared/types/variants';
 import { setFactRatified } from '../../../../db/queries/facts/bibleFacts';
 import { getLexiconTerm } from '../../../../db/queries/records/lexicon';
-import { listEvents } from '../../../../db/queries/timeline/storyEvents';
-import { mintOnTimeline, undoMintOnTimeline } from '../../../../services/audits/convergenceMint';
+import { mintOnTimeline } from '../../../../services/audits/convergenceMint';
 import type { GraphClient } from '../../../../services/graph/GraphClient';
 import { savedWrite } from '../../../../services/history/savedWrites';
 import { setPlaceCanonWithBible } from '../../../../services/map/places/mapMadeLocations';
@@ -16,10 +15,11 @@ import {
 } from '../../../../services/records/characters/characterVariants';
 import { removeLexiconTerm, saveLexiconTerm } from '../../../../services/records/lexicon';
 import { unlinkEntityVariantPair } from '../../../../services/records/variants/variantRecords';
-import { rebuildGraphReplacingAll } from '../../../../services/series/GraphRebuilder';
-import { countIn, selectRows } from '../../../kit/realSeries';
-import { listNames } from '../recordTables';
-import { TIE_DETAILS, TIE_REF } from './census';
+import { selectRows } from '../../../kit/realSeries';
+import { TIE_REF } from '../orphans';
+import { countFactsOf, listNames } from '../recordTables';
+import { busiestScene, undoAndRebuild } from '../timelineDoors';
+import { TIE_DETAILS } from './census';
 import { type DoorLog, NOT_RUN, type Subject } from './doorLog';
 
 /** The small writes of the screens, each made as its channel makes it. Each works on what those before it left. */
@@ -31,10 +31,7 @@ const MARK = 'measure 94-04';
 const subjects = (kind: string, ...refs: string[]): Subject[] => refs.map((ref) => ({ kind, ref }));
 
 const factsOn = (records: Subject[]): number =>
-  records.reduce(
-    (sum, { kind, ref }) => sum + countIn('bible_facts WHERE subject_kind = ? AND subject_ref = ?', kind, ref),
-    0,
-  );
+  records.reduce((sum, { kind, ref }) => sum + countFactsOf(kind, ref), 0);
 
 async function savedOnBoth(kind: VariantKind, a: string, b: string, change: () => void): Promise<string> {
   await savedWrite(kind, a, change, { alsoRefs: [b] });
@@ -96,7 +93,7 @@ async function removeAndAddTie({ door, say }: DoorLog, graph: GraphClient): Prom
   );
   if (!tie) return say('\n── ties: none on this copy, not run');
   const { from, to, type, ref } = tie;
-  const facts = () => factsOn(subjects('relationship', ref));
+  const facts = () => countFactsOf('relationship', ref);
   const details = () =>
     JSON.stringify(
       selectRows(`SELECT ${TIE_DETAILS.join()} FROM character_relationships WHERE ${TIE_REF} = ?`, ref)[0],
@@ -114,9 +111,7 @@ async function removeAndAddTie({ door, say }: DoorLog, graph: GraphClient): Prom
 }
 
 async function mintAndUndo({ door, say }: DoorLog, graph: GraphClient): Promise<void> {
-  const [scene] = listEvents()
-    .filter(({ participants }) => participants.some(({ entityKind }) => entityKind === 'character'))
-    .sort((one, other) => other.participants.length - one.participants.length);
+  const scene = busiestScene();
   const made: { mintId: string | null; minted: MintedEntry[] } = { mintId: null, minted: [] };
   await door('mint:convergence', scene ? `"${scene.title}"` : 'no scene', [], async () => {
     if (!scene) return NOT_RUN;
@@ -127,8 +122,7 @@ async function mintAndUndo({ door, say }: DoorLog, graph: GraphClient): Promise<
   say(`   (facts on the minted records: ${factsOn(minted)})`);
   await door('mint:undo', `mint ${mintId}`, minted, async () => {
     if (mintId === null) return NOT_RUN;
-    const { rowsRemoved, factsRemoved, graphRebuildRequired } = await undoMintOnTimeline(mintId);
-    if (graphRebuildRequired) await rebuildGraphReplacingAll(graph);
+    const { rowsRemoved, factsRemoved } = await undoAndRebuild(graph, mintId);
     return `rows removed ${rowsRemoved} · facts removed ${factsRemoved} · facts left on those names ${factsOn(minted)}`;
   });
 }

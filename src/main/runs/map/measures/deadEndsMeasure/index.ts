@@ -1,9 +1,11 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../../../../shared/common/unknownValues';
 import { registryPathIn } from '../../../../db/registry';
 import { getInstallation } from '../../../../services/app/installation';
 import {
-  copySeries,
+  copySeriesInto,
+  type LiveSeries,
   listLiveSeries,
   liveSeriesRoot,
   makeReportFolder,
@@ -30,6 +32,20 @@ async function namesBySlug(registryPath: string): Promise<Map<string, string>> {
   );
 }
 
+/** A file that is no series is named and left out, and doesn't keep the others from being measured. */
+async function copyReadable(onDisk: LiveSeries[], names: Map<string, string>, folder: string): Promise<CopiedSeries[]> {
+  const copies: CopiedSeries[] = [];
+  for (const series of onDisk) {
+    const { slug } = series;
+    try {
+      copies.push({ slug, name: names.get(slug) ?? slug, dbPath: await copySeriesInto(folder, series) });
+    } catch (failure) {
+      console.log(`  FAILED: ${slug}: ${messageOf(failure)}`);
+    }
+  }
+  return copies;
+}
+
 export const runDeadEndsMeasure = (): Promise<0 | 1> =>
   withWorkFolder('dead-ends-', async (folder) => {
     const reportFolder = makeReportFolder(PLAN, process.env.KELMO_DEADENDS_MEASURE_OUT);
@@ -46,12 +62,8 @@ export const runDeadEndsMeasure = (): Promise<0 | 1> =>
       console.log(
         `\n═══ B · WHAT A RE-READ WITHOUT THE FILE WOULD READ · ${onDisk.length} series on disk, ${names.size} in the registry ═══`,
       );
-      const copies: CopiedSeries[] = [];
-      for (const { slug, dbPath } of onDisk) {
-        const copyPath = join(folder, 'as-stored', `${slug}.db`);
-        await copySeries(dbPath, copyPath);
-        copies.push({ slug, name: names.get(slug) ?? slug, dbPath: copyPath });
-      }
+      const copies = await copyReadable(onDisk, names, join(folder, 'as-stored'));
+      failures += onDisk.length - copies.length;
       report.b = measureStoredTexts(copies);
 
       console.log(`\n═══ C · THE LOCAL MAP'S "NOT PLACEABLE", SPLIT, AND THE JOIN TO MOVERS ═══`);

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { byName } from '../../../../../shared/common/collator';
 import { createSerialQueue } from '../../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../../shared/common/unknownValues';
@@ -9,6 +8,7 @@ import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { createLogger } from '../../../app/logger';
 import type { DescribedPlace, RelationExtractor, RelationHint } from '../../../lanes/mapRelationExtractor';
+import { letOthersWork } from '../../../tasks/inSlices';
 import { catchUpLocationSearch } from '../locationSearch';
 import { collectSeedPlaces } from '../seedPlaces';
 import { writeDerivation } from './writeDerivation';
