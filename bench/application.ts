@@ -1,9 +1,14 @@
 import { copyFileSync } from 'node:fs';
+import { withGraph } from '../src/main/runs/kit/graph';
+import { withCopyOfSeries } from '../src/main/runs/kit/realSeries';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import type { SeriesRecord } from '../src/shared/types/series';
 import { type Application, startApplication } from '../test/window/kit';
+import { prepareBareFill } from './kit/bareGraph';
+import { show, showAmount, showHold, within } from './kit/figures';
+import { WATCHED, watchProgram } from './kit/watchedProgram';
 import { longSeries } from './longSeries';
-import { median, medianMs, show } from './timing';
+import { median, medianMs } from './timing';
 
 const STARTS = 5;
 
@@ -28,21 +33,48 @@ async function startMs(userDataFolder: string, story: string): Promise<number> {
   return median(times);
 }
 
-/** Starting the application and changing from story to story, with a long series beside a new one. */
+/** The engine fills a new graph while the last one is still there, as it does in a switch. */
+const bareFillMs = (): Promise<number> =>
+  withCopyOfSeries(longSeries(), () => {
+    const fill = prepareBareFill();
+    return withGraph(async (earlier) => {
+      await fill(earlier);
+      return medianMs(5, () => withGraph(fill));
+    });
+  });
+
+/** To and fro between two long series. */
+async function showSwitches(application: Application, both: SeriesRecord[], bareMs: number): Promise<void> {
+  const times: number[] = [];
+  async function switchUntil(count: number): Promise<void> {
+    while (times.length < count) {
+      times.push(await medianMs(1, () => ask(application, `switch('${both[times.length % 2]?.id}')`)));
+      // The page reads the series that it shows now.
+      await application.page.waitForTimeout(500);
+    }
+  }
+  const early = await watchProgram(application, () => switchUntil(10));
+  const late = await watchProgram(application, () => switchUntil(50));
+  show(within(1.3 * bareMs, 'switching to a long series'), median(times), bareMs, 'bare engine');
+  showHold(late.holdMs);
+  // The collector comes when it likes, so the same state is not the same figure.
+  const memory = within(1.1 * early.megabytes, 'memory after 50 switches');
+  showAmount(memory, late.megabytes, 'MB', { name: 'after ten', value: early.megabytes });
+}
+
+/** Starting the application on a long series, and changing from story to story. */
 export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
     const first = await startApplication({ userDataFolder });
-    const long = await ask(first, "create({ name: 'Long' })");
-    const short = await ask(first, "create({ name: 'Short' })");
+    const long = [await ask(first, "create({ name: 'Other' })"), await ask(first, "create({ name: 'Long' })")];
+    await ask(first, "create({ name: 'Short' })");
     await leave(first);
     const shortStart = await startMs(userDataFolder, 'Short');
 
-    copyFileSync(longSeries(), long.dbPath);
-    const second = await startApplication({ userDataFolder });
-    const switchTo = ({ id }: SeriesRecord) => ask(second, `switch('${id}')`);
-    const switches = [await medianMs(1, () => switchTo(long)), await medianMs(1, () => switchTo(short))] as const;
-    await switchTo(long);
+    for (const { dbPath } of long) copyFileSync(longSeries(), dbPath);
+    const bareMs = await bareFillMs();
+    const second = await startApplication({ userDataFolder, environment: WATCHED });
+    await showSwitches(second, long, bareMs);
     await leave(second);
-    show('starting with a long series', await startMs(userDataFolder, 'Long'), shortStart, 'new series');
-    show('switching to a long series', ...switches, 'new series');
+    show(within(1500, 'starting with a long series'), await startMs(userDataFolder, 'Long'), shortStart, 'new series');
   });

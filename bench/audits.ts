@@ -14,7 +14,8 @@ import { assembleTraversalAuditInSlices } from '../src/main/services/audits/trav
 import { assembleFrameMovementInSlices } from '../src/main/services/map/movement/frameMovement';
 import { connect } from '../src/main/services/map/places/traversalGraph';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
-import { longestHoldMs, medianMs, show } from './timing';
+import { show, showHold, within } from './kit/figures';
+import { longestHoldMs, medianMs } from './timing';
 import { withLongWorld } from './world';
 
 const MAPS = 30;
@@ -44,18 +45,15 @@ function addPassages(): void {
   }
 }
 
-async function showAudit(what: string, audit: () => unknown): Promise<void> {
+async function showAudit(what: string, audit: () => unknown, goalMs = 1000): Promise<void> {
   // The movement is kept until something is written.
   const placeId = listPlaces()[0]?.id ?? '';
   const afterWrite = () => touchPlace(placeId) && audit();
-  show(what, await medianMs(3, afterWrite));
-  show('  longest hold of the main loop', await longestHoldMs(afterWrite));
+  show(within(goalMs, what), await medianMs(3, afterWrite));
+  showHold(await longestHoldMs(afterWrite));
 }
 
 async function showMaps(): Promise<void> {
-  const { spatial, frames } = await auditAllMaps();
-  const onMaps = frames.reduce((sum, { findings }) => sum + findings.length, 0);
-  console.log(`${spatial.legsMeasured} legs, ${spatial.findings.length} findings on the globe, ${onMaps} on the maps`);
   await showAudit('the globe', assembleSpatialAuditInSlices);
   await showAudit('one local map', () => assembleFrameContinuityAuditInSlices('map-1'));
   await showAudit(`the globe and ${MAPS} local maps`, () => auditAllMaps());
@@ -64,7 +62,7 @@ async function showMaps(): Promise<void> {
 function showDraft(): Promise<void> {
   const documentId = getRawDatabase().prepare<[], string>('SELECT id FROM documents').pluck().get();
   const runId = openRun({ id: 'reading', kind: 'ingest', documentId });
-  return showAudit(`a draft, over ${MAPS} local maps`, () => assembleDraftAudit(runId));
+  return showAudit(`a draft, over ${MAPS} local maps`, () => assembleDraftAudit(runId), 3000);
 }
 
 /** The continuity audits of a long series. */

@@ -2,10 +2,11 @@ import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
-import { previewBrief } from '../src/main/services/writing/brief';
+import { assembleBriefFor, previewBrief } from '../src/main/services/writing/brief';
 import { type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../src/shared/types/brief';
+import { show, showHold, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { medianMs, show, showLongWork } from './timing';
+import { longestHoldMs, medianMs, showLongWork } from './timing';
 
 const RUNS = 5;
 
@@ -23,11 +24,18 @@ export const measure = (): Promise<void> =>
 
     const readBible = () =>
       ['character_profiles', 'location_profiles', 'bible_facts'].map((of) => raw.prepare(`SELECT * FROM ${of}`).all());
-    show('a brief over everything so far', await time({ castDepth: 'book' }), await medianMs(RUNS, readBible));
+    show(
+      within(1000, 'a brief over everything so far'),
+      await time({ castDepth: 'book' }),
+      await medianMs(RUNS, readBible),
+    );
+    showHold(await longestHoldMs(() => brief({ castDepth: 'book' })));
     show('a brief over the chapter before', await time({}));
     show('a brief of the whole bible', await time({}, 1));
-    await showLongWork('everything so far, once', () => brief({ castDepth: 'book' }));
-    await showLongWork('the whole bible, once', () => brief({}, 1));
+    showHold(await longestHoldMs(() => brief({}, 1)));
+    await showLongWork('the whole bible, to be saved', () =>
+      assembleBriefFor(chapter(1) as string, null, DEFAULT_BRIEF_OPTIONS),
+    );
     const selection = (await brief({})).collected.flatMap(({ kind, derived }) =>
       derived.map(({ ref }) => ({ kind, ref })),
     );

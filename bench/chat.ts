@@ -7,8 +7,9 @@ import { STAND_IN_KEYS, withStandIn } from '../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../src/main/services/ai/apiKey';
 import { setInstallation } from '../src/main/services/app/installation';
 import { ask, openHandlerContext } from '../test/main/ipc-handlers/handlerContext';
+import { show, showHold, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { longestHoldMs, median, show } from './timing';
+import { longestHoldMs, median } from './timing';
 
 const MODELS = [
   ['anthropic', 'claude-opus-4-8'],
@@ -50,7 +51,8 @@ export async function measure(): Promise<void> {
         });
         holds.push(hold);
       }
-      show(`send to the request, ${provider}`, median(waits), median(holds), 'longest hold');
+      show(within(300, `send to the request, ${provider}`), median(waits));
+      showHold(median(holds));
     }
   });
   await main.close();

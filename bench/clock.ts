@@ -6,19 +6,12 @@ import { listEvents } from '../src/main/db/queries/timeline/storyEvents';
 import { assembleVoyageLegs } from '../src/main/services/map/movement/voyageLegs';
 import { deriveTimelineInSlices } from '../src/main/services/timeline/deriveTimeline';
 import { applyStoryClock } from '../src/main/services/timeline/storyClock';
-import { longestHoldMs, medianMs, show } from './timing';
+import { show, within } from './kit/figures';
+import { medianMs, showLongWork } from './timing';
 import { withLongWorld } from './world';
 
 const VESSELS = 20;
 const STOPS = 25;
-
-async function showWithHold(what: string, job: () => Promise<unknown>): Promise<void> {
-  let ms = 0;
-  const hold = await longestHoldMs(async () => {
-    ms = await medianMs(1, job);
-  });
-  show(what, ms, hold, 'longest hold');
-}
 
 function plantVoyages(): void {
   const [events, places] = [listEvents(), listPlaces()];
@@ -35,12 +28,12 @@ function plantVoyages(): void {
 export const measure = (): Promise<void> =>
   withLongWorld(async (dbPath) => {
     const derive = () => runInSeriesContext(dbPath, deriveTimelineInSlices);
-    await showWithHold('deriving the timeline', derive);
-    await showWithHold('again, with nothing changed', derive);
+    await showLongWork(within(2000, 'deriving the timeline'), derive);
+    await showLongWork('… again, with nothing changed', derive);
     getRawDatabase().exec("DELETE FROM scene_profiles WHERE name = 'Scene 1'");
-    await showWithHold('again, with every event moved', derive);
+    await showLongWork('… again, with every event moved', derive);
     show('the story clock', await medianMs(1, () => applyStoryClock(readSceneSpans())));
     inTransaction(plantVoyages);
-    await showWithHold('the legs of 20 voyages', assembleVoyageLegs);
-    await showWithHold('the same again', assembleVoyageLegs);
+    await showLongWork('the legs of 20 voyages', assembleVoyageLegs);
+    await showLongWork('… again', assembleVoyageLegs);
   });

@@ -8,8 +8,9 @@ import { assembleGraphAsOf } from '../src/main/services/disclosure/graphAsOf';
 import { resolveTimelineAsOf, resolveTimelineToldOrder } from '../src/main/services/disclosure/timelineAsOf';
 import { assembleGraph } from '../src/main/services/knowledge/graphAssembly';
 import { deriveTimelineInSlices } from '../src/main/services/timeline/deriveTimeline';
+import { show, showHold, within } from './kit/figures';
 import { inserter } from './longSeries';
-import { longestHoldMs, medianMs, show } from './timing';
+import { longestHoldMs, medianMs } from './timing';
 import { withLongWorld } from './world';
 
 const PERSONA_LINKS = 100;
@@ -50,11 +51,16 @@ export const measure = (): Promise<void> =>
     inTransaction(() => plantDisclosures(names, cutoff.ref));
 
     const graphAsOf = () => assembleGraphAsOf(cutoff, { order });
-    show('the graph as of a chapter', await medianMs(3, graphAsOf), await medianMs(3, assembleGraph), 'whole graph');
-    show('its longest hold', await longestHoldMs(graphAsOf), await longestHoldMs(assembleGraph), 'whole graph');
+    show(
+      within(2000, 'the graph as of a chapter'),
+      await medianMs(3, graphAsOf),
+      await medianMs(1, assembleGraph),
+      'whole graph',
+    );
+    showHold(await longestHoldMs(graphAsOf));
     show('the timeline as of a chapter', await medianMs(3, () => resolveTimelineAsOf(cutoff, order)));
     show('the timeline in told order', await medianMs(3, () => resolveTimelineToldOrder(bookId, order)));
-    show('the exposure audit', await medianMs(3, () => assembleExposureAudit(order)));
+    show(within(1000, 'the exposure audit'), await medianMs(3, () => assembleExposureAudit(order)));
     show(
       'two readings of a character',
       await medianMs(9, (run) => resolveTwoReadings('character', names[run] ?? '', cutoff, order)),

@@ -1,36 +1,34 @@
-import { copyFileSync, createReadStream, createWriteStream, statSync } from 'node:fs';
+import { copyFileSync, createReadStream, createWriteStream } from 'node:fs';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { pipeline } from 'node:stream/promises';
-import { createGunzip, createGzip } from 'node:zlib';
+import { createGzip } from 'node:zlib';
 import { closeDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryRegistry } from '../src/main/runs/kit/series';
 import { importBundle } from '../src/main/services/exchange/bundle/importBundle';
 import { writeBundle } from '../src/main/services/exchange/bundle/writeBundle';
 import { writeReadable } from '../src/main/services/exchange/readable/readableFile';
 import { importReadable } from '../src/main/services/exchange/readable/readableImport';
+import { show, showAmount, showHold, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { medianMs, show } from './timing';
+import { longestHoldMs, medianMs } from './timing';
 
-const megabytes = (bytes: number): string => `${Math.round(bytes / 1024 ** 2)} MB`;
+const MOST_EXTRA_MB = 150;
 
-/** Prints the time of a job, the longest that it held the main loop, and the most memory that it added. */
+/** Reports the time of a job, the longest that it held the main loop, and the most memory that it added. */
 async function watch(what: string, job: () => Promise<unknown>, bareMs?: number): Promise<void> {
   const before = process.memoryUsage.rss();
-  let peak = before;
+  let [peak, ms] = [before, 0];
   const sampler = setInterval(() => {
     peak = Math.max(peak, process.memoryUsage.rss());
   }, 10);
-  const delay = monitorEventLoopDelay({ resolution: 5 });
-  delay.enable();
-  const ms = await medianMs(1, job);
-  // The monitor learns of a hold only when the loop has turned again.
-  await new Promise((turned) => setTimeout(turned, 20));
-  delay.disable();
+  const holdMs = await longestHoldMs(async () => {
+    ms = await medianMs(1, job);
+  });
   clearInterval(sampler);
-  show(what, ms, bareMs, 'copy and gzip');
-  show('  main loop held for', delay.max / 1e6);
-  console.log(`  extra memory ${megabytes(peak - before)}`);
+  show(bareMs ? within(2 * bareMs, what) : what, ms, bareMs, 'copy and gzip');
+  showHold(holdMs);
+  const memory = '… its extra memory';
+  showAmount(bareMs ? within(MOST_EXTRA_MB, memory) : memory, (peak - before) / 1024 ** 2, 'MB');
 }
 
 /** A long series as a bundle and as a readable file, and back. */
@@ -49,14 +47,9 @@ export const measure = (): Promise<void> =>
     const options = { series, sourceDbPath, seriesDir: folder, destFile, appVersion: 'bench' };
     await watch('exporting a bundle', () => writeBundle(options), bare);
     await watch('importing a bundle', () => importBundle({ file: destFile, userDataDir: folder }), bare);
-    const unpack = () =>
-      pipeline(createReadStream(packed), createGunzip({ chunkSize: 256 * 1024 }), createWriteStream(copy));
-    show('  gunzip alone', await medianMs(1, unpack));
-    console.log(`${megabytes(statSync(sourceDbPath).size)} travel as ${megabytes(statSync(destFile).size)}`);
 
     const file = join(folder, 'long.md');
     await watch('exporting a readable file', () => writeReadable({ ...options, destFile: file, madeBy: 'bench' }));
     await watch('importing a readable file', () => importReadable({ file, userDataDir: folder }));
-    console.log(`the readable file has ${megabytes(statSync(file).size)}`);
     closeDatabase();
   });

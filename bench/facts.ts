@@ -4,9 +4,11 @@ import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/data
 import { ratifyFactsByIds } from '../src/main/db/queries/facts/bibleFacts';
 import { getDocument } from '../src/main/db/queries/facts/documents';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { assembleRatificationQueue } from '../src/main/services/facts/bibleFacts';
 import { locateQuote } from '../src/shared/facts/quotes/quoteLocator';
+import { show, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { medianMs, show } from './timing';
+import { medianMs } from './timing';
 
 const RULED_FACTS = 90_000;
 const QUOTES = 10_000;
@@ -29,16 +31,23 @@ export const measure = (): Promise<void> =>
     initDatabase(series);
     const raw = getRawDatabase();
 
+    show(within(200, 'the ratification queue'), await medianMs(5, () => assembleRatificationQueue({})));
+
     const inQueueOrder = raw.prepare('SELECT id FROM bible_facts ORDER BY subject_kind, subject_ref, field LIMIT ?');
     const ids = inQueueOrder.pluck().all(RULED_FACTS) as string[];
     const ruling = await medianMs(3, (run) => ratifyFactsByIds(ids, run % 2 === 0, 'human'));
     const flip = raw.prepare(
       'UPDATE bible_facts SET ratified = NOT ratified WHERE id IN (SELECT value FROM json_each(?))',
     );
-    show('ruling on 90,000 facts', ruling, await medianMs(3, () => flip.run(JSON.stringify(ids))), 'no history');
+    show(
+      within(2000, 'ruling on 90,000 facts'),
+      ruling,
+      await medianMs(3, () => flip.run(JSON.stringify(ids))),
+      'no history',
+    );
 
     const documentId = raw.prepare('SELECT id FROM documents').pluck().get() as string;
     const content = getDocument(documentId)?.content ?? '';
-    show('locating 10,000 quotes', await medianMs(5, () => locateQuotes(documentId, content)));
+    show(within(3000, 'locating 10,000 quotes'), await medianMs(5, () => locateQuotes(documentId, content)));
     closeDatabase();
   });

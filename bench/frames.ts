@@ -8,7 +8,8 @@ import { applyFrameGlobeRegistration } from '../src/main/services/map/frames/fra
 import { assembleFrame } from '../src/main/services/map/frames/frameGraph';
 import { listBibleOnlyLocations } from '../src/main/services/map/frames/placeOnFrame';
 import { seedBasemapCredits, seedBundledGazetteer } from '../src/main/services/map/gazetteer/gazetteerSeed';
-import { medianMs, show, showLongWork } from './timing';
+import { show } from './kit/figures';
+import { medianMs, showLongWork } from './timing';
 import { withLongWorld } from './world';
 
 const CANADA = '124';
@@ -21,7 +22,7 @@ async function measureGazetteer(): Promise<void> {
   // Here the list has to be compiled, which the built application is spared.
   await import('../src/main/services/map/gazetteer/populatedPlaces.tsv?raw');
   await showLongWork('map data at the first start', seed);
-  show('  at every later one', await medianMs(9, seed));
+  show('… at every later one', await medianMs(9, seed));
   show('looking a name up', await medianMs(9, () => lookupGazetteerName('London')));
 }
 

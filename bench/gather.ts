@@ -4,7 +4,8 @@ import { mintOnTimeline, undoMintOnTimeline } from '../src/main/services/audits/
 import { assembleGatherCatalog, assembleScenesFor } from '../src/main/services/audits/gatherCatalog';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
 import type { StoryEvent } from '../src/shared/types/timeline';
-import { medianMs, show, showLongWork } from './timing';
+import { show } from './kit/figures';
+import { medianMs, showLongWork } from './timing';
 import { withLongWorld } from './world';
 
 /** Pins and convergences in a long series. */

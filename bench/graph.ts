@@ -1,35 +1,18 @@
+import { randomUUID } from 'node:crypto';
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase, inTransaction } from '../src/main/db/database';
 import { listCharacterProfiles } from '../src/main/db/queries/records/characters/characterProfiles';
-import { listCharacterRelationships } from '../src/main/db/queries/records/characters/characterRelationships';
 import { withGraph } from '../src/main/runs/kit/graph';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
-import type { GraphClient } from '../src/main/services/graph/GraphClient';
-import type { GraphParams } from '../src/main/services/graph/literals';
 import { assembleGraph } from '../src/main/services/knowledge/graphAssembly';
 import { assembleKinshipQuery } from '../src/main/services/knowledge/kinshipQuery';
-import { characterNodes, updateCharacter } from '../src/main/services/records/characters/characters';
-import { createTieEdges } from '../src/main/services/records/characters/characterTies';
-import { inBatches, nodeOf } from '../src/main/services/records/recordNodes';
+import { updateCharacter } from '../src/main/services/records/characters/characters';
 import { rebuildGraphReplacingAll } from '../src/main/services/series/GraphRebuilder';
+import { prepareBareFill } from './kit/bareGraph';
+import { show, showHold, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { longestHoldMs, medianMs, show } from './timing';
-
-const created = (row: GraphParams): string =>
-  Object.keys(row)
-    .map((property) => `${property}: row.${property}`)
-    .join(', ');
-
-/** What the engine needs to take in the same nodes and edges when nothing is there before them. */
-async function fillBare(graph: GraphClient, nodes: GraphParams[], ties: GraphParams[]): Promise<void> {
-  const node = `CREATE (:Character {${created(nodes[0] as GraphParams)}})`;
-  const { fromRef, toRef, relType, ...details } = ties[0] as GraphParams;
-  const ends = 'MATCH (a:Character {name: row.fromRef}) MATCH (b:Character {name: row.toRef})';
-  const tie = `${ends} CREATE (a)-[:CHARACTER_REL {type: row.relType, ${created(details)}}]->(b)`;
-  await inBatches(nodes, (some) => graph.writeRows(node, some));
-  await inBatches(ties, (some) => graph.writeRows(tie, some));
-}
+import { longestHoldMs, medianMs } from './timing';
 
 const EVENTS = 5_000;
 /** What the bare work of these figures is done by. */
@@ -68,30 +51,25 @@ export const measure = (): Promise<void> =>
     copyFileSync(longSeries(), series);
     initDatabase(series);
     const people = listCharacterProfiles();
-    const ties = listCharacterRelationships();
-    const nodes = people.map((person) => nodeOf('Character', { ...person }));
+    const fillBare = prepareBareFill();
     const changed = (at: number) => ({ name: people[at]?.name as string, role: `pilot ${at}` });
 
     await withGraph((bare) =>
       withGraph(async (graph) => {
-        const fill = async () => {
-          await inBatches(people, (some) => characterNodes.put(graph, some));
-          await inBatches(ties, (some) => createTieEdges(graph, some));
-        };
-        const bareFill = await medianMs(1, () =>
-          fillBare(
-            bare,
-            nodes,
-            ties.map((tie) => ({ ...tie })),
-          ),
+        const bareMs = await medianMs(1, () => fillBare(bare));
+        show(
+          within(3000, 'rebuilding the whole graph'),
+          await medianMs(3, () => rebuildGraphReplacingAll(graph)),
+          bareMs,
+          ENGINE,
         );
-        show(`${people.length} characters, ${ties.length} ties`, await medianMs(1, fill), bareFill, ENGINE);
-
-        show('rebuilding the whole graph', await medianMs(3, () => rebuildGraphReplacingAll(graph)));
-        show('  longest hold of the main loop', await longestHoldMs(() => rebuildGraphReplacingAll(graph)));
+        showHold(await longestHoldMs(() => rebuildGraphReplacingAll(graph)));
         writeEvents(people.map(({ name }) => name));
-        show('assembling it for the page', await medianMs(9, assembleGraph), await medianMs(9, readBare));
-        show('  longest hold of the main loop', await longestHoldMs(assembleGraph));
+        // The graph is kept until something is written.
+        const touch = getRawDatabase().prepare("UPDATE story_events SET title = ? WHERE id = 'event 0'");
+        const assemble = () => touch.run(randomUUID()) && assembleGraph();
+        show('assembling it for the page', await medianMs(5, assemble), await medianMs(5, readBare));
+        showHold(await longestHoldMs(assemble));
         show(
           'saving a character',
           await medianMs(200, (at) => updateCharacter(graph, changed(at).name, changed(at), 'tool')),

@@ -8,8 +8,9 @@ import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { notedWrite } from '../src/main/services/history/notedWrites';
 import { listDeletedRecords } from '../src/main/services/history/readHistory';
 import { saveCharacterEdits } from '../src/main/services/records/characters/characterEdits';
+import { show, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { medianMs, show } from './timing';
+import { medianMs } from './timing';
 
 const SAVES = 50_000;
 
@@ -42,8 +43,8 @@ export const measure = (): Promise<void> =>
       const update = raw.prepare('UPDATE character_profiles SET build = ? WHERE name = ?');
       const bareSave = await medianMs(200, (at) => update.run(`lean ${at}`, names[at]));
       const save = (at: number, role: string) => saveCharacterEdits(graph, names[at] as string, { role });
-      show("an editor's first Save", await medianMs(200, (at) => save(at, 'a pilot')), bareSave);
-      show("an editor's next Save", await medianMs(200, (at) => save(at, 'a smuggler')), bareSave);
+      show(within(50, "an editor's first Save"), await medianMs(200, (at) => save(at, 'a pilot')), bareSave);
+      show(within(50, "an editor's next Save"), await medianMs(200, (at) => save(at, 'a smuggler')), bareSave);
 
       const readAll = () => raw.prepare('SELECT * FROM character_profiles').all();
       show(

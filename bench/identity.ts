@@ -12,8 +12,9 @@ import { countTriage, listTriage } from '../src/main/services/identity/nameTriag
 import { renameCharacterSaved } from '../src/main/services/identity/rename';
 import { groupNames } from '../src/shared/identity/nameGroups';
 import { PHONETIC_WIDE } from '../src/shared/identity/phonetics';
+import { show, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { median, medianMs, show } from './timing';
+import { median, medianMs } from './timing';
 
 const SCENES = 1_500;
 const HERO_TIES = 100;
@@ -59,10 +60,10 @@ export const measure = (): Promise<void> =>
     inTransaction(() => fillStory(names));
 
     const firstNames = names.map((name) => name.replace(/\W|\d/g, ''));
-    show('grouping 2,000 names', await medianMs(9, () => groupNames(names)));
+    show(within(100, 'grouping 2,000 names'), await medianMs(9, () => groupNames(names)));
     show('… of one word', await medianMs(9, () => groupNames(firstNames)));
     show('… with the wide reach', await medianMs(3, () => groupNames(firstNames, PHONETIC_WIDE)));
-    show('the identity queue', await medianMs(9, () => assembleIdentityQueue()));
+    show(within(200, 'the identity queue'), await medianMs(9, () => assembleIdentityQueue()));
     show('the names to sort out', await medianMs(9, () => listTriage('character')));
     show('… and their counts', await medianMs(9, countTriage));
 
@@ -77,7 +78,7 @@ export const measure = (): Promise<void> =>
         done.push(await medianMs(1, async () => ({ runId } = await act())));
         undone.push(await medianMs(1, () => notedWrite('undo', () => rollbackMerges(runId))));
       }
-      show(what, median(done));
+      show(within(500, what), median(done));
       show('… and its undo', median(undone));
     }
     closeDatabase();

@@ -6,7 +6,8 @@ import { listLocationLinkCandidates } from '../src/main/services/map/places/loca
 import { assembleMap, assemblePlaceDuplicates, assemblePlaceLeverage } from '../src/main/services/map/places/mapGraph';
 import { explainPositions, refreshPlaceSources } from '../src/main/services/map/places/placeSourcesStore';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
-import { medianMs, show, showLongWork } from './timing';
+import { show, within } from './kit/figures';
+import { medianMs, showLongWork } from './timing';
 import { withLongWorld } from './world';
 
 /** Deriving the map of a long series from a model that answers at once, and reading it. */
@@ -16,13 +17,13 @@ export const measure = (): Promise<void> =>
     const hints = listRelations() as RelationHint[];
     const derive = (answer: RelationHint[]) => () => deriveMap(new StubRelationExtractor(answer));
     getRawDatabase().exec("DELETE FROM place_relations; DELETE FROM map_places WHERE position_source = 'derived'");
-    await showLongWork('deriving the map at first', derive(hints));
+    await showLongWork(within(2000, 'deriving the map at first'), derive(hints));
     await showLongWork('… again, with the same answer', derive(hints));
     await showLongWork('… with a tenth of it changed', derive(hints.filter((_, at) => at % 10 !== 0)));
     await showLongWork('… with all of it changed', derive(hints.map((hint) => ({ ...hint, relationKind: 'near' }))));
     await showLongWork('the first account of positions', refreshPlaceSources);
     show('… when nothing changed', await medianMs(5, refreshPlaceSources));
-    show('explaining positions', await medianMs(5, explainPositions));
+    show(within(300, 'explaining positions'), await medianMs(5, explainPositions));
     show('assembling the map', await medianMs(5, assembleMap));
     show('leverage', await medianMs(5, assemblePlaceLeverage));
     show('duplicate places', await medianMs(5, assemblePlaceDuplicates));

@@ -9,7 +9,8 @@ import { assembleMovementInSlices } from '../src/main/services/map/movement/move
 import { assembleVesselProposals } from '../src/main/services/map/movement/vesselProposal';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
 import { assembleTimelineInSlices } from '../src/main/services/timeline/timelineGraph';
-import { longestHoldMs, medianMs, show } from './timing';
+import { type Label, show, showHold, within } from './kit/figures';
+import { longestHoldMs, medianMs } from './timing';
 import { withLongWorld } from './world';
 
 const PASSENGERS = 50;
@@ -29,24 +30,25 @@ function putEverybodyAboard(): void {
   }
 }
 
-async function showMovement(what: string): Promise<void> {
+async function showMovement(label: Label): Promise<void> {
   const placeId = listPlaces()[0]?.id ?? '';
   const afterWrite = () => touchPlace(placeId) && assembleMovementInSlices();
-  show(what, await medianMs(5, afterWrite));
-  show('  longest hold of the main loop', await longestHoldMs(afterWrite));
-  show('  while nothing is written', await medianMs(5, assembleMovementInSlices));
+  show(label, await medianMs(5, afterWrite));
+  showHold(await longestHoldMs(afterWrite));
+  show('… while nothing is written', await medianMs(5, assembleMovementInSlices));
   const model = await assembleMovementInSlices();
   const stops = model.movements.reduce((sum, { waypoints }) => sum + waypoints.length, 0);
-  show(`  ${stops} stops as text`, await medianMs(3, () => JSON.stringify(model)));
+  show(`… its ${stops} stops as text`, await medianMs(3, () => JSON.stringify(model)));
   const timeline = () => touchPlace(placeId) && assembleTimelineInSlices();
-  show('  the timeline with its tracks', await medianMs(3, timeline), await longestHoldMs(timeline), 'longest hold');
+  show('… the timeline with its tracks', await medianMs(3, timeline));
+  showHold(await longestHoldMs(timeline));
 }
 
 /** Who is where in a long series, and what its scenes suggest for vessels and carriers. */
 export const measure = (): Promise<void> =>
   withLongWorld(async () => {
     deriveTimeline();
-    await showMovement('the movement');
+    await showMovement(within(1000, 'the movement'));
     show('vessel proposals', await medianMs(3, assembleVesselProposals));
     show('carrier proposals', await medianMs(3, assembleCarrierProposals));
     inTransaction(putEverybodyAboard);

@@ -2,6 +2,7 @@ import { closeDatabase, initDatabase, inTransaction } from '../src/main/db/datab
 import { insertRow, listTexts } from '../src/main/db/queries/identity/tableRows';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { fillStory } from './identity';
+import { type Label, within } from './kit/figures';
 import { startOnLongSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
 
@@ -27,21 +28,21 @@ export const measure = (): Promise<void> =>
     const { page, ended } = await startOnLongSeries(userDataFolder, fillQueues);
     await page.getByText('connected', { exact: true }).waitFor();
     const { time: timeAct, showMedians } = createStopwatch(page, 500);
-    const time = (what: string, name: string, isShown: string) =>
+    const time = (what: Label, name: string, isShown: string) =>
       timeAct(what, 'click', () => page.getByRole('button', { name }).first().click(), isShown);
     const waiting = `${has(QUEUE)}.dataset.totalRows`;
     const queueChanges = async () => `${waiting} !== '${await page.evaluate(waiting)}'`;
 
     for (let run = 0; run < RUNS; run += 1) {
-      await time('opening the identity queue', 'Identity Queue', has(`${QUEUE} li`));
-      await time('names ruled different, shown', "don't ask again", await queueChanges());
+      await time(within(1000, 'opening the identity queue'), 'Identity Queue', has(`${QUEUE} li`));
+      await time(within(200, 'names ruled different, shown'), "don't ask again", await queueChanges());
       const card = page.locator(`${QUEUE} > li`).first();
       for (const tick of await card.getByRole('checkbox').all()) await tick.check();
-      await time('a merge, shown', 'Merge 1 into', await queueChanges());
-      await time('a ruling while the graph follows', "don't ask again", await queueChanges());
+      await time(within(200, 'a merge, shown'), 'Merge 1 into', await queueChanges());
+      await time(within(200, 'a ruling while the graph follows'), "don't ask again", await queueChanges());
       await page.getByText('graph rebuilt').waitFor();
 
-      await time('opening the kinship query', 'Kinship Query', has('main select option + option'));
+      await time(within(1000, 'opening the kinship query'), 'Kinship Query', has('main select option + option'));
       for (let step = 0; step < 3; step += 1) await page.getByRole('button', { name: '+ Add step' }).click();
       await time('three steps from everybody', 'Run query', has('ul[aria-label="Matched characters"] li'));
     }

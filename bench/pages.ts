@@ -4,10 +4,9 @@ import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { deriveTimeline } from '../src/main/services/timeline/deriveTimeline';
 import { ROUTES } from '../src/renderer/routes';
 import { addLocalMaps } from './audits';
-import { MOST_HOLD_MS } from './kit/figures';
+import { MOST_HOLD_MS, show, within } from './kit/figures';
 import { WATCHED, watchProgram } from './kit/watchedProgram';
 import { startOnSeries } from './longSeriesWindow';
-import { show, within } from './timing';
 import { longWorld } from './world';
 
 /** By then the slowest page has asked for all that it shows. */

@@ -1,5 +1,6 @@
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { type Label, within } from './kit/figures';
 import { startOnLongSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
 
@@ -30,10 +31,10 @@ export const measure = (): Promise<void> =>
   withTemporaryFolder(async (userDataFolder) => {
     const { page, ended } = await startOnLongSeries(userDataFolder, fillQueues);
     const { time: timeAct, showMedians } = createStopwatch(page, 1000);
-    const time = (what: string, name: string, isShown: string) =>
+    const time = (what: Label, name: string, isShown: string) =>
       timeAct(what, 'click', () => page.getByRole('button', { name, disabled: false }).first().click(), isShown);
     const firstRow = (list: string): string => has(`ul[aria-label=${list}] li`);
-    async function timeRuling(what: string, name: string, list: string): Promise<void> {
+    async function timeRuling(what: Label, name: string, list: string): Promise<void> {
       const text = `${firstRow(list)}.textContent`;
       await time(what, name, `${text} !== ${JSON.stringify(await page.evaluate(text))}`);
     }
@@ -42,13 +43,13 @@ export const measure = (): Promise<void> =>
     const group = page.locator('[aria-controls=nav-group-ingest][aria-expanded=false]');
     if (await group.isVisible()) await group.click();
     for (let run = 0; run < RUNS; run += 1) {
-      await time('opening the ratification queue', 'Ratification', firstRow('Facts'));
+      await time(within(1000, 'opening the ratification queue'), 'Ratification', firstRow('Facts'));
       await page.getByRole('checkbox').first().check();
-      await timeRuling('a fact ratified and shown', 'Ratify selected', 'Facts');
+      await timeRuling(within(200, 'a fact ratified and shown'), 'Ratify selected', 'Facts');
       await time('selecting 100,000 facts', 'Select all', `/\\d{3} selected/.test(${has('main')}.textContent)`);
-      await time('opening the quotes to check', 'Quotes to check', firstRow('Claims'));
-      await timeRuling('a verdict filed and shown', 'Accept quote as-is', 'Claims');
-      await time('opening the retcon ledger', 'Retcons', firstRow('Retcons'));
+      await time(within(1000, 'opening the quotes to check'), 'Quotes to check', firstRow('Claims'));
+      await timeRuling(within(200, 'a verdict filed and shown'), 'Accept quote as-is', 'Claims');
+      await time(within(1000, 'opening the retcon ledger'), 'Retcons', firstRow('Retcons'));
     }
     await page.close();
     await ended;

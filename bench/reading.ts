@@ -12,36 +12,25 @@ import { setInstallation } from '../src/main/services/app/installation';
 import { UNFILTERED } from '../src/shared/types/candidate';
 import { ask, openHandlerContext } from '../test/main/ipc-handlers/handlerContext';
 import { madeUpBook, readPassage } from '../test/main/ipc-handlers/passageReader';
+import { showAmount, within } from './kit/figures';
 import { longSeries } from './longSeries';
-import { longestHoldMs, medianMs, show } from './timing';
+import { showLongWork } from './timing';
 
 /** Beyond every switch: the request goes to the open series. */
 const NOW = 99;
 const QUEUE = 100_000;
 
-/** Prints the time and the longest hold of a job, and none of what the job prints. */
-async function measured<T>(what: string, job: () => Promise<T>): Promise<T> {
-  const { log } = console;
-  let [answer, ms] = [undefined as T, 0];
-  console.log = () => {};
-  const hold = await longestHoldMs(async () => {
-    ms = await medianMs(1, async () => (answer = await job()));
-  }).finally(() => {
-    console.log = log;
-  });
-  show(what, ms, hold, 'longest hold');
-  return answer;
-}
-
-async function readAndPromote(novel: string, standIn: StandIn): Promise<void> {
-  await measured('the price sheet', () => ask(NOW, 'ingestion:preflight', novel));
-  await measured('150,000 words to candidates', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
+async function readAndPromote(series: string, novel: string, standIn: StandIn): Promise<void> {
+  await showLongWork(within(1000, `${series}: the price sheet`), () => ask(NOW, 'ingestion:preflight', novel));
+  await showLongWork(within(5000, '… 150,000 words to candidates'), () =>
+    ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
+  );
   standIn.reset();
-  await measured('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
-  console.log(`… which asked ${standIn.questions.length} questions`);
+  await showLongWork('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
+  showAmount(within(0, '… the questions that this asked'), standIn.questions.length, '');
   const ids = await ask(NOW, 'ingestion:listCandidateIds', { ...UNFILTERED, status: 'pending' });
-  await measured(`approving ${ids.length}`, () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'));
-  const { promoted } = await measured('… and promoting them', () => ask(NOW, 'ingestion:promote'));
+  await showLongWork(`… approving ${ids.length}`, () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'));
+  const { promoted } = await showLongWork(within(15_000, '… and promoting them'), () => ask(NOW, 'ingestion:promote'));
   if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
 }
 
@@ -52,10 +41,10 @@ async function reviewLongQueue(): Promise<void> {
   const ids = inTransaction(() =>
     Array.from({ length: QUEUE }, (_, at) => insertCandidate({ ...candidate, title: `Thing ${at}`, payload, runId })),
   );
-  await measured('a page of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
-  await measured('… by title', () => ask(NOW, 'ingestion:listCandidates', { sort: 'title' }));
-  await measured('… a ruling on all', () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'));
-  await measured('… pruning all', () => ask(NOW, 'ingestion:prune'));
+  await showLongWork('a page of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
+  await showLongWork('… by title', () => ask(NOW, 'ingestion:listCandidates', { sort: 'title' }));
+  await showLongWork('… a ruling on all', () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'));
+  await showLongWork('… pruning all', () => ask(NOW, 'ingestion:prune'));
 }
 
 /** A novel through the channels, into a new series and into a long one, with a local model that answers at once. */
@@ -79,13 +68,11 @@ export async function measure(): Promise<void> {
       const long = await ask(NOW, 'series:create', { name: 'Long' });
       await ask(NOW, 'series:create', { name: 'New' });
       // The first request of a reading loads the providers' clients.
-      await measured('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
-      console.log('In a new series:');
-      await readAndPromote(novel, standIn);
+      await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
+      await readAndPromote('a new series', novel, standIn);
       copyFileSync(longSeries(), long.dbPath);
       await ask(NOW, 'series:switch', long.id);
-      console.log('In a long series, with 2,000 known characters:');
-      await readAndPromote(novel, standIn);
+      await readAndPromote('ten books', novel, standIn);
       await reviewLongQueue();
     }),
   ).finally(main.close);

@@ -3,9 +3,10 @@ import { createLexiconTerm } from '../src/main/db/queries/records/lexicon';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
 import { intakeAndChunk } from '../src/main/services/ingestion/intake/intakeAndChunk';
 import { serializeGfmTable } from '../src/shared/ingestion/gfmTable';
+import { show, within } from './kit/figures';
 import { startOnSeries } from './longSeriesWindow';
 import { has, shownAfterMs } from './shownAfter';
-import { median, show } from './timing';
+import { median } from './timing';
 
 const RUNS = 5;
 const TERMS = 2_000;
@@ -49,8 +50,8 @@ export const measure = (): Promise<void> =>
         const isSaved = `!${has('main :is(input, textarea)')} && ${firstCard}.textContent.includes('changed ${run}')`;
         saves.push(await shownAfterMs(page, 'click', press('Save'), isSaved));
       }
-      show(`opening "${entry}"`, median(openings));
-      show(`a save in "${entry}"`, median(saves));
+      show(within(1000, `opening "${entry}"`), median(openings));
+      show(within(200, `a save in "${entry}"`), median(saves));
     }
     await page.close();
     await ended;

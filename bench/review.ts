@@ -1,5 +1,6 @@
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { within } from './kit/figures';
 import { startOnLongSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
 
@@ -31,7 +32,7 @@ export const measure = (): Promise<void> =>
       await page.getByRole('list', { name: 'Candidates' }).getByRole('button').first().click();
       const counts = `${has('main [role=radiogroup]')}.textContent`;
       const isCounted = `${counts} !== ${JSON.stringify(await page.evaluate(counts))}`;
-      await time(what, 'keydown', () => page.keyboard.press('a'), isCounted);
+      await time(within(200, what), 'keydown', () => page.keyboard.press('a'), isCounted);
     }
 
     await page.getByText('connected', { exact: true }).waitFor({ timeout: 120_000 });
@@ -39,7 +40,12 @@ export const measure = (): Promise<void> =>
     if (await group.isVisible()) await group.click();
     for (let run = 0; run < RUNS; run += 1) {
       await page.evaluate("location.hash = '/search'");
-      await time('opening the review list', 'click', click('Ingestion Review'), has('ul[aria-label=Candidates] li'));
+      await time(
+        within(1000, 'opening the review list'),
+        'click',
+        click('Ingestion Review'),
+        has('ul[aria-label=Candidates] li'),
+      );
       await page.getByRole('radio', { name: 'Pending' }).click();
       await timeRuling('a candidate approved and shown');
       await page.getByLabel('Order').selectOption('title');

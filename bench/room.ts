@@ -1,5 +1,6 @@
 import { closeDatabase, getRawDatabase, initDatabase } from '../src/main/db/database';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { within } from './kit/figures';
 import { startOnLongSeries } from './longSeriesWindow';
 import { createStopwatch, has } from './shownAfter';
 
@@ -40,26 +41,36 @@ export const measure = (): Promise<void> =>
       await page.getByText('connected', { exact: true }).waitFor();
       await page.waitForTimeout(2000);
       const openRoom = () => page.getByRole('navigation').getByRole('button', { name: "Writer's Room" }).click();
-      await time("opening the writers' room", 'click', openRoom, has('section[aria-label=Characters]'));
+      await time(within(500, "opening the writers' room"), 'click', openRoom, has('section[aria-label=Characters]'));
       await search.focus();
       await page.waitForTimeout(500);
       const typeLetter = () => page.keyboard.press('a');
-      await time('the lists after a first letter', 'keydown', typeLetter, has('ul[aria-label=Characters] li + li'));
+      await time(
+        within(50, 'the lists after a first letter'),
+        'keydown',
+        typeLetter,
+        has('ul[aria-label=Characters] li + li'),
+      );
       await search.fill('');
       await page.waitForTimeout(500);
-      await time("a letter in the sidebar's search", 'keydown', typeLetter, `${has('[type=search]')}.value === 'a'`);
+      await time(
+        within(50, "a letter in the sidebar's search"),
+        'keydown',
+        typeLetter,
+        `${has('[type=search]')}.value === 'a'`,
+      );
       await page.waitForTimeout(500);
       const summary = `${has('aside[aria-label="Knowledge Base"] [role=status]')}.textContent`;
       const isNarrowed = `${summary} !== ${JSON.stringify(await page.evaluate(summary))}`;
-      await time('the lists after a further letter', 'keydown', () => page.keyboard.press('r'), isNarrowed);
+      await time(within(50, 'the lists after a further letter'), 'keydown', () => page.keyboard.press('r'), isNarrowed);
       await search.fill(hero);
       await page.getByText('1 match in').waitFor();
       // Its Provenance tab has the count of its facts by then.
       const hasCount = `/\\d{3}/.test(${has('[role=dialog] [role=tablist]')}?.textContent)`;
-      await time('an editor with 2,000 facts', 'click', press('Edit'), hasCount);
+      await time(within(300, 'an editor with 2,000 facts'), 'click', press('Edit'), hasCount);
       await page.getByLabel('Role', { exact: true }).fill(`pilot ${run}`);
       const isSaved = `!${has('[role=dialog]')} && ${has('ul[aria-label=Characters]')}.textContent.includes('pilot ${run}')`;
-      await time('a Save, answered and shown', 'click', press('Save'), isSaved);
+      await time(within(200, 'a Save, answered and shown'), 'click', press('Save'), isSaved);
     }
     await page.close();
     await ended;

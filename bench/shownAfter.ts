@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { type Label, labelled } from './kit/figures';
-import { median, show } from './timing';
+import { type Label, labelled, show } from './kit/figures';
+import { median } from './timing';
 
 /**
  * From the author's click or key until the frame is drawn in which `isShown` holds. The page takes the time itself:

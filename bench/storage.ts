@@ -8,8 +8,9 @@ import {
   upsertCharacterProfile,
 } from '../src/main/db/queries/records/characters/characterProfiles';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
+import { show, within } from './kit/figures';
 import { COMMON_WORD, longSeries, RARE_WORD } from './longSeries';
-import { medianMs, show } from './timing';
+import { medianMs } from './timing';
 
 /** Opening, saving and searching in a long series. */
 export const measure = (): Promise<void> =>
@@ -28,14 +29,14 @@ export const measure = (): Promise<void> =>
       closeDatabase();
       initDatabase(series);
     });
-    show('later open', laterOpen, await medianMs(5, () => readSchema(series)));
+    show(within(2000, 'later open'), laterOpen, await medianMs(5, () => readSchema(series)));
 
     const people = listCharacterProfiles().slice(0, 200);
     const save = await medianMs(people.length, (at) => upsertCharacterProfile({ ...people[at], role: `pilot ${at}` }));
     dropTriggers(bare);
     const update = bare.prepare('UPDATE character_profiles SET role = ? WHERE name = ?');
     show(
-      'saving a character',
+      within(50, 'saving a character'),
       save,
       await medianMs(people.length, (at) => update.run(`pilot ${at}`, people[at]?.name)),
     );
@@ -44,7 +45,11 @@ export const measure = (): Promise<void> =>
       const match = getRawDatabase().prepare('SELECT rowid FROM search_index(?) ORDER BY rank LIMIT 50');
       const hits = searchAll(word, { limit: 500 }).length;
       const search = await medianMs(21, () => searchAll(word));
-      show(`searching a ${hits < 50 ? 'rare' : 'common'} word`, search, await medianMs(21, () => match.all(word)));
+      show(
+        within(50, `searching a ${hits < 50 ? 'rare' : 'common'} word`),
+        search,
+        await medianMs(21, () => match.all(word)),
+      );
     }
     closeDatabase();
     bare.close();

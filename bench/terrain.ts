@@ -1,5 +1,6 @@
 import { upsertFrame } from '../src/main/db/queries/map/mapFrames';
 import { commitTerrainImport, previewTerrainImport } from '../src/main/services/map/terrain/terrainImport';
+import { within } from './kit/figures';
 import { showLongWork } from './timing';
 import { withLongWorld } from './world';
 
@@ -19,7 +20,7 @@ export const measure = (): Promise<void> =>
     upsertFrame({ id: 'world', name: 'World', frameKind: 'region' });
     const [first, other] = [settlements('Burg'), settlements('Town')];
     await showLongWork('previewing 5,000 settlements', () => previewTerrainImport('world', [], [], undefined, first));
-    await showLongWork('importing them', () => commitTerrainImport('world', [], [], undefined, first));
+    await showLongWork(within(2000, 'importing them'), () => commitTerrainImport('world', [], [], undefined, first));
     await showLongWork('… again', () => commitTerrainImport('world', [], [], undefined, first));
     await showLongWork('… 5,000 others in their place', () => commitTerrainImport('world', [], [], undefined, other));
   });

@@ -6,8 +6,9 @@ import { applyRetentionPolicy } from '../src/main/db/queries/upkeep/retentionPru
 import { withTemporaryRegistry } from '../src/main/runs/kit/series';
 import { compactSeries, tidySearchIndex } from '../src/main/services/upkeep/seriesMaintenance';
 import { censusWithSample, storagePaths } from '../src/main/services/upkeep/storageCensus';
+import { show, showHold } from './kit/figures';
 import { longSeries } from './longSeries';
-import { longestHoldMs, medianMs, show } from './timing';
+import { longestHoldMs, medianMs } from './timing';
 
 async function showWithHold(what: string, job: () => unknown, bareSql?: string): Promise<void> {
   let ours = 0;
@@ -15,7 +16,7 @@ async function showWithHold(what: string, job: () => unknown, bareSql?: string):
     ours = await medianMs(1, job);
   });
   show(what, ours, bareSql ? await medianMs(1, () => getRawDatabase().exec(bareSql)) : undefined);
-  show('  longest hold of the main loop', hold);
+  showHold(hold);
 }
 
 /** Measuring, compacting and thinning a long series while it is open. */

@@ -4,7 +4,8 @@ import { pathToFileURL } from 'node:url';
 import { type DesktopWindow, openWindow } from '../desktop';
 import { openBrowserPage } from '../desktop/browserPage';
 import { withTemporaryFolder } from '../src/main/runs/kit/series';
-import { medianMs, show } from './timing';
+import { show } from './kit/figures';
+import { medianMs } from './timing';
 
 const CALLS = 500;
 const LONG = 50_000_000;

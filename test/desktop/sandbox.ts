@@ -16,9 +16,10 @@ function grantsUserNamespaces(): boolean {
 async function hasSandbox(): Promise<boolean> {
   if (process.platform !== 'linux' || grantsUserNamespaces()) return true;
   // The browser may have a helper of its own for it, or a permission that others lack.
-  return inspectWindow({ page: 'about:blank', sandbox: true, answer: async () => null }, (window) =>
-    window.run<boolean>('true'),
-  ).catch((failure) => !/sandbox|zygote/i.test(String(failure)));
+  const unloaded = { page: import.meta.url, browser: process.env.KELMO_BROWSER, answer: () => null };
+  return inspectWindow(unloaded, (window) => window.run<boolean>('true')).catch(
+    (failure) => !/sandbox|zygote/i.test(String(failure)),
+  );
 }
 
 export async function skipWithoutSandbox({ skip, task }: TestContext): Promise<void> {

@@ -104,6 +104,7 @@ testRuns([
         },
       },
       { variables: () => APPLY, says: 'SWEEP_REPORT_OK 0 0 0 0' },
+      { variables: () => VERDICT, says: '1 are recovered already and 1 were left to a person' },
     ],
   },
   {

@@ -1,4 +1,6 @@
-import { count, eq, sql } from 'drizzle-orm';
+import { and, count, eq, inArray, sql } from 'drizzle-orm';
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
+import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/bible';
 import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 
@@ -43,11 +45,14 @@ export function passageCounts(kind: (typeof facts.$inferSelect)['subjectKind']):
   return new Map(counts.map(({ ref, passages }) => [ref, passages]));
 }
 
-export const listRatifiedFields = () =>
+export const listRatifiedFields = (refs: string[]) =>
   getDatabase()
     .select({ kind: facts.subjectKind, ref: facts.subjectRef, field: facts.field })
     .from(facts)
-    .where(eq(facts.ratified, true))
+    // The index begins with the kind: without it the whole table is read.
+    .where(
+      and(inArray(facts.subjectKind, BIBLE_SUBJECT_KINDS), inArray(facts.subjectRef, refs), eq(facts.ratified, true)),
+    )
     .all();
 
 export const listTies = () =>
@@ -57,21 +62,22 @@ export const listTies = () =>
     .orderBy(asStored)
     .all();
 
-function* readOneByOne(ids: number[], select: string): Generator<string> {
-  const read = getRawDatabase().prepare(select).pluck();
-  for (const id of ids) yield (read.get(id) as string | undefined) ?? '';
+function* readInGroups(ids: number[], select: string, atOnce: number): Generator<string> {
+  const read = getRawDatabase().prepare<[string], string>(select).pluck();
+  for (const some of inGroupsOf(ids, atOnce)) yield* read.all(JSON.stringify(some));
 }
 
-/** Each text is read when its turn has come, so that a caller can let others work in between. */
-const eachText = (table: string, column: string): Iterable<string> =>
-  readOneByOne(
+/** A few texts are read when their turn has come, so that a caller can let others work in between. */
+const eachText = (table: string, column: string, atOnce: number): Iterable<string> =>
+  readInGroups(
     // With the plus, SQLite takes the numbers from an index instead of walking through all the texts.
     getRawDatabase().prepare<[], number>(`SELECT rowid FROM ${table} ORDER BY +rowid`).pluck().all(),
-    `SELECT ${column} FROM ${table} WHERE rowid = ?`,
+    `SELECT ${column} FROM ${table} WHERE rowid IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+    atOnce,
   );
 
-export const eachChunkText = (): Iterable<string> => eachText('ingestion_chunks', 'text');
-export const eachDocumentText = (): Iterable<string> => eachText('documents', 'content');
+export const eachChunkText = (): Iterable<string> => eachText('ingestion_chunks', 'text', 100);
+export const eachDocumentText = (): Iterable<string> => eachText('documents', 'content', 1);
 
 interface ProposedEntity {
   candidateType: string;

@@ -108,9 +108,9 @@ export async function backUpAndGuard(targets: LedgerTarget[], reportFolder: stri
 
 /**
  * Writes one series, whole or not at all: half a ledger could never be completed, since the guard would refuse it. It
- * is "moved" when some other program has written to it after the guard.
+ * stays "unwritten" after a refusal, or when some other program has written to it after the guard.
  */
-export const applyToLiveSeries = ({ series, drift, apply }: LedgerTarget): Promise<'sound' | 'unsound' | 'moved'> =>
+export const applyToLiveSeries = ({ series, drift, apply }: LedgerTarget): Promise<'sound' | 'unsound' | 'unwritten'> =>
   withOpenedSeries(series.dbPath, async () => {
     const { moved, outcome } = await inOneTransaction(
       async () => {
@@ -121,9 +121,10 @@ export const applyToLiveSeries = ({ series, drift, apply }: LedgerTarget): Promi
     );
     if (!outcome) {
       printLines(moved.map((line) => `  ✗ DRIFT ${line}`));
-      return 'moved';
+      return 'unwritten';
     }
     if (printOutcome(outcome)) return 'sound';
-    if (outcome.applied.refusals.length > 0) console.log(`  rolled back: nothing was written to ${series.slug}`);
-    return 'unsound';
+    if (outcome.applied.refusals.length === 0) return 'unsound';
+    console.log(`  rolled back: nothing was written to ${series.slug}`);
+    return 'unwritten';
   });

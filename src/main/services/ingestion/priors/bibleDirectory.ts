@@ -40,10 +40,13 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
     }
   });
   subjects.sort((one, other) => other.weight - one.weight || inNameOrder(one.title, other.title));
+  const told = subjects.slice(0, cap);
 
   // A field that the author has ratified is no gap, even when she ratified it empty.
-  const ratified = new Set(listRatifiedFields().map(({ kind, ref, field }) => fieldKey(kind, ref, field)));
-  const entries = subjects.slice(0, cap).map(
+  const ratified = new Set(
+    listRatifiedFields(told.map(({ title }) => title)).map(({ kind, ref, field }) => fieldKey(kind, ref, field)),
+  );
+  const entries = told.map(
     ({ kind, title, row }): PriorEntry => ({
       candidateType: kind,
       title,

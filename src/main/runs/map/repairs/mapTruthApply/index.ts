@@ -93,7 +93,8 @@ async function applyLive(folder: string): Promise<0 | 1> {
     printLines(['', `  ── ${target.series.slug}`]);
     const outcome = await applyToLiveSeries(target);
     isSound &&= outcome === 'sound';
-    if (outcome === 'moved') break;
+    // With the later series written, neither this ledger nor a new dry run could reach this one again.
+    if (outcome === 'unwritten') break;
   }
   return closeRun('MAP_TRUTH_APPLY', isSound);
 }
