@@ -43,6 +43,7 @@ export async function loadPage(page: BrowserPage, link: PageLink, settings: Wind
   ]);
   // A window that keeps its size is no reason to go without the page.
   await fitToScreen(page).catch(() => undefined);
+  await settings.loadsAfter;
   const arrives = arrivesAt(page, (address) => !isEmptyWindow(address));
   await page.command('Page.navigate', { url: settings.page });
   await arrives;

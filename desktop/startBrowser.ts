@@ -29,6 +29,11 @@ const POLITE_MS = 5000;
 /** How long the last messages of a browser that has ended may take to be heard. */
 const LAST_WORDS_MS = 5000;
 
+/** The browser's own words for it advise running without one, by an option that this program doesn't take. */
+const NO_SANDBOX =
+  'The browser that shows the window could not start, as this system gives it no sandbox. ' +
+  'Install the package "chromium-sandbox", or Google Chrome, then start again.';
+
 /** The browser remembers nothing that is typed into the page: a key to a paid service is among it. */
 const PREFERENCES = {
   credentials_enable_service: false,
@@ -169,6 +174,7 @@ export async function startBrowser(settings: WindowSettings, onEvent: (event: Pi
       await wait(HAND_OVER_MS);
       return start(handOversLeft - 1);
     }
+    if (lastWords.includes('No usable sandbox')) throw new Error(NO_SANDBOX);
     throw new Error(
       `The browser that shows the window could not start (${lastWords || `${program} ended with code ${code}`}). ` +
         'Open it by hand to see whether it works, or install another one, then start again.',

@@ -50,6 +50,8 @@ export interface WindowSettings {
   dialogColours?: Partial<DialogColours>;
   /** The address of the page document. Files come from that document's folder, every other address is refused. */
   page: string;
+  /** The window stays empty until then: the browser can start while the application gets ready to answer. */
+  loadsAfter?: Promise<void>;
   /** The script that runs before the page in a world of its own: its file. */
   bridge?: string;
   /** Whether the browser shuts the page in; true when absent. The system's administrator can't have it. */

@@ -4,7 +4,7 @@ import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { join, sep } from 'node:path';
-import { buildWhenStale, installBrowser, installPackages, root } from './setup.mjs';
+import { ALLOCATOR, buildWhenStale, installBrowser, installPackages, root } from './setup.mjs';
 
 /** Runs `job` with a way to load the modules of `bench/`. Some handlers load theirs only when they are asked. */
 async function withLoader(job) {
@@ -36,7 +36,11 @@ async function measureHere(name) {
 
 /** In a process of its own: none meets the memory that another has left, and its log is shown only when it fails. */
 async function measureApart(name) {
-  const child = fork(import.meta.filename, [name], { silent: true, serialization: 'advanced' });
+  const child = fork(import.meta.filename, [name], {
+    silent: true,
+    serialization: 'advanced',
+    env: { ...ALLOCATOR, ...process.env },
+  });
   let [log, figures] = ['', []];
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (log += text));
   child.on('message', (sent) => (figures = sent));

@@ -13,6 +13,12 @@ import {
 import { delimiter, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
+
+/**
+ * On Linux each thread keeps the memory that it has freed. The graph is filled by now this thread, now that, so every
+ * switch of series would leave more behind. The launcher of the installed application sets the same.
+ */
+export const ALLOCATOR = { MALLOC_ARENA_MAX: '1' };
 const at = (...path) => join(root, ...path);
 
 /** Runs a program to its end and stops this one with a sentence when it fails. */

@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildWhenStale, installBrowser, installPackages, root } from './setup.mjs';
+import { ALLOCATOR, buildWhenStale, installBrowser, installPackages, root } from './setup.mjs';
 
 installPackages();
 installBrowser();
 buildWhenStale();
 const program = spawn(process.execPath, [join(root, 'out/main/index.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
+  env: { ...ALLOCATOR, ...process.env },
 });
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
 program.on('exit', (code) => process.exit(code ?? 1));

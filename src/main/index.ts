@@ -40,18 +40,24 @@ async function start(): Promise<void> {
 
   const registry = openRegistry(folder);
   const seeding = seedMapData();
-  // The window needn't wait for it, but a run could end before it is done.
-  if (isHeadlessRunSelected()) await seeding;
-  const unopened = openLastSeries(folder);
-  await dispatchHeadlessRun('C');
-  await dispatchHeadlessRun('D');
-  await dispatchHeadlessRun('E');
+  if (isHeadlessRunSelected()) {
+    // The window needn't wait for it, but a run could end before it is done.
+    await seeding;
+    openLastSeries(folder);
+    await dispatchHeadlessRun('C');
+    await dispatchHeadlessRun('D');
+    await dispatchHeadlessRun('E');
+  }
 
   // What nobody waited for has failed: no reason to take the window away, with the typing in it.
   process.on('unhandledRejection', (failure) => logger.error('Background work failed', failure));
+  // The browser takes longest, so it starts first.
+  let loadPage = (): void => undefined;
+  const window = createWindow(new Promise((ready) => (loadPage = ready)));
+  const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
+  const unopened = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
-  const window = createWindow();
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
   // The browser asks for each file of the page, and would wait behind a batch of the graph every time.
@@ -64,7 +70,8 @@ async function start(): Promise<void> {
     ...(registry ? [{ title: 'The list of your stories was mended', message: registry.mended }] : []),
     ...(unopened ? [{ ...UNOPENED, message: unopened.problem }] : []),
   ]);
-  window.onClosed((failure) => void stop(graphClient, failure));
+  loadPage();
+  await stop(graphClient, await closed);
 }
 
 /** False once the author has closed the window: whoever starts the application then wants a new one. */

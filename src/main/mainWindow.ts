@@ -78,8 +78,8 @@ let mainWindow: DesktopWindow | null = null;
 /** The window most recently made. Whoever sends to it asks first whether it is still open. */
 export const getMainWindow = (): DesktopWindow | null => mainWindow;
 
-/** Makes the main window and lets its page load. */
-export function createWindow(): DesktopWindow {
+/** Makes the main window and lets its page load once the application `isReady`. */
+export function createWindow(isReady: Promise<void>): DesktopWindow {
   mainWindow = openWindow({
     ...mainWindowPreferences(besideProgram('preload', 'index.js')),
     title: 'Taleweft',
@@ -90,6 +90,7 @@ export function createWindow(): DesktopWindow {
     backgroundColor: PAGE_GROUND[resolveTheme()],
     dialogColours: DIALOG_COLOURS,
     page: servedPage() ?? pageDocument,
+    loadsAfter: isReady,
     userDataFolder: getInstallation().userDataFolder,
     browser: process.env.KELMO_BROWSER,
     isHidden: isUnderTest(),

@@ -1,3 +1,4 @@
+import { messageOf } from '../shared/common/unknownValues';
 import { closeDatabase } from './db/database';
 import { getActiveSeries, getSeries } from './db/queries/series/series';
 import { closeRegistry, initRegistry, isDamagedFile, registryPathIn } from './db/registry';
@@ -42,7 +43,7 @@ export function openRegistry(userDataFolder: string): { mended: string } | null 
     return { mended: sentences.join(' ') };
   } catch (failure) {
     // The sentences for the author speak of a story's file, and this is none.
-    const why = failure instanceof Error ? failure.message : String(failure);
+    const why = messageOf(failure);
     throw new Error(`The list of your stories could not be opened: ${path} (${why})`, { cause: failure });
   }
 }

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { createHashRouter, Route, RouterProvider, Routes, useLocation, useNavigate } from 'react-router';
 import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/app/savedElsewhere';
-import { NAV_ENTRIES } from '../shared/types/navChrome';
 import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';
 import { Sidebar } from './components/layout/Sidebar';
@@ -26,7 +25,6 @@ import { LocalMapPage } from './pages/LocalMapPage';
 import { MapViewPage } from './pages/MapViewPage';
 import { NoSeriesYet } from './pages/NoSeriesYet';
 import { NoSuchPage } from './pages/NoSuchPage';
-import { NotBuiltYet } from './pages/NotBuiltYet';
 import { RatificationQueuePage } from './pages/RatificationQueuePage';
 import { RetconLedgerPage } from './pages/RetconLedgerPage';
 import { SearchPage } from './pages/SearchPage';
@@ -36,7 +34,6 @@ import { TimelineViewPage } from './pages/TimelineViewPage';
 import { VocabulariesPage } from './pages/VocabulariesPage';
 import { WritersRoomPage } from './pages/WritersRoomPage';
 import { WritingRunsPage } from './pages/WritingRunsPage';
-import { ROUTES } from './routes';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
 import { useSeriesStore } from './stores/seriesStore';
@@ -65,8 +62,6 @@ const PAGES: Record<string, ReactNode> = {
   '/arrangements': <ArrangementsPage />,
   '/settings': <SettingsPage />,
 };
-
-const labelOf = (route: string): string => NAV_ENTRIES.find((entry) => entry.route === route)?.label ?? route;
 
 const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
@@ -108,8 +103,8 @@ function AppContent() {
           <ErrorBoundary name="This page" resetKey={place} frame={(sentence) => <PageColumn>{sentence}</PageColumn>}>
             <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
               <Routes>
-                {ROUTES.map((route) => (
-                  <Route key={route} path={route} element={PAGES[route] ?? <NotBuiltYet page={labelOf(route)} />} />
+                {Object.entries(PAGES).map(([route, page]) => (
+                  <Route key={route} path={route} element={page} />
                 ))}
                 <Route path="*" element={<NoSuchPage />} />
               </Routes>

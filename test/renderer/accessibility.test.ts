@@ -1,12 +1,19 @@
 import { afterAll, expect, test } from 'vitest';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
-import { ROUTES } from '../../src/renderer/routes';
+import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
 import { backendWith } from './bookBackend';
 import { faultsOf } from './faultsOf';
 import { closeBrowser, openPage } from './kit';
 import { emptyShelf, standIn, task } from './standIn';
 
 afterAll(closeBrowser);
+
+const ROUTES = [
+  ...NAV_ENTRIES.map(({ route }) => route),
+  '/chapter/:chapterId',
+  '/writers-room/:chapterId',
+  '/settings',
+];
 
 test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme', async (theme) => {
   const { bookId, answers } = backendWith(
@@ -28,6 +35,7 @@ test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme
   const faults: string[] = [];
   for (const route of ['/nowhere', ...ROUTES]) {
     await visit(route);
+    expect(await page.getByText('There is no page at this address.').isVisible(), route).toBe(route === '/nowhere');
     faults.push(...(await faultsOf(page, route)));
   }
   await visit('/chapter/:chapterId');

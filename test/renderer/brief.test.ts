@@ -104,7 +104,7 @@ test('a refusal offers its way out, and the request stays', async () => {
       remedies: [{ kind: 'cast-depth', to: 'recent3', floor: 7000, detail: '' }],
     }),
   });
-  await button(/^“Draft this chapter/).click();
+  await page.getByLabel('What should this piece do').fill('Draft this chapter.');
   await button('Write the text').click();
   await see('It needs about 9,000 tokens; this model holds 8,192.');
   await button('The last three chapters — about 7,000 tokens').click();

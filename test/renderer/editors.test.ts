@@ -3,13 +3,12 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getHandlerContext } from '../../src/main/ipc-handlers/frame';
-import { CHANNELS, type ChannelListener, type ChannelName } from '../../src/shared/types/ipc';
-import { ask, openHandlerContext } from '../main/ipc-handlers/handlerContext';
+import { CHANNELS } from '../../src/shared/types/ipc';
+import { ask, askFirstSeries as main, openHandlerContext } from '../main/ipc-handlers/handlerContext';
 import { type Answers, closeBrowser, heldBack, openPage } from './kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 let mediaFolder: string;
-const main = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) => ask(1, channel, ...args);
 
 beforeAll(async () => {
   context = await openHandlerContext();

@@ -1,12 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { upsertFact } from '../../src/main/db/queries/facts/bibleFacts';
 import { storeText } from '../../src/main/runs/kit/citedText';
-import { CHANNELS, type ChannelListener, type ChannelName } from '../../src/shared/types/ipc';
-import { ask, openHandlerContext } from '../main/ipc-handlers/handlerContext';
+import { CHANNELS, type ChannelName } from '../../src/shared/types/ipc';
+import { ask, askFirstSeries as main, openHandlerContext } from '../main/ipc-handlers/handlerContext';
 import { type Answers, closeBrowser, openPage } from './kit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
-const main = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) => ask(1, channel, ...args);
 
 beforeAll(async () => {
   context = await openHandlerContext();

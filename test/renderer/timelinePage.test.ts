@@ -82,6 +82,38 @@ test('a chapter that could not be read is not claimed, and can be tried again', 
   expect(await page.getByText('The book is locked.').count()).toBe(0);
 });
 
+test('the lens opens on the first book that has chapters', async () => {
+  const page = await openTimeline({
+    'book:list': () => ['empty', 'salt'].map((id, at) => ({ id, number: at + 1, title: id }) as BookRecord),
+    'disclosure:cutoffs': (bookId) => ({
+      ...{ bookId, skipped: 0, skippedReason: '' },
+      ...(bookId === 'salt' ? { cutoffs: CUTOFFS, refusal: null } : { cutoffs: [], refusal: 'no chapters' }),
+    }),
+  });
+  await page.getByText('1 of 1 told by here').waitFor();
+});
+
+test('with little room the inspector stays in view, and a link leads into a reality that was filtered out', async () => {
+  const flooded = { ...QUAY, id: 'authored:flooded', title: 'The quay (flooded)' };
+  const members = [QUAY, flooded].map(({ id, title }) => ({ ref: id, display: title, label: '', missing: false }));
+  const scenes = [{ key: QUAY.id, title: QUAY.title, members }];
+  const page = await openTimeline({
+    'timeline:assemble': () => assembled([QUAY, flooded]),
+    'timeline:listVariants': (id) => [id === QUAY.id ? flooded.id : QUAY.id],
+    'variants:rollUp': () => ({ figures: [], scenes, places: [], props: [] }),
+  });
+  await page.setViewportSize({ width: 800, height: 533 });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  const inspected = (name: string) => page.getByLabel('Inspector').getByRole('heading', { name, exact: true });
+  expect((await inspected(QUAY.title).boundingBox())?.y).toBeLessThan(480);
+
+  await press(page, '◆ Reality');
+  await page.getByRole('region', { name: 'Realities' }).getByRole('button', { name: QUAY.title, exact: true }).click();
+  await page.getByText('1 in another reality').waitFor();
+  await page.getByLabel('Inspector').getByRole('button', { name: flooded.title }).click();
+  await inspected(flooded.title).waitFor();
+});
+
 test('a refused scene keeps its form; a stored one closes it, also when the page cannot be read again', async () => {
   let writes = 0;
   const page = await openTimeline({

@@ -35,7 +35,7 @@ const answers: Record<string, (...args: unknown[]) => unknown> = {
   long() {
     window.send('told', 'before');
     setImmediate(() => window.send('told', 'after'));
-    return 'é'.repeat(LONG / 2);
+    return '😀é'.repeat(LONG / 6);
   },
 };
 
@@ -121,11 +121,12 @@ test('a very long answer arrives whole, between what was told before and after i
       });
     });
     const answer = (await asker.ask('long')) as string;
-    arrived.push(answer.length, answer.at(-1));
+    // A character that was cut in two would have arrived as two others.
+    arrived.push(answer.length, answer.replaceAll('😀é', ''));
     await told;
     return arrived;
   });
-  expect(order).toEqual(['before', LONG / 2, 'é', 'after']);
+  expect(order).toEqual(['before', LONG / 2, '', 'after']);
 });
 
 test('a long answer arrives also when the disk takes nothing more', async () => {

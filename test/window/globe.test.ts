@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startOnSeries } from '../../bench/longSeriesWindow';
+import { startOnSeries } from '../../bench/kit/startOnSeries';
 import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { writeWholeEvent } from '../../src/main/db/queries/timeline/storyEvents';
 import { seedChoreographyDemoSpine } from '../../src/main/services/audits/seedChoreographyDemo';

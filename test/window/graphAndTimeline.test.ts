@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { inserter } from '../../bench/longSeries';
-import { startOnSeries } from '../../bench/longSeriesWindow';
+import { inserter } from '../../bench/kit/longSeries';
+import { startOnSeries } from '../../bench/kit/startOnSeries';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../src/main/db/database';
 import { EVENT_ROW_Y } from '../../src/shared/timeline/layout/viewport';
 import { type Application, newFolder } from './kit';
@@ -245,4 +245,16 @@ test('a scene gets a second reality, and one where two versions meet fractures a
   await page.getByRole('region', { name: 'Realities' }).getByRole('button', { name: 'The mirror' }).click();
   await see('5 events · 1 in another reality');
   await see('Click an event on the timeline to inspect it.');
+});
+
+test('a finding of the exposure audit leads to a search for its subject', async () => {
+  await page.evaluate(() =>
+    taleweft.disclosure.set({
+      ...{ factId: 'Oda', knower: { kind: 'audience', ref: '' }, eventKind: 'recognized' },
+      position: { rung: 'chapter', ref: 'chapter 0' },
+    }),
+  );
+  await page.getByRole('tab', { name: 'Exposure' }).click();
+  await press('Find “Oda”');
+  await expect.poll(() => field('Search').inputValue()).toBe('Oda');
 });

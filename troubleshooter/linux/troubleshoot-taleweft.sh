@@ -27,6 +27,14 @@ check_browser() {
   suggest "sudo apt install chromium"
 }
 
+# Some browsers bring a helper for it, so this alone proves nothing.
+check_sandbox() {
+  if unshare --map-root-user true 2>/dev/null; then return; fi
+  row "For your information" "The browser's sandbox" "This system may refuse the browser its sandbox."
+  advise "If no window opens, install Google Chrome, or on Debian this package:"
+  suggest "sudo apt install chromium-sandbox"
+}
+
 check_keyring() {
   if grep -qs 'org.freedesktop.secrets' /usr/share/dbus-1/services/* || pgrep -x 'kwalletd[56]' >/dev/null; then
     return
@@ -62,7 +70,7 @@ check_application() {
   output=$(KELMO_INSTALL_PROBE=1 timeout 120 "$@" 2>&1 </dev/null)
   if ! grep -q '^INSTALL_PROBE ' <<<"$output"; then
     row "Not working" "Taleweft" "it did not come as far as checking itself. Its last words:"
-    tail -n 8 <<<"$output" | sed 's/^/      | /'
+    grep -Ev '^( +at |$)' <<<"$output" | tail -n 8 | sed 's/^/      | /'
     advise "Install it again as INSTALL-linux.md says. Your stories are kept apart from it."
     return 1
   fi
@@ -73,6 +81,7 @@ check_application() {
 echo "Taleweft troubleshooter"
 [ $# -gt 0 ] || set -- /usr/bin/taleweft
 check_browser
+check_sandbox
 # A program that answers has judged the keyring itself.
 check_application "$@" || check_keyring
 

@@ -56,7 +56,7 @@ check_application() {
   output=$(KELMO_INSTALL_PROBE=1 "$@" 2>&1 </dev/null)
   if ! grep -q '^INSTALL_PROBE ' <<<"$output"; then
     row "Not working" "Taleweft" "it did not come as far as checking itself. Its last words:"
-    tail -n 8 <<<"$output" | sed 's/^/      | /'
+    grep -Ev '^( +at |$)' <<<"$output" | tail -n 8 | sed 's/^/      | /'
     advise "Install it again as INSTALL-macos.md says. Your stories are kept apart from it."
     return 1
   fi

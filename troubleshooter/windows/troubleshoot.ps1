@@ -65,7 +65,7 @@ function CheckApplication {
   $lines = @(ReadProbe)
   if (-not ($lines -cmatch '^INSTALL_PROBE ')) {
     Row 'Not working' 'Taleweft' 'it did not come as far as checking itself. Its last words:'
-    $lines | Select-Object -Last 8 | ForEach-Object { Say "      | $_" }
+    $lines -cnotmatch '^ +at ' | Select-Object -Last 8 | ForEach-Object { Say "      | $_" }
     return Say '      Install it again as INSTALL-windows.md says. Your stories are kept apart from it.'
   }
   Row 'Working' 'Taleweft' 'Taleweft started and checked itself'

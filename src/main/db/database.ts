@@ -11,14 +11,8 @@ import { subjectCanonTable } from './subjectCanon';
 import { inTransactionOn, type TransactionJob } from './transaction';
 import { applySchema } from './upgrade';
 
-export { markCitationBackfillPending, takeCitationBackfillPending } from './citationBackfill';
-export {
-  NON_DESCRIPTION_SQL_COLUMNS,
-  SUBJECT_CANON_COLUMNS,
-  SUBJECT_CANON_SQL_COLUMNS,
-  subjectCanonKinds,
-  subjectCanonTableNames,
-} from './subjectCanon';
+export { takeCitationBackfillPending } from './citationBackfill';
+export { NON_DESCRIPTION_SQL_COLUMNS } from './subjectCanon';
 export { migrateRecordSaveProvenance } from './upgrade/contents';
 export { migrateEvidenceLocatorChecks } from './upgrade/rebuilds';
 export { RETIRED_TABLES } from './upgrade/retirement';
@@ -29,7 +23,7 @@ export {
   locationBodySql,
 } from './upgrade/search/locations';
 export { backfillProseSearchIndex } from './upgrade/search/prose';
-export { backfillSearchIndex, backfillSupersededSearchIndex } from './upgrade/search/records';
+export { backfillSupersededSearchIndex } from './upgrade/search/records';
 export { applySchema, schema };
 export type RawDatabase = Database.Database;
 export type SeriesDatabase = BetterSQLite3Database<typeof schema>;

@@ -19,6 +19,8 @@ import { useElementSize } from '../hooks/useElementSize';
 import { useSeriesStore } from '../stores/seriesStore';
 
 const TITLE = 'Knowledge Graph';
+/** With less, a panel that opens by itself would cover the whole drawing. */
+const ROOM_FOR_PANEL_REM = 45;
 
 /** The story bible as a picture: its subjects, and the ties between them. */
 export function GraphViewPage() {
@@ -40,9 +42,10 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
   const view = useGraphView(data, source);
   const { filters, ties } = view;
   const [isRealityOpen, setRealityOpen] = useState(false);
-  const [isUnplaceableOpen, setUnplaceableOpen] = useState(true);
+  const [wantsUnplaceable, setUnplaceableOpen] = useState<boolean | null>(null);
   const room = useRef<HTMLDivElement>(null);
   const roomRem = useElementSize(room).width / pxPerRem();
+  const isUnplaceableOpen = wantsUnplaceable ?? roomRem >= ROOM_FOR_PANEL_REM;
 
   const modes = (
     <>

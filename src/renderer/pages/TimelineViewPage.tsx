@@ -19,9 +19,11 @@ import { useToldOrder } from '../components/timeline/view/useToldOrder';
 import { useRealityStore } from '../stores/realityStore';
 
 const TITLE = 'Timeline';
+const COLUMNS = 'grid-cols-[minmax(0,1fr)_min(20rem,38%)]';
+const COLUMNS_EDITING = 'grid-cols-[minmax(0,1fr)_min(20rem,50%)]';
 /** The form is longer than its column, and its buttons stay in view. */
 const EDITING =
-  'grow-8 scroll-pb-16 **:data-form-buttons:sticky **:data-form-buttons:-bottom-3 **:data-form-buttons:border-t **:data-form-buttons:border-border **:data-form-buttons:bg-bg **:data-form-buttons:py-2';
+  'grow-8 scroll-pb-16 **:data-form-buttons:sticky **:data-form-buttons:bottom-0 @2xl:**:data-form-buttons:-bottom-3 **:data-form-buttons:border-t **:data-form-buttons:border-border **:data-form-buttons:bg-bg **:data-form-buttons:py-2';
 
 const worded = (failure: string | null): string | null => failure && `Failed to load timeline: ${failure}`;
 
@@ -50,7 +52,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
     () => hiddenByReality({ events, tracks }, rollUp, realities),
     [events, tracks, rollUp, realities],
   );
-  const selection = useTimelineSelection(events, hidden.eventIds);
+  const selection = useTimelineSelection(events, rollUp.scenes, hidden.eventIds);
   const writes = useTimelineWrites(store, selection);
   const told = useToldOrder(events, store.revealsStored);
   const isEmpty = events.length === 0;
@@ -60,21 +62,24 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
   );
   return (
     <Page fill title={TITLE} actions={!isEmpty && actions} failure={worded(writes.failure)}>
-      <div className="flex h-full flex-col @2xl:flex-row">
-        <div className="h-[32rem] min-w-0 shrink-0 overflow-y-auto @2xl:h-auto @2xl:flex-1">
-          {isEmpty ? (
+      {/* With little room the controls reach over the inspector, which then scrolls as one with the tabs under it. */}
+      <div
+        className={`h-full grid-rows-[auto_minmax(0,1fr)] @md:grid ${selection.editorMode ? COLUMNS_EDITING : COLUMNS}`}
+      >
+        {isEmpty ? (
+          <div className="row-start-2 overflow-y-auto">
             <NoTimelineYet writes={writes} onCreate={selection.beginCreate} />
-          ) : (
-            <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
-          )}
-        </div>
-        <div className="flex shrink-0 flex-col border-t border-border @2xl:w-[min(20rem,38%)] @2xl:border-t-0 @2xl:border-l">
+          </div>
+        ) : (
+          <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
+        )}
+        <div className="relative col-start-2 row-start-2 row-end-3 scroll-pb-16 flex-col border-t border-border @md:overflow-y-auto @md:border-t-0 @md:border-l @2xl:row-start-1 @2xl:flex">
           {/* An editor begins at its top, and so do the details after it. */}
           <aside
             key={selection.editorMode}
             ref={selection.editorMode ? focusFirstField : undefined}
             aria-label="Inspector"
-            className={`relative min-h-0 space-y-3 overflow-y-auto p-3 @2xl:basis-0 ${selection.editorMode ? EDITING : 'grow-3'}`}
+            className={`relative min-h-0 space-y-3 p-3 @2xl:basis-0 @2xl:overflow-y-auto ${selection.editorMode ? EDITING : 'grow-3'}`}
           >
             <TimelineSidePanel
               {...{ data, selection, writes }}
@@ -82,7 +87,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
               onSetReveal={store.setReveal}
             />
           </aside>
-          <div className="relative min-h-0 grow-2 overflow-y-auto border-t border-border px-3 pb-3 @2xl:basis-0">
+          <div className="relative min-h-0 grow-2 border-t border-border px-3 pb-3 @2xl:basis-0 @2xl:overflow-y-auto">
             <LowerTabs {...{ data, store, told, selection }} />
           </div>
         </div>

@@ -100,9 +100,6 @@ export function groupMemberNames({ members, proposal }: NameGroup): string[] {
   return proposal?.canonicalRef ? [...names, proposal.canonicalRef] : names;
 }
 
-export const matchesIdentityGroup = (group: NameGroup, query: string): boolean =>
-  matchesQuery(groupMemberNames(group), query);
-
 const matchingGroups = <Group extends NameGroup>(groups: readonly Group[], query: string): readonly Group[] =>
   filterList(groups, query, groupMemberNames).rows;
 
@@ -111,9 +108,6 @@ function countKinds(groups: readonly NameGroup[]): [string, number][] {
   for (const { subjectKind } of groups) counts.set(subjectKind, (counts.get(subjectKind) ?? 0) + 1);
   return [...counts].sort(([one], [other]) => (one < other ? -1 : 1));
 }
-
-export const identityKindCounts = (groups: readonly NameGroup[], query: string): [string, number][] =>
-  countKinds(matchingGroups(groups, query));
 
 export function filterIdentityQueue<Group extends NameGroup>(
   groups: readonly Group[],

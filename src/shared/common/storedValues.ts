@@ -1,26 +1,18 @@
+import { parseJson } from './unknownValues';
+
 // Series files come from many versions and hands: whatever a column holds is read as the nearest thing it can mean.
 
 export const toStringArray = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
 
-/** Undefined for what is no JSON text. */
-export function parsed(stored: unknown): unknown {
-  if (typeof stored !== 'string') return undefined;
-  try {
-    return JSON.parse(stored);
-  } catch {
-    return undefined;
-  }
-}
-
 export const decodeList = (stored: unknown): unknown[] => {
-  const list = parsed(stored);
+  const list = parseJson(stored);
   return Array.isArray(list) ? list : [];
 };
 
-export const decodeStrings = (stored: unknown): string[] => toStringArray(parsed(stored));
+export const decodeStrings = (stored: unknown): string[] => toStringArray(parseJson(stored));
 
 export function parseCharacterStates(stored: unknown): Record<string, unknown> {
-  const states = parsed(stored);
+  const states = parseJson(stored);
   return typeof states === 'object' && states !== null ? (states as Record<string, unknown>) : {};
 }
 

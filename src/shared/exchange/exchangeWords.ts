@@ -1,3 +1,4 @@
+import { capitalise } from '../common/capitalise';
 import type { CollectionLicense, HeldTexts } from '../types/exchange';
 import { BUNDLE_COUNTED, COUNT_TABLES } from './bundleFormat';
 
@@ -24,7 +25,7 @@ export const bundleCountLabel = (table: string, count: number): string =>
 
 export function bundleCountHeading(table: string): string {
   const { many } = wordsFor(table);
-  return many.charAt(0).toUpperCase() + many.slice(1);
+  return capitalise(many);
 }
 
 /** The tables that we count, in our order; then those that another version counted, in its own. */

@@ -1,4 +1,5 @@
 import { AI_PROVIDER_LABELS, AI_PROVIDERS } from '../ai/constants';
+import { byCodeUnits } from '../common/collator';
 import { isOneOf } from '../common/unknownValues';
 import type { FactIngestProvenance, IngestionRun } from '../types/ingestionRun';
 
@@ -36,13 +37,11 @@ export interface FactAttribution {
   completeness: { unresolvedEvidence: number; totalEvidence: number; partial: boolean };
 }
 
-const byCodeUnit = (one: string, other: string): number => Number(one > other) - Number(one < other);
-
 // A run that doesn't say when it started has no claim to be the first.
 const byStart = (one: IngestionRun, other: IngestionRun): number =>
   Number(!one.startedAt) - Number(!other.startedAt) ||
-  byCodeUnit(one.startedAt, other.startedAt) ||
-  byCodeUnit(one.id, other.id);
+  byCodeUnits(one.startedAt, other.startedAt) ||
+  byCodeUnits(one.id, other.id);
 
 /** Takes all runs of the series: among the runs of one fact, every reading would be the first. */
 export const buildRunIndex = (runs: readonly IngestionRun[]): RunIndex =>

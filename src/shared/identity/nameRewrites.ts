@@ -1,3 +1,4 @@
+import { escapeRegExp } from '../common/escapeRegExp';
 import { decodeList } from '../common/storedValues';
 import { readingsOf } from '../facts/joinedRefs';
 import { arcId, subId } from '../knowledge/graphIds';
@@ -71,7 +72,7 @@ export function rewriteFindingIdSegments(
   if (rebuilt !== null) return rebuilt;
   // There the name stands bare, so a colon in it ends no prefix.
   const anyPrefix = namesCharactersOnly ? '()' : '([^|:]+:)??';
-  const literal = losing.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  const literal = escapeRegExp(losing);
   const segment = new RegExp(`(?<=^|\\|)${anyPrefix}${literal}(?=\\||$)`, 'g');
   return findingId.replace(segment, (whole, prefix = '') =>
     kind && namesOtherKind(prefix, kind) ? whole : prefix + canonical,

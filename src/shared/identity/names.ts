@@ -20,8 +20,6 @@ export const stripParenthetical = (name: string): string => name.replace(/\([^()
 export const hasFewerOfSameTokens = (fewer: readonly string[], more: readonly string[]): boolean =>
   fewer.length > 0 && fewer.length < more.length && fewer.every((token) => more.includes(token));
 
-export const isProperTokenSubset = (a: string, b: string): boolean => hasFewerOfSameTokens(tokens(a), tokens(b));
-
 export const isClauseShaped = (name: string): boolean => name.includes(',') || name.length > 30;
 
 /** Names as refusals and reports list them. */

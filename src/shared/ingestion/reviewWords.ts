@@ -1,3 +1,4 @@
+import { capitalise } from '../common/capitalise';
 import { counted } from '../common/counted';
 import type { CandidateAttribution } from '../facts/candidateAttribution';
 import type { CandidateStatus, Grade } from '../types/ingestion';
@@ -44,7 +45,7 @@ export const RULINGS: { status: CandidateStatus; label: string; key: string; hin
 /** "story_arc", "speechStyle" and "likely-unrelated" as words. */
 export function inWords(name: string): string {
   const words = name.replace(/[_-]|(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase();
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capitalise(words);
 }
 
 export const titleOf = ({ title }: { title: string }): string => title || 'untitled';

@@ -2,17 +2,19 @@ import type { FrameAnchor, Point } from '../types/map';
 
 /**
  * How points pass between a local map, those around it and the globe. Longitude and latitude count as plane coordinates
- * here: nothing is projected or wrapped.
+ * here: nothing is projected, and only `longitudeNear` wraps.
  */
 
 type Anchored = FrameAnchor & { id: string };
 /** From a root down to one frame. */
 type ParentChain = readonly Anchored[];
 
-export const IDENTITY_ANCHOR: FrameAnchor = { anchorTx: 0, anchorTy: 0, anchorScale: 1, anchorRotationDeg: 0 };
-
 export const isIdentityAnchor = ({ anchorTx, anchorTy, anchorScale, anchorRotationDeg }: FrameAnchor): boolean =>
   anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
+
+/** The same meridian, named so that it lies within half a turn of `near`. */
+export const longitudeNear = (longitude: number, near: number): number =>
+  longitude - 360 * Math.round((longitude - near) / 360);
 
 function turnOf({ anchorRotationDeg }: FrameAnchor): { cos: number; sin: number } {
   const radians = (anchorRotationDeg * Math.PI) / 180;

@@ -1,6 +1,5 @@
 import { recordRoute } from '../app/links';
 import { byCodeUnits, inNameOrder } from '../common/collator';
-import { groupBy } from '../common/groupBy';
 import { eventTitle } from '../timeline/storyEvents';
 import type { MovementWaypoint } from '../types/movement';
 import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../types/timeline';
@@ -94,7 +93,6 @@ export const charactersNotInBible = (
 
 /** The movers that are drawn at one point, as one marker. */
 export interface MoverStack<Mover> {
-  key: string;
   members: Mover[];
   /** The member whose name the marker bears. */
   shownKey: string;
@@ -110,27 +108,40 @@ export interface DrawnMover {
 
 export const pointKey = ([x, y]: readonly [number, number]): string => `${x},${y}`;
 
+/** In the order of their first movers. Points are compared as numbers: writing thousands out takes much of a frame. */
 export function moverStacks<Mover>(
   movers: readonly Mover[],
   selectedKey: string | null | undefined,
   describe: (mover: Mover) => DrawnMover,
 ): MoverStack<Mover>[] {
-  const described = movers.map((mover) => ({ mover, drawn: describe(mover) }));
-  const stacks = [...groupBy(described, ({ drawn }) => pointKey(drawn.point))].map(([key, members]) => {
-    members.sort(
-      ({ drawn: one }, { drawn: other }) => inNameOrder(one.name, other.name) || byCodeUnits(one.key, other.key),
-    );
-    const selected = members.find(({ drawn }) => drawn.key === selectedKey);
-    const shown = (selected ?? members[0])?.drawn as DrawnMover;
-    return {
-      key,
-      members: members.map(({ mover }) => mover),
-      shownKey: shown.key,
-      label: members.length === 1 ? shown.name : `${shown.name} +${members.length - 1}`,
-      selected: selected !== undefined,
-    };
+  const groups: Mover[][] = [];
+  const groupsAtX = new Map<number, { y: number; members: Mover[] }[]>();
+  for (const mover of movers) {
+    const [x, y] = describe(mover).point;
+    const atX = groupsAtX.get(x) ?? [];
+    const group = atX.find((each) => each.y === y);
+    if (group) {
+      group.members.push(mover);
+      continue;
+    }
+    const members = [mover];
+    groups.push(members);
+    atX.push({ y, members });
+    groupsAtX.set(x, atX);
+  }
+
+  function byNameAndKey(one: Mover, other: Mover): number {
+    const [a, b] = [describe(one), describe(other)];
+    return inNameOrder(a.name, b.name) || byCodeUnits(a.key, b.key);
+  }
+  const isSelected = (mover: Mover): boolean => describe(mover).key === selectedKey;
+  return groups.map((members) => {
+    if (members.length > 1) members.sort(byNameAndKey);
+    const selected = members.find(isSelected);
+    const { key, name } = describe(selected ?? (members[0] as Mover));
+    const label = members.length === 1 ? name : `${name} +${members.length - 1}`;
+    return { members, shownKey: key, label, selected: selected !== undefined };
   });
-  return stacks.sort((one, other) => byCodeUnits(one.key, other.key));
 }
 
 export const moverDetailsRoute = (entityKind: string, entityRef: string): string =>

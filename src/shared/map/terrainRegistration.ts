@@ -1,3 +1,4 @@
+import { sumOf } from '../common/sums';
 import type { Point } from '../types/map';
 import { applyAnchor } from './frameAnchors';
 
@@ -50,9 +51,6 @@ const COINCIDENT = 'control points are coincident — they cannot determine a si
 type Triple = [number, number, number];
 type Equation = [number, number, number, number];
 type Points = readonly ControlPoint[];
-
-const sumOf = (points: Points, term: (point: ControlPoint) => number): number =>
-  points.reduce((sum, point) => sum + term(point), 0);
 
 export const affineApply =
   ({ a, b, c, d, e, f }: AffineTransform): PointTransform =>

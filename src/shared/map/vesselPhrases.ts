@@ -1,3 +1,4 @@
+import { capitalise } from '../common/capitalise';
 import { norm } from './presenceLadder';
 
 /** Reads the names of ships, trains and sledges out of a scene's words and out of prose. The first hit of a list wins. */
@@ -23,11 +24,7 @@ const POSSESSIVE = new RegExp(String.raw`(${CAPITALISED_RUN})['’]s\s+${PART}\b
 const CONNECTOR = new RegExp(String.raw`\b(?:${PART}\s+(?:of|aboard|on board)|aboard|on board)\s+`, 'i');
 const AFTER_CONNECTOR = new RegExp(String.raw`^(?:(?:the|a|an)\s+)?(?:[a-z][a-z-]*\s+){0,3}(${CAPITALISED_RUN})`);
 
-const LEAD_WORDS = ['the', ...VESSEL_TYPE].flatMap((word) => [
-  word,
-  word.charAt(0).toUpperCase() + word.slice(1),
-  word.toUpperCase(),
-]);
+const LEAD_WORDS = ['the', ...VESSEL_TYPE].flatMap((word) => [word, capitalise(word), word.toUpperCase()]);
 const MENTION = new RegExp(String.raw`\b(?:${LEAD_WORDS.join('|')})\s+${quotedName(2)}`, 'g');
 
 /** Without the sentence's punctuation, and no longer in capitals throughout. */

@@ -8,8 +8,6 @@ export const vocabToken = (label: string): string =>
     .replace(/[^A-Z0-9]+/g, '_')
     .replace(/^_|_$/g, '');
 
-export const tokenFor = vocabToken;
-
 /** The gendered words of ties, by the type and the gender of the end that is worded. */
 export type KinshipTermMap = ReadonlyMap<string, string>;
 

@@ -34,13 +34,24 @@ export function convergingFiguresIn(
     .filter(({ members }) => members.length > 1);
 }
 
-/** Whether the author looks at another version than this one. `selection` holds her choices by the keys of the groups. */
-export function isHiddenInReality(
-  ref: string,
-  groups: readonly { key: string; members: readonly { ref: string }[] }[],
-  selection: Readonly<Record<string, string | undefined>>,
-): boolean {
-  const group = groups.find(({ members }) => members.some((member) => member.ref === ref));
-  const chosen = group && selection[group.key];
-  return chosen !== ref && group?.members.some((member) => member.ref === chosen) === true;
+interface Group {
+  key: string;
+  members: readonly { ref: string }[];
+}
+
+/** The author's choices, by the keys of the groups. */
+export type RealitySelection = Readonly<Record<string, string | undefined>>;
+
+const holds = ({ members }: Group, ref: string | undefined): boolean => members.some((member) => member.ref === ref);
+
+export const groupHolding = (ref: string, groups: readonly Group[]): Group | undefined =>
+  groups.find((group) => holds(group, ref));
+
+/** A choice whose member has left the group since narrows nothing. */
+export const isNarrowed = (group: Group, selection: RealitySelection): boolean => holds(group, selection[group.key]);
+
+/** Whether the author looks at another version than this one. */
+export function isHiddenInReality(ref: string, groups: readonly Group[], selection: RealitySelection): boolean {
+  const group = groupHolding(ref, groups);
+  return group !== undefined && isNarrowed(group, selection) && selection[group.key] !== ref;
 }

@@ -1,4 +1,4 @@
-import { convergingFiguresIn, isHiddenInReality } from '../records/variantGroups';
+import { convergingFiguresIn, isHiddenInReality, isNarrowed, type RealitySelection } from '../records/variantGroups';
 import type { TimelineToldOrder } from '../types/storyAsOf';
 import type { ParticipantKind, StoryEvent } from '../types/timeline';
 import type { AssembledTimeline } from '../types/timelineModel';
@@ -7,14 +7,12 @@ import { laneKey } from './layout/arrangement';
 
 /** What the chosen realities and the told order make of a timeline. */
 
-type RealitySelection = Readonly<Record<string, string>>;
-
 export function hiddenByReality(
   { events, tracks }: Pick<AssembledTimeline, 'events' | 'tracks'>,
   rollUp: VariantRollUp,
   selection: RealitySelection,
 ) {
-  const withChoice = (groups: VariantGroup[]) => groups.filter(({ key }) => Object.hasOwn(selection, key));
+  const withChoice = (groups: VariantGroup[]) => groups.filter((group) => isNarrowed(group, selection));
   const [scenes, figures] = [withChoice(rollUp.scenes), withChoice(rollUp.figures)];
   const lanes = tracks.filter(
     ({ entityKind, entityRef }) => entityKind === 'character' && isHiddenInReality(entityRef, figures, selection),

@@ -1,6 +1,6 @@
 import type { AiProvider, LocalRunDevice, ModelTierRole, ModelTiers } from '../ai/constants';
 
-export type { AiProvider, LocalRunDevice, ModelTierRole, ModelTiers };
+export type { AiProvider, LocalRunDevice, ModelTiers };
 
 /** All that the page ever learns of a provider's key. */
 export interface KeyStatus {

@@ -43,7 +43,6 @@ export type EvidenceLocator = (typeof EVIDENCE_LOCATORS)[number];
 
 /** The sources of a fact that no passage states: links over what the series holds, and knowledge of the real world. */
 export const UNWRITTEN_SOURCES = ['corpus_link', 'world_knowledge'] as const;
-export type UnwrittenSource = (typeof UNWRITTEN_SOURCES)[number];
 
 /** The series bible has no name of its own: facts and History refer to it by this. */
 export const SINGLETON = 'singleton';

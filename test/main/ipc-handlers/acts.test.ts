@@ -6,15 +6,11 @@ import { getCharacters } from '../../../src/main/services/records/characters/cha
 import { getDrafts } from '../../../src/main/services/records/draftGraph';
 import { rebuildGraphReplacingAll } from '../../../src/main/services/series/GraphRebuilder';
 import { rebuildAfterMissedWrites } from '../../../src/main/services/series/rebuildAfterMissedWrites';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as handlerContext from './handlerContext';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  handlerContext.ask(1, channel, ...args);
-
-let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 beforeEach(async () => {
-  context = await handlerContext.openHandlerContext();
+  context = await openHandlerContext();
   await ask('series:create', { name: 'The Salt Road' });
   for (const name of ['Hobb', 'Mara', 'Wren']) await ask('writing:createCharacter', { name, age: '29' });
   await ask('writing:addCharacterRelationship', 'Wren', 'Hobb', 'KNOWS', { since: 'spring' });

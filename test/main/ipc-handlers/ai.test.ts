@@ -10,15 +10,11 @@ import { type Fault, STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { claudeClient } from '../../../src/main/services/ai/providerClients';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import type { AiProvider } from '../../../src/shared/ai/constants';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as context from './handlerContext';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 import { standInForEachTest } from './providerContext';
 
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  context.ask(1, channel, ...args);
-
 const standIn = standInForEachTest();
-let main: Awaited<ReturnType<typeof context.openHandlerContext>>;
+let main: Awaited<ReturnType<typeof openHandlerContext>>;
 
 const useMasterKey = (key: Buffer | null): void =>
   setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets: secretStoreOf(key) });
@@ -30,7 +26,7 @@ const everythingOnDisk = (): string =>
     .join();
 
 beforeEach(async () => {
-  main = await context.openHandlerContext();
+  main = await openHandlerContext();
   useMasterKey(randomBytes(32));
 });
 afterEach(async () => {

@@ -1,16 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as context from './handlerContext';
-
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  context.ask(1, channel, ...args);
+import type { ChannelName } from '../../../src/shared/types/ipc';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 let close: () => Promise<void>;
 let bookId: string;
 let id: string;
 beforeEach(async () => {
-  ({ close } = await context.openHandlerContext());
+  ({ close } = await openHandlerContext());
   await ask('series:create', { name: 'The Salt Road' });
   ({ bookId, id } = await ask('chapter:createNext', { title: 'Ford' }));
 });

@@ -11,17 +11,13 @@ import {
 } from '../../../src/main/runs/disclosure/disclosureSmoke/plant';
 import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
 import { renameSubject } from '../../../src/main/services/identity/rename';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as handlerContext from './handlerContext';
-
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  handlerContext.ask(1, channel, ...args);
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 const ANNA = 'Anna "the Gull"';
 
-let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 beforeEach(async () => {
-  context = await handlerContext.openHandlerContext();
+  context = await openHandlerContext();
   await ask('series:create', { name: 'The Salt Road' });
   for (const name of [ANNA, 'Hobb', 'Mara']) await ask('writing:createCharacter', { name });
   plantDocument('text', 'The Salt Road', 200);

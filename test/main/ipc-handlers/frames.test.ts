@@ -3,6 +3,7 @@ import { runInSeriesContext } from '../../../src/main/db/database';
 import { listRuns } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { assignPlaceToFrame, getFrame, listFrames, upsertFrame } from '../../../src/main/db/queries/map/mapFrames';
 import { upsertVariantLink } from '../../../src/main/db/queries/records/variants/entityVariants';
+import { plantJourney } from '../../../src/main/runs/audits/journeyFixtures';
 import { plantFrame, plantPlace } from '../../../src/main/runs/map/movementFixtures';
 import { addLocation, placeNamed, standingOf } from '../../../src/main/runs/map/placeFixtures';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
@@ -170,4 +171,45 @@ test.each([
   for (const x of [1, 2, 4]) plantOnFrame('Town', `Inn ${x}`, [x, 0], [0.1, 0.7]);
   await expect(ask(NOW, channel, frameId)).rejects.toThrow('shrink the map to a point');
   expect(getFrame(frameId)?.anchorScale).toBe(1);
+});
+
+test('a town in a country across the date line is fitted, and its neighbours are reached, the short way', async () => {
+  plantPlace('Nadi', [-17.8, 177.8]);
+  const { frameId: fiji } = await ask(NOW, 'basemap:createCountry', '242');
+  upsertFrame({ id: 'Town', name: 'Town', frameKind: 'town', parentFrameId: fiji, anchorTx: -179.9, anchorTy: -17 });
+  plantOnFrame('Town', 'Quay', [0, 0], [-17, -179.9]);
+  plantOnFrame('Town', 'Fort', [-20, 0], [-17, 179.9]);
+  plantPlace('La Paz', [-16.5, -68]);
+  plantJourney('Di', [1, 'Nadi'], [2, 'Quay'], [3, 'La Paz']);
+  const stopsOn = async (frameId: string) =>
+    (await ask(NOW, 'frame:assembleMovement', frameId)).movements[0]?.waypoints.map(({ frameX, inExtent }) => [
+      Math.round(frameX ?? Number.NaN),
+      inExtent,
+    ]);
+
+  expect((await ask(NOW, 'frame:applyChildAnchor', 'Town')).anchor.scale).toBeCloseTo(0.01, 6);
+  expect((await stopsOn('Town'))?.[0]).toEqual([-230, false]);
+  expect(await stopsOn(fiji)).toEqual([
+    [178, true],
+    [180, true],
+    [292, false],
+  ]);
+});
+
+test('a room has the position of its vessel however it came aboard, and canon rooms stay canon', async () => {
+  plantFrame('Barge', 'vessel');
+  plantPlace('Lyon', [45.76, 4.83]);
+  plantOnFrame('Barge', 'Hold', [1, 1]);
+  plantJourney('Di', [1, 'Lyon']);
+  await ask(NOW, 'map:setVesselWaypoint', { frameId: 'Barge', eventId: 'Di@Lyon@1', placeId: 'Lyon' });
+  await ask(NOW, 'map:setCanon', { id: 'Hold', canon: true });
+  plantPlace('Galley');
+  const spot = { frameX: 2, frameY: 2 };
+  await ask(NOW, 'frame:placeMany', { frameId: 'Barge', items: [{ name: 'Galley', placeId: 'Galley', ...spot }] });
+  await ask(NOW, 'map:createPlaceAtPoint', { name: 'Saloon', frameId: 'Barge', ...spot });
+  expect(['Galley', 'Saloon', 'Hold'].map(placeNamed)).toMatchObject([
+    { lat: 45.76 },
+    { lat: 45.76 },
+    { uncertain: false },
+  ]);
 });

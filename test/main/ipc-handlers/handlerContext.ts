@@ -17,6 +17,10 @@ export const ask = <N extends ChannelName>(
 ): Promise<Awaited<ReturnType<ChannelListener<N>>>> =>
   answer({ channel, args, mark: switchesSeen }) as Promise<Awaited<ReturnType<ChannelListener<N>>>>;
 
+/** Asks as a page does that shows the first series which the test opened. */
+export const askFirstSeries = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
+  ask(1, channel, ...args);
+
 /** The main process with a window that nobody draws, and user data of its own. */
 export async function openHandlerContext() {
   const folder = mkdtempSync(join(tmpdir(), 'handlers-'));

@@ -5,8 +5,8 @@ import { upsertLocationContainment } from '../../../src/main/db/queries/records/
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
 import { getCharacters } from '../../../src/main/services/records/characters/characters';
 import type { AbsorbRequest, DisownRequest, IdentityDecision } from '../../../src/shared/types/identityActs';
-import { openHandlerContext } from './handlerContext';
-import { ask, leftByUndo } from './identityKit';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
+import { leftByUndo } from './identityKit';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
 beforeEach(async () => {

@@ -1,9 +1,4 @@
 import { changesSince } from '../../../src/main/runs/identity/seriesRows';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as handlerContext from './handlerContext';
-
-export const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  handlerContext.ask(1, channel, ...args);
 
 /** What an undo has left otherwise than it was. History gains entries, and a rebuild of the graph stamps the records. */
 export function leftByUndo(before: string[]): string[] {

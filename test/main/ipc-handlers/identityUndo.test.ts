@@ -12,8 +12,8 @@ import {
   fillTangledSeries,
   UNRECORDED_NAMES,
 } from '../services/identity/tangledSeries';
-import { openHandlerContext } from './handlerContext';
-import { ask, leftByUndo } from './identityKit';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
+import { leftByUndo } from './identityKit';
 
 const NAMES = [...AWKWARD_NAMES, ...UNRECORDED_NAMES];
 const ACTS = 10;

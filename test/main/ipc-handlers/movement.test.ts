@@ -1,18 +1,22 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
-import { deleteFrame, getFrame, listFrames, upsertFrame } from '../../../src/main/db/queries/map/mapFrames';
+import {
+  countOrphanVesselWaypoints,
+  deleteFrame,
+  getFrame,
+  listFrames,
+  upsertFrame,
+} from '../../../src/main/db/queries/map/mapFrames';
 import { getPlace } from '../../../src/main/db/queries/map/mapPlaces';
+import { deleteEvent } from '../../../src/main/db/queries/timeline/storyEvents';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as handlerContext from './handlerContext';
+import { applyAllVesselPositions, vesselCoordsAt } from '../../../src/main/services/map/movement/vesselMovement';
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  handlerContext.ask(1, channel, ...args);
-
-let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 beforeEach(async () => {
-  context = await handlerContext.openHandlerContext();
+  context = await openHandlerContext();
   await ask('series:create', { name: 'The Salt Road' });
   for (const name of ['Ann', 'Bo']) await ask('writing:createCharacter', { name });
   plantPlace('Inn', [1, 1]);
@@ -68,6 +72,20 @@ test('a vessel is promoted from the story, sails, and is left again', async () =
   expect(getPlace(placeId)).toMatchObject({ frameX: 3, frameY: 4, framePositionSource: 'manual' });
   expect(await ask('map:assignPlaceToFrame', { placeId })).toMatchObject({ detachedFrom: { frameName: 'Halcyon' } });
   expect(getPlace(placeId)).toMatchObject({ frames: [], lat: 1 });
+});
+
+test('what is aboard is where its vessel is, and falls back when the last scene of the voyage is deleted', async () => {
+  plantFrame('Ship', 'vessel');
+  plantPlace('Cabin');
+  await ask('map:assignPlaceToFrame', { placeId: 'Cabin', frameId: 'Ship' });
+  await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's1', placeId: 'Inn' });
+  await ask('map:setVesselWaypoint', { frameId: 'Ship', eventId: 's2', placeId: 'Port' });
+  expect([...vesselCoordsAt(1)]).toEqual([['Cabin', { lat: 1, lon: 1 }]]);
+  expect([getPlace('Cabin')?.lat, countOrphanVesselWaypoints()]).toEqual([2, 0]);
+
+  deleteEvent('s2');
+  applyAllVesselPositions();
+  expect([getPlace('Cabin')?.lat, countOrphanVesselWaypoints()]).toEqual([1, 1]);
 });
 
 test('what cannot be a vessel, or aboard one, is refused', async () => {

@@ -1,14 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
-import * as context from './handlerContext';
-
-/** What the page asks while it shows the one series. */
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  context.ask(1, channel, ...args);
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 let close: () => Promise<void>;
 beforeEach(async () => {
-  ({ close } = await context.openHandlerContext());
+  ({ close } = await openHandlerContext());
   await ask('series:create', { name: 'The Salt Road' });
 });
 afterEach(() => close());

@@ -7,19 +7,15 @@ import {
   upsertSceneProfile,
 } from '../../../src/main/db/queries/timeline/sceneProfiles';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
-import type { ChannelListener, ChannelName } from '../../../src/shared/types/ipc';
 import type { PlaceDropCommit } from '../../../src/shared/types/placeDrop';
-import * as handlerContext from './handlerContext';
-
-const ask = <N extends ChannelName>(channel: N, ...args: Parameters<ChannelListener<N>>) =>
-  handlerContext.ask(1, channel, ...args);
+import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 const [DAWN, DUSK] = ['derived:sceneprofile:dawn', 'derived:sceneprofile:dusk'];
 const UNPLACED = { chapterId: null, documentId: null, charStart: null, charEnd: null };
 
-let context: Awaited<ReturnType<typeof handlerContext.openHandlerContext>>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 beforeEach(async () => {
-  context = await handlerContext.openHandlerContext();
+  context = await openHandlerContext();
   await ask('series:create', { name: 'The Salt Road' });
   for (const name of ['Ann', 'Bo']) await ask('writing:createCharacter', { name });
   plantPlace('Port', [2, 2]);

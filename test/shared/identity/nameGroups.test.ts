@@ -3,6 +3,7 @@ import { classifyContest } from '../../../src/shared/identity/fieldContest';
 import { chooseCanonical } from '../../../src/shared/identity/mergeRefusals';
 import { classifyPair, groupNames } from '../../../src/shared/identity/nameGroups';
 import { revertCell, rewriteFindingIdSegments, rewriteTripleRef } from '../../../src/shared/identity/nameRewrites';
+import { EXCLUDED_SITES, SITES } from '../../../src/shared/identity/nameSites';
 import { PHONETIC_STANDARD, PHONETIC_WIDE, phoneticPairsIn } from '../../../src/shared/identity/phonetics';
 
 test.each([
@@ -75,4 +76,8 @@ test.each([
   { oldValue: '["C","L"]', newValue: '["C"]', cell: '["C","New"]', reverted: '["C","L","New"]' },
 ])('taking $newValue back out of $cell', ({ cell, reverted, ...change }) => {
   expect(revertCell(cell, change)).toBe(reverted);
+});
+
+test('no site of a name lies in a table that has to keep the losing one', () => {
+  expect(SITES.filter(({ table }) => EXCLUDED_SITES.includes(table))).toEqual([]);
 });

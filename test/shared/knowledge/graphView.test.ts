@@ -9,7 +9,14 @@ import {
 } from '../../../src/shared/knowledge/view/graphArrangements';
 import { buildElements } from '../../../src/shared/knowledge/view/graphElements';
 import { emptyFeedReport, filterElements, type GraphFilters } from '../../../src/shared/knowledge/view/graphFilters';
-import { edgeAt, edgeCurve, nodeAt, nodeRadius, pointOnCurve } from '../../../src/shared/knowledge/view/graphGeometry';
+import {
+  edgeAt,
+  edgeCurve,
+  nodeAt,
+  nodeRadius,
+  nodesToName,
+  pointOnCurve,
+} from '../../../src/shared/knowledge/view/graphGeometry';
 import { buildScene } from '../../../src/shared/knowledge/view/graphScene';
 import { structureReport, structureSentence } from '../../../src/shared/knowledge/view/graphStructure';
 import { EDGE_KINDS } from '../../../src/shared/types/graphView';
@@ -125,6 +132,21 @@ test('each of several ties between one pair can be clicked, and a node keeps a s
   expect([260, 290].map((x) => nodeAt(scene, { x, y: 100 }, viewport)?.node.id)).toEqual([OREN, undefined]);
   const widthAt = (zoom: number) => scene.nodes[0] && 2 * nodeRadius(scene.nodes[0], { ...viewport, zoom });
   expect([0.1, 1, 4].map(widthAt)).toEqual([3, 22, 28]);
+});
+
+test.each([
+  { characters: 15, places: 25, named: 40 },
+  { characters: 15, places: 26, named: 15 },
+  { characters: 41, places: 0, named: 0 },
+  { characters: 15, places: 200, named: 0 },
+])('of $characters characters and $places places in view, $named are named', ({ characters, places, named }) => {
+  const some = (type: string, length: number) => Array.from({ length }, (_, at) => node(`${type}:${at}`));
+  const nodes = [...some('Character', characters), ...some('Location', places)];
+  const positions = new Map(nodes.map(({ id }, x) => [id, { x, y: 0 }]));
+  const marks = { highlight: null, pickedId: null, readings: new Map() };
+  const scene = buildScene(buildElements({ nodes, edges: [] }, new Set()), positions, marks);
+  const viewport = { zoom: 1, pan: { x: 0, y: 0 }, width: 400, height: 300, textScale: 1 };
+  expect(nodesToName(scene, viewport).named).toHaveLength(named);
 });
 
 test('a ranking still shows in the closest view', () => {

@@ -101,6 +101,8 @@ const stop = (seqIndex: number, placeId: string, frameX: number | null) => ({
   placeName: placeId,
   frameX,
   frameY: frameX,
+  lat: placeId === 'nowhere' ? null : 0,
+  lon: 0,
 });
 const movement = {
   movements: [
@@ -127,6 +129,12 @@ test('on the globe a mover keeps the pace of the dates, and a carrier holds only
   ]);
   expect(stage.carrierGlyphs).toMatchObject([{ label: 'Ship', total: 2, movers: 1, anchor: { entityRef: 'Chest' } }]);
   expect(stage.glideNote).toMatch(/^2 readings in play — Moving by story time — about 4 days/);
+});
+
+test('a mover at a place without a position does not count as one on the globe', () => {
+  const movements = [{ entityKind: 'item', entityRef: 'Lost', waypoints: [stop(1, 'quay', 1), stop(2, 'nowhere', 1)] }];
+  const { stageAt } = createStageReader(globeStaging({ movements } as unknown as AssembledMovement), clock, []);
+  expect([1, 2].map((at) => stageAt(at).movers.length)).toEqual([1, 0]);
 });
 
 test('on a local map nobody glides to a place that it cannot show, and whoever is there is off stage', () => {

@@ -51,14 +51,15 @@ test.each([
   { selected: null, label: 'ann +2' },
   { selected: 'Cy', label: 'Cy +2' },
 ])('movers at exactly one point share a marker: $label', ({ selected, label }) => {
-  const mover = (name: string, x = 1.5): DrawnMover => ({ key: name, name, point: [x, 2] });
+  const mover = (name: string, x = 1.5, y = 2): DrawnMover => ({ key: name, name, point: [x, y] });
   const stacks = moverStacks(
-    [mover('Dee', 1.5000001), mover('Cy'), mover('ann'), mover('Bo')],
+    [mover('Dee', 1.5000001), mover('Cy'), mover('ann'), mover('Ed', 1.5, 3), mover('Bo')],
     selected,
     (drawn) => drawn,
   );
   expect(stacks).toMatchObject([
-    { key: '1.5,2', label, selected: selected !== null, members: [mover('ann'), mover('Bo'), mover('Cy')] },
     { label: 'Dee', selected: false },
+    { label, selected: selected !== null, members: [mover('ann'), mover('Bo'), mover('Cy')] },
+    { label: 'Ed', selected: false },
   ]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mapKinshipTerms, tieSentences, tokenFor } from '../../../src/shared/records/kinship';
+import { mapKinshipTerms, tieSentences, vocabToken } from '../../../src/shared/records/kinship';
 import { KINSHIP_TERM_SEEDS, RELATIONSHIP_TYPE_SEEDS } from '../../../src/shared/records/vocabularySeeds';
 
 test.each([
@@ -8,7 +8,7 @@ test.each([
   ['Straße 9', 'STRASSE_9'],
   ['?! …', ''],
 ])('the token of "%s" is "%s"', (label, token) => {
-  expect(tokenFor(label)).toBe(token);
+  expect(vocabToken(label)).toBe(token);
 });
 
 test('a tie is offered once when it reads from both ends, and twice when it does not', () => {

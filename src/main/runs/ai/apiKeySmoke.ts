@@ -17,8 +17,9 @@ import {
   saveApiKey,
 } from '../../services/ai/apiKey';
 import { testApiKey } from '../../services/ai/connectionTest';
+import { thrownBy } from '../kit/failures';
 import { providerKeyEnvNames, withNeutralProviderEnv } from '../kit/gateEnvNeutral';
-import { addressesAsked, thrownBy, withoutNetwork } from '../kit/providerState';
+import { addressesAsked, withoutNetwork } from '../kit/providerState';
 import { withOwnSecretStore } from '../kit/secrets';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';

@@ -12,8 +12,9 @@ import { assertProviderCanRun, missingModelsMessage } from '../../services/ai/ol
 import { claudeClient, claudeClientOptions, setClaudeFetchForGates } from '../../services/ai/providerClients';
 import { runHealthCheck } from '../../services/support/healthCheck';
 import type { Closing } from '../kit/closings';
+import { thrownBy } from '../kit/failures';
 import { establishGateModelTiers, withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
-import { NOTHING_FORCED, thrownBy, tiersOf } from '../kit/providerState';
+import { NOTHING_FORCED, tiersOf } from '../kit/providerState';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
 import { withStandIn } from '../kit/standIn';

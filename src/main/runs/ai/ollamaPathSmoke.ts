@@ -31,8 +31,9 @@ import {
 } from '../../services/ai/apiKey';
 import { testApiKey } from '../../services/ai/connectionTest';
 import { assertProviderCanRun } from '../../services/ai/ollama/ollamaContext';
+import { thrownBy } from '../kit/failures';
 import { providerKeyEnvNames, withNeutralProviderEnv, withVariables } from '../kit/gateEnvNeutral';
-import { addressesAsked, NOTHING_FORCED, thrownBy, tiersOf, withoutNetwork } from '../kit/providerState';
+import { addressesAsked, NOTHING_FORCED, tiersOf, withoutNetwork } from '../kit/providerState';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
 import { findModule } from '../kit/sourceText';

@@ -1,7 +1,7 @@
 import { COUNTRY_BASEMAP_SOURCE } from '../../../shared/map/basemapSources';
 import { upsertVariantLink } from '../../db/queries/records/variants/entityVariants';
 import { assembleFrameContinuityAudit } from '../../services/audits/movementAudits';
-import { refusalOf } from '../identity/seriesRows';
+import { refusalOf } from '../kit/failures';
 import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';

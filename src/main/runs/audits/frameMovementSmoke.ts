@@ -5,7 +5,7 @@ import { assignPlaceToFrame, upsertVesselWaypoint } from '../../db/queries/map/m
 import { listEventsWithChapter } from '../../db/queries/timeline/storyEvents';
 import { assembleFrameMovement } from '../../services/map/movement/frameMovement';
 import { linkLocationRef } from '../../services/map/places/locationLinks';
-import { refusalOf } from '../identity/seriesRows';
+import { refusalOf } from '../kit/failures';
 import { untilFirstFailure } from '../kit/firstFailure';
 import { selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
@@ -126,6 +126,13 @@ function checkCarriers(): void {
   const coords = carriers?.placeCoords.map(({ placeId, frameX, frameY }) => [placeId, ...rounded(frameX, frameY)]);
   expect('the places of a carrier are on the map', coords, [['Gate', 11, 10]]);
   expect('and so is whom it carries', movements.at(-1)?.waypoints[0]?.carriedBy?.frameId, 'Barge');
+  const deck = assembleFrameMovement('Barge');
+  const isPortListed = deck.audit.unplaceableInFrame.some(({ placeId }) => placeId === 'Port');
+  expect(
+    'a port is neither on deck nor waiting to be put there',
+    [stopsOf(deck, 'Ada')[3], isPortListed],
+    [['Port', 'unresolved', null, null, null, false], false],
+  );
 }
 
 export const runFrameMovementSmoke = (): Promise<number> =>

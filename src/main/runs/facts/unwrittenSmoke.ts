@@ -8,6 +8,7 @@ import { CLOSINGS } from '../kit/closings';
 import { CANON_COLUMNS, evidenceTableSql, factsTableSql, withoutForeignKeys } from '../kit/olderBibleTables';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries, withTemporaryFolder } from '../kit/series';
+import { countOf } from '../kit/verdicts';
 
 /** Facts that no passage states: how older series learn to mark them, and what is offered to leave canon. */
 
@@ -52,9 +53,7 @@ function insertEvidence(id: string, factId: string, locator: string, quote: stri
     .run(id, factId, quote, locator);
 }
 
-const count = (table: string): number =>
-  getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get() as number;
-const counts = (): string => `${count('bible_facts')} facts, ${count('bible_fact_evidence')} evidence rows`;
+const counts = (): string => `${countOf('bible_facts')} facts, ${countOf('bible_fact_evidence')} evidence rows`;
 
 function regressAndFill(): void {
   withoutForeignKeys(`DROP TABLE bible_fact_evidence; DROP TABLE bible_facts; ${BEHIND_SHAPE}`);
@@ -125,7 +124,7 @@ function checkUpgrade({ ok }: Recorder, dbPath: string): void {
     rebuilt === 'corpus_link',
     `corpus_link expected, found ${rebuilt}`,
   );
-  ok('1e. and every evidence row', count('bible_fact_evidence') === 5);
+  ok('1e. and every evidence row', countOf('bible_fact_evidence') === 5);
   startAgain();
   ok('1f. another start changes nothing', counts() === before && sourceOf('f-ctx') === 'corpus_link');
   closeDatabase();

@@ -8,9 +8,10 @@ import { applyDecision } from '../../services/identity/identityDecision';
 import { listIdentityDecisions, rollbackMerges } from '../../services/identity/identityMerge';
 import { planMerges } from '../../services/identity/identityPlan';
 import { assembleIdentityQueue } from '../../services/identity/identityQueue';
+import { refusalOf } from '../kit/failures';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries } from '../kit/series';
-import { addFacts, addLedgerRow, addRows, profileCount, refusalOf } from './seriesRows';
+import { addFacts, addLedgerRow, addRows, profileCount } from './seriesRows';
 
 const [TILDA, BRIDE, WIFE] = ['Tilda Rowse', 'Tilda Rowse (bride)', 'Tilda Rowse (Mrs. Tennick)'];
 const [JOHN, NARRATOR, FATHER] = ['John Calloway', 'John Calloway (narrator/client)', "John Calloway's Father"];

@@ -1,4 +1,3 @@
-import { messageOf } from '../../../shared/common/unknownValues';
 import type { TableRow } from '../../../shared/types/identityLedger';
 import { getRawDatabase } from '../../db/database';
 import { countRowsOf, insertRow, rowsOf } from '../../db/queries/identity/tableRows';
@@ -37,16 +36,6 @@ export const addLedgerRow = (runId: string, losing: string, canonical: string, v
 export const profileCount = (name: string): number => countRowsOf('character_profiles', { name });
 
 export const countEvidenceOf = (factId: string): number => countRowsOf('bible_fact_evidence', { fact_id: factId });
-
-/** The sentence with which a job is refused; empty when it isn't. */
-export function refusalOf(job: () => unknown): string {
-  try {
-    job();
-    return '';
-  } catch (failure) {
-    return messageOf(failure);
-  }
-}
 
 /**
  * Every row of the series, the search index included, as one sorted list of texts. It leaves out what an undo adds to:

@@ -1,5 +1,4 @@
 import { INGEST_PROVIDER_ENV_VAR, MODEL_TIERS_ENV_VAR, type ModelTiers } from '../../../shared/ai/constants';
-import { messageOf } from '../../../shared/common/unknownValues';
 import { type StandIn, withStandIn } from './standIn';
 
 /** What the self-checks of keys, choice and door have in common. */
@@ -16,16 +15,6 @@ export const tiersOf = (triage: string, extraction = triage, escalation = extrac
   extraction,
   escalation,
 });
-
-/** The sentence that `job` fails with; empty when it doesn't. */
-export async function thrownBy(job: () => unknown): Promise<string> {
-  try {
-    await job();
-    return '';
-  } catch (failure) {
-    return messageOf(failure);
-  }
-}
 
 /** Runs `job` with every request failing; the stand-in has seen them all. */
 export const withoutNetwork = <T>(job: (standIn: StandIn) => T | Promise<T>): Promise<T> =>

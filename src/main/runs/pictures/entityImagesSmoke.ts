@@ -25,8 +25,8 @@ import {
   removeEntityImage,
   stageImageFile,
 } from '../../services/pictures/recordPictures';
-import { refusalOf } from '../identity/seriesRows';
 import type { Outcome } from '../kit/closings';
+import { refusalOf } from '../kit/failures';
 import { paintPicture } from '../kit/pictures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { withEmptySeries, withTemporaryFolder } from '../kit/series';

@@ -1,4 +1,4 @@
-import { tokenFor } from '../../../shared/records/kinship';
+import { vocabToken } from '../../../shared/records/kinship';
 import type { CharacterTie } from '../../../shared/types/character';
 import { getRawDatabase, switchDatabase } from '../../db/database';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
@@ -113,7 +113,11 @@ async function checkAuthorType(graph: GraphClient, { ok }: Recorder): Promise<vo
   ok('4. adding a type returns its derived TOKEN', row.type === 'BONDMATE', row.type);
   ok('4b. …labelled as the author typed it', row.label === 'Bondmate', row.label);
   ok('4c. …and is NOT a built-in', !row.builtin);
-  ok('4d. the token derivation is deterministic', tokenFor('Sworn Enemy') === 'SWORN_ENEMY', tokenFor('Sworn Enemy'));
+  ok(
+    '4d. the token derivation is deterministic',
+    vocabToken('Sworn Enemy') === 'SWORN_ENEMY',
+    vocabToken('Sworn Enemy'),
+  );
   await tieBrothers(graph);
   ok(
     '4e. ★ the SAME write now SUCCEEDS — the only thing that changed is a row',
@@ -178,7 +182,7 @@ async function checkTypeIsData(graph: GraphClient, { ok }: Recorder): Promise<vo
     .get();
   ok('9. the vocabulary is a TABLE that exists', tables === 1);
   addRelationshipType(QUERY_SHAPED);
-  const token = tokenFor(QUERY_SHAPED);
+  const token = vocabToken(QUERY_SHAPED);
   await addCharacterRelationship(graph, WATSON, MYCROFT, token, 'human');
   const edges = await tiesTo(graph, MYCROFT, { type: token });
   ok('9b. ★ a Cypher-shaped type is stored as DATA, not executed as a label', edges.length === 1, `token=${token}`);

@@ -18,10 +18,10 @@ import {
   setNotifyOnFinish,
 } from '../../services/tasks/readySignal';
 import { __resetTaskRegistryForTest, finishTask, listTasks, startTask } from '../../services/tasks/taskRegistry';
-import { CLOSINGS, type Closing } from '../kit/closings';
 import { type Recorder, selfCheck } from '../kit/selfCheck';
 import { withTemporaryRegistry } from '../kit/series';
 import { findModule, listSourceFiles, readSource } from '../kit/sourceText';
+import { FAILURES_AT_END } from '../support/closings';
 
 /** How the author hears that work is ready, and that no way of telling it can get in the way of the work. */
 
@@ -204,15 +204,8 @@ function checkSourcesForCopies(ok: Ok): void {
   ok(`10m. the ready headlines are written once: ${holding.join(', ')}`, isOnlyHome);
 }
 
-const closing: Partial<Closing> = {
-  ...CLOSINGS.summary,
-  passed: ({ name, count, summary }) => `${name}_OK ${count} (${summary})`,
-  failed: ({ name, failed, labels }) => [...labels.map((label) => `  ✗ ${label}`), `${name}_FAIL ${failed}`].join('\n'),
-  failedOnStderr: true,
-};
-
 export const runReadySignalSmoke = (): Promise<0 | 1> =>
-  selfCheck({ name: 'READY_SIGNAL', lines: 'none', closing }, async ({ ok }) => {
+  selfCheck({ name: 'READY_SIGNAL', lines: 'none', closing: FAILURES_AT_END }, async ({ ok }) => {
     try {
       checkWords(ok);
       await checkNotifications(ok);

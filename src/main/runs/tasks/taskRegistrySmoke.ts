@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../shared/types/task';
+import { abortError } from '../../services/ai/laneProgress';
 import {
   __resetTaskRegistryForTest,
   cancelTask,
@@ -21,8 +22,6 @@ import { selfCheck } from '../kit/selfCheck';
 const TRIAGE_BATCH_ID = 'msgbatch_stub_triage_111';
 const EXTRACT_BATCH_ID = 'msgbatch_stub_extract_222';
 const STUB_BATCH_ID = 'msgbatch_stub_777';
-
-const abortError = (message: string): Error => Object.assign(new Error(message), { name: 'AbortError' });
 
 function startListened(title: string): StartedTask & { heard: TaskRecord[]; stopListening(): void } {
   __resetTaskRegistryForTest();

@@ -1,4 +1,3 @@
-import { messageOf } from '../../../shared/common/unknownValues';
 import { joinPresences } from '../../../shared/map/presenceLadder';
 import { SCENE_PROFILE_EVENT_PREFIX } from '../../../shared/types/timeline';
 import type { AssembledTimeline } from '../../../shared/types/timelineModel';
@@ -18,6 +17,7 @@ import { getEvent, listEvents, setRevealChapter, upsertEvent } from '../../db/qu
 import { deriveTimeline } from '../../services/timeline/deriveTimeline';
 import { listNamedOnly, markNamedOnly, markPresent } from '../../services/timeline/eventAuthoring';
 import { assembleTimeline } from '../../services/timeline/timelineGraph';
+import { refusalOf } from '../kit/failures';
 import { untilFirstFailure } from '../kit/firstFailure';
 import { plantTwoChapters } from './spineFixtures';
 import { timelineCheck } from './timelineCheck';
@@ -74,15 +74,6 @@ const expectRoles = (when: string, alice: string, ghost: string): void =>
     `character Ghost ${ghost}`,
     'location The Library present',
   ]);
-
-function failureOf(job: () => unknown): string {
-  try {
-    job();
-    return '';
-  } catch (failure) {
-    return messageOf(failure);
-  }
-}
 
 function checkFirstDerivation(): void {
   const first = deriveTimeline();
@@ -196,7 +187,7 @@ function checkAuthorsMarks(): void {
   expect('the marks of the scene', namesOf(listNamedOnly().filter(ofQuarrel)), ['Alice', 'Ghost']);
   deriveTimeline();
   expectRoles('after a mark and a derivation', 'mentioned', 'mentioned');
-  const isRefused = failureOf(() => setScenePresence(THE_QUARREL.name, [], 'key-2', 'stub')) !== '';
+  const isRefused = refusalOf(() => setScenePresence(THE_QUARREL.name, [], 'key-2', 'stub')) !== '';
   expect("a read of the author's scene is refused", [isRefused, ruling()], [true, authors]);
   markPresent(QUARREL, 'Alice');
   expectRoles('right after a mark is taken back', 'present', 'mentioned');
@@ -212,7 +203,7 @@ function checkRefusedMarks(): void {
   for (const [eventId, name] of Object.entries(marks)) {
     expect(
       `marking ${name} at ${eventId} is refused`,
-      failureOf(() => markNamedOnly(eventId, name)).startsWith('Cannot '),
+      refusalOf(() => markNamedOnly(eventId, name)).startsWith('Cannot '),
       true,
     );
   }

@@ -2,8 +2,8 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { queryWorld } from '../../services/writing/room/queryWorld';
 import { CLOSINGS } from '../kit/closings';
+import { thrownBy } from '../kit/failures';
 import { withGraph } from '../kit/graph';
-import { thrownBy } from '../kit/providerState';
 import { must, selfCheck } from '../kit/selfCheck';
 import { withTemporaryFolder } from '../kit/series';
 

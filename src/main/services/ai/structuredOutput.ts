@@ -76,8 +76,6 @@ export function toOllamaFormat(schema: unknown): unknown {
   return adaptMembers(schema, ['$schema'], toOllamaFormat);
 }
 
-export const ollamaFormat = (schema: unknown): unknown => toOllamaFormat(schema);
-
 /** A free-form object, whether it came as itself or as its JSON text. */
 export function coerceJsonObject(value: unknown): Record<string, unknown> {
   const object = typeof value === 'string' ? parseJson(value) : value;

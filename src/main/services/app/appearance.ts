@@ -9,7 +9,7 @@ export const themeMetaKey = (): string => 'appearance_theme';
 export const sweepAxisMetaKey = (): string => 'appearance_sweep_axis';
 export const panelWidthMetaKey = (panel: PanelId): string => `appearance_panel_width_${panel}`;
 
-export const { resolve: resolveTextScale, set: setTextScale } = storedSetting(textScaleMetaKey(), coerceTextScale);
+const { resolve: resolveTextScale, set: setTextScale } = storedSetting(textScaleMetaKey(), coerceTextScale);
 export const { resolve: resolveTheme, set: setTheme } = storedSetting(themeMetaKey(), coerceTheme);
 export const { resolve: resolveSweepAxis, set: setSweepAxis } = storedSetting(sweepAxisMetaKey(), coerceSweepAxis);
 

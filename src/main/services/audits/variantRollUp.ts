@@ -31,7 +31,10 @@ function assembleScenes(): VariantGroup[] {
       const title = titles.get(ref) ?? '';
       return { ref, display: title || DELETED_SCENE, label: variantLabelOf(title), missing: !titles.has(ref) };
     });
-    return { key: ids[0] ?? '', title: members.find(({ missing }) => !missing)?.display ?? DELETED_SCENE, members };
+    // Ids are random, so the first member is as often a variant as the scene that it was made from.
+    const existing = members.filter(({ missing }) => !missing);
+    const named = existing.find(({ label }) => label === '') ?? existing[0];
+    return { key: ids[0] ?? '', title: named?.display ?? DELETED_SCENE, members };
   });
 }
 

@@ -28,11 +28,6 @@ import {
 /** Reads all chapters once. Whoever places more than a few positions keeps it for the whole request. */
 export const loadToldOrder = (order?: ChapterOrder | null): ToldOrder => createToldOrder(listChapterPlaces(), order);
 
-export const resolveDisclosurePosition = (
-  documentId?: string | null,
-  offset?: number | null,
-): DisclosurePosition | null => loadToldOrder().positionOf(documentId, offset);
-
 export const compareDisclosures = (
   a: DisclosurePosition,
   b: DisclosurePosition,

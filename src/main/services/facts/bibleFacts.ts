@@ -1,4 +1,5 @@
 import { groupBy } from '../../../shared/common/groupBy';
+import { sumOf } from '../../../shared/common/sums';
 import { isVerbatim } from '../../../shared/facts/evidence';
 import { resolveFromRow } from '../../../shared/facts/fieldValues';
 import { FACT_ORIGINS } from '../../../shared/types/bible';
@@ -77,8 +78,6 @@ function ratificationRow(fact: BibleFact): RatificationRow {
   };
 }
 
-const sumOf = (subjects: SubjectMatches[], counted: (subject: SubjectMatches) => number): number =>
-  subjects.reduce((sum, subject) => sum + counted(subject), 0);
 const factsOf = (subjects: SubjectMatches[]): number => sumOf(subjects, ({ facts }) => facts);
 
 /** The matches of a filter, parted by whether their subject still has a record. */

@@ -9,8 +9,6 @@ import { type GraphParams, inlineParams } from './literals';
 import { type GraphRow, rowsOf } from './rows';
 import { unwindRows } from './unwindRows';
 
-export { formatGraphLiteral } from './literals';
-
 const log = createLogger('Graph');
 
 type Engine = typeof import('@ladybugdb/core');

@@ -85,7 +85,6 @@ const nodeStatement = ([table, properties]: [string, Properties]): string =>
 const edgeStatement = ([table, { from, to, properties = {} }]: [string, Edge]): string =>
   `CREATE REL TABLE IF NOT EXISTS ${table}(${[`FROM ${from} TO ${to}`, ...declared(properties)].join(', ')})`;
 
-export const NODE_TABLE_NAMES = Object.keys(nodes) as NodeTable[];
 export const SCHEMA_DDL = [...Object.entries(nodes).map(nodeStatement), ...Object.entries(edges).map(edgeStatement)];
 export const SCHEMA_STATEMENT_COUNT = SCHEMA_DDL.length;
 
@@ -109,5 +108,6 @@ export const TABLE_READS = [
 ];
 
 export async function initGraphSchema(connection: Connection): Promise<void> {
-  for (const statement of SCHEMA_DDL) await rowsOf(await connection.query(statement));
+  // As one text: each statement by itself would wait for its turn of a busy main loop.
+  await rowsOf(await connection.query(SCHEMA_DDL.join(';\n')));
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/common/unknownValues';
 import { GraphClient } from './GraphClient';
 
 export interface GraphProbeResult {
@@ -24,6 +25,6 @@ export async function probeGraphEngine(): Promise<GraphProbeResult> {
     return { ok: count === 2, count };
   } catch (failure) {
     await graph.close().catch(() => {});
-    return { ok: false, count: 0, error: failure instanceof Error ? failure.message : String(failure) };
+    return { ok: false, count: 0, error: messageOf(failure) };
   }
 }

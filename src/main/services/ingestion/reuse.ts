@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
 import { MODEL_TIER_ROLES, type ModelTiers } from '../../../shared/ai/constants';
 import { modelsWithin, readerOf } from '../../../shared/ai/modelNames';
 import type { BookContext } from '../../../shared/types/ai';
 import type { StoredChunk } from '../../../shared/types/chunk';
+import { sha256 } from '../../files/sha256';
 
 /**
  * Fingerprints of what a model's work depended on, so that a new reading can skip what an earlier one paid for. They are
@@ -28,8 +28,6 @@ export type ReuseDecision =
 export const REUSED: ReuseDecision = { reuse: true, reason: 'reused' };
 /** For a label that was graded before book keys were recorded. */
 export const REUSED_LEGACY: ReuseDecision = { reuse: true, reason: 'reused-legacy-book-key' };
-
-export const sha256 = (text: string): string => createHash('sha256').update(text, 'utf8').digest('hex');
 
 export const shortHash = (text: string): string => sha256(text).slice(0, 16);
 

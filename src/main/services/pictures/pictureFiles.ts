@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { extname, parse } from 'node:path';
 import { decode as decodeBitmap } from 'bmp-ts';
 import type { default as openPicture, Sharp } from 'sharp';
+import { sha256 } from '../../files/sha256';
 import { writeWhole } from '../../files/writeWhole';
 import { resolveMediaPath } from './mediaStore';
 
@@ -50,7 +50,7 @@ export async function storeImageFile(root: string, sourcePath: string): Promise<
   const picture = readFileSync(sourcePath);
   const thumbnail = await makeThumbnail(picture);
   if (!thumbnail) throw new Error(`Not a readable image: ${sourcePath}`);
-  const fingerprint = createHash('sha256').update(picture).digest('hex').slice(0, 16);
+  const fingerprint = sha256(picture).slice(0, 16);
   const fileName = `${fingerprint}${extname(sourcePath).toLowerCase() || '.png'}`;
   const thumbName = thumbNameOf(fileName);
   mkdirSync(root, { recursive: true });

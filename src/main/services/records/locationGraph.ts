@@ -64,7 +64,6 @@ export const saveLocationEdits = (
 export const {
   createCore: createLocationVariantCore,
   createRows: createLocationVariantRows,
-  create: createLocationVariant,
   list: listLocationVariants,
   unlink: unlinkLocationVariants,
 } = variantOperations('location', { get: getLocationProfile, nodes: locationNodes });

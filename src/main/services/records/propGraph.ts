@@ -28,9 +28,7 @@ export const {
   removeRows: deletePropRows,
   create: createProp,
   update: updateProp,
-  remove: deleteProp,
   list: getProps,
-  get: getProp,
 } = recordOperations({
   kind: 'prop',
   rows: { get: getPropProfile, upsert: upsertPropProfile, update: updatePropProfile, remove: deletePropProfile },
@@ -49,7 +47,6 @@ export const savePropEdits = (
 export const {
   createCore: createPropVariantCore,
   createRows: createPropVariantRows,
-  create: createPropVariant,
   list: listPropVariants,
   unlink: unlinkPropVariants,
 } = variantOperations('prop', { get: getPropProfile, nodes: propNodes });

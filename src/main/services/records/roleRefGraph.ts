@@ -47,6 +47,4 @@ export const {
   writeRows: writeReferenceRows,
   removeRows: deleteReferenceRows,
   write: createReference,
-  write: updateReference,
-  remove: deleteReference,
 } = notes('reference', 'Reference');

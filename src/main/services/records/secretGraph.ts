@@ -4,7 +4,7 @@ import type { Given } from '../../db/queries/records/recordStore';
 import { getSecretProfile, updateSecretProfile, upsertSecretProfile } from '../../db/queries/records/secretProfiles';
 import type { GraphClient } from '../graph/GraphClient';
 import { saveEdits } from './editorSave';
-import { putRecord, putRecordRows, updateRecord, updateRecordRows } from './mirroredRecords';
+import { putRecordRows, updateRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
 /** The nodes alone, for whoever writes many at once. */
@@ -18,18 +18,12 @@ const secrets = {
 
 export const createSecretRows = (graph: GraphClient, secret: Given<SecretProfile> & { name: string }): void =>
   putRecordRows(secrets, graph, secret.name, secret);
-export const createSecret = (graph: GraphClient, secret: Given<SecretProfile> & { name: string }): Promise<void> =>
-  putRecord(secrets, graph, secret.name, secret);
 
 /** Changes the given fields for a tool; the author's word comes through `saveSecretEdits`. */
 export const updateSecretRows = (graph: GraphClient, name: string, changes: Given<SecretProfile>): void =>
   updateRecordRows(secrets, graph, name, changes, 'tool');
-export const updateSecret = (graph: GraphClient, name: string, changes: Given<SecretProfile>): Promise<void> =>
-  updateRecord(secrets, graph, name, changes, 'tool');
 
 export const getSecrets = (graph: GraphClient): Promise<SecretProfile[]> => secretNodes.list(graph);
-export const getSecret = (graph: GraphClient, name: string): Promise<SecretProfile | null> =>
-  secretNodes.get(graph, name);
 
 /** The secret editor's Save. */
 export const saveSecretEdits = (

@@ -1,6 +1,7 @@
 import { cpus, freemem, homedir, release, totalmem } from 'node:os';
 import type { BrowserVersions } from '../../../../desktop';
 import { AI_PROVIDERS } from '../../../shared/ai/constants';
+import { sum } from '../../../shared/common/sums';
 import { messageOf } from '../../../shared/common/unknownValues';
 import type { SupportBundle } from '../../../shared/types/support';
 import { currentSeries, listSeries } from '../../db/queries/series/series';
@@ -15,7 +16,7 @@ import { getAppearance } from '../app/appearance';
 import { appIdentity } from '../app/appIdentity';
 import { logsFolder } from '../app/installation';
 import { createLogger } from '../app/logger';
-import { measureSeriesFiles, totalOf } from '../upkeep/seriesFiles';
+import { measureSeriesFiles } from '../upkeep/seriesFiles';
 import { listLogFiles } from './logFiles';
 import { type AppFacts, buildSupportBundle, type StorageFacts, type SystemFacts } from './supportBundle';
 
@@ -75,9 +76,9 @@ async function supportStorageFacts(): Promise<StorageFacts> {
   const logs = listLogFiles(logsFolder());
   return {
     seriesCount: series.length,
-    seriesBytes: totalOf(series.map(({ totalBytes }) => totalBytes)),
+    seriesBytes: sum(series.map(({ totalBytes }) => totalBytes)),
     logFileCount: logs.length,
-    logBytes: totalOf(logs.map(({ bytes }) => bytes)),
+    logBytes: sum(logs.map(({ bytes }) => bytes)),
   };
 }
 

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
 import { counted } from '../../../shared/common/counted';
 import { messageOf } from '../../../shared/common/unknownValues';
@@ -17,6 +16,7 @@ import {
   listSceneProfilesWithPlacement,
   setScenePresence,
 } from '../../db/queries/timeline/sceneProfiles';
+import { sha256 } from '../../files/sha256';
 import { addUsage, type TokenUsage, ZERO_USAGE } from '../ai/tokenUsage';
 import { applyPresenceAnswers, presenceReadKey } from '../lanes/scenePresence';
 import type { PresenceOutcome, ScenePresenceReader } from '../lanes/scenePresenceReader';
@@ -63,7 +63,7 @@ export function spanReader(): (documentId: string, start: number, end: number) =
 /** The same for two runs that moved the same names, in whatever order they read. */
 export function presenceDigest({ scenes }: Pick<PresenceReadSummary, 'scenes'>): string {
   const rows = scenes.map(({ scene, mentioned }) => `${scene}\u0000${mentioned.join('\u0001')}`);
-  return createHash('sha256').update(rows.sort().join('\n')).digest('hex');
+  return sha256(rows.sort().join('\n'));
 }
 
 function profilesNamed(only: readonly string[] = []): PlacedSceneProfile[] {

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { sum } from '../../../shared/common/sums';
 import type { SeriesRecord } from '../../../shared/types/series';
 import type { MaintenanceResult, StrayFile } from '../../../shared/types/storage';
 import { inMegabytes } from '../../../shared/upkeep/sizes';
@@ -15,11 +16,8 @@ async function databaseSizes(dbPath: string) {
   };
 }
 
-export const totalOf = (sizes: number[]): number => sizes.reduce((sum, bytes) => sum + bytes, 0);
-
 /** A database with its write-ahead log and shared memory. */
-export const corpusBytes = async (dbPath: string): Promise<number> =>
-  totalOf(Object.values(await databaseSizes(dbPath)));
+export const corpusBytes = async (dbPath: string): Promise<number> => sum(Object.values(await databaseSizes(dbPath)));
 
 /** Without regard to case: on most of the authors' disks "Media" is the folder of the pictures. */
 function isOwnName(dbPath: string, name: string): boolean {
@@ -47,7 +45,7 @@ export async function measureSeriesFiles(dbPath: string) {
     screenwritersBytes: await dirBytes(join(folder, 'screenwriters')),
   };
   const strays = await strayFiles(folder, dbPath);
-  const totalBytes = totalOf([...Object.values(sizes), ...strays.map(({ bytes }) => bytes)]);
+  const totalBytes = sum([...Object.values(sizes), ...strays.map(({ bytes }) => bytes)]);
   return { ...sizes, strayFiles: strays, totalBytes };
 }
 

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { sum } from '../../../shared/common/sums';
 import { messageOf } from '../../../shared/common/unknownValues';
 import type { SeriesRecord } from '../../../shared/types/series';
 import {
@@ -19,7 +20,7 @@ import { registryPathIn } from '../../db/registry';
 import { withReadOnly } from '../../db/workerConnection';
 import { entriesOf, fileBytes } from '../../files/fileSizes';
 import { createLogger } from '../app/logger';
-import { corpusBytes, measureSeriesFiles, totalOf } from './seriesFiles';
+import { corpusBytes, measureSeriesFiles } from './seriesFiles';
 
 const log = createLogger('Storage');
 
@@ -28,8 +29,8 @@ const LISTED_OBJECTS = 12;
 function tallyOf(cls: StorageClass, objects: CensusObject[]): StorageClassTally {
   return {
     cls,
-    bytes: totalOf(objects.map(({ bytes }) => bytes)),
-    rows: cls === 'free' ? null : totalOf(objects.map(({ rows }) => Math.max(0, rows ?? 0))),
+    bytes: sum(objects.map(({ bytes }) => bytes)),
+    rows: cls === 'free' ? null : sum(objects.map(({ rows }) => Math.max(0, rows ?? 0))),
     objects: objects.sort((one, other) => other.bytes - one.bytes).slice(0, LISTED_OBJECTS),
   };
 }
@@ -48,7 +49,7 @@ function breakdownOf({ objects, owners, rowCounts, free, prunes }: FileContents,
     classesAvailable: true,
     classes,
     unclassified: [...new Set(objects.map(ownerOf))].filter((table) => !classifyTable(table).known).sort(),
-    unaccountedBytes: dbBytes - totalOf(classes.map(({ bytes }) => bytes)),
+    unaccountedBytes: dbBytes - sum(classes.map(({ bytes }) => bytes)),
     ...prunes,
   };
 }
@@ -116,7 +117,7 @@ async function measureLogs(logsDir: string): Promise<Pick<AppCensus, 'logBytes' 
 export async function censusApp({ registryPath, logsDir }: StoragePaths): Promise<AppCensus> {
   const series: SeriesCensus[] = [];
   for (const record of listSeries()) series.push(await censusSeries(record));
-  const seriesTotal = totalOf(series.map(({ totalBytes }) => totalBytes));
+  const seriesTotal = sum(series.map(({ totalBytes }) => totalBytes));
   const registryBytes = await corpusBytes(registryPath);
   const logs = await measureLogs(logsDir);
   return { seriesTotal, registryBytes, ...logs, series, totalBytes: seriesTotal + registryBytes + logs.logBytes };

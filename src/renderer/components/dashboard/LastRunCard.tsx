@@ -16,7 +16,16 @@ import { SupportReportDialog } from '../support/SupportReportDialog';
 export function LastRunCard() {
   const { data: runs } = useRequest(() => taleweft.ingestion.listRuns(), []);
   const run = runs?.find(({ state }) => state !== 'running');
-  return run ? <FinishedRun run={run} /> : null;
+  const ruledOn = useRequest(async () => run !== undefined && (await isRuledOn(run)), [run?.id]);
+  // Once the author has been through it, "Nothing has been added yet" is no longer true.
+  return run && !ruledOn.loading && !ruledOn.data ? <FinishedRun run={run} /> : null;
+}
+
+/** It was read whole and found something, and no candidate waits for a ruling or for promotion. */
+async function isRuledOn({ state, candidatesCreated, chunksFailed }: IngestionRun): Promise<boolean> {
+  if (state !== 'done' || candidatesCreated === 0 || chunksFailed) return false;
+  const { counts, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending' });
+  return !counts.pending && awaitingPromotion === 0;
 }
 
 /** In the words that told of it when it ended. */

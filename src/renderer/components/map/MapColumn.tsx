@@ -39,7 +39,7 @@ export function MapColumn<Id extends string>({
     <aside
       aria-label="Map panels"
       style={panelWidthStyle(panel)}
-      className="relative max-w-[60%] shrink-0 border-l border-border"
+      className="relative max-w-[60%] shrink-0 border-l border-border @max-3xl:max-w-[45%]"
     >
       <PanelResizer panel={panel} edge="left" availablePx={availablePx} onCommit={keepWidthOf(panel)} />
       <Tabs.Root value={chosen} onValueChange={(id) => onChoose(id as Id)} className="flex h-full flex-col">

@@ -50,6 +50,7 @@ export function ChapterPane({
   useEffect(() => {
     if (routed && routed !== useWritingStore.getState().selectedChapterId) void loadHistory(routed);
   }, [routed, loadHistory]);
+  useSameChapterAsHeader(chapter?.id);
 
   const readiness = storyReadiness(
     Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, store[LIST_FIELD[kind]].length])),
@@ -93,6 +94,21 @@ export function ChapterPane({
         ]}
       />
     </PageColumn>
+  );
+}
+
+/** The header names a chapter too, right above the room's own: a choice in either shows in both. */
+function useSameChapterAsHeader(chapterId: string | undefined): void {
+  useEffect(() => {
+    if (chapterId) useProductionStore.getState().setActiveChapterId(chapterId);
+  }, [chapterId]);
+  useEffect(
+    () =>
+      useProductionStore.subscribe(({ activeChapterId: chosen }, before) => {
+        const { selectedChapterId, loadHistory } = useWritingStore.getState();
+        if (chosen && chosen !== before.activeChapterId && chosen !== selectedChapterId) void loadHistory(chosen);
+      }),
+    [],
   );
 }
 

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useSearchParams } from 'react-router';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
 import type { SearchEntityType } from '../../../shared/knowledge/searchLabels';
 import { NO_SEARCH, useSearchStore } from '../../stores/searchStore';
@@ -37,6 +38,11 @@ function startSearch(entityType: SearchEntityType | null, query: string): (() =>
 
 export function useSearch() {
   const { query, entityType, hits, status, error, set } = useSearchStore();
+  // A link brings its own words, and the kind that was last searched for could hide all its hits.
+  const linked = useSearchParams()[0].get('q');
+  useEffect(() => {
+    if (linked !== null) set({ query: linked, entityType: null });
+  }, [linked, set]);
   useEffect(() => startSearch(entityType, query.trim()), [entityType, query]);
   return {
     query,

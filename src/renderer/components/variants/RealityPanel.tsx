@@ -1,4 +1,5 @@
 import { rollUpLine } from '../../../shared/knowledge/rollUpLine';
+import { isNarrowed } from '../../../shared/records/variantGroups';
 import type { VariantGroup, VariantRollUp } from '../../../shared/types/variants';
 import { useRealityStore } from '../../stores/realityStore';
 import { Button, type ButtonProps } from '../shared/buttons/Button';
@@ -23,7 +24,7 @@ export function RealityPanel({
 }) {
   const { selection, clearAll } = useRealityStore();
   const groups = sections.flatMap((section) => section.groups);
-  const chosen = groups.filter(({ key }) => Object.hasOwn(selection, key)).length;
+  const chosen = groups.filter((group) => isNarrowed(group, selection)).length;
   return (
     <FloatingPanel
       title="Realities"
@@ -54,7 +55,8 @@ export function RealityPanel({
   );
 }
 
-function GroupChoice({ group: { key, title, members } }: { group: VariantGroup }) {
+function GroupChoice({ group }: { group: VariantGroup }) {
+  const { key, title, members } = group;
   const { selection, choose, clearGroup } = useRealityStore();
   return (
     <fieldset aria-label={title} className="min-w-0 space-y-2 rounded-sm border border-border p-2.5">
@@ -63,7 +65,7 @@ function GroupChoice({ group: { key, title, members } }: { group: VariantGroup }
         <span className="shrink-0 text-xs text-muted">{`${members.length} variants`}</span>
       </p>
       <div className="flex flex-wrap gap-1.5">
-        <MemberButton aria-pressed={!Object.hasOwn(selection, key)} onClick={() => clearGroup(key)}>
+        <MemberButton aria-pressed={!isNarrowed(group, selection)} onClick={() => clearGroup(key)}>
           All
         </MemberButton>
         {members.map(({ ref, label, display, missing }) => (

@@ -24,7 +24,10 @@ export function FrameBar({
   }
   return (
     <div className="flex flex-wrap items-center gap-x-1.5 gap-y-1 border-b border-border py-1.5 pr-2 pl-4">
-      <nav aria-label="Ancestry of the frame" className="min-w-0 grow basis-40 space-x-1.5 font-serif text-muted">
+      <nav
+        aria-label="Ancestry of the frame"
+        className="flex min-w-0 grow basis-24 flex-wrap items-baseline gap-x-1.5 font-serif text-muted"
+      >
         {data?.parentChain.map(({ id, name, frameKind }) => (
           <Fragment key={id}>
             <span aria-hidden="true">›</span>
@@ -34,8 +37,8 @@ export function FrameBar({
                 <span className="font-sans text-sm">{` · ${frameKind}`}</span>
               </span>
             ) : (
-              <Button tone="link" onClick={() => onOpenFrame(id)}>
-                {name}
+              <Button tone="link" hint={name} onClick={() => onOpenFrame(id)}>
+                <span className="block max-w-40 truncate">{name}</span>
               </Button>
             )}
           </Fragment>

@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { FrameGlyph, FrameMover } from '../../../shared/map/choreography';
 import type { FrameAssembly } from '../../../shared/types/frames';
 import type { MoverFeed } from '../../components/map/drawing/options';
+import { isFramePlaced } from '../../components/map/local/frameProjection';
 import { useLocalMap } from '../../components/map/local/useLocalMap';
 import type { MoverEditor } from '../../components/map/movers/useMoverEditor';
 import { NewLocationHere } from '../../components/map/NewLocationHere';
@@ -73,7 +74,7 @@ export function FrameMap({
     onArmedPlaceClick: (names) => moveArmed && ed.handleMoverDrop(moveArmed, names),
   });
 
-  const isEmpty = data && [places, data.terrainFeatures, data.children].every(({ length }) => length === 0);
+  const isEmpty = data && data.terrainFeatures.length + data.children.length === 0 && !places.some(isFramePlaced);
   return (
     <div className="relative min-h-48 grow">
       <div ref={container} tabIndex={-1} className="absolute inset-0 outline-none" />

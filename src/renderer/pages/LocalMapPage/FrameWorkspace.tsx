@@ -120,9 +120,12 @@ export function FrameWorkspace({
             </ArmedLine>
           )}
         </FrameMap>
-        <MapLegend signs={['place', 'provisional', 'nested map', 'character or item', 'group or vessel']}>
-          {view.editing && <span>Drag a place to move it; click open ground for a new one.</span>}
-        </MapLegend>
+        {/* In a narrow window it would take four lines from the map. */}
+        <div className="@max-3xl:hidden">
+          <MapLegend signs={['place', 'provisional', 'nested map', 'character or item', 'group or vessel']}>
+            {view.editing && <span>Drag a place to move it; click open ground for a new one.</span>}
+          </MapLegend>
+        </div>
         <StoryPlaybackBar c={c} readout={<Readout c={c} />} />
       </div>
       <MapColumn<Tab>

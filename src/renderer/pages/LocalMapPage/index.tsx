@@ -1,9 +1,11 @@
+import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { useNavigate } from 'react-router';
 import { deletionForecast } from '../../../shared/map/frameWords';
 import type { MapFrame } from '../../../shared/types/map';
 import { VesselProposalPanel } from '../../components/map/findings/proposals/VesselProposalPanel';
 import { Button } from '../../components/shared/buttons/Button';
+import { Menu } from '../../components/shared/buttons/Menu';
 import { ConfirmDialog } from '../../components/shared/dialogs/ConfirmDialog';
 import { SearchChoice } from '../../components/shared/fields/SearchChoice';
 import { Page } from '../../components/shared/layout/Page';
@@ -27,25 +29,40 @@ export function LocalMapPage() {
   const reading = useFrameReading(frameId, open.showFailure);
   const tools = useFrameTools(open, reading);
   const { deleteArmed } = tools;
+  // The note follows into the frame that a tool opens, but not into one that the author goes on to.
+  const byAuthor: OpenFrame = {
+    ...open,
+    openFrame(id) {
+      tools.clearFrameNote();
+      open.openFrame(id);
+    },
+  };
+
+  const navigate = useNavigate();
+  const basemap = { label: 'New basemap…', onChoose: () => tools.setPickerOpen(true) };
+  const terrain = { label: 'Import terrain', onChoose: () => void navigate('/terrain-import') };
 
   if (!frames) return <Page title={TITLE} failure={open.error} />;
   return (
     <>
       {frames.length === 0 ? (
-        <NoFrames open={open} tools={tools} />
+        <NoFrames {...{ open, tools, basemap, terrain }} />
       ) : (
         <Page
           fill
           title={TITLE}
           actions={
             <>
-              <FrameChooser frames={frames} open={open} />
-              <BasemapButton tools={tools} />
-              <TerrainImportButton />
+              <div className="w-48 @3xl:w-80">
+                <FrameChooser frames={frames} open={byAuthor} />
+              </div>
+              <Menu items={[basemap, terrain]}>
+                <Button icon={Plus}>Add a map</Button>
+              </Menu>
             </>
           }
         >
-          <FrameWorkspace open={open} reading={reading} tools={tools} />
+          <FrameWorkspace open={byAuthor} reading={reading} tools={tools} />
         </Page>
       )}
       {tools.pickerOpen && (
@@ -75,6 +92,7 @@ function FrameChooser({ frames, open }: { frames: readonly MapFrame[]; open: Ope
   }, [frames]);
   return (
     <SearchChoice
+      wide
       hideLabel
       label="Open frame"
       placeholder="Choose a frame…"
@@ -86,25 +104,31 @@ function FrameChooser({ frames, open }: { frames: readonly MapFrame[]; open: Ope
   );
 }
 
-const BasemapButton = ({ tools }: { tools: FrameTools }) => (
-  <Button onClick={() => tools.setPickerOpen(true)}>New basemap…</Button>
-);
-
-function TerrainImportButton() {
-  const navigate = useNavigate();
-  return <Button onClick={() => navigate('/terrain-import')}>Import terrain</Button>;
+interface WayToAdd {
+  label: string;
+  onChoose(): void;
 }
 
-const NoFrames = ({ open, tools }: { open: OpenFrame; tools: FrameTools }) => (
+const NoFrames = ({
+  open,
+  tools,
+  basemap,
+  terrain,
+}: {
+  open: OpenFrame;
+  tools: FrameTools;
+  basemap: WayToAdd;
+  terrain: WayToAdd;
+}) => (
   <Page title={TITLE} purpose="A frame is a local map: a region, a town, a room or a ship. This series has none yet.">
     <PageNews news={tools.frameNote} failure={open.error} />
     <Section title="A real country">
       <Note>Start from its outline. Your places that lie inside it are put on it.</Note>
-      <BasemapButton tools={tools} />
+      <Button onClick={basemap.onChoose}>{basemap.label}</Button>
     </Section>
     <Section title="A world of your own">
       <Note>Bring in the coasts, rivers and towns of a map that you drew or generated.</Note>
-      <TerrainImportButton />
+      <Button onClick={terrain.onChoose}>{terrain.label}</Button>
     </Section>
     <Section title="A vessel of your story">
       <VesselProposalPanel onPromoted={tools.handleVesselsPromoted} />

@@ -48,7 +48,8 @@ export function useFrameReading(frameId: string | null, showFailure: (problem: u
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit
   useEffect(() => {
     visit.isOver = false;
-    for (const part of ['data' as const, ...BESIDE_THE_MAP]) void readOrTell(part);
+    // The map first: asked for together, it would wait until the whole story's movement is worked out.
+    void readOrTell('data').then(() => Promise.all(BESIDE_THE_MAP.map(readOrTell)));
     return () => {
       visit.isOver = true;
     };

@@ -4,6 +4,7 @@ import { withheldNote } from '../../../shared/map/globeMarkers';
 import { moverMember } from '../../../shared/map/moverKeys';
 import { isPositioned } from '../../../shared/map/placePositions';
 import { demandOf } from '../../../shared/map/worklists/unplacedBox';
+import { pxPerRem } from '../../appearance';
 import { useGlobe } from '../../components/map/globe/useGlobe';
 import { MapLegend } from '../../components/map/MapLegend';
 import { NewLocationHere } from '../../components/map/NewLocationHere';
@@ -11,10 +12,14 @@ import { ArmedLine } from '../../components/map/places/ArmedLine';
 import { UnplacedBox } from '../../components/map/places/UnplacedBox';
 import { useOpenGround } from '../../components/map/useOpenGround';
 import { Note } from '../../components/shared/status/Note';
+import { useElementSize } from '../../hooks/useElementSize';
 import { GlobeNotices } from './GlobeNotices';
 import type { Jobs } from './useGlobePage';
 
 type HintJobs = 'map' | 'view' | 'gestures' | 'tray' | 'drop';
+
+/** In a narrower area the corner box reaches to the middle of the globe. */
+const ROOM_FOR_BOX_REM = 44;
 
 /** The globe, and what lies over it. */
 export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement' | 'registration' | 'drawing'>) {
@@ -22,8 +27,9 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
   const { choreo, moverEd } = jobs.movers;
   const { places, relations, movement } = map;
   const { markerCensus } = drawing;
-  const cramped = view.rightTab === TIMELINE_TAB;
   const container = useRef<HTMLDivElement>(null);
+  const widthRem = useElementSize(container).width / pxPerRem();
+  const cramped = view.rightTab === TIMELINE_TAB || widthRem < ROOM_FOR_BOX_REM;
   const [top, setTop] = useState<HTMLElement | null>(null);
   const openGround = useOpenGround(view.editing, ({ placeId, reason }) =>
     view.attempt(async () => {
@@ -67,7 +73,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
 
   return (
     <>
-      <div className="relative min-h-0 grow">
+      <div className="relative min-h-56 shrink-0 grow">
         <div ref={container} className="absolute inset-0" />
         {/* It keeps its room, so that the globe holds still under a hand that is about to point at it. */}
         <div
@@ -93,9 +99,12 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
         <GlobeNotices {...jobs} />
         {openGround.form && <NewLocationHere {...openGround.form} placeNames={placeNames} />}
       </div>
-      <MapLegend signs={['place', 'provisional', 'relation', 'character or item', 'group or vessel']}>
-        {map.data && markerCensus && <span>{withheldNote(markerCensus.markerCount, markerCensus.placeCount)}</span>}
-      </MapLegend>
+      {/* Where all doesn't fit, the play button comes into view before the legend. */}
+      <div className="@max-xs/globe:order-last">
+        <MapLegend signs={['place', 'provisional', 'relation', 'character or item', 'group or vessel']}>
+          {map.data && markerCensus && <span>{withheldNote(markerCensus.markerCount, markerCensus.placeCount)}</span>}
+        </MapLegend>
+      </div>
     </>
   );
 }

@@ -70,7 +70,7 @@ function DeriveControl({ map: { data, scopeCounts }, writes }: Jobs<'map' | 'wri
   const items = [
     { label: `Keep my ${counted(confirmed + provisional, 'placement')}`, onChoose: keepPlacements },
     {
-      label: `Re-solve the ${provisional} provisional from the ${confirmed} marked as canon`,
+      label: `Re-solve ${counted(provisional, 'provisional placement')} from the other ${confirmed}`,
       onChoose: () => void handleDerive('revise-provisional'),
     },
   ];

@@ -43,7 +43,8 @@ function useSelection(places: readonly MapPlace[]) {
     setSelectedId,
     selected: places.find(({ id }) => id === selectedId) ?? null,
     focus,
-    searchPinnedPlaceId,
+    /** Only until it is placed. */
+    searchPinnedPlaceId: places.find((place) => place.id === searchPinnedPlaceId && !isPositioned(place))?.id ?? null,
     handleAuditFocus,
     handleSpatialFocus,
     handleSearchArrival,

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { groupBy } from '../../../shared/common/groupBy';
 import { Card } from '../../components/shared/layout/Card';
 import { Callout } from '../../components/shared/status/Callout';
 
@@ -6,10 +7,17 @@ export const SectionCard = ({ step, title, children }: { step: number; title: st
   <Card title={`${step}. ${title}`}>{children}</Card>
 );
 
+/** A generated world has dozens of markers of one name, and a warning for each. */
+const toldOnce = (warnings: readonly string[]): string[] =>
+  Array.from(
+    groupBy(warnings, (warning) => warning),
+    ([warning, { length }]) => (length > 1 ? `${warning} (${length} times)` : warning),
+  );
+
 export const WarningBlock = ({ warnings }: { warnings: readonly string[] }) =>
   warnings.length > 0 && (
     <Callout tone="warning" role="status">
-      {warnings.join('\n')}
+      <p className="max-h-48 overflow-y-auto pr-3">{toldOnce(warnings).join('\n')}</p>
     </Callout>
   );
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp';
 import { boundsOf, type Point } from './graphArrangements';
 import type { GraphScene, SceneEdge, SceneNode } from './graphScene';
 
@@ -9,6 +10,7 @@ export const GRAPH_MAX_ZOOM = 4;
 const NODE_MIN_SCREEN_PX = 3;
 /** With more nodes than this in view, their names are left out. */
 const LABEL_CROWD_LIMIT = 40;
+const CAST_CROWD_LIMIT = 120;
 const BOW_STEP_PX = 16;
 const LOOP_PX = 26;
 /** How far beside a mark a click still means it. */
@@ -25,7 +27,6 @@ export interface Viewport extends GraphView {
   textScale: number;
 }
 
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 const distance = (one: Point, other: Point): number => Math.sqrt((one.x - other.x) ** 2 + (one.y - other.y) ** 2);
 
 export const toScreen = ({ x, y }: Point, { zoom, pan }: GraphView): Point => ({
@@ -43,8 +44,18 @@ export function isInView(at: Point, viewport: Viewport, marginPx = 0): boolean {
   return x >= -marginPx && y >= -marginPx && x <= viewport.width + marginPx && y <= viewport.height + marginPx;
 }
 
-export const isCrowded = ({ nodes }: GraphScene, viewport: Viewport): boolean =>
-  nodes.filter(({ at }) => isInView(at, viewport)).length > LABEL_CROWD_LIMIT;
+/**
+ * The nodes in view that are `named`, and those that a name has to keep clear of. A `crowded` view names only what is in
+ * focus, and its characters while they are few: one novel with its places and props is a crowd already.
+ */
+export function nodesToName({ nodes }: GraphScene, viewport: Viewport) {
+  const inView = nodes.filter(({ at }) => isInView(at, viewport));
+  if (inView.length <= LABEL_CROWD_LIMIT) return { crowded: false, named: inView, inTheWay: inView };
+  const isCharacter = ({ node }: SceneNode): boolean => node.type === 'Character';
+  const namesCast = inView.length <= CAST_CROWD_LIMIT && inView.filter(isCharacter).length <= LABEL_CROWD_LIMIT;
+  const named = inView.filter((node) => node.highlighted || node.picked || (namesCast && isCharacter(node)));
+  return { crowded: true, named, inTheWay: namesCast ? inView : named };
+}
 
 /** A node grows with the zoom only so far: beyond that, zooming in buys room between the nodes. */
 export const nodeRadius = ({ sizePx, maxPx }: SceneNode, { zoom, textScale }: Viewport): number =>

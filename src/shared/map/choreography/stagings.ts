@@ -30,7 +30,7 @@ export const globeStaging = (
 ): Staging<MovementWaypoint, DrawnMover, DrawnGlyph> => ({
   movements: movement?.movements ?? [],
   carriers: movement?.carriers,
-  canShow: () => true,
+  canShow: ({ lat, lon }) => lat !== null && lon !== null,
   drawMover: (leg, last, next) =>
     Object.assign(leg, {
       fromPlaceName: last.placeName,

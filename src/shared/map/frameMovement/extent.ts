@@ -13,9 +13,11 @@ function eachPoint(coordinates: unknown, visit: (x: number, y: number) => void):
 export function computeExtent(
   features: readonly Pick<TerrainFeature, 'coordinates'>[],
   places: readonly Pick<MapPlace, 'frameX' | 'frameY'>[],
+  countX = (x: number): number => x,
 ): FrameExtent | null {
   const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
-  function include(x: number, y: number): void {
+  function include(givenX: number, y: number): void {
+    const x = countX(givenX);
     if (!Number.isFinite(x) || !Number.isFinite(y)) return;
     box.minX = Math.min(box.minX, x);
     box.minY = Math.min(box.minY, y);

@@ -3,31 +3,39 @@ import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../types/fram
 import type { FrameAssembly } from '../../types/frames';
 import type { MapFrame, MapPlace } from '../../types/map';
 import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../types/movement';
-import { isIdentityAnchor } from '../frameAnchors';
+import { isIdentityAnchor, longitudeNear, resolveToGlobe } from '../frameAnchors';
 import { computeExtent } from './extent';
-import { type FoldedPlace, foldPlaces } from './placeFold';
+import { type FoldedPlace, type FoldTarget, foldPlaces } from './placeFold';
 
 /** The movement of the story as one local map shows it. A stop that the map can't place is kept, without a point. */
 
 /** What movement needs to know of a map, without the weight of its terrain. */
-export interface FramePlane {
-  frameId: string;
+export interface FramePlane extends FoldTarget {
   extent: FrameExtent | null;
   /** Its x is the longitude and its y the latitude. */
   isOnIdentity: boolean;
-  /** Its longitudes are counted on past 180. */
-  liesAcrossDateLine: boolean;
 }
 
-export const planeOf = (
-  { frame, terrainFeatures, places, coordinateSpace }: FrameAssembly,
-  liesAcrossDateLine: boolean,
-): FramePlane => ({
-  frameId: frame.id,
-  liesAcrossDateLine,
-  extent: computeExtent(terrainFeatures, places),
-  isOnIdentity: frame.parentFrameId === null && isIdentityAnchor(frame) && coordinateSpace === 'geographic',
-});
+const widthOf = (extent: FrameExtent | null): number => (extent ? extent.maxX - extent.minX : 0);
+
+export function planeOf(
+  { frame, parentChain, terrainFeatures, places, coordinateSpace }: FrameAssembly,
+  tree: { liesAcrossDateLine: boolean; rootIsBasemap: boolean },
+): FramePlane {
+  const isRoot = frame.parentFrameId === null;
+  const isOnIdentity = isRoot && isIdentityAnchor(frame) && coordinateSpace === 'geographic';
+  const plane: FramePlane = {
+    frameId: frame.id,
+    liesAcrossDateLine: tree.liesAcrossDateLine,
+    meridian: tree.rootIsBasemap && !isRoot ? resolveToGlobe(parentChain, [0, 0])[0] : null,
+    extent: computeExtent(terrainFeatures, places),
+    isOnIdentity,
+  };
+  if (!isOnIdentity || widthOf(plane.extent) <= 180) return plane;
+  // A country across the date line would otherwise be as wide as the world.
+  const extent = computeExtent(terrainFeatures, places, (lon) => longitudeNear(lon, 180));
+  return widthOf(extent) < widthOf(plane.extent) ? { ...plane, extent, meridian: 180 } : plane;
+}
 
 /** What is the same for every map. */
 export interface StoryMovement {

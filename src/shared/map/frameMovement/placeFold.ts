@@ -2,7 +2,14 @@ import { messageOf } from '../../common/unknownValues';
 import type { FrameWaypoint, UnplaceablePlace } from '../../types/frameMovement';
 import type { MapFrame, MapPlace, Point } from '../../types/map';
 import { pastDateLine } from '../anchorFit';
-import { chainOf, resolveAcrossFrames, resolveFromGlobe } from '../frameAnchors';
+import {
+  chainOf,
+  isIdentityAnchor,
+  longitudeNear,
+  resolveAcrossFrames,
+  resolveFromGlobe,
+  resolveToGlobe,
+} from '../frameAnchors';
 import { isOnGlobe } from '../presenceLadder';
 
 /** Carries places into the plane of one map, from wherever they have a position. */
@@ -15,6 +22,14 @@ export interface PlaceFolds {
   byPlaceId: Map<string, FoldedPlace>;
   unplaceableInFrame: UnplaceablePlace[];
   warnings: string[];
+}
+
+export interface FoldTarget {
+  frameId: string;
+  /** Its tree was put on the globe with the longitudes counted on past 180. */
+  liesAcrossDateLine: boolean;
+  /** Where the root's coordinates are the globe's: the longitude from which every place lies the short way round. */
+  meridian: number | null;
 }
 
 type Carry = (point: Point) => Point;
@@ -38,14 +53,21 @@ function whyUnplaceable({ frames }: MapPlace): string {
 
 /** What went wrong is told in the order of `places`. */
 export function foldPlaces(
-  { frameId, liesAcrossDateLine }: { frameId: string; liesAcrossDateLine: boolean },
+  { frameId, liesAcrossDateLine, meridian }: FoldTarget,
   frames: readonly MapFrame[],
   places: readonly MapPlace[],
 ): PlaceFolds {
   const frameWithId = new Map(frames.map((frame) => [frame.id, frame]));
   const buildChain = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
   const chain = buildChain(frameId);
-  const fromGlobe = tried((point) => resolveFromGlobe(chain, liesAcrossDateLine ? pastDateLine(point) : point));
+  const [root, branch] = chain;
+  // A vessel has no spot on the globe, so the globe has none on its deck.
+  const isUnderWay = root?.frameKind === 'vessel' && isIdentityAnchor(root);
+  function shortWay([lon, lat]: Point): Point {
+    if (meridian !== null) return [longitudeNear(lon, meridian), lat];
+    return liesAcrossDateLine ? pastDateLine([lon, lat]) : [lon, lat];
+  }
+  const fromGlobe = tried((point) => resolveFromGlobe(chain, shortWay(point)));
   const ways = new Map<string, Carry | string>();
   const warnings = new Set<string>();
 
@@ -53,7 +75,12 @@ export function foldPlaces(
     const known = ways.get(sourceId);
     if (known) return known;
     const source = buildChain(sourceId);
-    const way = tried((point) => resolveAcrossFrames(source, chain, point));
+    const crossesGlobe = meridian !== null && source[0] === root && (!branch || source[1] !== branch);
+    const way = tried((point) =>
+      crossesGlobe
+        ? resolveFromGlobe(chain, shortWay(resolveToGlobe(source, point)))
+        : resolveAcrossFrames(source, chain, point),
+    );
     ways.set(sourceId, way);
     return way;
   }
@@ -70,7 +97,7 @@ export function foldPlaces(
       warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
     }
     const sourceFrameId = ownFirst[0]?.frameId ?? null;
-    if (isOnGlobe(place)) {
+    if (isOnGlobe(place) && !isUnderWay) {
       if (typeof fromGlobe !== 'string')
         return { point: fromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId };
       warnings.add(`frame "${frameId}": cannot fold globe positions (${fromGlobe})`);
@@ -83,7 +110,8 @@ export function foldPlaces(
   for (const place of places) {
     const folded = fold(place);
     byPlaceId.set(place.id, folded);
-    if (folded.point || unplaceable.has(place.name)) continue;
+    const isAshore = isUnderWay && isOnGlobe(place) && place.frames.every((ref) => ref.frameId !== frameId);
+    if (folded.point || isAshore || unplaceable.has(place.name)) continue;
     unplaceable.set(place.name, { placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) });
   }
   return { byPlaceId, unplaceableInFrame: [...unplaceable.values()], warnings: [...warnings] };

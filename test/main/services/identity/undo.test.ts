@@ -13,13 +13,8 @@ import {
 import { getLayout, saveNodePositions } from '../../../../src/main/db/queries/knowledge/graphLayout';
 import { upsertPropProfile } from '../../../../src/main/db/queries/records/propProfiles';
 import { setParticipants } from '../../../../src/main/db/queries/timeline/storyEvents';
-import {
-  addFacts,
-  addRows,
-  changesSince,
-  refusalOf,
-  snapshotSeries,
-} from '../../../../src/main/runs/identity/seriesRows';
+import { addFacts, addRows, changesSince, snapshotSeries } from '../../../../src/main/runs/identity/seriesRows';
+import { refusalOf } from '../../../../src/main/runs/kit/failures';
 import { absorbSubject } from '../../../../src/main/services/identity/absorb';
 import { disownSubject } from '../../../../src/main/services/identity/disown';
 import { applyDecision } from '../../../../src/main/services/identity/identityDecision';

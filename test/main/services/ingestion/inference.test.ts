@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { countFacts, getFact, listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import {
   deleteCharacterProfile,
@@ -14,18 +14,13 @@ import {
   seedBible,
 } from '../../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { withStandIn } from '../../../../src/main/runs/kit/standIn';
-import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { runInference } from '../../../../src/main/services/ingestion/inference';
 import { acceptProposedFact } from '../../../../src/main/services/ingestion/inference/factAcceptance';
 import { type InferenceEngine, OllamaInferenceEngine } from '../../../../src/main/services/lanes/inference';
 import { emptySeriesForEachTest } from '../../emptySeries';
+import { graphForAllTests } from '../../graphs';
 
-const graph = new GraphClient();
-beforeAll(async () => {
-  await graph.open();
-  await graph.initSchema();
-});
-afterAll(() => graph.close());
+const graph = graphForAllTests();
 emptySeriesForEachTest();
 beforeEach(() => seedBible(graph));
 afterEach(() => {

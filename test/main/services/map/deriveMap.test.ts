@@ -58,6 +58,13 @@ test('a placement that was handed back to a failing model is as it was, with wha
   expect(['Mill', 'Wheel'].map(standingOf)).toEqual(['7,8 manual?', '7,8 derived']);
 });
 
+test('an imported place keeps its description when a scene is set there', async () => {
+  upsertPlace({ id: 'imported', name: 'Burg', placeKind: 'settlement', description: 'A walled port.' });
+  addEventAt(1, 'Burg');
+  await derive();
+  expect(listPlaces()).toMatchObject([{ description: 'A walled port.' }]);
+});
+
 test('answers that came before a failure are used', async () => {
   addAnchor();
   addLocation('Mill');

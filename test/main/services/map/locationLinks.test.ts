@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
-import { dismissRef, listDismissedRefs, restoreRef } from '../../../../src/main/db/queries/map/refDismissals';
+import {
+  countDismissedRefs,
+  dismissRef,
+  listDismissedRefs,
+  restoreRef,
+} from '../../../../src/main/db/queries/map/refDismissals';
 import { upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import { withGraph } from '../../../../src/main/runs/kit/graph';
 import { plantFrame, plantPlace, plantScene } from '../../../../src/main/runs/map/movementFixtures';
@@ -9,10 +14,12 @@ import {
   linkLocationRef,
   linkLocationRefs,
   listLocationLinkCandidates,
+  unlinkLocationRef,
 } from '../../../../src/main/services/map/places/locationLinks';
 import { assemblePlaceDuplicates } from '../../../../src/main/services/map/places/mapGraph';
 import { createPlaceFromRef } from '../../../../src/main/services/map/places/placeFromRef';
 import { resolveSceneContext, resolveScenePassage } from '../../../../src/main/services/map/places/scenePassages';
+import { armsFor } from '../../../../src/main/services/timeline/placeDrop/arms';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();
@@ -32,6 +39,7 @@ test('the words without a place are listed by use, but for those that the author
     { ref: 'a lane', eventCount: 1, linkedTo: 'Port', candidates: [] },
   ]);
   expect(listDismissedRefs('location')).toMatchObject([{ reason: 'second' }]);
+  expect(['location', 'character'].map(countDismissedRefs)).toEqual([1, 0]);
   expect([1, 0].map(() => restoreRef('location', 'a dream').removed)).toEqual([1, 0]);
 });
 
@@ -69,6 +77,33 @@ test('two places that are linked are no duplicates any more', () => {
       { placeName: 'old mill', alsoKnownAs: ['The Old Mill'] },
     ],
   });
+});
+
+test('words are unlinked from a place that they reach only through another, and take nothing else along', () => {
+  for (const name of ['Bay', 'Harbour']) plantPlace(name);
+  addEventsAt('the quay');
+  linkLocationRef('Bay', 'Harbour');
+  linkLocationRef('The Quay', 'Harbour');
+  expect(listLocationLinkCandidates()).toMatchObject([{ linkedTo: 'Bay' }]);
+  unlinkLocationRef('the quay', 'Bay');
+  expect(listLocationLinkCandidates()).toMatchObject([{ linkedTo: null }]);
+  expect(assemblePlaceDuplicates().merged[0]).toEqual({ placeName: 'Bay', alsoKnownAs: ['Harbour'] });
+});
+
+test('a drop does not connect words a second time, which would make two places one', () => {
+  plantPlace('Cave');
+  const mover = {
+    eventId: 'e',
+    seqIndex: 1,
+    entityKind: 'character',
+    entityRef: 'Ivo',
+    reason: 'no-place-row',
+  } as const;
+  const arms = () =>
+    armsFor({ ...mover, settingRef: 'a cellar', placeCandidates: ['Port'] }, 'Port').map(({ id }) => id);
+  expect(arms()).toEqual(['link-ref', 'create-scene']);
+  linkLocationRef('a cellar', 'Cave');
+  expect(arms()).toEqual(['create-scene']);
 });
 
 test("a scene's passage is cut by code points and marked in string positions", () => {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { getDatabase, schema } from '../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { assembleSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
@@ -8,7 +8,6 @@ import { getLexiconTerm } from '../../../../src/main/db/queries/records/lexicon'
 import { getSecretProfile, upsertSecretProfile } from '../../../../src/main/db/queries/records/secretProfiles';
 import { listStoryArcs } from '../../../../src/main/db/queries/records/storyArcs';
 import { getEvent, listEventHistory, upsertEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
-import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { listDeletedRecords } from '../../../../src/main/services/history/readHistory';
 import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
 import * as arcs from '../../../../src/main/services/records/arcGraph';
@@ -18,13 +17,9 @@ import { createLocationRows, saveLocationEdits } from '../../../../src/main/serv
 import { createPropRows, savePropEdits } from '../../../../src/main/services/records/propGraph';
 import { saveSecretEdits } from '../../../../src/main/services/records/secretGraph';
 import { emptySeriesForEachTest } from '../../emptySeries';
+import { graphForAllTests } from '../../graphs';
 
-const graph = new GraphClient();
-beforeAll(async () => {
-  await graph.open();
-  await graph.initSchema();
-});
-afterAll(() => graph.close());
+const graph = graphForAllTests();
 emptySeriesForEachTest();
 
 const savedBy = (kind: string, ref: string) =>

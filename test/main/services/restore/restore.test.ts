@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
 import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
@@ -12,7 +12,7 @@ import { deleteLexiconTerm } from '../../../../src/main/db/queries/records/lexic
 import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
 import { addRelationshipType, removeRelationshipType } from '../../../../src/main/db/queries/records/vocabularies';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
-import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
+import type { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { notedWrite } from '../../../../src/main/services/history/notedWrites';
 import { fieldsOf } from '../../../../src/main/services/history/recordSave';
 import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
@@ -32,18 +32,11 @@ import { restoreSave } from '../../../../src/main/services/restore/restore';
 import { previewRestore } from '../../../../src/main/services/restore/restorePlan';
 import type { HistoryKind } from '../../../../src/shared/types/history';
 import { emptySeriesForEachTest } from '../../emptySeries';
+import { graphForAllTests } from '../../graphs';
 
-const graph = new GraphClient();
+const graph = graphForAllTests();
 const folder = mkdtempSync(join(tmpdir(), 'restore-'));
-
-beforeAll(async () => {
-  await graph.open();
-  await graph.initSchema();
-});
-afterAll(async () => {
-  await graph.close();
-  rmSync(folder, { recursive: true });
-});
+afterAll(() => rmSync(folder, { recursive: true }));
 emptySeriesForEachTest();
 
 const stateOf = (kind: HistoryKind, ref: string) => fieldsOf(savedRowOf(kind, ref) ?? {});

@@ -1,33 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase, runInSeriesContext, switchDatabase } from '../../../../src/main/db/database';
+import { beforeEach, expect, test } from 'vitest';
+import { closeDatabase, runInSeriesContext, switchDatabase } from '../../../../src/main/db/database';
 import {
   deleteCharacterProfile,
   upsertCharacterProfile,
 } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertCharacterRelationship } from '../../../../src/main/db/queries/records/characters/characterRelationships';
 import { upsertCharacterSkill } from '../../../../src/main/db/queries/records/characters/characterSkills';
-import { GraphClient } from '../../../../src/main/services/graph/GraphClient';
+import type { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import * as characters from '../../../../src/main/services/records/characters/characterGraph';
 import { rebuildGraphReplacingAll } from '../../../../src/main/services/series/GraphRebuilder';
+import { openSeriesFileAndGraph } from '../../graphs';
 
 let folder: string;
 let graph: GraphClient;
 const names = async () => (await characters.getCharacters(graph)).map(({ name }) => name);
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'rebuild-'));
-  initDatabase(join(folder, 'salt.db'));
-  graph = new GraphClient();
-  await graph.open();
-  await graph.initSchema();
-});
-afterEach(async () => {
-  await graph.close();
-  closeDatabase();
-  rmSync(folder, { recursive: true });
+  ({ folder, graph } = await openSeriesFileAndGraph());
 });
 
 test('what the author does during a rebuild is in the graph after it', async () => {

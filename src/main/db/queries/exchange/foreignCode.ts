@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import type { ForeignCodeReport } from '../../../../shared/types/exchange';
 import { applySchema, type RawDatabase } from '../../database';
+import { identifier } from '../../identifier';
 import { inTransactionOn } from '../../transaction';
 
 /** Views and triggers are programs, and those of a file from elsewhere never run here. */
@@ -45,7 +46,7 @@ export function replaceForeignCode(db: RawDatabase, upgrade?: (db: RawDatabase) 
 
   inTransactionOn(db, () => {
     for (const { type, name } of ofTypes(found, 'trigger', 'view')) {
-      db.exec(`DROP ${type} IF EXISTS "${String(name).replaceAll('"', '""')}"`);
+      db.exec(`DROP ${type} IF EXISTS ${identifier(String(name))}`);
     }
     if (listViewsAndTriggers(db).length > 0) {
       throw new Error('This file holds a trigger or view that cannot be removed, so it was not imported.');

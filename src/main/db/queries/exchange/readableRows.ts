@@ -1,11 +1,10 @@
 import Database from 'better-sqlite3';
 import type { ReadableRow, TableShape } from '../../../../shared/types/readable';
 import { applySchema, getRawDatabase, openReadOnlyDatabase, type RawDatabase } from '../../database';
+import { identifier } from '../../identifier';
 import { perConnection } from '../../perConnection';
 
 /** Whole tables by their names, whether this build declares them or not: what a readable file is made of. */
-
-const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 
 function shapeOf(database: RawDatabase, table: string): TableShape {
   const names = (rest: string) =>
@@ -50,8 +49,8 @@ export async function withSeriesSnapshot<T>(dbPath: string, job: (series: Series
     database.exec('BEGIN');
     const tables = shapesOf(database);
     const rowsOf = (table: string) => {
-      const order = tables.get(table)?.key.map(quoted).join(', ') || 'rowid';
-      return database.prepare<[], ReadableRow>(`SELECT * FROM ${quoted(table)} ORDER BY ${order}`).iterate();
+      const order = tables.get(table)?.key.map(identifier).join(', ') || 'rowid';
+      return database.prepare<[], ReadableRow>(`SELECT * FROM ${identifier(table)} ORDER BY ${order}`).iterate();
     };
     return await job({ tables, rowsOf });
   } finally {
@@ -73,7 +72,7 @@ export function insertRow(table: string, row: ReadableRow): void {
   const columns = Object.keys(row);
   if (columns.length === 0) return;
   const database = getRawDatabase();
-  const sql = `INSERT INTO ${quoted(table)} (${columns.map(quoted).join()}) VALUES (${columns.map(() => '?').join()})`;
+  const sql = `INSERT INTO ${identifier(table)} (${columns.map(identifier).join()}) VALUES (${columns.map(() => '?').join()})`;
   const statements = statementsOf(database);
   const statement = statements.get(sql) ?? database.prepare(sql);
   statements.set(sql, statement);
@@ -81,7 +80,7 @@ export function insertRow(table: string, row: ReadableRow): void {
 }
 
 export function emptyTable(table: string): void {
-  getRawDatabase().exec(`DELETE FROM ${quoted(table)}`);
+  getRawDatabase().exec(`DELETE FROM ${identifier(table)}`);
 }
 
 /** Lets `job` write rows in any order, and answers how many then point at rows that aren't there. */

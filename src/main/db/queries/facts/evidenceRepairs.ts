@@ -24,7 +24,6 @@ const idsOfFactsWith = (where?: SQL): string[] =>
     .all()
     .map((row) => row.factId);
 
-export const countFacts = (): number => countRows(bibleFacts);
 export const countEvidence = (as?: EvidenceLocator): number => countRows(bibleFactEvidence, as && eq(locator, as));
 export const countBareFacts = (): number => countRows(bibleFacts, notInArray(bibleFacts.id, factsWith()));
 export const countApproximateCitations = (): number => countRows(bibleFactEvidence, isApproximate);

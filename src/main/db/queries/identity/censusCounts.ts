@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import type { TableRow } from '../../../../shared/types/identityLedger';
-import { identifier, matching, statement, tableExists } from './tableRows';
+import { identifier } from '../../identifier';
+import { matching, statement, tableExists } from './tableRows';
 
 /** Counts over whole tables. A census reads the file of an older series as it is, so any table may be missing. */
 

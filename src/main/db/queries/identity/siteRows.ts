@@ -7,7 +7,8 @@ import {
 } from '../../../../shared/identity/nameRewrites';
 import { kindFilterOf, type MergeSite, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
 import type { TableRow } from '../../../../shared/types/identityLedger';
-import { hasRow, identifier, listTexts, matching, statement, tableColumns, tableExists } from './tableRows';
+import { identifier } from '../../identifier';
+import { hasRow, listTexts, matching, statement, tableColumns, tableExists } from './tableRows';
 
 /** Finds the rows that name a subject. The plan counts what this finds and the merge rewrites it, so the two agree. */
 

@@ -1,14 +1,13 @@
 import type { Statement } from 'better-sqlite3';
 import type { TableRow } from '../../../../shared/types/identityLedger';
 import { getRawDatabase, type RawDatabase } from '../../database';
+import { identifier } from '../../identifier';
 import { perConnection } from '../../perConnection';
 
 /**
  * Rows of any table, under the database's own column names. Tables and columns come from the catalogue of name sites
  * and from the ledger of a file that anybody may have written, so they are always quoted.
  */
-
-export const identifier = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 
 const statementsOf = perConnection((_: RawDatabase) => new Map<string, Statement>());
 

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { and, count, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
-import { decodeList, parsed } from '../../../../shared/common/storedValues';
-import { asRecord } from '../../../../shared/common/unknownValues';
+import { decodeList } from '../../../../shared/common/storedValues';
+import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
 import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/candidate';
 import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion';
@@ -28,14 +28,14 @@ export const parseFieldProvenance = (stored: unknown): FieldProvenanceEntry[] =>
 
 /** Null when the run's models are unknown. */
 export function parseRunModels(stored: unknown): string[] | null {
-  const models = parsed(stored);
+  const models = parseJson(stored);
   return Array.isArray(models) ? models.filter((model) => typeof model === 'string' && model !== '') : null;
 }
 
 const toCandidate = (row: typeof candidates.$inferSelect): IngestionCandidate => ({
   ...row,
   candidateType: row.candidateType as CandidateType,
-  payload: asRecord(parsed(row.payload)),
+  payload: asRecord(parseJson(row.payload)),
   fieldProvenance: parseFieldProvenance(row.fieldProvenance),
 });
 

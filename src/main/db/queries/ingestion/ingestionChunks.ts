@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/chunk';
-import type { TriageWorth } from '../../../../shared/types/ingestion';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
@@ -42,9 +41,6 @@ const listWhere = (condition: SQL | undefined): StoredChunk[] =>
 export const listChunksByDocument = (documentId: string): StoredChunk[] => listWhere(eq(chunks.documentId, documentId));
 
 export const countChunks = (documentId: string): number => countRows(chunks, eq(chunks.documentId, documentId));
-
-export const listChunksByWorth = (documentId: string, worth: TriageWorth): StoredChunk[] =>
-  listWhere(and(eq(chunks.documentId, documentId), eq(chunks.triageWorth, worth)));
 
 /** Throws when a label is none that the table knows. */
 export function updateChunkTriage(id: string, labels: ChunkTriageLabels, bookKey = ''): void {

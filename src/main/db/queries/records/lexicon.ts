@@ -23,12 +23,8 @@ const store = recordStore<LexiconTerm>({
   sorted: true,
 });
 
-export const {
-  get: getLexiconTerm,
-  list: listLexiconTerms,
-  update: updateLexiconTerm,
-  remove: deleteLexiconTerm,
-} = store;
+export const { get: getLexiconTerm, update: updateLexiconTerm, remove: deleteLexiconTerm } = store;
+const listLexiconTerms = store.list;
 
 /** Makes a term, or adds what is given to the one that has the name already. */
 export function createLexiconTerm(name: string, data: Given<LexiconTerm> = {}): void {

@@ -2,6 +2,7 @@ import { and, asc, count, eq, inArray, isNotNull, not, notInArray, sql } from 'd
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import type { BookRecord, ChapterRecord } from '../../../../shared/types/book';
 import { getDatabase, getRawDatabase, schema } from '../../database';
+import { identifier } from '../../identifier';
 import { idsIn } from '../common/idLists';
 
 /** What a detection of chapters has left in the series, and what has come to hang on it since. */
@@ -50,10 +51,8 @@ export function listBooksAdoptedSince(since: string): BookRecord[] {
     .all();
 }
 
-const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
-
 /** Asks the file for its foreign keys: an older series has tables that this program no longer makes. */
-export function idsReferredTo(table: 'books' | 'chapters', ignoring?: 'chapters'): Set<string> {
+export function idsReferredTo(table: 'books' | 'chapters', ignoring?: 'chapters' | 'arrangements'): Set<string> {
   const raw = getRawDatabase();
   const referring = raw
     .prepare<[string], { name: string; column: string }>(
@@ -66,14 +65,15 @@ export function idsReferredTo(table: 'books' | 'chapters', ignoring?: 'chapters'
   return new Set(
     referring.flatMap(({ name, column }) =>
       raw
-        .prepare<[], string>(`SELECT DISTINCT ${quoted(column)} FROM ${quoted(name)}`)
+        .prepare<[], string>(`SELECT DISTINCT ${identifier(column)} FROM ${identifier(name)}`)
         .pluck()
         .all(),
     ),
   );
 }
 
-export const bookIsUnreferenced = (bookId: string): boolean => !idsReferredTo('books').has(bookId);
+/** An arrangement doesn't count: a look at its page makes one, and without chapters it orders nothing. */
+export const bookIsUnreferenced = (bookId: string): boolean => !idsReferredTo('books', 'arrangements').has(bookId);
 
 export function countChaptersBySource(exceptIds: readonly string[] = []): Record<string, number> {
   const groups = getDatabase()

@@ -17,7 +17,7 @@ export const AUTHOR_PRESENCE_KEY = 'author';
 
 const profiles = recordStore<SceneProfile>({ table: sceneProfiles, fields: cataloguedFields(SCENE_FIELDS, STRICT) });
 
-export const { get: getSceneProfile, list: listSceneProfiles, remove: deleteSceneProfile } = profiles;
+export const { get: getSceneProfile, remove: deleteSceneProfile } = profiles;
 
 const isNamed = (name: string) => eq(sceneProfiles.name, name);
 

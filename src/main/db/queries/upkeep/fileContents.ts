@@ -1,5 +1,6 @@
 import { textOrNull } from '../../../../shared/common/unknownValues';
 import { type SeriesCensus, SQLITE_INTERNAL } from '../../../../shared/types/storage';
+import { identifier } from '../../identifier';
 import type { WorkerConnection } from '../../workerConnection';
 
 // These read any series file, of any version, so they know nothing of the declared tables.
@@ -36,7 +37,7 @@ async function tableNames(db: WorkerConnection): Promise<string[]> {
 }
 
 export async function countTableRows(db: WorkerConnection, table: string): Promise<number> {
-  const [found] = await db.query<{ rows: number }>(`SELECT count(*) AS rows FROM "${table.replaceAll('"', '""')}"`);
+  const [found] = await db.query<{ rows: number }>(`SELECT count(*) AS rows FROM ${identifier(table)}`);
   return found?.rows ?? 0;
 }
 

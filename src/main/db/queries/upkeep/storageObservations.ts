@@ -1,13 +1,12 @@
 import { desc, sql } from 'drizzle-orm';
-import { parsed } from '../../../../shared/common/storedValues';
-import { isRecord } from '../../../../shared/common/unknownValues';
+import { isRecord, parseJson } from '../../../../shared/common/unknownValues';
 import type { SeriesCensus, StorageClass, StorageObservation } from '../../../../shared/types/storage';
 import { currentDatabasePath, getDatabase } from '../../database';
 import { storageObservations } from '../../tables/untyped';
 import { countRows } from '../common/countRows';
 
 function toObservation({ classJson, ...row }: typeof storageObservations.$inferSelect): StorageObservation {
-  const classBytes = parsed(classJson);
+  const classBytes = parseJson(classJson);
   return { ...row, classBytes: isRecord(classBytes) ? classBytes : {} };
 }
 

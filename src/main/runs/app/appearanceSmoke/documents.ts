@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { TEXT_SCALES, THEMES } from '../../../../shared/app/appearance';
 import { APP_VERSION } from '../../../../shared/app/appVersion';
+import { capitalise } from '../../../../shared/common/capitalise';
 import { pairs, type Recorder } from '../../kit/selfCheck';
 import { allHold } from './conditions';
 
@@ -70,12 +71,7 @@ function checkRetestSheet(recorder: Recorder): void {
 
 export function checkDocuments(recorder: Recorder): void {
   const guide = read('GUIDE.md');
-  const named = [
-    ...TEXT_SCALES.map((step) => `${step}%`),
-    ...THEMES.map((theme) => theme.charAt(0).toUpperCase() + theme.slice(1)),
-    'Text size',
-    'Appearance',
-  ];
+  const named = [...TEXT_SCALES.map((step) => `${step}%`), ...THEMES.map(capitalise), 'Text size', 'Appearance'];
   allHold(recorder, `65. the guide names all ${TEXT_SCALES.length} text sizes and both themes, as Settings does`, {
     'it is a whole guide': guide.length > 4000,
     ...Object.fromEntries(named.map((words) => [`it says "${words}"`, guide.includes(words)])),

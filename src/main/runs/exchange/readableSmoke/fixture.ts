@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { classifyTable } from '../../../../shared/exchange/readable/format';
 import { createDatabase, getRawDatabase, readSeriesFile } from '../../../db/database';
 import { columnsOf, listTables } from '../../../db/upgrade/probes';
+import { sha256 } from '../../../files/sha256';
 
 export const MADE_BY = 'Taleweft 9.9.9';
 export const SECRET = 'wonderfowl-hymn-kilo-yes-zebras';
@@ -29,7 +29,7 @@ export const buildSeries = (dbPath: string, more: string): Promise<void> =>
 export const databaseFiles = (dbPath: string): string[] =>
   ['', '-wal', '-shm'].map((ending) => dbPath + ending).filter((path) => existsSync(path));
 
-export const hashOf = (path: string): string => createHash('sha256').update(readFileSync(path)).digest('hex');
+export const hashOf = (path: string): string => sha256(readFileSync(path));
 
 export const select = (dbPath: string, sql: string): Record<string, unknown>[] =>
   readSeriesFile(dbPath, () => getRawDatabase().prepare<[], Record<string, unknown>>(sql).all());

@@ -1,15 +1,15 @@
-import { createHash } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { COLLECTION_INDEX_FILE } from '../../../../shared/exchange/shelfIndex';
 import type { ShelfIndexEntry } from '../../../../shared/types/exchange';
+import { sha256 } from '../../../files/sha256';
 import { writeCollection } from '../../../services/exchange/collections';
 import type { ShelfIo } from '../../../services/exchange/shelves/https';
 import type { ShelfPlace } from '../../../services/exchange/shelves/readShelf';
 import { type PlantedSeries, plantSeries } from '../fixtures';
 
 const BOOK_TEXT = 'The tide came in twice that night, and nobody had seen it.';
-export const BOOK_HASH = createHash('sha256').update(BOOK_TEXT).digest('hex');
+export const BOOK_HASH = sha256(BOOK_TEXT);
 
 export const BOOK_ROWS = `
   INSERT INTO documents (id, title, content, content_hash, source_path)

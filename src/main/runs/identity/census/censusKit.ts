@@ -24,9 +24,6 @@ export function parseGroups(text = ''): NameGroups {
 
 export const say = (indent: number, text: string): void => console.log(' '.repeat(indent) + text);
 
-export const sumOf = <Thing>(things: readonly Thing[], count: (thing: Thing) => number): number =>
-  things.reduce((sum, thing) => sum + count(thing), 0);
-
 /** "character=2 location=1". */
 export const tally = (counts: Iterable<readonly [string, unknown]>): string =>
   [...counts].map(([name, count]) => `${name}=${count}`).join(' ');

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import { rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
+import { rewritePipeRef, rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
 import type { TableRow } from '../../../../shared/types/identityLedger';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { countRowsOf } from '../../../db/queries/identity/tableRows';
@@ -146,7 +146,8 @@ function checkTripleRef({ ok }: Recorder): void {
   );
   ok(
     '7b. …and the 2-part rewritePipeRef would have been WRONG (the trap this shape exists for)',
-    rewriteTripleRef('Watson|Varnes|KNOWS', 'Varnes', 'X') === 'Watson|X|KNOWS',
+    rewriteTripleRef('Watson|Varnes|KNOWS', 'Varnes', 'X') === 'Watson|X|KNOWS' &&
+      rewritePipeRef('Watson|Varnes|KNOWS', 'Varnes', 'X') === 'Watson|Varnes|KNOWS',
     'the middle segment must be reachable',
   );
 }

@@ -10,6 +10,7 @@ import { probeIdentity } from '../../../services/identity/identityProbe';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
 import { mergeSubject } from '../../../services/identity/mergeSubject';
 import { CLOSINGS } from '../../kit/closings';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { listSourceFiles, readSource } from '../../kit/sourceText';
@@ -29,7 +30,6 @@ import {
   picturesOf,
   stampsOf,
 } from '../namedRows';
-import { refusalOf } from '../seriesRows';
 import { addProps, checkMeasuredGroups, namesIn, pendingKinds, pendingWith } from './propGroups';
 
 const [WINNER, LOSER] = ['Storm Lamp', 'Old Lamp'];

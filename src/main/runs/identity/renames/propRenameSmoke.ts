@@ -11,6 +11,7 @@ import { planGroup, planMerges } from '../../../services/identity/identityPlan';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
 import { renameSubject } from '../../../services/identity/rename';
 import { CLOSINGS, withList } from '../../kit/closings';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import {
@@ -30,7 +31,6 @@ import {
   searchEntriesOf,
   stampsOf,
 } from '../namedRows';
-import { refusalOf } from '../seriesRows';
 
 const [OLD, NEW, TWIN, COLLIDE] = ['Lantern (old)', 'Lantern (bright)', 'Lantern (twin)', 'Lantern'];
 const AXES = ['character', 'location', 'prop', 'event'];

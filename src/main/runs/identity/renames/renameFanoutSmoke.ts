@@ -6,6 +6,7 @@ import { upsertCharacterRelationship } from '../../../db/queries/records/charact
 import { rollbackMerges } from '../../../services/identity/identityMerge';
 import { renameSubject } from '../../../services/identity/rename';
 import { CLOSINGS, withList } from '../../kit/closings';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import {
@@ -21,7 +22,6 @@ import {
   searchEntriesOf,
   stampsOf,
 } from '../namedRows';
-import { refusalOf } from '../seriesRows';
 
 function seed(): void {
   upsertCharacterProfile({ name: 'Bob', role: 'detective', fullName: 'Robert Bobson' });

@@ -27,11 +27,12 @@ import {
 } from '../../../services/records/locationGraph';
 import { createPropVariantCore, listPropVariants } from '../../../services/records/propGraph';
 import { stackOf } from '../../kit/closings';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { findModule } from '../../kit/sourceText';
 import { is } from '../../kit/verdicts';
-import { profileCount, refusalOf } from '../seriesRows';
+import { profileCount } from '../seriesRows';
 
 const tally = (passed: number, failed: number): string => `\n  ${passed} passed, ${failed} failed\n`;
 

@@ -11,10 +11,11 @@ import {
   unlinkCharacterVariants,
 } from '../../../services/records/characters/characterVariants';
 import { CLOSINGS } from '../../kit/closings';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { describeMerge, plannedMergeOf, refusalClassOf } from '../planLookups';
-import { addFacts, addRows, countEvidenceOf, profileCount, refusalOf } from '../seriesRows';
+import { addFacts, addRows, countEvidenceOf, profileCount } from '../seriesRows';
 
 const KELLOW = 'Thaddeus Kellow';
 const NYC = 'Thaddeus Kellow (1973 NYC)';

@@ -13,10 +13,11 @@ import { applyMerges, rollbackMerges } from '../../../services/identity/identity
 import { planMerges } from '../../../services/identity/identityPlan';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
 import { listCharacterPersonas } from '../../../services/records/characters/characterVariants';
+import { refusalOf } from '../../kit/failures';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { addFact } from '../namedRows';
-import { addLedgerRow, refusalOf } from '../seriesRows';
+import { addLedgerRow } from '../seriesRows';
 
 const [KELLOW, KELLOW_NYC] = ['Thaddeus Kellow', 'Thaddeus Kellow (1973 NYC)'];
 const [PRYCE, PRYCE_MARS] = ['Maude Pryce', 'Maude Pryce [Mars]'];

@@ -15,7 +15,7 @@ import {
 import { runPromotion } from '../../../services/ingestion/promotion';
 import { decideCharacterRoute } from '../../../services/ingestion/promotion/ingestRouting';
 import { createCharacter } from '../../../services/records/characters/characters';
-import { refusalOf } from '../../identity/seriesRows';
+import { refusalOf } from '../../kit/failures';
 import { pairs, type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { revealed, withSeriesAndGraph } from '../kit';
 import { factOf, seedSource } from './sources';

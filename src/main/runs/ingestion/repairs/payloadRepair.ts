@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import { countBareFacts, countEvidence, countFacts } from '../../../db/queries/facts/evidenceRepairs';
+import { countFacts } from '../../../db/queries/facts/bibleFacts';
+import { countBareFacts, countEvidence } from '../../../db/queries/facts/evidenceRepairs';
 import { getCandidate } from '../../../db/queries/ingestion/candidates';
 import { listCharacterNames } from '../../../db/queries/records/characters/characterProfiles';
 import { getInstallation } from '../../../services/app/installation';

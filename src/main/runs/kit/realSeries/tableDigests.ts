@@ -1,12 +1,13 @@
-import { createHash } from 'node:crypto';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { RawDatabase } from '../../../db/database';
+import { identifier } from '../../../db/identifier';
+import { sha256 } from '../../../files/sha256';
 
 function digestOf(raw: RawDatabase, table: string): string {
   try {
-    const rows = raw.prepare<[], object>(`SELECT * FROM "${table.replaceAll('"', '""')}"`).all();
+    const rows = raw.prepare<[], object>(`SELECT * FROM ${identifier(table)}`).all();
     const texts = rows.map((row) => JSON.stringify(Object.entries(row).sort(([a], [b]) => (a < b ? -1 : 1))));
-    return `${rows.length}:${createHash('sha256').update(texts.sort().join('\n')).digest('hex').slice(0, 16)}`;
+    return `${rows.length}:${sha256(texts.sort().join('\n')).slice(0, 16)}`;
   } catch (failure) {
     return `UNREADABLE:${messageOf(failure).split('\n')[0]}`;
   }

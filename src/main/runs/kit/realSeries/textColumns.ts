@@ -1,6 +1,6 @@
 import { parseJson } from '../../../../shared/common/unknownValues';
 import type { RawDatabase } from '../../../db/database';
-import { identifier } from '../../../db/queries/identity/tableRows';
+import { identifier } from '../../../db/identifier';
 
 /** For measures that look through all the text of a database, whatever its tables. */
 

@@ -8,7 +8,8 @@ import {
   ollamaRetryOutputBudget,
 } from '../../../services/ai/extractionPrompt';
 import { OLLAMA_RELEASE_KEEP_ALIVE } from '../../../services/ai/ollama/ollamaClient';
-import { thrownBy, tiersOf } from '../../kit/providerState';
+import { thrownBy } from '../../kit/failures';
+import { tiersOf } from '../../kit/providerState';
 import { pairs } from '../../kit/selfCheck';
 import type { Reply } from '../../kit/standIn';
 import { EXTRACTION_JSON, RICH_KNOWN, RICH_PRIOR, SEVERED } from '../fixtures';

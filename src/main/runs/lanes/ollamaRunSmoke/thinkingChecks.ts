@@ -1,5 +1,6 @@
 import { coTenancyWarning, coTenants, probeResidentModels } from '../../../services/ai/ollama/ollamaContext';
-import { addressesAsked, thrownBy, tiersOf } from '../../kit/providerState';
+import { thrownBy } from '../../kit/failures';
+import { addressesAsked, tiersOf } from '../../kit/providerState';
 import { pairs } from '../../kit/selfCheck';
 import type { Reply } from '../../kit/standIn';
 import { chatRequests, releases } from '../wire';

@@ -11,8 +11,8 @@ import {
 import { toOllamaFormat } from '../../../services/ai/structuredOutput';
 import { classifierFor } from '../../../services/lanes/ingestEngines';
 import { CLASSIFY_TOOL, systemPrompt } from '../../../services/lanes/triageClassifier';
+import { thrownBy } from '../../kit/failures';
 import { establishGateModelTiers, withNeutralProviderEnv } from '../../kit/gateEnvNeutral';
-import { thrownBy } from '../../kit/providerState';
 import { pairs } from '../../kit/selfCheck';
 import type { Script } from '../../kit/standIn';
 import { LOCAL_ENGINES } from '../factories';

@@ -8,7 +8,8 @@ import { RESOLVE_TOOL } from '../../../services/lanes/consolidationResolver';
 import { inferenceTool } from '../../../services/lanes/inference';
 import { RELATIONS_TOOL } from '../../../services/lanes/mapRelationExtractor';
 import { ALIGNMENTS_TOOL } from '../../../services/lanes/placeNameAligner';
-import { addressesAsked, thrownBy } from '../../kit/providerState';
+import { thrownBy } from '../../kit/failures';
+import { addressesAsked } from '../../kit/providerState';
 import { pairs } from '../../kit/selfCheck';
 import type { StandIn } from '../../kit/standIn';
 import {

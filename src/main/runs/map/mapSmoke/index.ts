@@ -10,7 +10,7 @@ import {
 import { assembleMap } from '../../../services/map/places/mapGraph';
 import { refuseCreate } from '../../../services/map/places/placeFromRef';
 import { connect, disconnect, listConnections, listConnectionsFor } from '../../../services/map/places/traversalGraph';
-import { refusalOf } from '../../identity/seriesRows';
+import { refusalOf } from '../../kit/failures';
 import { selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { standingOf } from '../placeFixtures';

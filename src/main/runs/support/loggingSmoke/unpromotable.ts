@@ -1,7 +1,7 @@
 import { BLOCKED_STATUS } from '../../../../shared/types/candidate';
 import { getCandidate, insertCandidate, updateCandidateStatus } from '../../../db/queries/ingestion/candidates';
 import { UNPROMOTABLE_TYPES } from '../../../services/ingestion/promotion';
-import { thrownBy } from '../../kit/providerState';
+import { thrownBy } from '../../kit/failures';
 import type { Recorder } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 

@@ -1,13 +1,14 @@
 import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { sum } from '../../../../shared/common/sums';
 import type { SeriesRecord } from '../../../../shared/types/series';
 import { getRawDatabase } from '../../../db/database';
 import { tableRowCounts } from '../../../db/queries/upkeep/fileContents';
 import { countObservations, recordObservation } from '../../../db/queries/upkeep/storageObservations';
 import { rowCount } from '../../../db/upgrade/probes';
 import { withReadOnly } from '../../../db/workerConnection';
-import { removeStrayFiles, totalOf } from '../../../services/upkeep/seriesFiles';
+import { removeStrayFiles } from '../../../services/upkeep/seriesFiles';
 import {
   checkpointSeries,
   compactSeries,
@@ -15,12 +16,12 @@ import {
   tidySearchIndex,
 } from '../../../services/upkeep/seriesMaintenance';
 import { censusSeries } from '../../../services/upkeep/storageCensus';
-import { thrownBy } from '../../kit/providerState';
+import { thrownBy } from '../../kit/failures';
 import { pairs, type Recorder } from '../../kit/selfCheck';
 
 export async function checkCensus({ ok }: Recorder, series: SeriesRecord): Promise<void> {
   const { classesAvailable, classes, unaccountedBytes, dbBytes } = await censusSeries(series);
-  const classified = totalOf(classes.map(({ bytes }) => bytes));
+  const classified = sum(classes.map(({ bytes }) => bytes));
   ok(
     '1. ★ the class breakdown reconciles to the file, with any shortfall REPORTED rather than absorbed',
     classesAvailable && classified > 0 && classified + unaccountedBytes === statSync(series.dbPath).size,

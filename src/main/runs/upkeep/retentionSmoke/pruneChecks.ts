@@ -7,7 +7,7 @@ import {
   type RetentionOptions,
 } from '../../../db/queries/upkeep/retentionPrune';
 import { rowCount } from '../../../db/upgrade/probes';
-import { refusalOf } from '../../identity/seriesRows';
+import { refusalOf } from '../../kit/failures';
 import { pairs, type Recorder } from '../../kit/selfCheck';
 import { findModule, hasSourceTree, listAllSourceFiles, listSourceFiles, readSource } from '../../kit/sourceText';
 

@@ -14,7 +14,7 @@ import {
   readRuns,
   timeExpectationFor,
 } from '../../../services/upkeep/tuningEstimator';
-import { refusalOf } from '../../identity/seriesRows';
+import { refusalOf } from '../../kit/failures';
 import type { Recorder } from '../../kit/selfCheck';
 import { checkOnScratchSeries } from '../scratchSeries';
 import { checkFirstMove, checkMoveRule, checkTooFewSamples } from './growthChecks';

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { sum } from '../../../../shared/common/sums';
 import { CHARS_PER_TOKEN } from '../../../../shared/ingestion/chunkSize';
 import type { WritingRunCall } from '../../../../shared/types/writingRun';
 import { OLLAMA_ESTIMATE_MARGIN } from '../../../services/ai/ollama/ollamaContext';
@@ -14,7 +15,6 @@ const wasSent = ({ truncation }: WritingRunCall): boolean => truncation !== 'not
 const wasClear = ({ truncation }: WritingRunCall): boolean => truncation === 'clear';
 const wasAnswered = (call: WritingRunCall): boolean => wasSent(call) && !call.error && call.verdict?.noProse === false;
 const byUnit = (calls: Calls) => [...groupBy(calls, ({ unit }) => unit)];
-const sum = (values: number[]): number => values.reduce((total, value) => total + value, 0);
 const range = (values: number[], decimals: number): string =>
   `${Math.min(...values).toFixed(decimals)}–${Math.max(...values).toFixed(decimals)}`;
 

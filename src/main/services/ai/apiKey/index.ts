@@ -1,4 +1,3 @@
-export { isAiProvider, type ModelTiers } from '../../../../shared/ai/constants';
 export * from './choice';
 export { assertProvider, resolveProviderHost } from './environment';
 export * from './keys';

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import {
   CONVERGENCE_LABEL_MAX,
@@ -7,11 +6,12 @@ import {
 } from '../../../../shared/records/variantNames';
 import type { StoryEvent } from '../../../../shared/types/timeline';
 import { listMintedRefs } from '../../../db/queries/records/variants/variantMints';
+import { sha256 } from '../../../files/sha256';
 import { entityRowExists } from '../../records/variants/variantRecords';
 import type { Participant } from '../canonVerdict';
 
 function withMark(label: string, sceneId: string, ref: string): string {
-  const mark = ` #${createHash('sha256').update(`${sceneId}\0${ref}`).digest('hex').slice(0, 4)}`;
+  const mark = ` #${sha256(`${sceneId}\0${ref}`).slice(0, 4)}`;
   return beginningOf(label, CONVERGENCE_LABEL_MAX - mark.length).trimEnd() + mark;
 }
 

@@ -66,7 +66,7 @@ function seedChoreographyDemoRows(): DemoSeedSummary {
   }
   // Without records, the audit of the graph would report each of them as missing from the bible.
   for (const name of movers) upsertCharacterProfile({ name });
-  for (const { name } of places) upsertLocationProfile(blankLocation(name));
+  for (const { name, description = '' } of places) upsertLocationProfile({ ...blankLocation(name), description });
   return { places: places.length, events: world.SCENES.length, movers: [...movers].sort(), frames };
 }
 

@@ -1,16 +1,8 @@
-import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { shelfAddressOf } from '../../../../shared/exchange/shelfAddress';
 import type { FollowShelfResult } from '../../../../shared/types/exchange';
 import { insertShelf, listFollowedShelves } from '../../../db/queries/exchange/followedShelves';
-
-function isFolder(path: string): boolean {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    return false;
-  }
-}
+import { isFolder } from '../../../files/isFolder';
 
 /** An https address is not contacted before the author opens the shelf. */
 export function followShelf(input: string): FollowShelfResult {

@@ -1,3 +1,4 @@
+import { sum } from '../../../../shared/common/sums';
 import type { VerdictReader } from '../../../db/queries/facts/verdict/verdictReader';
 import { readVerdictRows } from '../../../db/queries/facts/verdict/verdictRows';
 import {
@@ -9,7 +10,6 @@ import {
   schemaCurrencyOf,
   unprovenancedOf,
 } from './axes';
-import { sum } from './counting';
 import { examineEvidence, fabricationOf } from './fabrication';
 import { assessRepeatability } from './verdictRepeatability';
 

@@ -1,8 +1,9 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { decodeList } from '../../../../shared/common/storedValues';
+import { sum } from '../../../../shared/common/sums';
 import { totalsBy } from '../../../../shared/common/totalsBy';
 import type { FactRow, VerdictRows } from '../../../db/queries/facts/verdict/verdictRows';
-import { distinct, ratio, sum } from './counting';
+import { distinct, ratio } from './counting';
 import { VERDICT_METRIC_KEYS } from './noiseFloors';
 import { isKnownSubjectKind, namedSubjectsOf, subjectsOf } from './subjects';
 

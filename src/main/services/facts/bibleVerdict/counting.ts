@@ -1,7 +1,5 @@
 export const distinct = <Value>(values: Iterable<Value>): Value[] => [...new Set(values)];
 
-export const sum = (numbers: readonly number[]): number => numbers.reduce((total, each) => total + each, 0);
-
 /** Zero where there is nothing to divide by. */
 export const ratio = (part: number, whole: number): number => (whole === 0 ? 0 : part / whole);
 

@@ -1,7 +1,8 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { sum } from '../../../../shared/common/sums';
 import type { ReachedFactRow, VerdictRows } from '../../../db/queries/facts/verdict/verdictRows';
 import type { UnfoundedFacts } from './axes';
-import { distinct, everyPair, ratio, sum } from './counting';
+import { distinct, everyPair, ratio } from './counting';
 import { FAB_KEYS, type Findings } from './fabrication';
 import {
   type CountRange,

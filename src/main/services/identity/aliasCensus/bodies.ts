@@ -1,5 +1,4 @@
-import { parsed } from '../../../../shared/common/storedValues';
-import { isRecord } from '../../../../shared/common/unknownValues';
+import { isRecord, parseJson } from '../../../../shared/common/unknownValues';
 import { nullProseMarker } from '../../../../shared/identity/fieldContest';
 import { countFilled, filledText } from '../../../../shared/identity/filledValues';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
@@ -77,7 +76,7 @@ export function censusBodyCandidates() {
   let unparseablePayloads = 0;
   let nonStringValues = 0;
   const bodies = candidates.map(({ title, payload }) => {
-    const fields = parsed(payload);
+    const fields = parseJson(payload);
     if (!isRecord(fields)) {
       unparseablePayloads += 1;
       return [];

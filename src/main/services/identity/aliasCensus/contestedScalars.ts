@@ -1,6 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { parsed } from '../../../../shared/common/storedValues';
-import { asList, asRecord, asText } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import { classifyContest, emptyClassCounts } from '../../../../shared/identity/fieldContest';
 import type { ColumnConflict } from '../../../../shared/types/identity';
 import type { TableRow } from '../../../../shared/types/identityLedger';
@@ -40,7 +39,7 @@ export function censusContestedScalars(bodyColumns: readonly string[], nonConten
   const counts = { mergesWithConflicts: 0, unparseablePayloads: 0, byClass: emptyClassCounts(), conflicts: 0 };
   const genuine: GenuineConflict[] = [];
   for (const merge of merges) {
-    const payload = parsed(merge.payload_json);
+    const payload = parseJson(merge.payload_json);
     const entries = asList(asRecord(payload).conflicts);
     if (payload === undefined) counts.unparseablePayloads += 1;
     if (entries.length > 0) counts.mergesWithConflicts += 1;

@@ -13,7 +13,7 @@ import {
 } from '../../../../shared/ingestion/chunkSize';
 import { isTableRowLine } from '../../../../shared/ingestion/gfmTable';
 import type { DocumentChunk, SegmentKind } from '../../../../shared/types/chunk';
-import { sha256 } from '../reuse';
+import { sha256 } from '../../../files/sha256';
 import { isTurnStart } from './dialogueTurns';
 import { createHeadingTrail } from './headings';
 import { isBlank, type Line, type Span, toLines } from './lines';

@@ -3,7 +3,7 @@ import { basename, extname } from 'node:path';
 import { codePointCount } from '../../../../shared/common/codePoints';
 import type { DocumentInput } from '../../../../shared/types/document';
 import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
-import { sha256 } from '../reuse';
+import { sha256 } from '../../../files/sha256';
 import { type HtmlConversion, htmlToMarkdown, looksLikeHtml, NO_TABLES, type TableCounts } from './htmlToMarkdown';
 import { notAManuscript, nothingToRead } from './notAManuscript';
 

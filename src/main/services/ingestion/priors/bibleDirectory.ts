@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
-import { decodeList, parsed } from '../../../../shared/common/storedValues';
-import { asList, asRecord, asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { decodeList } from '../../../../shared/common/storedValues';
+import { asList, asRecord, asText, isEmptyValue, parseJson } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import type { BiblePrior, KnownEntity, PriorEntry } from '../../../../shared/types/extraction';
 import {
@@ -64,7 +64,7 @@ export async function buildBibleDirectory(cap = DEFAULT_PRIOR_CAP): Promise<Bibl
 export function buildKnownDirectoryFromDb(cap = DEFAULT_KNOWN_CAP): KnownEntity[] {
   const known = new Map<string, KnownEntity>();
   for (const { candidateType, title, payload } of eachProposedEntity()) {
-    for (const name of namesAmong([title, ...asList(asRecord(parsed(payload)).aliases)])) {
+    for (const name of namesAmong([title, ...asList(asRecord(parseJson(payload)).aliases)])) {
       if (known.size >= cap) return [...known.values()];
       const key = fieldKey(candidateType, name.toLowerCase());
       if (!known.has(key)) known.set(key, { candidateType, title: name });

@@ -1,5 +1,4 @@
-import { parsed } from '../../../../shared/common/storedValues';
-import { asRecord } from '../../../../shared/common/unknownValues';
+import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai';
 import type { StoredChunk } from '../../../../shared/types/chunk';
 import type { ChunkExtraction, ExtractionChunkInput } from '../../../../shared/types/extraction';
@@ -56,7 +55,7 @@ export interface ExtractionPlan {
 
 /** A banked answer that can't be read any more is asked for again. */
 function readBanked(id: string, json: string | undefined): ChunkExtraction | undefined {
-  const answer = asRecord(parsed(json));
+  const answer = asRecord(parseJson(json));
   return Array.isArray(answer.items) ? ({ ...answer, id } as ChunkExtraction) : undefined;
 }
 

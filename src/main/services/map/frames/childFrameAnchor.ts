@@ -4,7 +4,7 @@ import { manualAnchorRefusal } from '../../../../shared/map/anchorWords';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/frames';
 import type { FrameAnchor, MapFrame } from '../../../../shared/types/map';
 import { inTransaction } from '../../../db/database';
-import { getFrame, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
+import { getFrame, isExactGlobeFold, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
 import {
   applyFrameGlobeRegistration,
   fromGlobeInto,
@@ -40,7 +40,8 @@ function whyBlocked({ name, parentFrameId }: MapFrame, root: MapFrame | undefine
   if (!root) {
     return `"${name}" has a broken nesting link (parent "${parentFrameId}" does not exist) — repair the hierarchy first.`;
   }
-  if (!isVirginAnchor(root)) return null;
+  // A basemap lies on the globe as it is, and can't be registered.
+  if (!isVirginAnchor(root) || isExactGlobeFold(root)) return null;
   return `the root region "${root.name}" has never been registered on the globe — register it first (its anchor is what turns a globe position into parent-local coordinates).`;
 }
 
@@ -60,7 +61,7 @@ function buildModel(childFrameId: string): ChildModel {
   const blocked = whyBlocked(child, ancestors[0]);
   if (blocked) return { child, ancestors: [], pairs: [], fit: null, warnings: [blocked] };
   const onGlobe = vouchedPairs(readMembers().get(child.id) ?? []);
-  const intoParent = fromGlobeInto(ancestors);
+  const intoParent = fromGlobeInto(ancestors, child);
   const pairs = onGlobe.map((pair) => ({ ...pair, dst: intoParent(pair.dst) }));
   return { child, ancestors, pairs, ...solveAnchor(child, pairs) };
 }
@@ -95,11 +96,14 @@ const skippedFanOut = (warning: string): FanOut => ({ placed: 0, refreshed: 0, l
 
 /** Registers the frame's tree again, so that the globe positions that came from it follow the new anchor. */
 function fanOut(frameId: string): FanOut {
+  const { registrable, warnings: reasons } = previewFrameGlobeRegistration(frameId);
+  const skipped = (why: string) => skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${why}`);
+  if (!registrable) return skipped(reasons.join('; '));
   try {
     const { placed, refreshed, lockedSkipped, warnings } = applyFrameGlobeRegistration(frameId);
     return { placed, refreshed, lockedSkipped, warnings };
   } catch (failure) {
-    return skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${messageOf(failure)}`);
+    return skipped(messageOf(failure));
   }
 }
 

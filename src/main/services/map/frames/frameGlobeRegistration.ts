@@ -7,7 +7,7 @@ import {
   toSolvedAnchor,
 } from '../../../../shared/map/anchorFit';
 import { wrapLon } from '../../../../shared/map/coordinateSolver';
-import { applyAnchor, resolveFromGlobe, resolveToGlobe } from '../../../../shared/map/frameAnchors';
+import { applyAnchor, longitudeNear, resolveFromGlobe, resolveToGlobe } from '../../../../shared/map/frameAnchors';
 import { isPositioned } from '../../../../shared/map/placePositions';
 import type {
   GlobeRegistrationPreview,
@@ -16,7 +16,13 @@ import type {
 } from '../../../../shared/types/frames';
 import type { MapFrame, MapPlace, Point } from '../../../../shared/types/map';
 import { inTransaction } from '../../../db/database';
-import { isGeographicFrame, listFrames, parentChainOf, setFrameAnchor } from '../../../db/queries/map/mapFrames';
+import {
+  isExactGlobeFold,
+  isGeographicFrame,
+  listFrames,
+  parentChainOf,
+  setFrameAnchor,
+} from '../../../db/queries/map/mapFrames';
 import { listPlaces, setPlaceRegisteredPosition } from '../../../db/queries/map/mapPlaces';
 
 /** Puts a tree of local maps on the globe, with all its places, from the few that the author has placed there by hand. */
@@ -79,9 +85,16 @@ export function liesAcrossDateLine(frameId: string, places?: readonly MapPlace[]
   return pairs.some(({ src, dst }) => Math.abs(applyAnchor(root, src)[0] - 360 - dst[0]) < 45);
 }
 
-/** Carries points of the globe into the last frame of a chain, to the side of the date line on which the tree has them. */
-export function fromGlobeInto(chain: readonly MapFrame[]): (point: Point) => Point {
+/**
+ * Carries points of the globe into the last frame of a chain, to the side of the date line on which the tree has them.
+ * On a basemap that is the side of the nested map, which may be one that is being `fitted` into the chain.
+ */
+export function fromGlobeInto(chain: readonly MapFrame[], fitted?: MapFrame): (point: Point) => Point {
   const [root] = chain;
+  const nested = chain[1] ?? fitted;
+  if (nested && isExactGlobeFold(root)) {
+    return ([lon, lat]) => resolveFromGlobe(chain, [longitudeNear(lon, nested.anchorTx), lat]);
+  }
   const liesAcross = root && liesAcrossDateLine(root.id);
   return (point) => resolveFromGlobe(chain, liesAcross ? pastDateLine(point) : point);
 }

@@ -19,6 +19,7 @@ import {
 } from '../../../db/queries/map/mapFrames';
 import { listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
+import { giveVesselPosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
 
 /** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
@@ -84,6 +85,8 @@ export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[])
       if (outcome.reason === undefined) result.placed.push(outcome);
       else result.skipped.push(outcome);
     }
+    const placeIds = result.placed.map(({ placeId }) => placeId);
+    giveVesselPosition(frameId, placeIds);
   });
   return result;
 }

@@ -2,6 +2,7 @@ import { finishAtOnce } from '../../../../shared/common/steps';
 import { type FramePlane, frameMovementOf, planeOf } from '../../../../shared/map/frameMovement';
 import { placesNeedingAttention } from '../../../../shared/map/frameMovement/attention';
 import type { AttentionList, FrameMovement } from '../../../../shared/types/frameMovement';
+import { isExactGlobeFold } from '../../../db/queries/map/mapFrames';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
 import { liesAcrossDateLine } from '../frames/frameGlobeRegistration';
@@ -18,7 +19,11 @@ export function readPlane(frameId: string, book: Book): FramePlane {
   const members = book.places.flatMap((place) =>
     place.frames.filter((ref) => ref.frameId === frameId).map((ref) => ({ ...place, ...ref })),
   );
-  const plane = planeOf(assembleFrame(frameId, members), liesAcrossDateLine(frameId, book.places));
+  const assembly = assembleFrame(frameId, members);
+  const plane = planeOf(assembly, {
+    liesAcrossDateLine: liesAcrossDateLine(frameId, book.places),
+    rootIsBasemap: isExactGlobeFold(assembly.parentChain[0]),
+  });
   planesOfBook.set(book, planes.set(frameId, plane));
   return plane;
 }

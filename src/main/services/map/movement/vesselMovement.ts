@@ -97,6 +97,14 @@ export function applyVesselPositions(frameId: string): VesselPositionsApplied {
   return { ...unwritten, ...refTo(frame), lastKnown, membersWritten: aboard.length, sentence };
 }
 
+/** For places that have just come aboard: the others stay as they are, canon or not. Any other frame gives nothing. */
+export function giveVesselPosition(frameId: string, placeIds: readonly string[]): void {
+  if (getFrame(frameId)?.frameKind !== 'vessel') return;
+  const lastKnown = listVesselWaypoints(frameId).findLast(isOnGlobe);
+  if (!lastKnown) return;
+  for (const placeId of placeIds) setPlaceRegisteredPosition(placeId, lastKnown.lat, lastKnown.lon);
+}
+
 export const applyAllVesselPositions = (): VesselPositionsApplied[] =>
   inTransaction(() => listVesselFrames().map(({ id }) => applyVesselPositions(id)));
 

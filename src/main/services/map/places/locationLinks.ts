@@ -2,14 +2,18 @@ import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { placeSuggester } from '../../../../shared/map/placeSuggestions';
 import { norm } from '../../../../shared/map/presenceLadder';
-import { orderedPair } from '../../../../shared/records/variantGroups';
+import { closeGroups, type LinkedPair, orderedPair, otherOf } from '../../../../shared/records/variantGroups';
 import type { BatchLinkResult, LinkResult, LocationLinkCandidate } from '../../../../shared/types/places';
 import { inTransaction } from '../../../db/database';
 import { assertContainment, retractContainment } from '../../../db/queries/map/containmentEdges';
 import { listPlaceNames } from '../../../db/queries/map/mapPlaces';
 import { listEventSettings } from '../../../db/queries/map/placeSettings';
 import { dismissedRefSet } from '../../../db/queries/map/refDismissals';
-import { deleteVariantLink, upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
+import {
+  deleteVariantLink,
+  listVariantLinks,
+  upsertVariantLink,
+} from '../../../db/queries/records/variants/entityVariants';
 import { assembleMovement } from '../movement/movementGraph';
 import { readVariantGroups } from './seedPlaces';
 
@@ -18,6 +22,13 @@ import { readVariantGroups } from './seedPlaces';
 /** The name of the place that the words name, in whatever case. */
 export const findPlaceName = (words: string): string | undefined =>
   listPlaceNames().find((name) => norm(name) === norm(words));
+
+/** The place that the words are connected to already. */
+export const findLinkedPlace = (words: string): string | undefined =>
+  readVariantGroups()
+    .get(norm(words))
+    ?.map(findPlaceName)
+    .find((name) => name !== undefined);
 
 /** The words that are no place's name and that the author hasn't hidden, in story order. */
 export function listUnplacedRefs(): Omit<LocationLinkCandidate, 'candidates'>[] {
@@ -55,8 +66,19 @@ function link(ref: string, placeName: string, isOnMap: boolean): LinkResult {
 export const linkLocationRef = (ref: string, placeName: string): LinkResult =>
   link(ref, placeName, findPlaceName(placeName) !== undefined);
 
+/** The two may be joined through other names, so every link goes that leads from the words to the place. */
 export function unlinkLocationRef(ref: string, placeName: string): { ok: true } {
-  deleteVariantLink('location', ...orderedPair(ref, placeName));
+  const [words, place] = [norm(ref), norm(placeName)];
+  const links = listVariantLinks('location');
+  const keysOf = ({ refA, refB }: LinkedPair): LinkedPair => ({ refA: norm(refA), refB: norm(refB) });
+  const isOfWords = ({ refA, refB }: LinkedPair): boolean => refA === words || refB === words;
+  const others = closeGroups(links.map(keysOf).filter((pair) => !isOfWords(pair)));
+  const withPlace = others.find((group) => group.includes(place)) ?? [place];
+  const leadsToPlace = (pair: LinkedPair): boolean => isOfWords(pair) && withPlace.includes(otherOf(pair, words));
+  inTransaction(() => {
+    for (const { refA, refB } of links.filter((one) => leadsToPlace(keysOf(one))))
+      deleteVariantLink('location', refA, refB);
+  });
   return { ok: true };
 }
 

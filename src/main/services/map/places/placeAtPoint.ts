@@ -1,3 +1,4 @@
+import { isOnFrame } from '../../../../shared/map/placePositions';
 import { norm } from '../../../../shared/map/presenceLadder';
 import type { MapPlace } from '../../../../shared/types/map';
 import {
@@ -16,6 +17,7 @@ import type { GraphClient } from '../../graph/GraphClient';
 import { createdWrite } from '../../history/notedWrites';
 import { deletedWrite } from '../../history/savedWrites';
 import { deleteLocationRows } from '../../records/locationGraph';
+import { giveVesselPosition } from '../movement/vesselMovement';
 import { containLocationRef, findPlaceName, listUnplacedRefs } from './locationLinks';
 import {
   createMapLocationRows,
@@ -52,7 +54,7 @@ function refuseOtherName({ name, frameId }: PlaceAtPointInput): string | null {
   const canonical = readCanonicalNames();
   const same = listPlaces().find((place) => variantClassOf(canonical, place.name) === variantClassOf(canonical, name));
   if (!same) return null;
-  const isHere = same.frames.some((frame) => frame.frameId === frameId);
+  const isHere = typeof frameId === 'string' && isOnFrame(same, frameId);
   return `“${name.trim()}” was not created: ${isHere ? 'it is already on this map' : 'it is already on the map'}.`;
 }
 
@@ -72,8 +74,10 @@ export const createPlaceAtPoint = (graph: GraphClient, input: PlaceAtPointInput)
     const [refusal, point] = [refusePlaceAtPoint(input), clickedPoint(input)];
     if (refusal || !point) return { ok: false, reason: refusal, placeId: null, place: null };
     const { id, name } = createMapLocationRows(graph, input, OPEN_GROUND_SETBY);
-    if (input.frameId) placeIntoFrame(id, input.frameId, ...point);
-    else setPlacePosition(id, ...point);
+    if (input.frameId) {
+      placeIntoFrame(id, input.frameId, ...point);
+      giveVesselPosition(input.frameId, [id]);
+    } else setPlacePosition(id, ...point);
     const parent = input.parentName?.trim();
     if (parent) containLocationRef(name, parent);
     return { ok: true, reason: null, placeId: id, place: getPlace(id) };

@@ -8,7 +8,6 @@ import type { Given } from '../../../db/queries/records/recordStore';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { ImageSave } from '../../pictures/recordPictures';
 import { saveEdits } from '../editorSave';
-import { asAct } from '../mirroredRecords';
 import { addCharacterSkillRows, removeCharacterSkillRows, skillRefusal } from './characterSkills';
 import { updateCharacterRows } from './characters';
 import { addCharacterRelationshipRows, removeCharacterRelationshipRows, tieRefusal } from './characterTies';
@@ -38,8 +37,6 @@ export function applyCharacterListsRows(
     addCharacterRelationshipRows(graph, from, to, type, actor, details);
   }
 }
-
-export const applyCharacterLists = asAct(applyCharacterListsRows);
 
 /** The other ends of the character's ties, those of the edits among them: a save of it is in their History too. */
 export function tieCounterparties(name: string, { addTies = [], removeTies = [] }: CharacterListEdits = {}): string[] {

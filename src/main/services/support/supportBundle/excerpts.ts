@@ -1,3 +1,5 @@
+import { beginningOf } from '../../../../shared/common/codePoints';
+
 /** The parts of a text that are kept when there is no room for all of it. */
 
 export const MAX_PROBLEM_LINES = 6;
@@ -8,10 +10,6 @@ const PROBLEM = /\b(?:error|failed|failure|cannot|unable|exception|throw|fail|co
 
 export const bytesOf = (text: string): number => Buffer.byteLength(text);
 
-/** Never ends in half a character: no mail link could carry that. */
-export const firstCharacters = (text: string, length: number): string =>
-  text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
-
 export const firstBytes = (text: string, bytes: number): string =>
   new TextDecoder().decode(Buffer.from(text).subarray(0, Math.max(0, bytes)), { stream: true });
 
@@ -21,7 +19,7 @@ export function extractProblemLines(text: string, max = MAX_PROBLEM_LINES): stri
   return problems
     .slice(Math.max(0, problems.length - max))
     .map((line) => line.trim())
-    .map((line) => (line.length > PROBLEM_LINE_MAX ? `${firstCharacters(line, PROBLEM_LINE_MAX)}…` : line));
+    .map((line) => (line.length > PROBLEM_LINE_MAX ? `${beginningOf(line, PROBLEM_LINE_MAX)}…` : line));
 }
 
 function linesWithin(lines: string[], budget: number): string[] {

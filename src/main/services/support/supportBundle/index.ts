@@ -1,14 +1,7 @@
+import { beginningOf } from '../../../../shared/common/codePoints';
 import type { BundledLogFile, LogFileRow, SupportBundle } from '../../../../shared/types/support';
 import { listLogFiles, readLogFile } from '../logFiles';
-import {
-  bytesOf,
-  elideMiddle,
-  extractProblemLines,
-  firstBytes,
-  firstCharacters,
-  MAX_PROBLEM_LINES,
-  PROBLEM_LINE_MAX,
-} from './excerpts';
+import { bytesOf, elideMiddle, extractProblemLines, firstBytes, MAX_PROBLEM_LINES, PROBLEM_LINE_MAX } from './excerpts';
 import { type PrivateTexts, redactSecrets } from './redaction';
 import {
   type AppFacts,
@@ -83,7 +76,7 @@ const withinCap = (text: string, maxBytes: number): string =>
 const withinMailLink = (summary: string): string =>
   summary.length <= SUPPORT_SUMMARY_MAX_CHARS
     ? summary
-    : firstCharacters(summary, SUPPORT_SUMMARY_MAX_CHARS - SUMMARY_CUT.length) + SUMMARY_CUT;
+    : beginningOf(summary, SUPPORT_SUMMARY_MAX_CHARS - SUMMARY_CUT.length) + SUMMARY_CUT;
 
 /** The report for support. It looks nothing up but the logs, so the same facts give the same report. */
 export function buildSupportBundle(options: SupportBundleOptions): SupportBundle {

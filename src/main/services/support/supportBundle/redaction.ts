@@ -1,3 +1,5 @@
+import { escapeRegExp } from '../../../../shared/common/escapeRegExp';
+
 /** What no pattern can be sure to find, as this computer has it. */
 export interface PrivateTexts {
   /** It may lie anywhere, and its name may hold a blank. */
@@ -28,16 +30,16 @@ const HOME_PATTERNS: Rule[] = [
 /** Anything shorter is no key, and would be found in innocent words. */
 const SHORTEST_KEY = 8;
 
-const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-
 const keyRules = (keys: readonly string[]): Rule[] =>
-  keys.filter((key) => key.length >= SHORTEST_KEY).map((key) => [new RegExp(literal(key), 'g'), marker('api-key')]);
+  keys
+    .filter((key) => key.length >= SHORTEST_KEY)
+    .map((key) => [new RegExp(escapeRegExp(key), 'g'), marker('api-key')]);
 
 /** The folder with either kind of slash, and as the addresses of a stack trace spell it. */
 function homeRules(homeFolder: string): Rule[] {
   if (/^([A-Za-z]:)?[/\\]*$/.test(homeFolder)) return [];
   const steps = homeFolder.replace(/[/\\]+$/, '').split(/[/\\]+/);
-  const spelt = steps.map((step) => `(?:${literal(step)}|${literal(encodeURI(step))})`);
+  const spelt = steps.map((step) => `(?:${escapeRegExp(step)}|${escapeRegExp(encodeURI(step))})`);
   const path = spelt.join('[/\\\\]{1,4}');
   // Linux shows a memory stick, where a backup is likely to go, under the name of the home folder.
   const drives = `(?:/run)?/media/${spelt.at(-1)}`;

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import { sha256 } from '../../../files/sha256';
 
 export const slug = (text: string): string =>
   text
@@ -20,7 +20,7 @@ const lettersOf = (name: string): string => nameKey(name).replace(/[^\p{L}\p{N}]
 const plainId = ({ idStem, idEnding = '' }: IdParts): string => idStem + idEnding;
 
 const hashedId = ({ idStem, idEnding = '', occurredRef }: IdParts): string =>
-  `${idStem}-${createHash('sha256').update(nameKey(occurredRef)).digest('hex').slice(0, 8)}${idEnding}`;
+  `${idStem}-${sha256(nameKey(occurredRef)).slice(0, 8)}${idEnding}`;
 
 const escalationKey = (arc: string, idEnding: string): string => `${nameKey(arc)}\0${idEnding}`;
 

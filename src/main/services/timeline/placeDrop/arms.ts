@@ -2,6 +2,7 @@ import { norm } from '../../../../shared/map/presenceLadder';
 import type { PlaceDropArm, PlaceDropInput } from '../../../../shared/types/placeDrop';
 import { type EventParticipant, isAuthoredEvent } from '../../../../shared/types/timeline';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
+import { findLinkedPlace } from '../../map/places/locationLinks';
 
 function scenesUsingRef(words: string): number {
   const isSetting = ({ entityKind, entityRef }: EventParticipant) =>
@@ -46,6 +47,13 @@ export function armsFor(
   place: string,
 ): PlaceDropArm[] {
   const words = reason === 'no-place-row' ? settingRef.trim() : '';
+  const linkedTo = words === '' ? undefined : findLinkedPlace(words);
+  if (linkedTo !== undefined) {
+    // A second connection would make the two places one.
+    const arm = createArm(mover, place, words);
+    const wayOut = `Those words are connected to ${linkedTo}, which has no position yet: put it on the globe, or unlink them on the Scenes tab.`;
+    return [{ ...arm, consequence: `${arm.consequence} ${wayOut}` }];
+  }
   return [
     ...(words === '' ? [] : [linkArm(mover, place, words)]),
     createArm(mover, place, words),

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useState } from 'react';
+import { SAVE_KEY_LABEL } from '../../../../shared/records/keyChords';
 import { HistoryButton } from '../../history/HistoryButton';
 import { Button } from '../../shared/buttons/Button';
 import { Modal } from '../../shared/dialogs/Modal';
@@ -85,7 +86,13 @@ export function EditorFrame({
             {readOnly ? 'Close' : 'Cancel'}
           </Button>
           {!readOnly && (
-            <Button tone="primary" disabled={!save.enabled} busy={save.busy && 'Saving...'} onClick={store}>
+            <Button
+              tone="primary"
+              hint={SAVE_KEY_LABEL}
+              disabled={!save.enabled}
+              busy={save.busy && 'Saving...'}
+              onClick={store}
+            >
               {saveLabel}
             </Button>
           )}

@@ -10,7 +10,7 @@ import { SupersededPanel, useSupersededCount } from '../../facts/SupersededPanel
 import { useHasImportedCanon, useUnratifiedCount } from '../../facts/useSubjectFacts';
 import { ImagePanel } from '../../pictures/ImagePanel';
 import type { StagedImages } from '../../pictures/useStagedImages';
-import { Section } from '../../shared/layout/Section';
+import { Fold } from '../../shared/layout/Fold';
 import type { Tab } from '../../shared/layout/TabBar';
 import { Empty } from '../../shared/status/Loaded';
 import { Note } from '../../shared/status/Note';
@@ -91,10 +91,11 @@ export function useSubjectTabs({
       countTone: 'warning',
       content: onceSaved(' to see provenance', (name) => (
         <>
-          <FactProvenancePanel subjectKind={kind} subjectRef={name} />
-          <Section title="What the reader knows">
+          {/* Above the facts, whose passages may run to many screens. */}
+          <Fold flush title="What the reader knows">
             <DisclosurePanel subjectKind={kind} subjectRef={name} />
-          </Section>
+          </Fold>
+          <FactProvenancePanel subjectKind={kind} subjectRef={name} />
         </>
       )),
     },

@@ -1,4 +1,4 @@
-import { isCrowded, type Viewport } from '../../../../shared/knowledge/view/graphGeometry';
+import { nodesToName, type Viewport } from '../../../../shared/knowledge/view/graphGeometry';
 import type { GraphScene } from '../../../../shared/knowledge/view/graphScene';
 import type { CanvasPalette } from '../../../canvasPalette';
 import { drawEdgeLabel, drawNames } from './drawLabels';
@@ -100,11 +100,10 @@ export class GraphPainter {
   private paintNodes(picture: Picture): void {
     const { scene, viewport } = picture;
     const surface = cleared(this.nodeLayer, picture);
-    const crowded = isCrowded(scene, viewport);
+    const { crowded, named, inTheWay } = nodesToName(scene, viewport);
     const selected = scene.edges.find(({ highlighted }) => highlighted);
     if (selected) drawSelectedEdge(surface, selected);
-    const named = crowded ? scene.nodes.filter(({ highlighted, picked }) => highlighted || picked) : scene.nodes;
-    drawNames(surface, named, crowded ? [] : scene.edges);
+    drawNames(surface, named, inTheWay, crowded ? [] : scene.edges);
     // Over the names, whose chips would bite into them where room is short.
     drawNodes(surface, scene.nodes);
     if (selected) drawEdgeLabel(surface, selected);

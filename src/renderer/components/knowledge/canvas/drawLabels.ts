@@ -1,11 +1,5 @@
 import type { Point } from '../../../../shared/knowledge/view/graphArrangements';
-import {
-  edgeCurve,
-  isInView,
-  nodeRadius,
-  pointOnCurve,
-  toScreen,
-} from '../../../../shared/knowledge/view/graphGeometry';
+import { edgeCurve, nodeRadius, pointOnCurve, toScreen } from '../../../../shared/knowledge/view/graphGeometry';
 import type { SceneEdge, SceneNode } from '../../../../shared/knowledge/view/graphScene';
 import type { Surface } from './drawMarks';
 import { EDGE_LABEL_SCREEN_PX, LABEL_PAD_SCREEN_PX, LABEL_SCREEN_PX, LABEL_WRAP_SCREEN_PX } from './graphStyle';
@@ -128,20 +122,24 @@ const squareAround = ({ x, y }: Point, half: number): Box => ({
   height: 2 * half,
 });
 
-/** Names keep clear of the nodes, of each other and of the arrowheads of `edges`. */
-export function drawNames(surface: Surface, nodes: readonly SceneNode[], edges: readonly SceneEdge[]): void {
+/** Names keep clear of the nodes `inTheWay`, of each other and of the arrowheads of `edges`. */
+export function drawNames(
+  surface: Surface,
+  nodes: readonly SceneNode[],
+  inTheWay: readonly SceneNode[],
+  edges: readonly SceneEdge[],
+): void {
   const { context, viewport, palette } = surface;
   const fontPx = LABEL_SCREEN_PX * viewport.textScale;
-  const inView = nodes.filter(({ at }) => isInView(at, viewport));
-  const named = new Set(inView);
+  const named = new Set(nodes);
   const taken = [
-    ...inView.map((node) => squareAround(toScreen(node.at, viewport), nodeRadius(node, viewport) + 2)),
+    ...inTheWay.map((node) => squareAround(toScreen(node.at, viewport), nodeRadius(node, viewport) + 2)),
     ...edges.filter(({ to }) => named.has(to)).map((edge) => squareAround(edgeCurve(edge, viewport).end, ARROWHEAD_PX)),
   ];
   const fontOf = ({ picked, highlighted }: SceneNode) =>
     `${picked || highlighted ? 700 : 450} ${fontPx}px ${NAME_FACE}`;
   // From the top down, whatever is selected: names should not swap places at a click.
-  const choices = inView
+  const choices = nodes
     .toSorted((one, other) => one.at.y - other.at.y || one.at.x - other.at.x)
     .map((node) => {
       context.font = fontOf(node);

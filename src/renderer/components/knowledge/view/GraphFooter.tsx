@@ -16,23 +16,25 @@ import type { GraphViewState } from './useGraphView';
 export function GraphFooter({ view }: { view: GraphViewState }) {
   const { basis, filters, selection, crowded } = view;
   const { graph } = view.data;
+  const { nodes, edges } = filters.inLens;
   const palette = useCanvasPalette();
   const types = useMemo(() => new Set(graph.nodes.map(({ type }) => type)), [graph]);
-  const structure = useMemo(() => structureSentence(structureReport(graph.nodes, graph.edges)), [graph]);
-  const weights = useMemo(() => weightCoverageSentence(weightCoverage(graph.nodes, basis), basis), [graph, basis]);
+  const structure = useMemo(() => structureSentence(structureReport(nodes, edges)), [nodes, edges]);
+  const weights = useMemo(() => weightCoverageSentence(weightCoverage(nodes, basis), basis), [nodes, basis]);
   const connection = connectionViewSentence(filters.connection, graph.nodes.length, filters.unconnected);
   const onDemand = edgesOnDemandNotice({
     enabled: filters.onDemand,
     hasSelection: selection !== null,
     kindFilter: filters.kinds,
-    edges: graph.edges,
+    edges,
   });
 
   return (
     <footer className="space-y-0.5 border-t border-border px-5 py-2 text-xs text-muted @lg:px-8">
       <div className="flex flex-wrap items-center justify-between gap-x-6">
         <p className="text-sm text-text">
-          {onDemand ?? (crowded ? 'Names hidden — zoom in to read them' : 'Drag to pan · scroll to zoom')}
+          {[onDemand, crowded && 'Names hidden — zoom in to read them'].filter(Boolean).join(' · ') ||
+            'Drag to pan · scroll to zoom'}
         </p>
         <ul aria-label="Legend" className="flex flex-wrap gap-x-3">
           {(Object.keys(NODE_FILLS) as GraphNodeType[])
@@ -48,7 +50,6 @@ export function GraphFooter({ view }: { view: GraphViewState }) {
       {connection && <p className="text-text">{connection}</p>}
       <p>{structure}</p>
       <p>{weights}</p>
-      {filters.cutoff.notice && <p>{filters.cutoff.notice}</p>}
     </footer>
   );
 }

@@ -15,11 +15,11 @@ export function ReaderLensControls({
   cutoff: GraphCutoff;
   onToggleUnplaceable(): void;
 }) {
-  const { lens, view, failure } = cutoff;
+  const { lens, view, failure, notice } = cutoff;
   const cutoffs = lens.offering?.cutoffs ?? [];
   const unplaceable = view ? view.tally.nodes.unplaceable + view.tally.edges.unplaceable : 0;
   return (
-    <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+    <div className="flex grow flex-wrap items-center gap-x-2 gap-y-1">
       {cutoffs.length > 0 && (
         <ValueControl
           id="gv-cutoff"
@@ -46,7 +46,15 @@ export function ReaderLensControls({
           </div>
         </>
       )}
-      {unplaceable > 0 && (
+      {cutoff.isReading && (
+        <p
+          role="status"
+          className="w-0 grow truncate text-sm text-muted transition-opacity delay-300 starting:opacity-0"
+        >
+          Reading…
+        </p>
+      )}
+      {unplaceable > 0 && !cutoff.isReading && (
         <Button
           id="gv-unplaceable"
           small
@@ -57,6 +65,11 @@ export function ReaderLensControls({
         >
           {`${unplaceable} cannot be placed`}
         </Button>
+      )}
+      {notice && (
+        <p role="status" title={notice} className="w-0 min-w-48 grow truncate text-sm text-muted">
+          {notice}
+        </p>
       )}
       {failure && (
         <Note role="alert" tone="danger">

@@ -32,6 +32,8 @@ export function useGraphCutoff(graph: object) {
     lens,
     chapterId: asOf.data?.chapterId ?? null,
     view: asOf.data?.view ?? null,
+    /** On a long series that takes seconds, in which the picker still names the chapter that is drawn. */
+    isReading: asOf.loading && cutoff !== undefined,
     chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),
     failure: asOf.failure ?? lens.failure,
     /** Why no chapter can be chosen. */

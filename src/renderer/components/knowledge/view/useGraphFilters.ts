@@ -2,11 +2,10 @@ import { useMemo, useState } from 'react';
 import type { GraphElements } from '../../../../shared/knowledge/view/graphElements';
 import { filterElements, type KindFilter, unconnectedCount } from '../../../../shared/knowledge/view/graphFilters';
 import { DEFAULT_NODE_CONNECTION_VIEW } from '../../../../shared/knowledge/view/graphStructure';
+import { isNarrowed } from '../../../../shared/records/variantGroups';
 import { useRealityStore } from '../../../stores/realityStore';
 import { useGraphCutoff } from './useGraphCutoff';
 import type { GraphData } from './useGraphData';
-
-export type GraphFilterState = ReturnType<typeof useGraphFilters>;
 
 /** The author's filters, and the elements that they let through. None of them moves a node or the view. */
 export function useGraphFilters({ graph, edges, rollUp }: GraphData, loaded: GraphElements) {
@@ -21,11 +20,16 @@ export function useGraphFilters({ graph, edges, rollUp }: GraphData, loaded: Gra
     () => filterElements({ nodes: loaded.nodes, edges }, { kinds, connection, rollUp, reality, unmet: unmet ?? [] }),
     [loaded, edges, kinds, connection, rollUp, reality, unmet],
   );
+  /** The story as of the chapter and in the chosen realities, whatever else is filtered: the footer speaks of it. */
+  const inLens = useMemo(
+    () => filterElements(loaded, { kinds: null, connection: 'all', rollUp, reality, unmet: unmet ?? [] }),
+    [loaded, rollUp, reality, unmet],
+  );
   const unconnected = useMemo(() => unconnectedCount(loaded, kinds), [loaded, kinds]);
-  const isRealityChosen = [...rollUp.figures, ...rollUp.places].some(({ key }) => Object.hasOwn(reality, key));
+  const isRealityChosen = [...rollUp.figures, ...rollUp.places].some((group) => isNarrowed(group, reality));
 
   return {
     ...{ kinds, setKinds, connection, setConnection, onDemand, setOnDemand },
-    ...{ cutoff, isRealityChosen, passing, unconnected },
+    ...{ cutoff, isRealityChosen, passing, inLens, unconnected },
   };
 }

@@ -55,6 +55,9 @@ export const inView = (xy: Point | null, { width, height }: Room): Point | null 
     ? xy
     : null;
 
+/** A function is asked only while the mark has its element, which most of a crowd never have. */
+type Tooltip = string | (() => string);
+
 /** One thing on a map, the same size at every zoom. What is set on it shows when its layer is next drawn. */
 export class Mark<Datum> {
   readonly element: SVGGElement;
@@ -65,7 +68,7 @@ export class Mark<Datum> {
   /** Without a spot the label shows only under the pointer. */
   labelSpot: LabelSpot | null = null;
   look = '';
-  private tooltip = '';
+  private tooltip: Tooltip = '';
   private readonly title: SVGTitleElement;
   private readonly text: SVGTextElement;
   private readonly written = { isShown: false, x: 0, y: 0, label: '', tooltip: '', look: '', spot: this.labelSpot };
@@ -82,7 +85,7 @@ export class Mark<Datum> {
   }
 
   /** `look` holds the words that the style sheet knows this kind of mark by. */
-  describe(label: string, tooltip: string, look = ''): void {
+  describe(label: string, tooltip: Tooltip, look = ''): void {
     this.label = label;
     this.tooltip = tooltip;
     this.look = look.trim();
@@ -94,10 +97,11 @@ export class Mark<Datum> {
 
   /** Writes only what has changed. */
   write(isShown: boolean): void {
-    const { element, text, written, xy, label, tooltip, look, labelSpot: spot } = this;
+    const { element, text, written, xy, label, look, labelSpot: spot } = this;
     if (isShown !== written.isShown) element.setAttribute('display', isShown ? 'inline' : 'none');
     written.isShown = isShown;
     if (!isShown || !xy) return;
+    const tooltip = typeof this.tooltip === 'string' ? this.tooltip : this.tooltip();
     const [x, y] = [Math.round(xy[0] * 10) / 10, Math.round(xy[1] * 10) / 10];
     if (x !== written.x || y !== written.y) element.setAttribute('transform', `translate(${x},${y})`);
     if (label !== written.label) text.textContent = label;

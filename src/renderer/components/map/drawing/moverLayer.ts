@@ -189,7 +189,7 @@ export function addMoverLayer<Mover extends PlacedMover>(
       for (const mark of stacks.marks.values()) {
         const { label, selected } = mark.datum;
         const members = mark.datum.members as [Mover, ...Mover[]];
-        const tooltip = ground.describe(members) + invitation(mark.datum, onMoverDrop !== undefined);
+        const tooltip = () => ground.describe(members) + invitation(mark.datum, onMoverDrop !== undefined);
         mark.describe(label, tooltip, `${selected ? 'selected' : ''} ${members[0].isOffMap ? 'off-map' : ''}`);
       }
 

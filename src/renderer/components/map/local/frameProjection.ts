@@ -21,10 +21,6 @@ export const isFramePlaced = <Place extends Pick<MapPlace, 'frameX' | 'frameY'>>
   place: Place,
 ): place is Place & { frameX: number; frameY: number } => place.frameX !== null && place.frameY !== null;
 
-/** The same meridian, named so that it lies within half a turn of `near`. */
-export const longitudeNear = (longitude: number, near: number): number =>
-  longitude - 360 * Math.round((longitude - near) / 360);
-
 function isClockwise(ring: Point[]): boolean {
   let twiceArea = 0;
   for (const [index, [x, y]] of ring.entries()) {

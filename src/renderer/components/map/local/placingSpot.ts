@@ -1,8 +1,9 @@
+import { longitudeNear } from '../../../../shared/map/frameAnchors';
 import { computeExtent } from '../../../../shared/map/frameMovement/extent';
 import { placementGrid } from '../../../../shared/map/placementGrid';
 import type { FrameExtent } from '../../../../shared/types/frameMovement';
 import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map';
-import { geographicBox, isFramePlaced, isGeographic, longitudeNear, toGeometry } from './frameProjection';
+import { geographicBox, isFramePlaced, isGeographic, toGeometry } from './frameProjection';
 
 const BLANK_SIDE = 100;
 

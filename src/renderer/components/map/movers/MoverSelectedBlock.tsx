@@ -1,4 +1,5 @@
 import { useStore } from 'zustand';
+import type { MoverOnLeg } from '../../../../shared/map/choreography';
 import { moverKeyOf, moverMember } from '../../../../shared/map/moverKeys';
 import { Button } from '../../shared/buttons/Button';
 import { Stack } from '../../shared/layout/Stack';
@@ -8,6 +9,9 @@ import { MoverStopsList } from './MoverStopsList';
 import { SelectedMoverLine } from './SelectedMoverLine';
 import type { MoverEditor } from './useMoverEditor';
 import { whereabouts } from './whereabouts';
+
+const isAmong = (movers: readonly MoverOnLeg[], key: string): boolean =>
+  movers.some((mover) => moverKeyOf(mover) === key);
 
 /** The selected mover with its stops, and what came of the last write. */
 export function MoverSelectedBlock({ ed }: { ed: MoverEditor }) {
@@ -29,9 +33,7 @@ export function MoverSelectedBlock({ ed }: { ed: MoverEditor }) {
 export function FollowedMoverLine({ ed }: { ed: MoverEditor }) {
   const key = ed.selectedMover;
   const line = useStage(ed.c, ({ movers }, seqIndex) =>
-    key === null
-      ? null
-      : { ...whereabouts(ed, key, seqIndex), drawn: movers.some((mover) => moverKeyOf(mover) === key) },
+    key === null ? null : { ...whereabouts(ed, key, seqIndex), drawn: isAmong(movers, key) },
   );
   if (key === null || !line) return null;
   function clear(): void {
@@ -44,10 +46,12 @@ export function FollowedMoverLine({ ed }: { ed: MoverEditor }) {
 function SelectedStops({ ed, moverKey }: { ed: MoverEditor; moverKey: string }) {
   // A playing story stands at no scene.
   const seqIndex = useStore(ed.c.playhead, ({ playing, restedAt }) => (playing ? null : restedAt));
+  const isOnMap = seqIndex !== null && isAmong(ed.c.stageAt(seqIndex).movers, moverKey);
   return (
     <MoverStopsList
       member={moverMember(moverKey)}
       stops={seqIndex === null ? [] : ed.stopsFor(moverKey, seqIndex)}
+      isOnMap={isOnMap}
       busy={ed.moverWriting}
       moveArmed={ed.moveArmed === moverKey}
       onVerb={ed.handleStopVerb}

@@ -12,8 +12,10 @@ const VERB_LABEL: Record<StopVerb, (name: string) => string> = {
   'place-here': (name) => `Place ${name} in this scene…`,
 };
 
-function standingOf({ authored, uncertain, drawn }: MoverStop): string {
+function standingOf({ authored, uncertain, drawn }: MoverStop, isOnMap: boolean): string {
   const whose = authored ? `yours · ${uncertain ? 'provisional (dashed)' : 'confirmed'}` : 'from the manuscript';
+  if (!isOnMap)
+    return `${whose} · not drawn: ${drawn ? 'its place' : 'the last stop here'} has no position on this map`;
   return `${whose} · ${drawn ? 'drawn on the map' : 'not drawn: another stop here is'}`;
 }
 
@@ -26,6 +28,7 @@ function headingOf(name: string, stops: number): string {
 export function MoverStopsList({
   member: { entityRef: name },
   stops,
+  isOnMap,
   busy,
   moveArmed,
   onVerb,
@@ -35,6 +38,7 @@ export function MoverStopsList({
 }: {
   member: MoverMember;
   stops: readonly MoverStop[];
+  isOnMap: boolean;
   busy: boolean;
   moveArmed: boolean;
   onVerb(verb: StopVerb, stop: MoverStop | null): void;
@@ -56,7 +60,7 @@ export function MoverStopsList({
           <p className="font-serif wrap-anywhere">
             <strong className="text-text-strong">{stop.placeName}</strong> — {stop.title}
           </p>
-          <Note>{standingOf(stop)}</Note>
+          <Note>{standingOf(stop, isOnMap)}</Note>
           <div className="flex flex-wrap gap-1.5">{buttonsOf(stop)}</div>
         </div>
       ))}

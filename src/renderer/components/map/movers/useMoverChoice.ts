@@ -21,5 +21,3 @@ export function useMoverChoice({ openGlyphAt, closeGlyph }: Choreography) {
     },
   };
 }
-
-export type MoverChoice = ReturnType<typeof useMoverChoice>;

@@ -54,6 +54,8 @@ export function UnplacedBox(props: BoxProps) {
     bottomPx = DEFAULT_BOTTOM_PX,
   } = props;
   const [collapsed, setCollapsed] = useRememberedFlag(cramped ? `${COLLAPSED_KEY}.cramped` : COLLAPSED_KEY, cramped);
+  // A place that was asked for opens the box, until the author collapses it again.
+  const [putAwayPin, setPutAwayPin] = useState<string | null>(null);
   const [showsAll, setShowsAll] = useState(false);
   const [search, setSearch] = useState({ query: '', pinnedPlaceId });
   // The place that was asked for must not hide behind an earlier search.
@@ -71,14 +73,19 @@ export function UnplacedBox(props: BoxProps) {
   );
   const title = `Not on the globe (${contents.total})`;
 
+  function collapse(): void {
+    setCollapsed(true);
+    setPutAwayPin(pinnedPlaceId);
+  }
+
   if (contents.total === 0) {
     return (
-      <Corner bottomPx={bottomPx} look="max-w-72 px-3 py-2">
+      <Corner bottomPx={bottomPx} look="mr-3 max-w-72 px-3 py-2">
         {sentence}
       </Corner>
     );
   }
-  if (collapsed) {
+  if (collapsed && (pinnedPlaceId === null || pinnedPlaceId === putAwayPin)) {
     return (
       <Corner bottomPx={bottomPx} look="">
         <Button
@@ -93,7 +100,7 @@ export function UnplacedBox(props: BoxProps) {
     );
   }
   return (
-    <Corner bottomPx={bottomPx} look="w-72 gap-2 p-3 pt-2">
+    <Corner bottomPx={bottomPx} look="w-72 max-w-[calc(100%-1.5rem)] gap-2 p-3 pt-2">
       <div className="flex items-center justify-between gap-2">
         <h2 className="text-sm font-semibold text-text-strong">{title}</h2>
         <IconButton
@@ -101,7 +108,7 @@ export function UnplacedBox(props: BoxProps) {
           icon="▾"
           label="Collapse the Not-on-the-globe box"
           hint="Collapse to a bar"
-          onClick={() => setCollapsed(true)}
+          onClick={collapse}
         />
       </div>
       {sentence}

@@ -28,7 +28,7 @@ export function StoryPlaybackBar({
   return (
     <div className="@container space-y-1 border-t border-border bg-surface px-4 py-2">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-        <div className="flex items-center gap-0.5">
+        <div className="flex flex-wrap items-center gap-0.5">
           <TintedButton
             tint={sweepAxisTint(c.sweepBasis)}
             hint={
@@ -79,14 +79,14 @@ function SceneSteps({ c }: { c: Choreography }) {
   const hasEarlier = useStore(c.playhead, ({ seqIndex }) => scenePosAt(c.scenes, seqIndex) > 1);
   const hasLater = useStore(c.playhead, ({ seqIndex }) => scenePosAt(c.scenes, seqIndex) < c.scenes.length);
   return (
-    <>
+    <div className="flex gap-0.5">
       <Button small tone="quiet" hint="Previous movement scene" disabled={!hasEarlier} onClick={() => c.stepScene(-1)}>
         ◀ Prev
       </Button>
       <Button small tone="quiet" hint="Next movement scene" disabled={!hasLater} onClick={() => c.stepScene(1)}>
         Next ▶
       </Button>
-    </>
+    </div>
   );
 }
 

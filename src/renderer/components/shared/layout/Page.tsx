@@ -36,7 +36,9 @@ export function Page({
   const heading = (
     <header className="space-y-3">
       <div className={`flex flex-wrap justify-between gap-x-8 gap-y-3 ${fill ? 'items-center' : 'items-start'}`}>
-        <div className={`min-w-0 grow basis-64 space-y-1 ${named ? 'font-serif' : ''}`}>
+        <div
+          className={`min-w-0 grow space-y-1 ${fill && !purpose && !named ? 'basis-auto' : 'basis-64'} ${named ? 'font-serif' : ''}`}
+        >
           <h1 className={`font-semibold wrap-anywhere text-text-strong ${fill ? 'text-xl' : 'text-3xl'}`}>{title}</h1>
           {purpose && <p className={`max-w-[40rem] wrap-anywhere text-muted ${fill ? 'text-sm' : ''}`}>{purpose}</p>}
         </div>

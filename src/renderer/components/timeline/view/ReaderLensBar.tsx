@@ -14,11 +14,14 @@ const ALL_CHAPTERS = '__all__';
 export function ReaderLensBar({
   told,
   eventCount,
+  hiddenIds,
   onFocus,
   onToggleUnplaceable,
 }: {
   told: ToldOrderLens;
   eventCount: number;
+  /** The events of another reality. */
+  hiddenIds: ReadonlySet<string>;
   onFocus(eventId: string): void;
   onToggleUnplaceable(): void;
 }) {
@@ -27,9 +30,12 @@ export function ReaderLensBar({
   const cutoffs = offering?.cutoffs ?? [];
   if (books?.length === 0 && !notice) return null;
 
+  const shownIn = (chapterId: string): string[] =>
+    toldOrder ? toldInChapter(toldOrder, chapterId).filter((id) => !hiddenIds.has(id)) : [];
+
   function choose(chapterId: string): void {
     told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
-    const first = toldOrder && toldInChapter(toldOrder, chapterId)[0];
+    const [first] = shownIn(chapterId);
     if (first) onFocus(first);
   }
 
@@ -61,7 +67,7 @@ export function ReaderLensBar({
       )}
       {asOfView && (
         <p className={`grow text-sm leading-4 text-muted tabular-nums ${hasLimits ? '' : 'basis-32'}`}>
-          {toldOrder && chapterFilter !== null && `${toldInChapter(toldOrder, chapterFilter).length} shown · `}
+          {chapterFilter !== null && `${shownIn(chapterFilter).length} shown · `}
           <span className="inline-block">{`${asOfView.tally.told} of ${eventCount} told by here`}</span>
           {asOfView.tally.unordered > 0 && (
             <>

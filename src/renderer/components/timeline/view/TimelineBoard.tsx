@@ -54,7 +54,7 @@ const realitySections = ({ scenes, figures }: VariantRollUp) => [
   { label: 'Characters (swimlanes)', groups: figures, emptyHint: 'No character exists in more than one variant yet.' },
 ];
 
-/** The drawing, between the controls that steer it and its legend. */
+/** The drawing, between the controls that steer it and its legend: two cells of the page's grid. */
 export function TimelineBoard({
   data,
   hidden,
@@ -78,8 +78,8 @@ export function TimelineBoard({
   const unplaceable = told.asOfView?.unordered ?? [];
 
   return (
-    <div className="flex h-full flex-col">
-      <div className="space-y-1 border-b border-border px-5 py-2 @lg:px-8">
+    <>
+      <div className="col-span-2 space-y-1 border-b border-border px-5 py-2 @lg:px-8 @2xl:col-span-1">
         <Toolbar
           end={
             <Button
@@ -110,13 +110,14 @@ export function TimelineBoard({
         <ReaderLensBar
           told={told}
           eventCount={events.length}
+          hiddenIds={hidden.eventIds}
           onFocus={selection.selectAndFocus}
           onToggleUnplaceable={() => toggle('unplaceable')}
         />
       </div>
       {/* A panel may reach over the legend: a low drawing would leave it no room. */}
-      <div className="relative flex grow flex-col">
-        <div className="relative ml-1 min-h-52 grow @lg:ml-4">
+      <div className="relative flex h-[24rem] min-h-0 flex-col @md:h-auto">
+        <div className="relative ml-1 min-h-32 grow @lg:ml-4">
           <TimelineDrawing
             {...{ events, tracks, layout, reveal, ordering, variantGroups, onLayoutCommit }}
             toldRank={told.toldRank}
@@ -128,7 +129,7 @@ export function TimelineBoard({
             onSelect={(event) => selection.select(event?.id ?? null)}
           />
         </div>
-        <div className="space-y-0.5 border-t border-border px-5 py-2 @lg:px-8 text-xs text-muted">
+        <div className="max-h-14 shrink-0 space-y-0.5 overflow-y-auto border-t border-border px-5 py-2 text-xs text-muted @lg:px-8 @2xl:max-h-none">
           <div className="flex flex-wrap justify-between gap-x-4">
             <Counts eventCount={events.length} hidden={hidden} told={told} ordering={ordering} />
             <p>{TIMELINE_GESTURES}</p>
@@ -144,7 +145,7 @@ export function TimelineBoard({
           <UnplaceableEvents entries={unplaceable} onPick={selection.selectAndFocus} onClose={close} />
         )}
       </div>
-    </div>
+    </>
   );
 }
 

@@ -1,12 +1,19 @@
 import { useState } from 'react';
+import { groupHolding } from '../../../../shared/records/variantGroups';
 import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { VariantGroup } from '../../../../shared/types/variants';
+import { useRealityStore } from '../../../stores/realityStore';
 import { askBeforeLeaving } from '../../../stores/typing';
 
 export type EditorMode = 'create' | 'edit' | null;
 export type TimelineSelection = ReturnType<typeof useTimelineSelection>;
 
 /** The selected event and the editor beside it. A step that would take an open edit away asks first. */
-export function useTimelineSelection(events: readonly StoryEvent[], hiddenIds: ReadonlySet<string>) {
+export function useTimelineSelection(
+  events: readonly StoryEvent[],
+  scenes: readonly VariantGroup[],
+  hiddenIds: ReadonlySet<string>,
+) {
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [editorMode, setEditorMode] = useState<EditorMode>(null);
   const [focus, setFocus] = useState<{ eventId: string; nonce: number } | null>(null);
@@ -23,13 +30,25 @@ export function useTimelineSelection(events: readonly StoryEvent[], hiddenIds: R
     else leave();
   }
 
+  const clearGroup = useRealityStore((store) => store.clearGroup);
+  function showAllRealitiesOf(eventId: string): void {
+    const group = groupHolding(eventId, scenes);
+    if (group) clearGroup(group.key);
+  }
+
+  /** An event that a link or a finding names is shown, also when it lies in another reality than the chosen one. */
+  function selectAndFocus(eventId: string): void {
+    select(eventId, () => {
+      if (hiddenIds.has(eventId)) showAllRealitiesOf(eventId);
+      setFocus((last) => ({ eventId, nonce: (last?.nonce ?? 0) + 1 }));
+    });
+  }
+
   const place = events.findIndex(({ id }) => id === selectedId);
   return {
     selected: events[place] ?? null,
     position: place + 1,
-    ...{ editorMode, setEditorMode, focus, select },
-    selectAndFocus: (eventId: string) =>
-      select(eventId, () => setFocus((last) => ({ eventId, nonce: (last?.nonce ?? 0) + 1 }))),
+    ...{ editorMode, setEditorMode, focus, select, selectAndFocus, showAllRealitiesOf },
     beginCreate: () => select(null, () => setEditorMode('create')),
     closeEditorOn(eventId: string | null): void {
       setEditorMode(null);

@@ -35,6 +35,12 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
   const runWrite = (job: WriteJob) => afresh(() => eventRunner.run(job));
   const runMint = (job: WriteJob) => afresh(() => mintRunner.run(job));
 
+  /** A chosen reality would hide the new one as soon as it is made. */
+  function showBeside(sourceId: string, eventId: string): void {
+    store.placeBeside(sourceId, eventId);
+    selection.showAllRealitiesOf(sourceId);
+  }
+
   return {
     ...useEventWrites(runWrite),
     ...{ writing: eventRunner.busy || mintRunner.busy, deriving: deriving.busy, resetting: resetting.busy },
@@ -47,7 +53,7 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
     createVariant: (sourceId: string, variantLabel: string) =>
       runWrite(async () => {
         const { id } = await taleweft.timeline.createVariant(sourceId, { variantLabel });
-        store.placeBeside(sourceId, id);
+        showBeside(sourceId, id);
         return id;
       }),
     unlinkVariant: (eventId: string, variantId: string) =>
@@ -58,7 +64,7 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
     mintConvergence: (eventId: string) =>
       runMint(async () => {
         const report = await taleweft.mint.meeting(eventId);
-        store.placeBeside(eventId, report.variantEventId);
+        showBeside(eventId, report.variantEventId);
         setNotice({ title: 'The universe fractured', message: mintMessage(report) });
         return eventId;
       }),

@@ -4,7 +4,7 @@ import { STORY_ELEMENT_KINDS, STORY_KINDS_TO_PLAN, storyReadiness } from '../../
 import type { BriefCastDepth } from '../../../../shared/types/brief';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Button } from '../../shared/buttons/Button';
-import { CommitField } from '../../shared/fields/Field';
+import { Field } from '../../shared/fields/Field';
 import { Stack } from '../../shared/layout/Stack';
 import { Toolbar } from '../../shared/layout/Toolbar';
 import { Failure } from '../../shared/status/Failure';
@@ -54,14 +54,14 @@ export function WritingRequest({
 
   return (
     <div className="space-y-4 border-t border-border pt-6">
-      <CommitField
+      <Field
         lines={3}
         label="What should this piece do"
         placeholder="Write the next scene. Continue from where the last one ended and keep the voice."
         note="Sent word for word, after the brief. The brief is the context; this is the request."
         value={instruction}
         disabled={isWorking}
-        onCommit={setInstruction}
+        onChange={setInstruction}
       />
       <Stack>
         <Note>Examples — click one to copy it into the box, then change it as you like:</Note>

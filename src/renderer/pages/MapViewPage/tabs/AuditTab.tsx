@@ -13,6 +13,9 @@ import { TONE_TEXT } from '../../../components/shared/tones';
 import type { AuditSectionId } from '../useAudits';
 import type { Jobs } from '../useGlobePage';
 
+/** The proposals open at the very end of the column, where only their heading would show. */
+const bringToTop = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'start' });
+
 export function AuditTab(jobs: Jobs<'map' | 'view' | 'audits' | 'writes' | 'placement' | 'registration' | 'movers'>) {
   const { map, view, audits, writes, placement, registration, movers } = jobs;
   const { auditSections, boards } = audits;
@@ -79,7 +82,9 @@ export function AuditTab(jobs: Jobs<'map' | 'view' | 'audits' | 'writes' | 'plac
       </div>
       <div>
         {showsProposals ? (
-          <CarrierProposalPanel onCarriersChanged={() => void view.attempt(movers.rereadMap)} />
+          <div ref={bringToTop} className="min-h-96">
+            <CarrierProposalPanel onCarriersChanged={() => void view.attempt(movers.rereadMap)} />
+          </div>
         ) : (
           <Button small onClick={() => setShowsProposals(true)}>
             Look for groups that travel together
@@ -92,7 +97,8 @@ export function AuditTab(jobs: Jobs<'map' | 'view' | 'audits' | 'writes' | 'plac
 
 const PendingMerges = ({ merges }: { merges: readonly PendingMerge[] }) =>
   merges.length > 0 && (
-    <Callout title="Still drawn apart until you Re-derive">
+    <Callout title="Merged, but still drawn apart">
       {merges.map(({ survivor, stillDoubled }) => [survivor, ...stillDoubled].join(' = ')).join('\n')}
+      {'\nRe-derive joins the places that it made. One that you created or imported keeps its own dot.'}
     </Callout>
   );

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
+import { isPositioned } from '../../../../shared/map/placePositions';
 import type { GlobeRegistrationPreview } from '../../../../shared/types/frames';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';
@@ -30,7 +31,9 @@ export function useRegistration(map: MapData, { attempt, setNotice }: View) {
     setRegistering(false);
   }
 
-  const firstFrameId = map.places.find(({ frames }) => frames.length > 0)?.frames[0]?.frameId;
+  // A map whose places are all on the globe would stand in the way of those that have some to give.
+  const onFrames = map.places.filter(({ frames }) => frames.length > 0);
+  const firstFrameId = (onFrames.find((place) => !isPositioned(place)) ?? onFrames[0])?.frames[0]?.frameId;
   return {
     offer,
     registering,

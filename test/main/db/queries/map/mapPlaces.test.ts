@@ -8,7 +8,12 @@ import {
   setRelations,
   upsertPlace,
 } from '../../../../../src/main/db/queries/map/mapPlaces';
-import { connect, disconnect, listConnectionsFor } from '../../../../../src/main/services/map/places/traversalGraph';
+import {
+  connect,
+  disconnect,
+  getConnection,
+  listConnectionsFor,
+} from '../../../../../src/main/services/map/places/traversalGraph';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();
@@ -38,6 +43,7 @@ test('a passage and its reverse are one', () => {
   connect({ subjectKind: 'location', refA: 'hall', refB: 'front door' });
   connect({ subjectKind: 'location', refA: ' front door', refB: 'hall', connectionKind: 'hatch ' });
   expect(listConnectionsFor('location', 'hall')).toMatchObject([{ refA: 'front door', connectionKind: 'hatch' }]);
+  expect(getConnection('location', 'hall ', 'front door')?.connectionKind).toBe('hatch');
   expect(() => connect({ subjectKind: 'location', refA: 'hall ', refB: 'hall' })).toThrow('to itself');
   expect([1, 2].map(() => disconnect('location', 'hall', 'front door'))).toEqual([true, false]);
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../../src/main/db/database';
 import { createBook } from '../../../../../src/main/db/queries/sections/books';
 import { createChapter, deleteChapter, updateChapter } from '../../../../../src/main/db/queries/sections/chapters';
+import * as scenes from '../../../../../src/main/db/queries/sections/scenes';
 import { createNextChapter, ensureBook } from '../../../../../src/main/services/sections/chapterFactory';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
@@ -27,6 +28,37 @@ test('a chapter goes with its screenplay, whichever rows name each other', () =>
   for (const table of ['scenes', 'shots', 'takes', 'shot_compositions', 'camera_moves', 'claude_notes', 'chapters']) {
     expect(getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get(), table).toBe(1);
   }
+});
+
+test('a screenplay scene is changed alone, and takes its lines with it', () => {
+  const chapterId = createNextChapter({ title: 'Ford' }, 'The Salt Road').id;
+  const plant = (slugLine: string): string => {
+    const { id } = scenes.createLegacyScene({
+      chapterId,
+      sceneNumber: 1,
+      slugLine,
+      locationType: 'INT',
+      primaryLocation: 'Quay',
+      timeOfDay: 'DAY',
+    });
+    scenes.createDialogLine({ sceneId: id, characterName: 'Mara', text: 'Cast off.' });
+    scenes.createActionBlock({ sceneId: id, text: 'She rows.' });
+    return id;
+  };
+  const [doomed, kept] = [plant('INT. QUAY'), plant('INT. INN')];
+  const contentOf = (id: string) => [
+    scenes.getLegacyScene(id)?.slugLine,
+    scenes.getSceneDialogLines(id).length,
+    scenes.getSceneActionBlocks(id).length,
+  ];
+
+  scenes.updateLegacyScene(doomed, { slugLine: 'EXT. QUAY' });
+  expect(contentOf(doomed)).toEqual(['EXT. QUAY', 1, 1]);
+  scenes.deleteScene(doomed);
+  expect([doomed, kept].map(contentOf)).toEqual([
+    [undefined, 0, 0],
+    ['INT. INN', 1, 1],
+  ]);
 });
 
 test('the next chapter stands after the last one, and the first one brings a book along', () => {

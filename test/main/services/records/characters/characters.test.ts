@@ -1,8 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { closeDatabase, initDatabase, runInSeriesContext, switchDatabase } from '../../../../../src/main/db/database';
+import { beforeEach, expect, test } from 'vitest';
+import { runInSeriesContext, switchDatabase } from '../../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import { listRecordSaves } from '../../../../../src/main/db/queries/history/recordSaves';
 import {
@@ -10,24 +8,16 @@ import {
   upsertCharacterProfile,
 } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import { listDurableRelationshipsFor } from '../../../../../src/main/db/queries/records/characters/characterRelationships';
-import { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
+import type { GraphClient } from '../../../../../src/main/services/graph/GraphClient';
 import { saveCharacterEdits } from '../../../../../src/main/services/records/characters/characterEdits';
 import * as characters from '../../../../../src/main/services/records/characters/characterGraph';
+import { openSeriesFileAndGraph } from '../../../graphs';
 
 let folder: string;
 let graph: GraphClient;
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'characters-'));
-  initDatabase(join(folder, 'salt.db'));
-  graph = new GraphClient();
-  await graph.open();
-  await graph.initSchema();
-});
-afterEach(async () => {
-  await graph.close();
-  closeDatabase();
-  rmSync(folder, { recursive: true });
+  ({ folder, graph } = await openSeriesFileAndGraph());
 });
 
 test('a run that stays with its series changes nothing in the one that is open meanwhile', async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, type SQL } from 'drizzle-orm';
-import { decodeList, parsed } from '../../../../../shared/common/storedValues';
-import { isRecord } from '../../../../../shared/common/unknownValues';
+import { decodeList } from '../../../../../shared/common/storedValues';
+import { isRecord, parseJson } from '../../../../../shared/common/unknownValues';
 import type { TerrainFeature, TerrainFeatureInput } from '../../../../../shared/types/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { preparedInsert } from '../../common/preparedWrites';
@@ -9,7 +9,7 @@ import { preparedInsert } from '../../common/preparedWrites';
 const { frameTerrainFeatures: features } = schema;
 
 function toTerrainFeature({ createdAt, updatedAt, ...row }: typeof features.$inferSelect): TerrainFeature {
-  const properties = parsed(row.properties);
+  const properties = parseJson(row.properties);
   return { ...row, coordinates: decodeList(row.coordinates), properties: isRecord(properties) ? properties : null };
 }
 

@@ -71,6 +71,3 @@ export const tieOf = ({ fromRef, toRef, relType, ...details }: CharacterRelation
 
 export const listDurableRelationshipsFor = (name: string): CharacterTie[] =>
   hasSeries() ? listRelationshipsFor(name).map(tieOf) : [];
-
-export const listAllDurableRelationships = (): CharacterTie[] =>
-  hasSeries() ? listCharacterRelationships().map(tieOf) : [];

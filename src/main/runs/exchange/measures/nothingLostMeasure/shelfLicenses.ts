@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { licenseDisagreement, shelfLicenseLabel } from '../../../../../shared/exchange/exchangeWords';
 import { COLLECTION_INDEX_FILE } from '../../../../../shared/exchange/shelfIndex';
 import type { ShelfEntry } from '../../../../../shared/types/exchange';
+import { sha256 } from '../../../../files/sha256';
 import { previewBundle } from '../../../../services/exchange/bundle/importBundle';
 import { writeCollection } from '../../../../services/exchange/collections';
 import { fetchShelfFile } from '../../../../services/exchange/shelves/fetchShelfFile';
@@ -20,7 +20,7 @@ const BOOKS = [
 
 const TEXT = 'The tide came in twice that night.';
 const MANUSCRIPT = `INSERT INTO documents (id, title, content, content_hash, source_path)
-  VALUES ('d1', 'The Book.txt', '${TEXT}', '${createHash('sha256').update(TEXT).digest('hex')}', 'book.txt')`;
+  VALUES ('d1', 'The Book.txt', '${TEXT}', '${sha256(TEXT)}', 'book.txt')`;
 
 async function plantShelf(folder: string): Promise<ShelfPlace> {
   const [address, tempDir] = [join(folder, 'shelf'), join(folder, 'tmp')];

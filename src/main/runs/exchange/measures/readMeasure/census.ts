@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { messageOf } from '../../../../../shared/common/unknownValues';
 import { openWritableDatabase, type RawDatabase } from '../../../../db/database';
-import { identifier } from '../../../../db/queries/identity/tableRows';
+import { identifier } from '../../../../db/identifier';
 import { listTables, storedSql } from '../../../../db/upgrade/probes';
 import {
   columnLabel,

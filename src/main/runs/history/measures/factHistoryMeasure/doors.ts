@@ -1,4 +1,5 @@
 import { getRawDatabase } from '../../../../db/database';
+import { identifier } from '../../../../db/identifier';
 import {
   ratifyFactsByIds,
   setFactCanonical,
@@ -6,7 +7,6 @@ import {
   setFactsCanonicalByIds,
 } from '../../../../db/queries/facts/bibleFacts';
 import { renameStoryArc } from '../../../../db/queries/identity/storyArcRename';
-import { identifier } from '../../../../db/queries/identity/tableRows';
 import { mintOnTimeline } from '../../../../services/audits/convergenceMint';
 import { recordAuthoredWrite } from '../../../../services/facts/authoredWrites';
 import type { GraphClient } from '../../../../services/graph/GraphClient';

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { readSeriesFile } from '../../../../db/database';
+import { sha256 } from '../../../../files/sha256';
 import { censusBodyCandidates, censusCorpus, type NameGroups } from '../../../../services/identity/aliasCensus';
 import { countTriage, listTriage } from '../../../../services/identity/nameTriage';
 import { type Recorder, sameIn, selfCheck } from '../../../kit/selfCheck';
@@ -115,7 +115,7 @@ function checkFixture(recorder: Recorder): void {
   );
 }
 
-const fingerprintOf = (path: string): string => createHash('sha256').update(readFileSync(path)).digest('hex');
+const fingerprintOf = (path: string): string => sha256(readFileSync(path));
 
 /**
  * Proves the census on a fixture, then prints it for the series files in `KELMO_ALIAS_CENSUS_CORPUS` (paths between

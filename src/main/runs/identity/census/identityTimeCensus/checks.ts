@@ -1,6 +1,7 @@
+import { sumOf } from '../../../../../shared/common/sums';
 import { emptyCitedRange } from '../../../../../shared/identity/citedRanges';
 import { type Recorder, sameIn } from '../../../kit/selfCheck';
-import { classTally, sumOf } from '../censusKit';
+import { classTally } from '../censusKit';
 import type { ColumnFill } from './anchors';
 import type { GroupTime, TimeCensus } from './census';
 import { SCENE_EVENT } from './fixture';

@@ -1,10 +1,11 @@
 import { counted } from '../../../../../shared/common/counted';
 import { groupBy } from '../../../../../shared/common/groupBy';
+import { sumOf } from '../../../../../shared/common/sums';
 import { emptyCitedRange, MIN_DISTINCT_EVENTS } from '../../../../../shared/identity/citedRanges';
 import { quoteNames } from '../../../../../shared/identity/names';
 import { CONTEST_CLASSES, type ContestClass } from '../../../../../shared/types/identity';
 import type { CitedRange } from '../../../../../shared/types/identityActs';
-import { classTally, orNone, say, sumOf, tally } from '../censusKit';
+import { classTally, orNone, say, tally } from '../censusKit';
 import type { ColumnFill } from './anchors';
 import { type GroupTime, NATURES, type TimeCensus } from './census';
 

@@ -9,8 +9,9 @@ import { censusCorpus } from '../../../../services/identity/aliasCensus/corpus';
 import { rollbackMerges } from '../../../../services/identity/identityMerge';
 import { listUnrowedRefs } from '../../../../services/identity/nameTriage';
 import { checkPromoteAlias, promoteAlias } from '../../../../services/identity/promoteAlias';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
-import { addFacts, changesSince, countEvidenceOf, profileCount, refusalOf, snapshotSeries } from '../../seriesRows';
+import { addFacts, changesSince, countEvidenceOf, profileCount, snapshotSeries } from '../../seriesRows';
 import { addCharacter, addEvent, addStamp, aliasesOf, colOf, evCount, sameNames, stampCount } from './fixture';
 
 const EWALDS = { keep: 'Ewald', absorb: 'Ewald Tunnard' };

@@ -7,9 +7,9 @@ import { countRowsOf, deleteRows, insertRow, rowsOf } from '../../../../db/queri
 import { checkDisown, disownSubject, previewDisown } from '../../../../services/identity/disown';
 import { rollbackMerges } from '../../../../services/identity/identityMerge';
 import { listSuspectRows, listUnrowedRefs } from '../../../../services/identity/nameTriage';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
 import { addFact, addStamp, count } from '../../namedRows';
-import { refusalOf } from '../../seriesRows';
 import { colOf } from './fixture';
 
 /** Ruling that a name is not a person: what it keeps, what it leaves alone, and how it is taken back. */

@@ -2,8 +2,9 @@ import type { MergePlan } from '../../../../../shared/types/identity';
 import { countRowsOf, hasRow, rowsOf, valuesOf } from '../../../../db/queries/identity/tableRows';
 import { applyMerges, rollbackMerges, verifyMergeByQuery } from '../../../../services/identity/identityMerge';
 import { planGroup, planMerges } from '../../../../services/identity/identityPlan';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
-import { changesSince, countEvidenceOf, profileCount, refusalOf, snapshotSeries } from '../../seriesRows';
+import { changesSince, countEvidenceOf, profileCount, snapshotSeries } from '../../seriesRows';
 import { BEDROOM, colOf, sameNames, stampCount } from './fixture';
 
 const findGroup = (plan: MergePlan, canonical: string) => plan.groups.find((group) => group.canonicalRef === canonical);

@@ -5,8 +5,9 @@ import { absorbSubject } from '../../../../services/identity/absorb';
 import { rollbackMerges } from '../../../../services/identity/identityMerge';
 import { assembleIdentityQueue, recordRejection } from '../../../../services/identity/identityQueue';
 import { listUnrowedRefs } from '../../../../services/identity/nameTriage';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
-import { addLedgerRow, profileCount, refusalOf } from '../../seriesRows';
+import { addLedgerRow, profileCount } from '../../seriesRows';
 import { addCharacter, addEvent, addStamp, aliasesOf, colOf } from './fixture';
 
 const [PARENT, FALSE_ROW, VANISHED] = ['Disown Parent', 'False Row (Parent)', 'Vanish Row'];

@@ -6,8 +6,8 @@ import { absorbSubject } from '../../../../services/identity/absorb';
 import { applyMerges } from '../../../../services/identity/identityMerge';
 import { planGroup } from '../../../../services/identity/identityPlan';
 import { linkPersonaPair } from '../../../../services/records/characters/characterVariants';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
-import { refusalOf } from '../../seriesRows';
 
 /** What a merge refuses to unite, and what it takes from the losing record. */
 

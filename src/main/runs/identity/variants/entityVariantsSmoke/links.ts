@@ -26,9 +26,9 @@ import {
   groupEventVariants,
   linkEventVariantPair,
 } from '../../../../services/timeline/eventVariants';
+import { refusalOf } from '../../../kit/failures';
 import type { Recorder } from '../../../kit/selfCheck';
 import { describeMerge, plannedMergeOf, refusalClassesIn } from '../../planLookups';
-import { refusalOf } from '../../seriesRows';
 
 const KELLOWS = ['Thaddeus Kellow', 'Thaddeus Kellow (1973 NYC)'] as const;
 const CASEYS = ['Casey Vane', 'casey vane'] as const;

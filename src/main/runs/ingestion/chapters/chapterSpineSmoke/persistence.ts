@@ -65,6 +65,7 @@ export function checkSecondDetection(check: Check): void {
 
 export function checkAdoption(check: Check): void {
   addPlaceholderBook('placeholder-bk');
+  getDatabase().insert(schema.arrangements).values({ id: 'a1', bookId: 'placeholder-bk', name: 'Default' }).run();
   const { documentId, bookOutcome, bookId, bookTitleBefore, bookCreated } = storeAndDetect('adopt.txt');
   const books = listBooks();
   check(bookOutcome === 'adopted', `AC-5 adopt: want 'adopted', got '${bookOutcome}'`);

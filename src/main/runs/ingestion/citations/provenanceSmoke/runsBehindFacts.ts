@@ -12,7 +12,7 @@ import {
   setRunDocument,
 } from '../../../../db/queries/ingestion/ingestionRuns';
 import { resolveFactIngestProvenance } from '../../../../services/facts/factIngestProvenance';
-import { thrownBy } from '../../../kit/providerState';
+import { thrownBy } from '../../../kit/failures';
 import { pairs, type Recorder } from '../../../kit/selfCheck';
 import { candidateOf, DOCUMENT, RUN_A, RUN_B, RUN_C, RUN_UNANSWERED, storeDocument, storeFact } from './fixture';
 

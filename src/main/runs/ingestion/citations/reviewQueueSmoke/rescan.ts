@@ -11,7 +11,8 @@ import {
   setIngestProvider,
   setModelTiers,
 } from '../../../../services/ai/apiKey';
-import { thrownBy, tiersOf } from '../../../kit/providerState';
+import { thrownBy } from '../../../kit/failures';
+import { tiersOf } from '../../../kit/providerState';
 import { pairs, type Recorder } from '../../../kit/selfCheck';
 import { CLAIM_WORDS_DIFFER, DOC_TEXT, type Fixture, factOf, isBookText, occurrences } from './fixture';
 import { scriptedRescan, withOfflineProviders } from './rescanRig';

@@ -11,7 +11,8 @@ import {
 } from '../../../../services/lanes/citationRescanner';
 import { rescannerFor } from '../../../../services/lanes/ingestEngines';
 import { blankTexts } from '../../../kit/codeText';
-import { thrownBy, tiersOf } from '../../../kit/providerState';
+import { thrownBy } from '../../../kit/failures';
+import { tiersOf } from '../../../kit/providerState';
 import type { Recorder } from '../../../kit/selfCheck';
 import { findModule, hasSourceTree } from '../../../kit/sourceText';
 import { soundsDestructive } from './fixture';

@@ -16,7 +16,7 @@ import {
   getCitationReview,
   markCitationReviewsReviewed,
 } from '../../../../db/queries/facts/citationReviewQueue';
-import { thrownBy } from '../../../kit/providerState';
+import { thrownBy } from '../../../kit/failures';
 import { pairs, type Recorder } from '../../../kit/selfCheck';
 import { listQueue, namesCitation } from './fixture';
 

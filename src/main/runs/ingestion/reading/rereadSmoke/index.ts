@@ -1,11 +1,11 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { messageOf } from '../../../../../shared/common/unknownValues';
 import { listDocuments } from '../../../../db/queries/facts/documents';
 import { listChunksByDocument } from '../../../../db/queries/ingestion/ingestionChunks';
 import { ingestSourceFile } from '../../../../services/ingestion/intake/intake';
 import { notAManuscript } from '../../../../services/ingestion/intake/notAManuscript';
 import { type Closing, stackOf } from '../../../kit/closings';
+import { thrownBy } from '../../../kit/failures';
 import { withNeutralProviderEnv } from '../../../kit/gateEnvNeutral';
 import { type Recorder, selfCheck } from '../../../kit/selfCheck';
 import { withEmptySeries, withTemporaryFolder } from '../../../kit/series';
@@ -21,15 +21,6 @@ import {
 import { checkShelves } from './shelves';
 
 const GZIPPED = Buffer.concat([Buffer.from('1f8b080000000000', 'hex'), Buffer.from('not a book')]);
-
-async function failureOf(attempt: () => unknown): Promise<string> {
-  try {
-    await attempt();
-    return '';
-  } catch (failure) {
-    return messageOf(failure);
-  }
-}
 
 async function checkRefusedFiles({ ok }: Recorder, folder: string): Promise<void> {
   const collection = join(folder, 'shared-read.kelmocollection');
@@ -58,7 +49,7 @@ async function checkRefusedFiles({ ok }: Recorder, folder: string): Promise<void
   );
 
   const before = listDocuments().length;
-  const failures = await Promise.all(junk.map((file) => failureOf(() => ingestSourceFile(file, { title: 'junk' }))));
+  const failures = await Promise.all(junk.map((file) => thrownBy(() => ingestSourceFile(file, { title: 'junk' }))));
   const refused = failures.filter((sentence) => /not a manuscript|not a text file/.test(sentence)).length;
   const after = listDocuments().length;
   ok(
@@ -66,7 +57,7 @@ async function checkRefusedFiles({ ok }: Recorder, folder: string): Promise<void
     refused === 3 && after === before,
     `refused ${refused} · documents ${before} → ${after}`,
   );
-  const unpriced = await failureOf(() => sheetFor(collection, A));
+  const unpriced = await thrownBy(() => sheetFor(collection, A));
   ok('11e  the cost sheet refuses to price it', unpriced.includes('not a manuscript'));
 }
 

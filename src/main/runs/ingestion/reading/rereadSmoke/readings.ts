@@ -6,7 +6,8 @@ import {
   updateCandidateStatus,
 } from '../../../../db/queries/ingestion/candidates';
 import { readBankedExtractions } from '../../../../db/queries/ingestion/ingestionChunks';
-import { bankKeyFor, canReuseExtraction, sha256 } from '../../../../services/ingestion/reuse';
+import { sha256 } from '../../../../files/sha256';
+import { bankKeyFor, canReuseExtraction } from '../../../../services/ingestion/reuse';
 import type { Recorder } from '../../../kit/selfCheck';
 import { A, B, C, type Ledger, pendingOf, readWith, setUp, sheetFor, storedKeys } from './fixture';
 

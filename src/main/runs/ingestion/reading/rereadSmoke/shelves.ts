@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { COLLECTION_INDEX_FILE } from '../../../../../shared/exchange/shelfIndex';
 import { getRawDatabase } from '../../../../db/database';
 import { readSeriesReadFacts } from '../../../../db/queries/exchange/seriesTexts';
+import { sha256 } from '../../../../files/sha256';
 import { readShelf, type ShelfPlace } from '../../../../services/exchange/shelves/readShelf';
 import { shelfHistoryFor } from '../../../../services/ingestion/readHistory';
 import type { Recorder } from '../../../kit/selfCheck';
@@ -70,7 +70,7 @@ export async function checkShelves(recorder: Recorder, folder: string): Promise<
   ];
   const snapshot = (): string =>
     [join(shelfA.address, COLLECTION_INDEX_FILE), join(shelfB.address, COLLECTION_INDEX_FILE), copy]
-      .map((file) => createHash('sha256').update(readFileSync(file)).digest('hex'))
+      .map((file) => sha256(readFileSync(file)))
       .join();
 
   const before = snapshot();

@@ -1,8 +1,8 @@
 import { asText } from '../../../../../shared/common/unknownValues';
 import { getRawDatabase, readSeriesFile } from '../../../../db/database';
 import { rowCount, tableExists } from '../../../../db/upgrade/probes';
+import { sha256 } from '../../../../files/sha256';
 import { readHistoryFor, type SeriesToSearch } from '../../../../services/ingestion/readHistory';
-import { sha256 } from '../../../../services/ingestion/reuse';
 import { startClock } from '../../../kit/realSeries';
 
 /** Whether each document could be read again from what the series keeps of it. */

@@ -1,4 +1,4 @@
-import { CHARS_PER_TOKEN, estimateTokens } from '../../../../../shared/ingestion/chunkSize';
+import { CHARS_PER_TOKEN } from '../../../../../shared/ingestion/chunkSize';
 import type { ContextDemand } from '../../../../../shared/types/localModels';
 
 /** What a server is taken to use when a request names no window. Only for diagnostics: no model's limit is guessed. */
@@ -9,8 +9,6 @@ export const STANDARD_WINDOWS = [4096, 8192, 16384, 32768, 65536, 131072];
 
 export const promptTokens = (chars: number): number =>
   Math.ceil((Math.max(0, chars) / CHARS_PER_TOKEN) * OLLAMA_ESTIMATE_MARGIN);
-
-export const estimatePromptTokens = (text: string): number => Math.ceil(estimateTokens(text) * OLLAMA_ESTIMATE_MARGIN);
 
 /** Prompt and answer share one window, so the output budget is added. */
 export const requiredContext = ({ schemaChars, systemChars, inputChars, outputTokens }: ContextDemand): number =>

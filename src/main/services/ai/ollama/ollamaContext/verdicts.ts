@@ -1,4 +1,4 @@
-import { asRecord } from '../../../../../shared/common/unknownValues';
+import { asRecord, numberOrNull } from '../../../../../shared/common/unknownValues';
 import type { ModelTiers } from '../../../../../shared/types/ai';
 import type {
   ContextFitVerdict,
@@ -11,13 +11,10 @@ import { nextStandardWindow } from './sizing';
 /** A prompt that was read to within so many tokens of the window counts as cut. */
 export const OLLAMA_TRUNCATION_SLACK = 16;
 
-const finiteOrNull = (count: unknown): number | null =>
-  typeof count === 'number' && Number.isFinite(count) ? count : null;
-
 export function detectPromptTruncation(response: unknown, numCtx: number): TruncationVerdict {
   const { prompt_eval_count, eval_count } = asRecord(response);
-  const promptEvalCount = finiteOrNull(prompt_eval_count);
-  const counts = { promptEvalCount, evalCount: finiteOrNull(eval_count), numCtx };
+  const promptEvalCount = numberOrNull(prompt_eval_count);
+  const counts = { promptEvalCount, evalCount: numberOrNull(eval_count), numCtx };
   if (promptEvalCount === null || !numCtx) return { verdict: 'unknown', ...counts };
   return { verdict: promptEvalCount >= numCtx - OLLAMA_TRUNCATION_SLACK ? 'truncated' : 'clear', ...counts };
 }

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import { norm } from '../../../../../shared/map/presenceLadder';
 import type { MapPlace } from '../../../../../shared/types/map';
 import { DERIVED_PREFIX } from '../../../../../shared/types/places';
+import { sha256 } from '../../../../files/sha256';
 
 export const isDerived = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(DERIVED_PREFIX);
 
@@ -17,7 +17,7 @@ export function derivedIdsOf(name: string, prefix: string = DERIVED_PREFIX): Der
   const words = norm(name);
   const slug = words.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
   const plain = `${prefix}place:${slug || 'untitled'}`;
-  const hash = createHash('sha256').update(words).digest('hex').slice(0, 8);
+  const hash = sha256(words).slice(0, 8);
   return { plain, own: `${plain}-${hash}`, isTelling: slug !== '' && !/(?![a-z0-9])[\p{L}\p{N}]/u.test(words) };
 }
 

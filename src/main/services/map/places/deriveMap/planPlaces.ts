@@ -74,7 +74,9 @@ function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPl
 function rewritten(row: MapPlace, { name, description }: SeedPlace, scope: DeriveScope): PlannedPlace {
   const isHandedBack = scope === 'revise-provisional' && isRevisableProvisional(row.positionSource, row.uncertain);
   const staysPut = AUTHOR_OWNED_POSITION.has(row.positionSource) && !isHandedBack;
-  return { ...row, name, description, ...(!staysPut && clearedPosition()) };
+  // The words of an imported place are kept nowhere else, and a scene that is merely set there brings none of its own.
+  const words = description === '' && !isDerived(row) ? row.description : description;
+  return { ...row, name, description: words, ...(!staysPut && clearedPosition()) };
 }
 
 export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveScope): PlacePlan {

@@ -1,21 +1,19 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { byCodeUnits } from '../../../../../shared/common/collator';
-import { asRecord, asText, messageOf, textOrNull } from '../../../../../shared/common/unknownValues';
+import { asRecord, asText, messageOf, numberOrNull, textOrNull } from '../../../../../shared/common/unknownValues';
 import type {
   WritingGenerationSummary,
   WritingGenerationText,
   WritingRunListing,
   WritingRunReading,
 } from '../../../../../shared/types/writingRun';
+import { isFolder } from '../../../../files/isFolder';
 import { isSafeRunId, WRITING_RUN_MANIFEST_FILE } from './folders';
 
 /** Nothing here writes or throws: what can't be read is answered with its reason. */
 
 export const UNSAFE_RUN_ID = 'that run id is not a directory name';
-
-const numberOrNull = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null;
 
 function readGeneration(entry: unknown, callIndex: number): WritingGenerationSummary {
   const call = asRecord(entry);
@@ -84,14 +82,6 @@ export function readWritingRun(root: string, runId: string): WritingRunReading {
     },
     generations,
   };
-}
-
-function isFolder(path: string): boolean {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    return false;
-  }
 }
 
 /** A folder that is no run stays in the list, with its reason. */

@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../../../../shared/common/collator';
+import { escapeRegExp } from '../../../../../shared/common/escapeRegExp';
 import { groupBy } from '../../../../../shared/common/groupBy';
 import type { NamingRule } from '../../../../../shared/types/brief';
 import type { AliasViolation, UnknownNameCandidates } from '../../../../../shared/types/writingRun';
@@ -7,7 +8,7 @@ const isWordChar = (character = ''): boolean => /[\w'À-ÿ]/.test(character);
 
 /** Whatever the letters' case. The ends are exclusive. */
 function wholeWordSpans(hay: string, needle: string): [start: number, end: number][] {
-  const literal = needle.trim().replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+  const literal = escapeRegExp(needle.trim());
   if (!literal) return [];
   return [...hay.matchAll(new RegExp(literal, 'gi'))]
     .map(({ 0: found, index }): [number, number] => [index, index + found.length])

@@ -7,6 +7,7 @@ import {
 } from '../../../../../shared/ingestion/preflightWords';
 import type { IngestPreflight } from '../../../../../shared/types/preflight';
 import { DataUseLine } from '../../../ai/DataUseLine';
+import { ChooseProviderAction } from '../../../shared/ChooseProviderAction';
 import { Stack } from '../../../shared/layout/Stack';
 import { Callout } from '../../../shared/status/Callout';
 import { Code, Note } from '../../../shared/status/Note';
@@ -21,7 +22,11 @@ interface SheetProps {
 
 export const Warnings = ({ sheet: { providerOverride, readHistory, book } }: SheetProps) => (
   <>
-    {providerOverride && <Callout tone="warning">{providerOverride}</Callout>}
+    {providerOverride && (
+      <Callout tone="warning" actions={<ChooseProviderAction message={providerOverride} />}>
+        {providerOverride}
+      </Callout>
+    )}
     <ReadHistoryBlock history={readHistory} />
     {book.concern !== null && book.note && <Callout tone="warning">{book.note}</Callout>}
   </>

@@ -13,8 +13,6 @@ import { ReaderChoice } from './ReaderChoice';
 import { Expectations, Reader, Requests, Warnings } from './SheetFigures';
 import { type RunChoice, useRunChoice } from './useRunChoice';
 
-export type { RunChoice };
-
 interface IngestPreflightDialogProps {
   /** Prices the reading; `force` reuses nothing of earlier ones. */
   load(force: boolean, runChoice?: RunChoice): Promise<IngestPreflight>;

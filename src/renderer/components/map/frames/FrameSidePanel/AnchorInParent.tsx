@@ -1,6 +1,11 @@
 import { useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import { anchorSetSentence, fanOutForecast, manualAnchorRefusal } from '../../../../../shared/map/anchorWords';
+import {
+  anchorSetSentence,
+  fanOutForecast,
+  manualAnchorRefusal,
+  scaleText,
+} from '../../../../../shared/map/anchorWords';
 import type { ChildAnchorPreview, ChildAnchorSummary } from '../../../../../shared/types/frames';
 import type { MapFrame } from '../../../../../shared/types/map';
 import { useAction } from '../../../../hooks/useAction';
@@ -24,8 +29,8 @@ export function AnchorInParent({ frame, onPreview, onApply, onSetManual }: Ancho
   const [preview, setPreview] = useState<ChildAnchorPreview | null>(null);
   const [result, setResult] = useState<string | null>(null);
   const [typing, setTyping] = useState(false);
-  const [scale, setScale] = useState(String(anchorScale));
-  const [rotation, setRotation] = useState(String(anchorRotationDeg));
+  const [scale, setScale] = useState('');
+  const [rotation, setRotation] = useState('');
 
   const { run, busy, failure, setFailure } = useAction(async (step: () => Promise<void>) => {
     setResult(null);
@@ -47,6 +52,8 @@ export function AnchorInParent({ frame, onPreview, onApply, onSetManual }: Ancho
     });
   function toggleTyping(): void {
     setTyping(!typing);
+    setScale(String(anchorScale));
+    setRotation(String(anchorRotationDeg));
     setResult(null);
     setFailure(null);
   }
@@ -54,7 +61,7 @@ export function AnchorInParent({ frame, onPreview, onApply, onSetManual }: Ancho
   return (
     <PanelGroup title="Anchor in parent">
       <Note tone="plain">
-        {`scale ${anchorScale.toFixed(4)} · rotation ${anchorRotationDeg.toFixed(1)}° · origin ${anchorTx.toFixed(1)}, ${anchorTy.toFixed(1)}`}
+        {`scale ${scaleText(anchorScale)} · rotation ${anchorRotationDeg.toFixed(1)}° · origin ${anchorTx.toFixed(1)}, ${anchorTy.toFixed(1)}`}
       </Note>
       {anchorScale === 1 && anchorRotationDeg === 0 && (
         <Note tone="warning">

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { countedGrouped } from '../../../../../shared/common/counted';
 import { APPROVED_GAZETTEER_LICENCES } from '../../../../../shared/map/gazetteer';
 import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../../shared/types/gazetteer';
 import { useAction } from '../../../../hooks/useAction';
@@ -37,6 +38,9 @@ const TEXT_FIELDS = [
   ['licenceUrl', 'Link to the licence'],
 ] as const;
 
+/** The answer stands under a long form, at the end of a dialog that scrolls. */
+const bringIntoView = (element: HTMLElement | null): void => void element?.scrollIntoView({ block: 'nearest' });
+
 /** It stays filled after an import, so that a refused one can be corrected and sent again. */
 export function ImportForm({ onImport, onPickFile, onCancel }: ImportRequests & { onCancel(): void }) {
   const [form, setForm] = useState(EMPTY_FORM);
@@ -63,9 +67,7 @@ export function ImportForm({ onImport, onPickFile, onCancel }: ImportRequests & 
       {TEXT_FIELDS.map(([field, words]) => (
         <Field
           key={field}
-          hideLabel
           label={words}
-          placeholder={words}
           suggestions={field === 'licenceSpdx' ? APPROVED_GAZETTEER_LICENCES : undefined}
           value={form[field]}
           onChange={(text) => change({ [field]: text })}
@@ -91,7 +93,11 @@ export function ImportForm({ onImport, onPickFile, onCancel }: ImportRequests & 
         </Button>
       </div>
       <Failure sentence={pick.failure ?? send.failure} />
-      {result && <ImportResult {...result} />}
+      {result && !send.busy && (
+        <div ref={bringIntoView}>
+          <ImportResult {...result} />
+        </div>
+      )}
     </Inset>
   );
 }
@@ -106,8 +112,9 @@ function ImportResult({ outcome, sourceId, entries, skipped, reason }: Gazetteer
   }
   return (
     <Note role="status" tone="accent">
-      {`Imported ${entries.toLocaleString()} names into “${sourceId}”.`}
-      {skipped > 0 && ` ${skipped.toLocaleString()} rows were skipped because they had no usable name or coordinate.`}
+      {`Imported ${countedGrouped(entries, 'name')} into “${sourceId}”.`}
+      {skipped === 1 && ' 1 row was skipped because it had no usable name or coordinate.'}
+      {skipped > 1 && ` ${skipped.toLocaleString()} rows were skipped because they had no usable name or coordinate.`}
     </Note>
   );
 }

@@ -17,6 +17,10 @@ import { featureTooltip, type TerrainShape } from './terrain';
 
 const FEATURE_LABEL_MIN_K = 2;
 
+/** With more places in view than this, dots of the usual size would bury the land. The style sheet has the radius too. */
+const MOST_LARGE_DOTS = 150;
+const LOCAL_PLACE_MARK: MarkKind = { ...PLACE_MARK, crowd: { shape: dotShape(2.5), looks: ['', 'uncertain'] } };
+
 const TERRAIN_POINT_MARK: MarkKind = {
   ...PLACE_MARK,
   className: 'map-terrain-point',
@@ -46,7 +50,7 @@ export type Anchored<Thing> = Thing & { at: Point };
 export function addMarkers(surface: HTMLElement) {
   const sheet = addSheet(surface, 'places');
   const points = addMarkLayer<Anchored<TerrainFeature>>(sheet, TERRAIN_POINT_MARK);
-  const places = addMarkLayer<Anchored<MapPlace>>(sheet, PLACE_MARK);
+  const places = addMarkLayer<Anchored<MapPlace>>(sheet, LOCAL_PLACE_MARK);
   const children = addMarkLayer<Anchored<MapFrame>>(sheet, CHILD_MARK);
   const names = addMarkLayer<Anchored<TerrainFeature>>(sheet, TERRAIN_NAME_MARK);
   const idOf = ({ id }: { id: string }) => id;
@@ -96,6 +100,7 @@ export function addMarkers(surface: HTMLElement) {
         mark.xy = isShown ? inView(zoomed(mark.datum.at, toScreen), room) : null;
       }
     }
+    sheet.toggleAttribute('data-dense', [...places.marks.values()].filter(({ xy }) => xy).length > MOST_LARGE_DOTS);
     if (labelled.room !== room) labelled = { room, space: createLabelSpace(room) };
     const { space } = labelled;
     space.clear();

@@ -1,8 +1,9 @@
 import type { RefObject } from 'react';
+import { longitudeNear } from '../../../../../shared/map/frameAnchors';
 import { type NamedAnchor, placePointUnder, type ZoomTransform, zoomed } from '../../../../../shared/map/mapPointer';
 import type { Point } from '../../../../../shared/types/map';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
-import { type FrameProjection, isGeographic, longitudeNear } from '../frameProjection';
+import { type FrameProjection, isGeographic } from '../frameProjection';
 import type { GlyphOnFrame, LocalMapOptions, MoverOnFrame } from './options';
 
 interface Ground {

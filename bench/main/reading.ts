@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto';
+import { copyFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { secretStoreOf } from '../../desktop';
+import { inTransaction } from '../../src/main/db/database';
+import { insertCandidate } from '../../src/main/db/queries/ingestion/candidates';
+import { getHandlerContext } from '../../src/main/ipc-handlers/frame';
+import { withNeutralProviderEnv } from '../../src/main/runs/kit/gateEnvNeutral';
+import { type StandIn, withStandIn } from '../../src/main/runs/kit/standIn';
+import { setIngestProvider, setModelTiers } from '../../src/main/services/ai/apiKey';
+import { setInstallation } from '../../src/main/services/app/installation';
+import { UNFILTERED } from '../../src/shared/types/candidate';
+import { ask, openHandlerContext } from '../../test/main/ipc-handlers/handlerContext';
+import { madeUpBook, readPassage } from '../../test/main/ipc-handlers/passageReader';
+import { showAmount, within } from '../kit/figures';
+import { longSeries } from '../kit/longSeries';
+import { showLongWork } from '../kit/timing';
+
+/** Beyond every switch: the request goes to the open series. */
+const NOW = 99;
+const QUEUE = 100_000;
+
+async function readAndPromote(series: string, novel: string, standIn: StandIn): Promise<void> {
+  await showLongWork(within(1000, `${series}: the price sheet`), () => ask(NOW, 'ingestion:preflight', novel));
+  await showLongWork(within(5000, '… 150,000 words to candidates'), () =>
+    ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
+  );
+  standIn.reset();
+  await showLongWork('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
+  showAmount(within(0, '… the questions that this asked'), standIn.questions.length, '');
+  const ids = await ask(NOW, 'ingestion:listCandidateIds', { ...UNFILTERED, status: 'pending' });
+  await showLongWork(`… approving ${ids.length}`, () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'));
+  const { promoted } = await showLongWork(within(15_000, '… and promoting them'), () => ask(NOW, 'ingestion:promote'));
+  if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
+}
+
+async function reviewLongQueue(): Promise<void> {
+  const candidate = { candidateType: 'prop', qualityGrade: 'high', relevanceGrade: 'high' } as const;
+  const payload = { description: 'what a reading found '.repeat(25) };
+  const runId = randomUUID();
+  const ids = inTransaction(() =>
+    Array.from({ length: QUEUE }, (_, at) => insertCandidate({ ...candidate, title: `Thing ${at}`, payload, runId })),
+  );
+  await showLongWork('a page of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
+  await showLongWork('… by title', () => ask(NOW, 'ingestion:listCandidates', { sort: 'title' }));
+  await showLongWork('… a ruling on all', () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'));
+  await showLongWork('… pruning all', () => ask(NOW, 'ingestion:prune'));
+}
+
+/** A novel through the channels, into a new series and into a long one, with a local model that answers at once. */
+export async function measure(): Promise<void> {
+  const main = await openHandlerContext();
+  const { folder } = main;
+  setInstallation({ userDataFolder: folder, isPackaged: false, secrets: secretStoreOf(null) });
+  Object.assign(getHandlerContext().window, { ask: async () => 1 });
+  const novel = join(folder, 'novel.md');
+  writeFileSync(novel, madeUpBook({ chapters: 50, peopleAChapter: 100, wordsAParagraph: 30 }));
+  setModelTiers('ollama', { triage: 'qwen2.5:3b', extraction: 'qwen2.5:7b', escalation: 'qwen3:8b' });
+  setIngestProvider('ollama');
+  const localModels = Object.fromEntries(
+    ['qwen2.5:3b', 'qwen2.5:7b', 'qwen3:8b'].map((model) => [model, { context: 131_072 }]),
+  );
+  // A model's answer comes over the network, so the main loop turns before each.
+  const script = { answer: readPassage, localModels, fault: () => ({ delayMs: 1 }) };
+
+  await withNeutralProviderEnv([], () =>
+    withStandIn(script, async (standIn) => {
+      const long = await ask(NOW, 'series:create', { name: 'Long' });
+      await ask(NOW, 'series:create', { name: 'New' });
+      // The first request of a reading loads the providers' clients.
+      await showLongWork('loading the readers', () => ask(NOW, 'ingestion:consolidate'));
+      await readAndPromote('a new series', novel, standIn);
+      copyFileSync(longSeries(), long.dbPath);
+      await ask(NOW, 'series:switch', long.id);
+      await readAndPromote('ten books', novel, standIn);
+      await reviewLongQueue();
+    }),
+  ).finally(main.close);
+}

@@ -1,9 +1,0 @@
-import { NAV_ENTRIES } from '../shared/types/navChrome';
-
-/** Every address that has a page: those of the rail, and those reached in another way. */
-export const ROUTES: readonly string[] = [
-  ...NAV_ENTRIES.map(({ route }) => route),
-  '/chapter/:chapterId',
-  '/writers-room/:chapterId',
-  '/settings',
-];
