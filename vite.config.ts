@@ -65,6 +65,8 @@ const PARTS: Record<string, UserConfig> = {
     build: {
       outDir: at('out/renderer'),
       emptyOutDir: true,
+      // The page's packages are built into it, and their licenses have to go with them.
+      license: { fileName: 'LICENSES.md' },
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4000,

@@ -1,6 +1,6 @@
 // The program as an installer carries it: built, with its own Node.js and the packages that it loads.
 import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { root } from '../setup.mjs';
 
 const readJson = (name) => JSON.parse(readFileSync(join(root, name), 'utf8'));
@@ -39,6 +39,13 @@ function copyNode(target) {
   cpSync(license, join(target, 'node/LICENSE'));
 }
 
+/** The page's build lists the licenses of its scripts, but not those of what its style sheet brings. */
+function copyStyleLicenses(target) {
+  const names = Object.keys(manifest.devDependencies).filter((name) => /^(@fontsource|tailwindcss$)/.test(name));
+  for (const name of names)
+    cpSync(join(root, 'node_modules', name, 'LICENSE'), join(target, 'licenses', basename(name)));
+}
+
 export function copyProgram(target) {
   for (const part of ['main', 'preload', 'renderer']) {
     cpSync(join(root, 'out', part), join(target, 'out', part), { recursive: true });
@@ -48,5 +55,6 @@ export function copyProgram(target) {
   const { name, version, type } = manifest;
   writeFileSync(join(target, 'package.json'), `${JSON.stringify({ name, version, type }, null, 2)}\n`);
   copyPackages(target);
+  copyStyleLicenses(target);
   copyNode(target);
 }

@@ -99,8 +99,9 @@ test('a ruling that fails says so, and the finding stays', async () => {
 });
 
 test('a subject is read as of any chapter of any book, in any order', async () => {
-  const { page, choose, shows } = await open('/writers-room?open=character_profile:Mara');
+  const { page, press, choose, shows } = await open('/writers-room?open=character_profile:Mara');
   await page.getByRole('tab', { name: 'Provenance' }).click();
+  await press('What the reader knows');
   const reads = (name: string, rows: string[]) =>
     expect.poll(() => rowsOf(page.getByRole('list', { name, exact: true })), { timeout: 10_000 }).toEqual(rows);
   await reads('Told', ['occupation: pilot on the page · Chapter 2 — The Weir']);

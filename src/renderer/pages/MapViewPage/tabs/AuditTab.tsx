@@ -14,7 +14,9 @@ import type { AuditSectionId } from '../useAudits';
 import type { Jobs } from '../useGlobePage';
 
 /** The proposals open at the very end of the column, where only their heading would show. */
-const bringToTop = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'start' });
+function bringToTop(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'start' });
+}
 
 export function AuditTab(jobs: Jobs<'map' | 'view' | 'audits' | 'writes' | 'placement' | 'registration' | 'movers'>) {
   const { map, view, audits, writes, placement, registration, movers } = jobs;
