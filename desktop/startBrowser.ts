@@ -121,8 +121,13 @@ function launch(
   const child = spawn(program, options, {
     ...account,
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // A crash report holds the author's text. Among those of her everyday browser it might be sent to its maker.
-    env: { ...(account.env ?? process.env), BREAKPAD_DUMP_LOCATION: join(profileFolder, 'crashes') },
+    env: {
+      ...(account.env ?? process.env),
+      // A crash report holds the author's text. Among those of her everyday browser it might be sent to its maker.
+      BREAKPAD_DUMP_LOCATION: join(profileFolder, 'crashes'),
+      // The application's launcher sets it for the application; the browser's many threads would wait for each other.
+      MALLOC_ARENA_MAX: undefined,
+    },
   });
   let complaints = '';
   child.stderr?.on('data', (text) => {

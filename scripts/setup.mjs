@@ -19,6 +19,7 @@ export const root = join(import.meta.dirname, '..');
  * switch of series would leave more behind. The launcher of the installed application sets the same.
  */
 export const ALLOCATOR = { MALLOC_ARENA_MAX: '1' };
+
 const at = (...path) => join(root, ...path);
 
 /** Runs a program to its end and stops this one with a sentence when it fails. */

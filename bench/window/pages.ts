@@ -2,7 +2,7 @@ import { copyFileSync } from 'node:fs';
 import { closeDatabase, initDatabase, inTransaction } from '../../src/main/db/database';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { deriveTimeline } from '../../src/main/services/timeline/deriveTimeline';
-import { ROUTES } from '../../src/renderer/routes';
+import { ROUTES } from '../../test/renderer/routes';
 import { MOST_HOLD_MS, show, within } from '../kit/figures';
 import { addLocalMaps } from '../kit/localMaps';
 import { longWorld } from '../kit/longWorld';

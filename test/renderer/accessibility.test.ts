@@ -1,19 +1,18 @@
-import { afterAll, expect, test } from 'vitest';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { startOnSeries } from '../../bench/kit/startOnSeries';
+import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { listSectionsForBook } from '../../src/main/db/queries/sections/sections';
-import { NAV_ENTRIES } from '../../src/shared/types/navChrome';
+import { seedChoreographyDemoSpine } from '../../src/main/services/audits/seedChoreographyDemo';
+import { Dialogs, newFolder } from '../window/kit';
 import { backendWith } from './bookBackend';
 import { faultsOf } from './faultsOf';
 import { closeBrowser, openPage } from './kit';
+import { ROUTES } from './routes';
 import { emptyShelf, standIn, task } from './standIn';
 
 afterAll(closeBrowser);
-
-const ROUTES = [
-  ...NAV_ENTRIES.map(({ route }) => route),
-  '/chapter/:chapterId',
-  '/writers-room/:chapterId',
-  '/settings',
-];
 
 test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme', async (theme) => {
   const { bookId, answers } = backendWith(
@@ -53,3 +52,58 @@ test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme
   await first.page.close();
   expect(faults).toEqual([]);
 });
+
+const DRAWN_PAGES = {
+  '/graph': 'Knowledge Graph',
+  '/timeline': 'Timeline',
+  '/map': 'Globe',
+  '/local-map': 'Frames',
+  '/terrain-import': 'Terrain Import',
+};
+const ISLAND = '<svg viewBox="0 0 9 9"><g id="coastline"><path d="M1 1 L8 1 L8 8 Z" /></g></svg>';
+
+// Above, nobody answers these pages, and they show their failures. Here the program itself does.
+test('nor do the pages that draw, full or empty, on any of their tabs', async () => {
+  const application = await startOnSeries(newFolder(), (dbPath) => {
+    initDatabase(dbPath);
+    seedChoreographyDemoSpine();
+    closeDatabase();
+  });
+  onTestFinished(application.close);
+  const { page, userDataFolder } = application;
+  const main = page.getByRole('main');
+  const faults: string[] = [];
+
+  async function check(where: string): Promise<void> {
+    // The program answers in order, so by this answer the page has what it asked for.
+    await page.evaluate(() => taleweft.map.assemble());
+    faults.push(...(await faultsOf(page, where)));
+  }
+  async function visitAll(state: string): Promise<void> {
+    for (const [route, name] of Object.entries(DRAWN_PAGES)) {
+      await page.evaluate((hash) => Object.assign(location, { hash }), route);
+      await main.getByRole('heading', { name, level: 1 }).waitFor();
+      await check(`${state} ${route}`);
+      for (const tab of (await main.getByRole('tab').all()).slice(1)) {
+        await tab.click();
+        await check(`${state} ${route}, ${await tab.innerText()}`);
+      }
+    }
+  }
+
+  await page.getByText('connected', { exact: true }).waitFor();
+  await page.evaluate(() => taleweft.basemap.createCountry('826'));
+  await visitAll('full');
+  const island = join(userDataFolder, 'island.svg');
+  writeFileSync(island, ISLAND);
+  await main.getByRole('button', { name: 'Load map sources…' }).click();
+  await (await Dialogs.of(page)).typePath(island);
+  await main.getByRole('button', { name: 'Preview' }).click();
+  await main.getByRole('button', { name: 'Commit import' }).click({ trial: true });
+  await check('a previewed import');
+
+  await page.evaluate(() => taleweft.series.create({ name: 'Empty', description: '' }));
+  await page.getByText('Empty', { exact: true }).first().waitFor();
+  await visitAll('empty');
+  expect(faults).toEqual([]);
+}, 240_000);

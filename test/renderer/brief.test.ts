@@ -112,3 +112,11 @@ test('a refusal offers its way out, and the request stays', async () => {
   expect(await page.getByLabel('How far back to look').inputValue()).toBe('recent3');
   expect(await page.getByLabel('What should this piece do').inputValue()).toMatch(/^Draft this chapter/);
 });
+
+test('the header and the room name the same chapter, whichever is chosen in', async () => {
+  const { page, see } = await openBrief();
+  const header = page.getByLabel('What you are working on');
+  await expect.poll(() => header.locator(':checked').textContent()).toBe('Chapter 2: Ford');
+  await header.selectOption('Chapter 1: Harbour');
+  await see('1. Harbour');
+});

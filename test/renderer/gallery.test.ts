@@ -1,25 +1,26 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, describe, expect, test } from 'vitest';
 import { faultsOf } from './faultsOf';
 import { closeGallery, EXHIBITS, openGallery } from './gallery/openGallery';
 
 afterAll(closeGallery);
 
-test.each(['dark', 'light'])('no piece of the kit keeps anybody out in the %s theme', async (theme) => {
-  const faults: string[] = [];
-  for (const exhibit of EXHIBITS) {
-    const page = await openGallery(exhibit, { theme });
-    faults.push(...(await faultsOf(page, exhibit)));
-    await page.close();
-  }
+const OPENED = [
+  { what: 'a long list', exhibit: 'lists', asked: { rows: '500', box: '' }, role: 'button', name: 'Select all' },
+  { what: 'an open choice', exhibit: 'names', asked: {}, role: 'combobox', name: 'Rival' },
+  { what: 'a dialog of tabs', exhibit: 'records', asked: {}, role: 'button', name: 'Add new' },
+] as const;
 
-  const long = await openGallery('lists', { theme, rows: '500', box: '' });
-  await long.getByRole('button', { name: 'Select all' }).click();
-  faults.push(...(await faultsOf(long, 'a long list')));
-  const names = await openGallery('names', { theme });
-  await names.getByRole('combobox', { name: 'Rival' }).click();
-  faults.push(...(await faultsOf(names, 'an open choice')));
-  const records = await openGallery('records', { theme });
-  await records.getByRole('button', { name: 'Add new' }).click();
-  faults.push(...(await faultsOf(records, 'a dialog of tabs')));
-  expect(faults).toEqual([]);
+describe.each(['dark', 'light'])('no piece of the kit keeps anybody out in the %s theme', (theme) => {
+  test.each(EXHIBITS)('%s', async (exhibit) => {
+    const page = await openGallery(exhibit, { theme });
+    expect(await faultsOf(page, exhibit)).toEqual([]);
+    await page.close();
+  });
+
+  test.each(OPENED)('$what', async ({ what, exhibit, asked, role, name }) => {
+    const page = await openGallery(exhibit, { theme, ...asked });
+    await page.getByRole(role, { name }).click();
+    expect(await faultsOf(page, what)).toEqual([]);
+    await page.close();
+  });
 });

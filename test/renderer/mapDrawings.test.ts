@@ -61,6 +61,27 @@ test.each(['globe', 'local'] as const)(
   },
 );
 
+test('a carrier’s name stays on the map, and clear of the other names', async () => {
+  const { page, at, mark } = await openMap('local');
+  const isReadable = (label: Element): boolean => {
+    const own = label.getBoundingClientRect();
+    const others = [...document.querySelectorAll('.map-label[data-shown]')].filter((other) => other !== label);
+    const covers = ({ left, right, top, bottom }: DOMRect) =>
+      left < own.right && right > own.left && top + 3 < own.bottom && bottom - 3 > own.top;
+    const isWhole = own.width > 0 && own.top >= 0 && own.right <= innerWidth;
+    return isWhole && !others.some((other) => covers(other.getBoundingClientRect()));
+  };
+  for (const to of [
+    [1260, 300],
+    [600, 8],
+  ] as At[]) {
+    const [x, y] = await at('Mongolia', 'carrier');
+    await drag(page, [x - 40, y + 60], [to[0] - 40, to[1] + 60]);
+    expect(await at('Mongolia', 'carrier')).toEqual(to);
+    expect(await mark('carrier', 'Mongolia').locator('.map-label').evaluate(isReadable), `at ${to}`).toBe(true);
+  }
+});
+
 test('the globe turns under the hand, and a drag is never taken for a click', async () => {
   const { page, at, mark, told, change } = await openMap('globe');
   expect(await mark('place', 'Yokohama').isVisible()).toBe(false);

@@ -4,6 +4,7 @@ import { startOnSeries } from '../../bench/kit/startOnSeries';
 import { closeDatabase, initDatabase } from '../../src/main/db/database';
 import { writeWholeEvent } from '../../src/main/db/queries/timeline/storyEvents';
 import { seedChoreographyDemoSpine } from '../../src/main/services/audits/seedChoreographyDemo';
+import { heldBack } from '../renderer/kit';
 import { type Application, newFolder } from './kit';
 import { startProviders } from './providers';
 
@@ -26,11 +27,13 @@ function writeStory(dbPath: string): void {
 
 let application: Application;
 let page: Page;
+/** The model answers when this has settled. */
+let modelIsFree = Promise.resolve();
 
 beforeAll(async () => {
   const { environment, stop } = await startProviders({
     localModels: { [MODEL]: { context: 131_072, capabilities: ['completion', 'tools'] } },
-    answer: () => ({ json: { relations: RELATIONS } }),
+    answer: () => modelIsFree.then(() => ({ json: { relations: RELATIONS } })),
   });
   application = await startOnSeries(newFolder(), writeStory, environment);
   ({ page } = application);
@@ -163,4 +166,24 @@ test('addresses lead to a place, and a marker shows what is stored', async () =>
   await go('/map?place=Cinderpeak');
   await see('33.87° S, 151.21° E');
   await mark('place', 'Cinderpeak').waitFor();
+});
+
+test('a derivation outlasts a visit to another page, and leaves alone what she types meanwhile', async () => {
+  const model = heldBack();
+  modelIsFree = model.until;
+  await press('Re-derive');
+  await page.getByRole('menuitem', { name: /^Keep my/ }).click();
+  await button('Deriving…').and(page.locator(':focus')).waitFor();
+  await go('/settings');
+  await button('Deriving…').waitFor({ state: 'detached' });
+  await go('/map?locate=Gull');
+  await button('Deriving…').waitFor();
+
+  await button('Inspector').press('Enter');
+  await page.locator('aside :focus').waitFor();
+  await page.getByLabel(/^Latitude/).fill('12');
+  model.arrive();
+  await see(/^Derived \d+ places/);
+  await button('Re-derive').waitFor();
+  expect(await page.getByLabel(/^Latitude/).inputValue()).toBe('12');
 });

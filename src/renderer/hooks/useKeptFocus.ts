@@ -3,7 +3,9 @@ import { type RefObject, useEffect, useRef } from 'react';
 const FOCUSABLE = ':is(button, input, select, textarea, [tabindex="0"]):not(:disabled, [tabindex="-1"]), main';
 
 const firstIn = (place: HTMLElement): HTMLElement | null =>
-  place.querySelector<HTMLElement>(FOCUSABLE) ?? (place.matches(FOCUSABLE) ? place : null);
+  [...place.querySelectorAll<HTMLElement>(FOCUSABLE), place].find(
+    (element) => element.matches(FOCUSABLE) && element.checkVisibility(),
+  ) ?? null;
 
 /** Where to go on from when an element is gone, the nearest first: what follows it, and what it stood in. */
 function placesAround(element: Element): HTMLElement[] {

@@ -20,7 +20,7 @@ export function IdentityQueuePage() {
       <Contents>
         <MergeQueue identity={identity} />
         <DecisionsMade rows={decisions} onUndo={undo} onRefresh={refreshDecisions} />
-        <IdentityTriage refreshKey={rulings} rule={rule} />
+        <IdentityTriage counts={identity.triageCounts} refreshKey={rulings} rule={rule} />
         {log.length > 0 && (
           <Section title="This session">
             <Note>

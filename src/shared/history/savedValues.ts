@@ -1,5 +1,6 @@
 import { asText, isRecord, parseJson } from '../common/unknownValues';
 import { isNothingThere, serializeFieldValue } from '../facts/fieldValues';
+import { typeInWords } from '../records/kinship';
 import type { RestorePreview, SavedForm } from '../types/history';
 import { isShownField, TIE_DETAILS, type Words, wordFor } from './fieldLabels';
 import { dotted } from './historyWords';
@@ -33,7 +34,7 @@ export const parsed = (value: unknown): unknown =>
   typeof value === 'string' && /^\s*[[{]/.test(value) ? (parseJson(value) ?? value) : value;
 
 export function tieText(tie: Item, selfName: string): string {
-  const type = String(tie.type).replaceAll('_', ' ').toLowerCase();
+  const type = typeInWords(String(tie.type));
   const details = TIE_DETAILS.map(({ key, label }) => asText(tie[key]).trim() && `${label}: ${tie[key]}`);
   return dotted(tie.from === selfName ? `${type} → ${tie.to}` : `${type} ← ${tie.from}`, ...details);
 }

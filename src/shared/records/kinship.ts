@@ -8,6 +8,9 @@ export const vocabToken = (label: string): string =>
     .replace(/[^A-Z0-9]+/g, '_')
     .replace(/^_|_$/g, '');
 
+/** A type's token where its label isn't at hand: "PARENT_OF" reads "parent of". */
+export const typeInWords = (type: string): string => type.replaceAll('_', ' ').toLowerCase();
+
 /** The gendered words of ties, by the type and the gender of the end that is worded. */
 export type KinshipTermMap = ReadonlyMap<string, string>;
 

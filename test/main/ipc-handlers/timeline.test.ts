@@ -61,7 +61,7 @@ test('a delete that took links along, or a scene of the manuscript, is not undon
   const { id } = await ask('timeline:createVariant', DAWN, { variantLabel: 'B' });
   expect(await actsOn(id)).toEqual(['author timeline eventVariant']);
   expect((await ask('variants:rollUp')).scenes).toMatchObject([
-    { title: 'Dawn (B)', members: [{ label: 'B' }, { ref: DAWN }] },
+    { title: 'Dawn', members: [{ label: 'B' }, { ref: DAWN }] },
   ]);
   for (const [eventId, refusal] of [
     [id, 'also removed 1 link(s)'],

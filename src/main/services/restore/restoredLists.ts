@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { decodeList } from '../../../shared/common/storedValues';
+import { typeInWords } from '../../../shared/records/kinship';
 import type { CharacterTie, TieDetails } from '../../../shared/types/character';
 import type { RecordSave, RestorePreview } from '../../../shared/types/history';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/image';
@@ -58,8 +59,7 @@ export function tieChanges(current: CharacterTie[], restored: CharacterTie[]) {
   };
 }
 
-const tieText = ({ from, to, type }: CharacterTie): string =>
-  `${from} ${type.toLowerCase().replaceAll('_', ' ')} ${to}`;
+const tieText = ({ from, to, type }: CharacterTie): string => `${from} ${typeInWords(type)} ${to}`;
 
 function whyNotTied(tie: CharacterTie, ref: string): string | null {
   const other = tie.from === ref ? tie.to : tie.from;

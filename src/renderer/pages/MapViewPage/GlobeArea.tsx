@@ -29,7 +29,8 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
   const { markerCensus } = drawing;
   const container = useRef<HTMLDivElement>(null);
   const widthRem = useElementSize(container).width / pxPerRem();
-  const cramped = view.rightTab === TIMELINE_TAB || widthRem < ROOM_FOR_BOX_REM;
+  const narrow = widthRem < ROOM_FOR_BOX_REM ? 'narrow' : null;
+  const cramped = view.rightTab === TIMELINE_TAB ? 'timeline' : narrow;
   const [top, setTop] = useState<HTMLElement | null>(null);
   const openGround = useOpenGround(view.editing, ({ placeId, reason }) =>
     view.attempt(async () => {
@@ -73,6 +74,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
 
   return (
     <>
+      <GlobeNotices {...jobs} />
       <div className="relative min-h-56 shrink-0 grow">
         <div ref={container} className="absolute inset-0" />
         {/* It keeps its room, so that the globe holds still under a hand that is about to point at it. */}
@@ -96,7 +98,6 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
             onDragStateChange={gestures.setBoxDragging}
           />
         )}
-        <GlobeNotices {...jobs} />
         {openGround.form && <NewLocationHere {...openGround.form} placeNames={placeNames} />}
       </div>
       {/* Where all doesn't fit, the play button comes into view before the legend. */}

@@ -7,12 +7,18 @@ import { Note } from '../../components/shared/status/Note';
 import type { Jobs } from './useGlobePage';
 import { isActionable, type Registration } from './writes/useRegistration';
 
-/** What the last acts came to. They lie in a corner and ask for no answer, so the author works on beside them. */
+const ABOVE = '@max-lg/globe:mx-2 @max-lg/globe:mt-2 @max-lg/globe:max-h-[30%]';
+const IN_THE_CORNER = 'top-13 right-3 @lg/globe:absolute @lg/globe:max-h-[60%] @lg/globe:w-72 @lg/globe:shadow-raised';
+
+/**
+ * What the last acts came to. They lie in a corner and ask for no answer, so the author works on beside them. Where the
+ * corner would be the whole globe, they stand above it.
+ */
 export function GlobeNotices({ view, registration }: Jobs<'view' | 'registration'>) {
   const { notice } = view;
   const dismissNotice = () => view.setNotice(null);
   return (
-    <div className="absolute top-13 right-3 z-raised max-h-[calc(100%-4rem)] w-72 max-w-[calc(100%-1.5rem)] space-y-2 overflow-y-auto rounded-md shadow-raised empty:hidden">
+    <div className={`z-raised shrink-0 space-y-2 overflow-y-auto rounded-md empty:hidden ${ABOVE} ${IN_THE_CORNER}`}>
       {notice && (
         <MapNotice role={notice.kind === 'failed' ? 'alert' : 'status'} onDismiss={dismissNotice}>
           <Note tone={notice.kind === 'failed' ? 'danger' : 'plain'}>{notice.message}</Note>

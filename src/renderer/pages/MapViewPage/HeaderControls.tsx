@@ -9,8 +9,8 @@ export function HeaderControls({
   view,
   placement,
   drawing,
-  writes,
-}: Jobs<'map' | 'view' | 'placement' | 'drawing' | 'writes'>) {
+  derivation,
+}: Jobs<'map' | 'view' | 'placement' | 'drawing' | 'derivation'>) {
   return (
     <>
       <Mode
@@ -31,7 +31,7 @@ export function HeaderControls({
         isOn={view.editing}
         onSwitch={view.setEditing}
       />
-      <DeriveControl map={map} writes={writes} />
+      <DeriveControl map={map} derivation={derivation} />
     </>
   );
 }
@@ -49,10 +49,10 @@ const Mode = (props: { label: string; hint: string; isOn: boolean; onSwitch(isOn
   </Button>
 );
 
-function DeriveControl({ map: { data, scopeCounts }, writes }: Jobs<'map' | 'writes'>) {
-  const { deriving, handleDerive } = writes;
-  const keepPlacements = () => void handleDerive('keep-placements');
-  if (deriving || !scopeCounts?.provisional) {
+function DeriveControl({ map: { data, scopeCounts }, derivation }: Jobs<'map' | 'derivation'>) {
+  const { deriving, handleDerive } = derivation;
+  const keepPlacements = () => handleDerive('keep-placements');
+  if (!scopeCounts?.provisional) {
     const isFirst = data?.places.length === 0;
     return (
       <Button
@@ -71,12 +71,12 @@ function DeriveControl({ map: { data, scopeCounts }, writes }: Jobs<'map' | 'wri
     { label: `Keep my ${counted(confirmed + provisional, 'placement')}`, onChoose: keepPlacements },
     {
       label: `Re-solve ${counted(provisional, 'provisional placement')} from the other ${confirmed}`,
-      onChoose: () => void handleDerive('revise-provisional'),
+      onChoose: () => handleDerive('revise-provisional'),
     },
   ];
   return (
-    <Menu items={items}>
-      <Button small>
+    <Menu items={items.map((item) => ({ ...item, disabled: deriving }))}>
+      <Button small busy={deriving && 'Deriving…'}>
         Re-derive <ChevronDown />
       </Button>
     </Menu>

@@ -40,7 +40,7 @@ export function MapViewPage() {
   return (
     <Page fill title="Globe" actions={<HeaderControls {...jobs} />}>
       <div className="flex h-full">
-        <div ref={globeSide} className="@container/globe flex min-w-0 grow flex-col overflow-y-auto">
+        <div ref={globeSide} className="@container/globe relative flex min-w-0 grow flex-col overflow-y-auto">
           {map.error && (
             <div className="p-3">
               <Failure sentence={`The map could not be loaded: ${map.error}`} onRetry={() => void map.load()} />

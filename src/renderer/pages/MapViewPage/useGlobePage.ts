@@ -8,6 +8,7 @@ import { useGestures } from './useGestures';
 import { useMapData } from './useMapData';
 import { useMovers } from './useMovers';
 import { useView } from './useView';
+import { useDerivation } from './writes/useDerivation';
 import { usePlaceDrop } from './writes/usePlaceDrop';
 import { usePlaceWrites } from './writes/usePlaceWrites';
 import { usePlacing } from './writes/usePlacing';
@@ -25,6 +26,7 @@ export function useGlobePage() {
   const movers = useMovers(map, view, gestures);
   const audits = useAudits(map);
   const writes = usePlaceWrites(map, view);
+  const derivation = useDerivation(map, view);
   const registration = useRegistration(map, view);
   const placement = usePlacing(map, view, gestures, registration);
   const links = useSceneLinks(map, { isTabOpen: view.rightTab === 'scenes' });
@@ -51,7 +53,21 @@ export function useGlobePage() {
   }, map.data !== null);
 
   const drawing = { showBasemap, setShowBasemap, markerCensus, setMarkerCensus };
-  return { map, view, gestures, movers, audits, writes, registration, placement, links, tray, drop, drawing };
+  return {
+    map,
+    view,
+    gestures,
+    movers,
+    audits,
+    writes,
+    derivation,
+    registration,
+    placement,
+    links,
+    tray,
+    drop,
+    drawing,
+  };
 }
 
 /** The props of a piece of the page. */

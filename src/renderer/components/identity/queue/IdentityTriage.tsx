@@ -1,7 +1,12 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { triageCountLine, triageWords } from '../../../../shared/identity/triageWords';
-import { TRIAGE_KINDS, type TriageEntry, type TriageKind } from '../../../../shared/types/nameTriage';
+import {
+  TRIAGE_KINDS,
+  type TriageCounts,
+  type TriageEntry,
+  type TriageKind,
+} from '../../../../shared/types/nameTriage';
 import { useRequest } from '../../../hooks/useRequest';
 import { Segments } from '../../shared/fields/Segments';
 import { Section } from '../../shared/layout/Section';
@@ -14,7 +19,8 @@ import { Note } from '../../shared/status/Note';
 import { TriageRow } from './TriageRow';
 import type { Rule } from './useIdentityQueue';
 
-const KINDS = TRIAGE_KINDS.map((kind) => ({ value: kind, label: triageWords(kind).many }));
+const kindsWith = (counts: TriageCounts | null) =>
+  TRIAGE_KINDS.map((kind) => ({ value: kind, label: triageWords(kind).many, count: counts?.[kind] }));
 
 async function readTriage(kind: TriageKind) {
   const [entries, names] = await Promise.all([
@@ -25,7 +31,15 @@ async function readTriage(kind: TriageKind) {
 }
 
 /** Single names that may be wrong: those without a record, and records whose name may not be one person or place. */
-export function IdentityTriage({ refreshKey, rule }: { refreshKey: number; rule: Rule }) {
+export function IdentityTriage({
+  counts,
+  refreshKey,
+  rule,
+}: {
+  counts: TriageCounts | null;
+  refreshKey: number;
+  rule: Rule;
+}) {
   const [kind, setKind] = useState<TriageKind>('character');
   const request = useRequest(() => readTriage(kind), [kind], [refreshKey]);
   const { one, being } = triageWords(kind);
@@ -38,7 +52,15 @@ export function IdentityTriage({ refreshKey, rule }: { refreshKey: number; rule:
           <em>This is not a list of mistakes — it is the work, hardest first.</em> Most of these names are fine.
         </>
       }
-      actions={<Segments<TriageKind> hideLabel label="Kind of name" value={kind} options={KINDS} onChange={setKind} />}
+      actions={
+        <Segments<TriageKind>
+          hideLabel
+          label="Kind of name"
+          value={kind}
+          options={kindsWith(counts)}
+          onChange={setKind}
+        />
+      }
     >
       <Loaded request={request} loadingWords="Reading the bible…">
         {({ entries, names }) => <TriageList key={kind} {...{ kind, entries, names, rule }} />}

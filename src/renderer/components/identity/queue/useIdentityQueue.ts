@@ -95,7 +95,7 @@ export function useIdentityQueue() {
     /** Rises with every ruling. */
     rulings,
     /** Null when it could not be counted. */
-    triageCount: triage.data && !triage.failure ? triage.data.character + triage.data.location : null,
+    triageCounts: triage.failure ? null : triage.data,
     setReach,
     rule,
     decide,

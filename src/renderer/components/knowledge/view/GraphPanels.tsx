@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { touches } from '../../../../shared/knowledge/view/graphElements';
 import { TYPE_PLURALS } from '../../../../shared/knowledge/view/graphStructure';
+import { typeInWords } from '../../../../shared/records/kinship';
 import { keepWidthOf, panelWidthStyle } from '../../../appearance';
 import { GraphAuditPanel } from '../../audits/GraphAuditPanel';
 import { Button } from '../../shared/buttons/Button';
@@ -103,7 +104,7 @@ function NodeEdges({ view, nodeId }: { view: GraphViewState; nodeId: string }) {
           renderRow={({ source, target, relType }) => (
             <RowText
               title={view.nodeById.get(source === nodeId ? target : source)?.name ?? ''}
-              detail={source === nodeId ? `${relType} →` : `← ${relType}`}
+              detail={source === nodeId ? `${typeInWords(relType)} →` : `← ${typeInWords(relType)}`}
             />
           )}
           onOpen={view.selectEdge}

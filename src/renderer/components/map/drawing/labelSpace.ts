@@ -27,6 +27,8 @@ type Labelled = Pick<Mark<unknown>, 'xy' | 'label' | 'labelSpot' | 'kind'>;
 export interface LabelSpace {
   clear(): void;
   keepClearOf(marks: Iterable<Labelled>): void;
+  /** Whether the label would lie wholly on the map there, and cover nothing. */
+  hasRoom(mark: Labelled, spot: LabelSpot): boolean;
   /** Shows the label at the first spot where it fits and covers nothing, or not at all. */
   place(mark: Labelled, spots?: readonly LabelSpot[]): void;
   /** Shows it whatever it covers. */
@@ -48,7 +50,7 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
   }
 
   function isFree([left, top, right, bottom]: Box): boolean {
-    if (left < 0 || right > width) return false;
+    if (left < 0 || right > width || top < 0 || bottom > height) return false;
     const [first, last] = [cell(left, columns), cell(right, columns)];
     for (let row = cell(top, rows); row <= cell(bottom, rows); row++) {
       for (let column = first; column <= last; column++) if (taken[row * columns + column]) return false;
@@ -61,6 +63,8 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
     const left = x + spot.x - length * SHARE_TO_THE_LEFT[spot['text-anchor']];
     return [left, y + spot.y - fontPx * 0.8, left + length, y + spot.y + fontPx * 0.2];
   }
+
+  const hasRoom = ({ xy, label }: Labelled, spot: LabelSpot): boolean => xy !== null && isFree(boxOf(xy, label, spot));
 
   function insist(mark: Labelled, spot = mark.kind.labelSpot): void {
     if (mark.xy) take(boxOf(mark.xy, mark.label, spot));
@@ -75,12 +79,12 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
       }
     },
     place(mark, spots = [mark.kind.labelSpot]) {
-      const { xy, label } = mark;
-      if (!xy) return;
-      const spot = spots.find((tried) => isFree(boxOf(xy, label, tried)));
+      if (!mark.xy) return;
+      const spot = spots.find((tried) => hasRoom(mark, tried));
       if (spot) insist(mark, spot);
       else mark.labelSpot = null;
     },
+    hasRoom,
     insist,
   };
 }

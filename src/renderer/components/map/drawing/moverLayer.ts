@@ -2,9 +2,9 @@ import { dropTargetLabel } from '../../../../shared/map/mapPointer';
 import { type DrawnMover, type MoverStack, moverStacks } from '../../../../shared/map/moverStops';
 import type { Point } from '../../../../shared/types/map';
 import { NO_ROOM, type Room } from './fit';
-import { createLabelSpace } from './labelSpace';
+import { createLabelSpace, type LabelSpace } from './labelSpace';
 import { linesOn } from './lines';
-import { addDiamond, addHitCircle, addMarkLayer, inView, type MarkKind, MOST_ELEMENTS } from './marks';
+import { addDiamond, addHitCircle, addMarkLayer, inView, type LabelSpot, type MarkKind, MOST_ELEMENTS } from './marks';
 import type { MoverOptions } from './options';
 import { addSheet, addSvg, lineOpacity, onDrag, pointerIn, setAttributes } from './surface';
 
@@ -32,6 +32,14 @@ const CARRIER_MARK: MarkKind = {
   labelSpot: { x: 11, y: -8, 'text-anchor': 'start' },
 };
 
+/** In the order in which they are tried. The far ones clear the name of a place or a mover on the same spot. */
+const AROUND_A_CARRIER: readonly LabelSpot[] = [
+  CARRIER_MARK.labelSpot,
+  ...[-16, 22, -26, 32].flatMap((y) =>
+    (['start', 'middle', 'end'] as const).map((anchor) => ({ x: 0, y, 'text-anchor': anchor })),
+  ),
+];
+
 export type Leg = readonly [from: Readonly<Point>, to: Readonly<Point>];
 
 /** Points are in the map's own coordinates. */
@@ -51,6 +59,8 @@ export interface PlacedGlyph {
 export interface MoverGround<Mover> {
   options(): MoverOptions<unknown, unknown>;
   toScreen(point: Readonly<Point>): Point | null;
+  /** The room that the places and their names have taken. */
+  placeLabels(): LabelSpace;
   legsPath(legs: readonly Leg[]): string;
   /** The tooltip of a stack, without the words on what can be done with it. */
   describe(members: readonly [Mover, ...Mover[]]): string;
@@ -132,7 +142,11 @@ export function addMoverLayer<Mover extends PlacedMover>(
     const seen = marks.filter(({ xy }) => xy);
     const isAlwaysNamed = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_NAMED || datum.selected;
     labels.clear();
-    for (const mark of [...carriers.marks.values(), ...seen.filter(isAlwaysNamed)]) labels.insist(mark);
+    for (const mark of seen.filter(isAlwaysNamed)) labels.insist(mark);
+    for (const mark of carriers.marks.values()) {
+      const clearOfPlaces = AROUND_A_CARRIER.filter((spot) => ground.placeLabels().hasRoom(mark, spot));
+      labels.place(mark, [...clearOfPlaces, ...AROUND_A_CARRIER]);
+    }
     const others = seen.filter((mark) => !isAlwaysNamed(mark));
     if (seen.length > MOST_ELEMENTS) {
       // In a crowd, other names would find room in every frame: they would flicker, and each is set anew.

@@ -1,5 +1,6 @@
 import { counted } from '../../../../shared/common/counted';
 import { useRequest } from '../../../hooks/useRequest';
+import { bringIntoView } from '../../shared/layout/bringIntoView';
 import { PassageInContext } from '../../shared/prose/PassageInContext';
 import { Note } from '../../shared/status/Note';
 
@@ -28,14 +29,16 @@ export function ScenePassageReader({
   if (!passage) return <Note>Reading the scene…</Note>;
   if (!passage.resolved) return <Note>{passage.unresolvedReason}</Note>;
   return (
-    <PassageInContext
-      heading={`What ${passage.documentTitle || 'the book'} says in scene ${scene ?? '?'} · ${passage.sceneName}`}
-      contextText={passage.contextText}
-      spanStart={passage.spanStartInContext}
-      spanEnd={passage.spanEndInContext}
-      strong={passage.nameHits}
-      maxHeightRem={HEIGHT_REM}
-      legend={`Highlighted: this scene. Dimmed text either side is there so you can read around it. ${namingWords(passage.nameHits.length, moverRef)}`}
-    />
+    <div ref={bringIntoView}>
+      <PassageInContext
+        heading={`What ${passage.documentTitle || 'the book'} says in scene ${scene ?? '?'} · ${passage.sceneName}`}
+        contextText={passage.contextText}
+        spanStart={passage.spanStartInContext}
+        spanEnd={passage.spanEndInContext}
+        strong={passage.nameHits}
+        maxHeightRem={HEIGHT_REM}
+        legend={`Highlighted: this scene. Dimmed text either side is there so you can read around it. ${namingWords(passage.nameHits.length, moverRef)}`}
+      />
+    </div>
   );
 }

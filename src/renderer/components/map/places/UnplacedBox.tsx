@@ -36,8 +36,11 @@ interface BoxProps {
   missed: boolean;
   onArmPlace(placeId: string, name: string): void;
   onDragStateChange(dragging: boolean): void;
-  /** It would cover much of the globe, and begins collapsed. Read once: give it a `key` that changes with it. */
-  cramped?: boolean;
+  /**
+   * Why it would cover much of the globe. It then begins collapsed, and what the author chooses holds for that case
+   * only. Read once: give it a `key` that changes with it.
+   */
+  cramped?: 'timeline' | 'narrow' | null;
   /** From the bottom edge of the globe's area. */
   bottomPx?: number;
 }
@@ -50,10 +53,13 @@ export function UnplacedBox(props: BoxProps) {
     demandByPlaceId,
     pinnedPlaceId,
     missed,
-    cramped = false,
+    cramped = null,
     bottomPx = DEFAULT_BOTTOM_PX,
   } = props;
-  const [collapsed, setCollapsed] = useRememberedFlag(cramped ? `${COLLAPSED_KEY}.cramped` : COLLAPSED_KEY, cramped);
+  const [collapsed, setCollapsed] = useRememberedFlag(
+    cramped ? `${COLLAPSED_KEY}.${cramped}` : COLLAPSED_KEY,
+    cramped !== null,
+  );
   // A place that was asked for opens the box, until the author collapses it again.
   const [putAwayPin, setPutAwayPin] = useState<string | null>(null);
   const [showsAll, setShowsAll] = useState(false);

@@ -38,7 +38,7 @@ export function TimelineTabPane({
 }) {
   const message = messageOver(c, emptyNote);
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3 *:shrink-0">
+    <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3 [container-type:size] *:shrink-0">
       {findings && <Findings {...findings} editorOpen={Boolean(editor)} />}
       {selectedLine}
       {editor && (
@@ -79,13 +79,16 @@ function messageOver({ error, ready, isEmpty }: Choreography, emptyNote: ReactNo
   return isEmpty && emptyNote;
 }
 
+/** They leave the timeline in view, but for the time that a passage of the book is read in them. */
+const FINDINGS_HEIGHT = 'max-h-[clamp(8rem,100cqh-18rem,45dvh)] has-[mark]:max-h-[45dvh]';
+
 /** They make room whenever the editor opens. */
 function Findings({ summary, body, editorOpen }: { summary: string; body: ReactNode; editorOpen: boolean }) {
   const [fold, setFold] = useState({ open: !editorOpen, editorOpen });
   if (fold.editorOpen !== editorOpen) setFold({ open: fold.open && !editorOpen, editorOpen });
   return (
     <Fold flush title={summary} heldBy={[fold.open, (open) => setFold({ open, editorOpen })]}>
-      <div className={`overflow-y-auto ${editorOpen ? 'max-h-48' : 'max-h-[45dvh]'}`}>{body}</div>
+      <div className={`overflow-y-auto ${editorOpen ? 'max-h-48' : FINDINGS_HEIGHT}`}>{body}</div>
     </Fold>
   );
 }

@@ -1,3 +1,4 @@
+import { typeInWords } from '../../../../shared/records/kinship';
 import type { CharacterRecord, CharacterTie } from '../../../../shared/types/character';
 import { useRequest } from '../../../hooks/useRequest';
 import { RowText } from '../../shared/lists/RowText';
@@ -23,7 +24,7 @@ export function CharacterCard({ character, expanded }: { character: CharacterRec
 }
 
 const tieWords = ({ from, to, type }: CharacterTie, name: string): string =>
-  `${from === name ? to : from} (${type.replaceAll('_', ' ').toLowerCase()})`;
+  `${from === name ? to : from} (${typeInWords(type)})`;
 
 const orDash = (text: string): string => text || '—';
 

@@ -1,5 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { strongRangesWithin, type TextRange } from '../../../../shared/facts/strongRanges';
+import { joinWrappedLines } from './joinWrappedLines';
 
 /** A stretch of the manuscript, with the text around it dimmed. All offsets are string positions in `contextText`. */
 export function PassageInContext({
@@ -21,6 +22,7 @@ export function PassageInContext({
   legend?: ReactNode;
   maxHeightRem?: number;
 }) {
+  const text = joinWrappedLines(contextText);
   const ranges = strongRangesWithin({ start: spanStart, end: spanEnd }, strong);
   const endOf = (at: number): number => ranges[at]?.end ?? spanStart;
   const firstMarked = ranges[0]?.start ?? spanStart;
@@ -51,17 +53,17 @@ export function PassageInContext({
           <i className="font-sans text-sm">(the source text is no longer available)</i>
         ) : (
           <>
-            {contextText.slice(0, spanStart)}
+            {text.slice(0, spanStart)}
             <mark className={`text-text ${ranges.length > 0 ? 'bg-accent/8' : 'bg-accent/15'}`}>
               {ranges.map(({ start, end }, at) => (
                 <Fragment key={start}>
-                  {contextText.slice(endOf(at - 1), start)}
-                  <strong className="bg-accent/20 text-text-strong">{contextText.slice(start, end)}</strong>
+                  {text.slice(endOf(at - 1), start)}
+                  <strong className="bg-accent/20 text-text-strong">{text.slice(start, end)}</strong>
                 </Fragment>
               ))}
-              {contextText.slice(endOf(ranges.length - 1), spanEnd)}
+              {text.slice(endOf(ranges.length - 1), spanEnd)}
             </mark>
-            {contextText.slice(spanEnd)}
+            {text.slice(spanEnd)}
           </>
         )}
       </div>

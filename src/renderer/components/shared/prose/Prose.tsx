@@ -1,4 +1,5 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { joinWrappedLines } from './joinWrappedLines';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
 /**
@@ -85,7 +86,7 @@ export const Prose = memo(
 
     return (
       <div ref={prose} className={`max-w-(--prose-measure) ${READING_FACE}`}>
-        {blocksOf(asTyped(text)).map((block) => (
+        {blocksOf(joinWrappedLines(asTyped(text))).map((block) => (
           <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
             {block.map(({ start, text: paragraph, isSpaced }) => (
               <p key={start} data-start={start} dir="auto" className={isSpaced ? 'pb-[1lh]' : undefined}>

@@ -5,6 +5,7 @@ import type { BriefCastDepth } from '../../../../shared/types/brief';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
+import { bringIntoView } from '../../shared/layout/bringIntoView';
 import { Stack } from '../../shared/layout/Stack';
 import { Toolbar } from '../../shared/layout/Toolbar';
 import { Failure } from '../../shared/status/Failure';
@@ -17,11 +18,6 @@ const WRITE_EXAMPLES = [
   'Write the opening scene of this chapter from the elements I ticked, in the voice of what comes before it.',
   'Draft this chapter: bring the ticked characters to the ticked place and build to the ticked event.',
 ];
-
-/** The outcome stands under the last button of a long pane, where it would appear unseen. */
-function bringIntoView(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' });
-}
 
 function checklistOf({ chapterId, options }: BriefSubject, instruction: string): { label: string; isMet: boolean }[] {
   const { ready, kindsPresent } = storyReadiness(

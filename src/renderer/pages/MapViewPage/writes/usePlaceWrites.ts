@@ -1,45 +1,12 @@
-import { useState } from 'react';
-import { counted } from '../../../../shared/common/counted';
-import type { Cancelled } from '../../../../shared/types/ipc/series';
 import type { PlaceKind } from '../../../../shared/types/map';
-import type { DeriveScope, MapDeriveSummary } from '../../../../shared/types/places';
 import type { LatLon } from '../../../components/map/globe/useGlobe/options';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';
 
 export const PLACE_GONE = 'That place is no longer on the map, so nothing was changed.';
 
-const PRUNED_NAMED = 8;
-
-function deriveReport(answer: MapDeriveSummary | Cancelled): string {
-  if ('cancelled' in answer) return 'The map was not derived. Nothing has changed.';
-  const { placesUpserted, relationsUpserted, prunedNames, unresolved, warning } = answer;
-  const unnamed = prunedNames.length - PRUNED_NAMED;
-  const pruned = prunedNames.slice(0, PRUNED_NAMED).join(', ') + (unnamed > 0 ? ` and ${unnamed} more` : '');
-  return [
-    `Derived ${counted(placesUpserted, 'place')} and ${counted(relationsUpserted, 'relation')}.`,
-    unresolved > 0 && `${counted(unresolved, 'place')} could not be positioned from those you have placed.`,
-    pruned && `Taken off the map: ${pruned}.`,
-    warning,
-  ]
-    .filter(Boolean)
-    .join('\n');
-}
-
-/** The edits of a place that is on the map, and the derivation of all of them. */
+/** The edits of a place that is on the map. */
 export function usePlaceWrites(map: MapData, { attempt, setNotice, setSelectedId }: View) {
-  const [deriving, setDeriving] = useState(false);
-
-  async function handleDerive(scope: DeriveScope): Promise<void> {
-    setDeriving(true);
-    await attempt(async () => {
-      setNotice({ kind: 'refused', message: deriveReport(await taleweft.map.derive(scope)) });
-      await map.rereadPositions();
-      setSelectedId(null);
-    });
-    setDeriving(false);
-  }
-
   const edit = (write: () => Promise<unknown>, reread: () => Promise<void>): void =>
     void attempt(async () => {
       if ((await write()) === null) setNotice({ kind: 'failed', message: PLACE_GONE });
@@ -64,8 +31,6 @@ export function usePlaceWrites(map: MapData, { attempt, setNotice, setSelectedId
   }
 
   return {
-    deriving,
-    handleDerive,
     handlePlaceCommit,
     handleSetPlaceKind: (id: string, placeKind: PlaceKind) =>
       edit(() => taleweft.map.setPlaceKind({ id, placeKind }), map.rereadModel),

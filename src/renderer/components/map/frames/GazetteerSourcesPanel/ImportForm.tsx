@@ -6,6 +6,7 @@ import { useAction } from '../../../../hooks/useAction';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { Tick } from '../../../shared/fields/Tick';
+import { bringIntoView } from '../../../shared/layout/bringIntoView';
 import { Failure } from '../../../shared/status/Failure';
 import { Code, Note } from '../../../shared/status/Note';
 import { Inset } from '../../places/Inset';
@@ -37,9 +38,6 @@ const TEXT_FIELDS = [
   ['licenceSpdx', `Licence id — approved: ${APPROVED_GAZETTEER_LICENCES.join(', ')}`],
   ['licenceUrl', 'Link to the licence'],
 ] as const;
-
-/** The answer stands under a long form, at the end of a dialog that scrolls. */
-const bringIntoView = (element: HTMLElement | null): void => void element?.scrollIntoView({ block: 'nearest' });
 
 /** It stays filled after an import, so that a refused one can be corrected and sent again. */
 export function ImportForm({ onImport, onPickFile, onCancel }: ImportRequests & { onCancel(): void }) {

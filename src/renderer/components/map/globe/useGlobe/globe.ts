@@ -83,6 +83,7 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
     showSelection(placeId: string | null): void {
       state.selectedId = placeId;
       drawPlaces();
+      movers.draw();
     },
     showHover(placeId: string | null): void {
       if (placeId === state.hoveredId) return;

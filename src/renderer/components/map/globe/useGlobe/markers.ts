@@ -123,6 +123,7 @@ export function addMarkers(surface: HTMLElement) {
     show,
     drawArcs,
     drawMarks,
+    labels: () => labelled.space,
     moveSite,
     findSite: (id?: string | null, name?: string | null): Site | undefined =>
       (id ? byId.get(id) : undefined) ?? (name ? byName.get(name) : undefined),

@@ -33,6 +33,7 @@ export function addGlobeMovers(surface: HTMLElement, markers: Markers, camera: (
   const layer = addMoverLayer<PlacedOnGlobe>(surface, {
     options: () => optionsRef.current,
     toScreen,
+    placeLabels: markers.labels,
     legsPath: (legs) => camera().path(legs.map(([from, to]) => greatCircleArc(toVector(from), toVector(to)))),
     describe(members) {
       const [{ name, fromName, toName }] = members;

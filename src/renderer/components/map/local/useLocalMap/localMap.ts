@@ -50,7 +50,12 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
   surface.dataset.map = 'local';
   const terrain = addTerrain(surface);
   const markers = addMarkers(surface);
-  const ground = { projection: () => projection, toScreen: () => toScreen, placeAnchors: markers.placeAnchors };
+  const ground = {
+    projection: () => projection,
+    toScreen: () => toScreen,
+    placeAnchors: markers.placeAnchors,
+    placeLabels: markers.labels,
+  };
   const movers = addFrameMovers(surface, ground, optionsRef);
 
   const drawMarkers = () => markers.follow(toScreen, room, view.k);

@@ -117,5 +117,5 @@ export function addMarkers(surface: HTMLElement) {
 
   const placeAnchors = (): (NamedAnchor & MapPlace)[] => [...places.marks.values()].map(({ datum }) => datum);
 
-  return { points, places, children, showTerrain, show, restyle, follow, placeAnchors };
+  return { points, places, children, showTerrain, show, restyle, follow, placeAnchors, labels: () => labelled.space };
 }

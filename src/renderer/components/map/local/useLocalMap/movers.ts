@@ -2,12 +2,14 @@ import type { RefObject } from 'react';
 import { longitudeNear } from '../../../../../shared/map/frameAnchors';
 import { type NamedAnchor, placePointUnder, type ZoomTransform, zoomed } from '../../../../../shared/map/mapPointer';
 import type { Point } from '../../../../../shared/types/map';
+import type { LabelSpace } from '../../drawing/labelSpace';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
 import { type FrameProjection, isGeographic } from '../frameProjection';
 import type { GlyphOnFrame, LocalMapOptions, MoverOnFrame } from './options';
 
 interface Ground {
   projection(): FrameProjection;
+  placeLabels(): LabelSpace;
   toScreen(): ZoomTransform;
   placeAnchors(): (NamedAnchor & { id: string })[];
 }
@@ -20,6 +22,7 @@ export function addFrameMovers(surface: HTMLElement, ground: Ground, optionsRef:
   const layer = addMoverLayer<PlacedMover>(surface, {
     options: () => optionsRef.current,
     toScreen,
+    placeLabels: ground.placeLabels,
     legsPath: (legs) => legs.map(([from, to]) => `M${toScreen(from)}L${toScreen(to)}`).join(''),
     describe(members) {
       const names = members.map(({ name }) => name).join(', ');

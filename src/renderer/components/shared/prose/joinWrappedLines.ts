@@ -1,0 +1,23 @@
+/** Plain text files are broken at a width between these two, in characters. */
+const NARROWEST_WRAP = 66;
+const WIDEST_WRAP = 80;
+/** Verse has a long line now and then; a wrapped text has little else. */
+const LEAST_WRAPPED_SHARE = 0.8;
+
+const LONGER_THAN_A_WRAP = new RegExp(`^.{${WIDEST_WRAP + 1}}`, 'm');
+/** A line that its paragraph goes on after, and the next word. */
+const BROKEN_LINE = /^(.+)\n(?=(\S+))/gm;
+
+const wasFull = (line = '', nextWord = ''): boolean => `${line} ${nextWord}`.length >= NARROWEST_WRAP;
+
+/**
+ * For reading only: a text that was wrapped at a fixed width would be broken a second time, and leave single words on
+ * their lines. A blank takes the place of each such break, so every position stays what it was.
+ */
+export function joinWrappedLines(text: string): string {
+  if (LONGER_THAN_A_WRAP.test(text)) return text;
+  const broken = [...text.matchAll(BROKEN_LINE)];
+  const full = broken.filter(([, line, nextWord]) => wasFull(line, nextWord));
+  if (full.length < broken.length * LEAST_WRAPPED_SHARE) return text;
+  return text.replace(BROKEN_LINE, (kept, line, nextWord) => (wasFull(line, nextWord) ? `${line} ` : kept));
+}

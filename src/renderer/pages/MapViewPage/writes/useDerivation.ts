@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { describeRunOutcome, type RunOutcome } from '../../../../shared/ai/runOutcome';
+import { counted } from '../../../../shared/common/counted';
+import type { Cancelled } from '../../../../shared/types/ipc/series';
+import type { DeriveScope, MapDeriveSummary } from '../../../../shared/types/places';
+import { useSeriesStore } from '../../../stores/seriesStore';
+import type { MapData } from '../useMapData';
+import type { View } from '../useView';
+
+const PRUNED_NAMED = 8;
+
+function deriveReport(answer: MapDeriveSummary | Cancelled): string {
+  if ('cancelled' in answer) return 'The map was not derived. Nothing has changed.';
+  const { placesUpserted, relationsUpserted, prunedNames, unresolved, warning } = answer;
+  const unnamed = prunedNames.length - PRUNED_NAMED;
+  const pruned = prunedNames.slice(0, PRUNED_NAMED).join(', ') + (unnamed > 0 ? ` and ${unnamed} more` : '');
+  return [
+    `Derived ${counted(placesUpserted, 'place')} and ${counted(relationsUpserted, 'relation')}.`,
+    unresolved > 0 && `${counted(unresolved, 'place')} could not be positioned from those you have placed.`,
+    pruned && `Taken off the map: ${pruned}.`,
+    warning,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** By series, until the author has been told: a model takes minutes, and she leaves the page meanwhile. */
+const untold = new Map<string | undefined, Promise<RunOutcome>>();
+
+/** The derivation of all places, also one that was begun at an earlier visit. */
+export function useDerivation(map: MapData, { setNotice, setSelectedId }: View) {
+  const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
+  const [running, setRunning] = useState(() => untold.get(seriesId));
+
+  const finish = useEffectEvent(async (outcome: RunOutcome) => {
+    untold.delete(seriesId);
+    setNotice(outcome);
+    await map.rereadPositions().catch((problem: unknown) => setNotice(describeRunOutcome(problem)));
+    setRunning(undefined);
+  });
+  useEffect(() => {
+    let isShown = true;
+    void running?.then((outcome) => (isShown ? finish(outcome) : undefined));
+    return () => {
+      isShown = false;
+    };
+  }, [running]);
+
+  function handleDerive(scope: DeriveScope): void {
+    setNotice(null);
+    // Now and not at the end, when she may be typing about another place.
+    setSelectedId(null);
+    const outcome = taleweft.map.derive(scope).then(
+      (answer): RunOutcome => ({ kind: 'refused', message: deriveReport(answer) }),
+      (problem: unknown) => describeRunOutcome(problem),
+    );
+    untold.set(seriesId, outcome);
+    setRunning(outcome);
+  }
+
+  return { deriving: running !== undefined, handleDerive };
+}

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { joinWrappedLines } from '../../src/renderer/components/shared/prose/joinWrappedLines';
+
+const FULL = 'Mara came down to the ford after dark, and the water stood higher than';
+
+test.each([
+  { kind: 'a wrapped file', text: `${FULL}\never.\n\n${FULL}\n\nEnd.`, shown: `${FULL} ever.\n\n${FULL}\n\nEnd.` },
+  { kind: 'verse with one long line', text: `The tide is late,\n${FULL}\nthe gate.` },
+  { kind: 'typed paragraphs, one a line', text: `${FULL}\n${FULL} she had ever seen it.` },
+  { kind: 'paragraphs set off by a tab', text: `${FULL}\n\tShe waited.` },
+])('lines as they are read: $kind', ({ text, shown = text }) => {
+  expect(joinWrappedLines(text)).toBe(shown);
+});
