@@ -32,7 +32,7 @@ export function FrameBar({
           <Fragment key={id}>
             <span aria-hidden="true">›</span>
             {id === data.frame.id ? (
-              <span aria-current="page" className="wrap-anywhere">
+              <span aria-current="page" className="grow basis-24 wrap-anywhere">
                 <span className="font-semibold text-text-strong">{name}</span>
                 <span className="font-sans text-sm">{` · ${frameKind}`}</span>
               </span>
