@@ -12,7 +12,7 @@ async function open(panels: string, more = 0, answers: Answers = {}) {
   const callsOf = (name: string) =>
     page.evaluate(
       (wanted) =>
-        (window as never as { calls: unknown[][] }).calls.flatMap(([called, ...args]) =>
+        (window as never as { panelCalls: unknown[][] }).panelCalls.flatMap(([called, ...args]) =>
           called === wanted ? [args] : [],
         ),
       name,

@@ -19,7 +19,7 @@ const NO_IDS: string[] = [];
 
 /** Every call that a panel has made, for a test to read. */
 const calls: unknown[][] = [];
-Object.assign(window, { calls });
+Object.assign(window, { panelCalls: calls });
 
 /** Callbacks that only note that they were called. */
 const noting = <Name extends string>(...names: Name[]) =>
