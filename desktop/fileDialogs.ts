@@ -11,7 +11,7 @@ interface Place {
   path: string;
 }
 
-export interface Entry extends Place {
+interface Entry extends Place {
   isFolder: boolean;
   size: number;
   changedAt: number;

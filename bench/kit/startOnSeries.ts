@@ -1,5 +1,5 @@
 import { copyFileSync } from 'node:fs';
-import type { SeriesRecord } from '../../src/shared/types/series';
+import type { SeriesRecord } from '../../src/shared/types/app/series';
 import { type Application, type StartOptions, startApplication } from '../../test/window/kit';
 import { longSeries } from './longSeries';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../src/main/db/database';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { assembleBriefFor, previewBrief } from '../../src/main/services/writing/brief';
-import { type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../src/shared/types/brief';
+import { type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../src/shared/types/writing/brief';
 import { show, showHold, within } from '../kit/figures';
 import { longSeries } from '../kit/longSeries';
 import { longestHoldMs, medianMs, showLongWork } from '../kit/timing';

@@ -3,7 +3,7 @@ import { withGraph } from '../../src/main/runs/kit/graph';
 import { mintOnTimeline, undoMintOnTimeline } from '../../src/main/services/audits/convergenceMint';
 import { assembleGatherCatalog, assembleScenesFor } from '../../src/main/services/audits/gatherCatalog';
 import { deriveTimeline } from '../../src/main/services/timeline/deriveTimeline';
-import type { StoryEvent } from '../../src/shared/types/timeline';
+import type { StoryEvent } from '../../src/shared/types/timeline/timeline';
 import { show } from '../kit/figures';
 import { withLongWorld } from '../kit/longWorld';
 import { medianMs, showLongWork } from '../kit/timing';

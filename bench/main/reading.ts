@@ -9,7 +9,7 @@ import { withNeutralProviderEnv } from '../../src/main/runs/kit/gateEnvNeutral';
 import { type StandIn, withStandIn } from '../../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../../src/main/services/ai/apiKey';
 import { setInstallation } from '../../src/main/services/app/installation';
-import { UNFILTERED } from '../../src/shared/types/candidate';
+import { UNFILTERED } from '../../src/shared/types/ingestion/candidate';
 import { ask, openHandlerContext } from '../../test/main/ipc-handlers/handlerContext';
 import { madeUpBook, readPassage } from '../../test/main/ipc-handlers/passageReader';
 import { showAmount, within } from '../kit/figures';

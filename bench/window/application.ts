@@ -2,7 +2,7 @@ import { copyFileSync } from 'node:fs';
 import { withGraph } from '../../src/main/runs/kit/graph';
 import { withCopyOfSeries } from '../../src/main/runs/kit/realSeries';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
-import type { SeriesRecord } from '../../src/shared/types/series';
+import type { SeriesRecord } from '../../src/shared/types/app/series';
 import { type Application, startApplication, until } from '../../test/window/kit';
 import { prepareBareFill } from '../kit/bareGraph';
 import { show, showAmount, showHold, within } from '../kit/figures';

@@ -4,7 +4,7 @@ import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../../src/m
 import { listPlaces } from '../../src/main/db/queries/map/mapPlaces';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { deriveTimeline } from '../../src/main/services/timeline/deriveTimeline';
-import type { TerrainFeatureInput } from '../../src/shared/types/map';
+import type { TerrainFeatureInput } from '../../src/shared/types/map/map';
 import { show, showAmount, within } from '../kit/figures';
 import { longWorld } from '../kit/longWorld';
 import { createStopwatch, has } from '../kit/shownAfter';

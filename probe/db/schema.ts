@@ -1,8 +1,8 @@
 import { real, type SQLiteTable, text } from 'drizzle-orm/sqlite-core';
 import { schema as current } from '../../src/main/db/schema';
 import { quoted } from '../../src/main/db/tables/table';
-import { BIBLE_SUBJECT_KINDS } from '../../src/shared/types/bible';
-import { CANDIDATE_STATUSES } from '../../src/shared/types/ingestion';
+import { BIBLE_SUBJECT_KINDS } from '../../src/shared/types/facts/bible';
+import { CANDIDATE_STATUSES } from '../../src/shared/types/ingestion/ingestion';
 import { earlierTable } from './earlierTable';
 
 /** The series schema as it stood when the probe was written, told by how it differs from the application's. */

@@ -25,7 +25,7 @@ export function applyTextScale(scale: unknown): TextScale {
 }
 
 /** The factor in force: 1 at 100 per cent. */
-export const readTextScale = (): number => readPositive(TEXT_SCALE, 1);
+const readTextScale = (): number => readPositive(TEXT_SCALE, 1);
 export const pxPerRem = (): number => TEXT_SCALE_BASE_PX * readTextScale();
 
 /** Tells of every change of the author's look: the root carries all of it. */

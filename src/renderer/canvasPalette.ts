@@ -45,7 +45,7 @@ const DATA: Record<Theme, typeof DARK_DATA> = {
 export type CanvasPalette = ReturnType<typeof canvasPalette>;
 
 /** The colours of the theme in force, for a drawing that takes them as values. */
-export const canvasPalette = () => ({
+const canvasPalette = () => ({
   ...DATA[currentTheme()],
   surface: token('bg'),
   label: token('text'),

@@ -1,5 +1,5 @@
-import type { IngestPreflight } from '../../src/shared/types/preflight';
-import type { ReadHistory, ReadHistoryLine } from '../../src/shared/types/readHistory';
+import type { IngestPreflight } from '../../src/shared/types/ingestion/preflight';
+import type { ReadHistory, ReadHistoryLine } from '../../src/shared/types/ingestion/readHistory';
 
 export const NEVER_READ: ReadHistory = {
   lines: [],

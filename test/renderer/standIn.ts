@@ -1,9 +1,9 @@
 import { defaultPanelWidths } from '../../src/shared/app/panelWidths';
-import type { BookRecord } from '../../src/shared/types/book';
+import type { SeriesRecord } from '../../src/shared/types/app/series';
+import type { TaskRecord } from '../../src/shared/types/app/task';
 import type { Appearance } from '../../src/shared/types/ipc/settings';
-import type { LineageRow, RosterEntry } from '../../src/shared/types/section';
-import type { SeriesRecord } from '../../src/shared/types/series';
-import type { TaskRecord } from '../../src/shared/types/task';
+import type { BookRecord } from '../../src/shared/types/sections/book';
+import type { LineageRow, RosterEntry } from '../../src/shared/types/sections/section';
 import type { Answers, Push } from './kit';
 
 const stamps = { createdAt: '2026-01-01T00:00:00.000Z', updatedAt: '2026-01-01T00:00:00.000Z' };

@@ -1,4 +1,4 @@
-import type { BibleSubjectKind } from '../../shared/types/bible';
+import type { BibleSubjectKind } from '../../shared/types/facts/bible';
 import { columnNameOf } from './tables/table';
 
 /** The records that can be outside the official world of the series, as a proposal or a variant. */
@@ -20,7 +20,7 @@ export const subjectCanonKinds = (): { kind: BibleSubjectKind; table: string }[]
 export const subjectCanonTableNames = (): string[] => Object.values(SUBJECT_CANON_TABLE_FOR);
 
 export const SUBJECT_CANON_COLUMNS = ['inCanon', 'canonSetAt', 'canonSetBy'] as const;
-export const SUBJECT_CANON_SQL_COLUMNS = SUBJECT_CANON_COLUMNS.map(columnNameOf);
+const SUBJECT_CANON_SQL_COLUMNS = SUBJECT_CANON_COLUMNS.map(columnNameOf);
 
 /** The columns of a record that say nothing about the subject itself. */
 export const NON_DESCRIPTION_SQL_COLUMNS = ['name', 'created_at', 'updated_at', ...SUBJECT_CANON_SQL_COLUMNS];

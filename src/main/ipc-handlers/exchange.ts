@@ -6,7 +6,7 @@ import { asList, asText } from '../../shared/common/unknownValues';
 import { BUNDLE_EXTENSION, COLLECTION_EXTENSION } from '../../shared/exchange/bundleFormat';
 import { countRecords, READABLE_EXTENSION } from '../../shared/exchange/readable/format';
 import { HEX64 } from '../../shared/exchange/shelfIndex';
-import type { SeriesRecord } from '../../shared/types/series';
+import type { SeriesRecord } from '../../shared/types/app/series';
 import { listFollowedShelves, unfollowShelf } from '../db/queries/exchange/followedShelves';
 import { readSeriesReadFacts } from '../db/queries/exchange/seriesTexts';
 import { requireSeries } from '../db/queries/series/series';

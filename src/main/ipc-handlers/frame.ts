@@ -1,4 +1,5 @@
 import type { DesktopWindow, PageRequest } from '../../../desktop';
+import type { SeriesRecord } from '../../shared/types/app/series';
 import {
   CHANNELS,
   type ChannelListener,
@@ -7,7 +8,6 @@ import {
   type PushName,
   type SeriesWriteName,
 } from '../../shared/types/ipc';
-import type { SeriesRecord } from '../../shared/types/series';
 import { currentDatabasePath, openDatabasePath, runInSeriesContext } from '../db/database';
 import { exclusiveWorkOn } from '../db/exclusiveWork';
 import { seriesNameForPath } from '../db/queries/series/series';

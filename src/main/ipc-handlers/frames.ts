@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { resolvableName } from '../../shared/map/decoratedNames';
+import { resolvableName } from '../../shared/map/places/decoratedNames';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { deleteAttributedSource, listAttributedSources } from '../db/queries/map/attributedSources';
 import { countAllGazetteerEntries, lookupGazetteerName } from '../db/queries/map/gazetteer';

@@ -1,4 +1,4 @@
-import { type HistoryKind, isHistoryKind } from '../../shared/types/history';
+import { type HistoryKind, isHistoryKind } from '../../shared/types/facts/history';
 import { currentDatabasePath } from '../db/database';
 import { failureMessage } from '../services/app/failureMessage';
 import { createLogger } from '../services/app/logger';

@@ -1,6 +1,6 @@
 import { PROFILE_TABLE } from '../../shared/identity/nameSites';
 import { phoneticSettings } from '../../shared/identity/phonetics';
-import type { MergeSubjectKind } from '../../shared/types/identity';
+import type { MergeSubjectKind } from '../../shared/types/identity/identity';
 import { keptUntilWritten } from '../db/keptUntilWritten';
 import { runAct } from '../services/graph/mirror';
 import { notedWrite } from '../services/history/notedWrites';

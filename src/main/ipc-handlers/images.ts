@@ -1,4 +1,4 @@
-import type { EntityImage, ImageView, StagedImage } from '../../shared/types/image';
+import type { EntityImage, ImageView, StagedImage } from '../../shared/types/records/image';
 import { currentDatabasePath } from '../db/database';
 import { listEntityImages, primaryImageFor } from '../db/queries/pictures/entityImages';
 import { failureMessage } from '../services/app/failureMessage';

@@ -1,8 +1,8 @@
 import { byName } from '../../shared/common/collator';
 import { nameTakenMessage } from '../../shared/records/recordRefusals';
-import { SINGLETON } from '../../shared/types/bible';
-import type { ImageEdits } from '../../shared/types/image';
-import type { NoteKind } from '../../shared/types/records';
+import { SINGLETON } from '../../shared/types/facts/bible';
+import type { ImageEdits } from '../../shared/types/records/image';
+import type { NoteKind } from '../../shared/types/records/records';
 import { currentDatabasePath, hasSeries } from '../db/database';
 import { getCharacterProfile, listCharacterProfiles } from '../db/queries/records/characters/characterProfiles';
 import { resolveCharacterRef } from '../db/queries/records/characters/characterRefs';

@@ -9,7 +9,7 @@ import type {
   RunAuthorisationInput,
   RunConsent,
   SpendWork,
-} from '../../shared/types/ai';
+} from '../../shared/types/ai/ai';
 import { hasSeries } from '../db/database';
 import { ingestChoiceRefusal } from '../services/ai/apiKey';
 import { coTenancyQuestion } from '../services/ai/runAuthorisation';

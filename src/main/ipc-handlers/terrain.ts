@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
-import { type ControlPoint, RegistrationError } from '../../shared/map/terrainRegistration';
+import { type ControlPoint, RegistrationError } from '../../shared/map/terrain/terrainRegistration';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { getFrame, listFrames, upsertFrame } from '../db/queries/map/mapFrames';
 import { proposeImportAlignments } from '../services/map/terrain/importAlignments';

@@ -1,4 +1,4 @@
-import type { SeriesRecord } from '../../shared/types/series';
+import type { SeriesRecord } from '../../shared/types/app/series';
 import { currentDatabasePath } from '../db/database';
 import { getSeries } from '../db/queries/series/series';
 import { applyRetentionPolicy, describePolicies } from '../db/queries/upkeep/retentionPrune';

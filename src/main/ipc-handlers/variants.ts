@@ -1,4 +1,4 @@
-import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/variants';
+import type { VariantCreation, VariantKind, VariantOptions } from '../../shared/types/records/variants';
 import { getVariantReasons, setVariantReason } from '../db/queries/records/variants/variantReasons';
 import type { TransactionJob } from '../db/transaction';
 import { assembleVariantRollUp } from '../services/audits/variantRollUp';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { AuditFindingKind, FindingDismissal } from '../../shared/types/findingDismissal';
+import type { AuditFindingKind, FindingDismissal } from '../../shared/types/audits/findingDismissal';
 import { useActionsInTurn } from './useAction';
 import { useRequest } from './useRequest';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { SECTION_NOUN_PLURAL } from '../../shared/types/section';
+import { SECTION_NOUN_PLURAL } from '../../shared/types/sections/section';
 import { ArrangementList } from '../components/arrangements/ArrangementList';
 import { readArrangedBook } from '../components/arrangements/arrangedBook';
 import { ChosenArrangement } from '../components/arrangements/ChosenArrangement';

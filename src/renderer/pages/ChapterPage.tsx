@@ -1,7 +1,12 @@
 import { useEffect, useState } from 'react';
 import { useParams } from 'react-router';
 import { counted } from '../../shared/common/counted';
-import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL, type SectionRow } from '../../shared/types/section';
+import {
+  type LineageRow,
+  SECTION_NOUN,
+  SECTION_NOUN_PLURAL,
+  type SectionRow,
+} from '../../shared/types/sections/section';
 import { LineagePanel } from '../components/chapter/LineagePanel';
 import { SectionEditor } from '../components/chapter/SectionEditor';
 import { SectionView } from '../components/chapter/SectionView';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { groupBy } from '../../shared/common/groupBy';
 import type { GfmTable } from '../../shared/ingestion/gfmTable';
-import type { DocumentTableListing } from '../../shared/types/documentTable';
+import type { DocumentTableListing } from '../../shared/types/ingestion/documentTable';
 import { TableCard } from '../components/ingestion/tables/TableCard';
 import { Page } from '../components/shared/layout/Page';
 import { VirtualList } from '../components/shared/lists/VirtualList';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { KinshipQueryResult, KinshipQuerySpec } from '../../shared/types/kinshipQuery';
+import type { KinshipQueryResult, KinshipQuerySpec } from '../../shared/types/knowledge/kinshipQuery';
 import { KinshipAnswer } from '../components/knowledge/kinship/KinshipAnswer';
 import { KinshipForm, type Vocabulary } from '../components/knowledge/kinship/KinshipForm';
 import { Page } from '../components/shared/layout/Page';

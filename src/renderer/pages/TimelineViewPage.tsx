@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { hiddenByReality } from '../../shared/timeline/timelineFilters';
-import type { TimelineDeriveSummary } from '../../shared/types/storyClock';
+import type { TimelineDeriveSummary } from '../../shared/types/timeline/storyClock';
 import { Button } from '../components/shared/buttons/Button';
 import { NoticeDialog } from '../components/shared/dialogs/NoticeDialog';
 import { EmptyPage } from '../components/shared/layout/EmptyPage';

@@ -1,4 +1,4 @@
-import type { PronounSet, RelationshipType } from '../../shared/types/vocabulary';
+import type { PronounSet, RelationshipType } from '../../shared/types/records/vocabulary';
 import { KinshipWords } from '../components/records/vocabularies/KinshipWords';
 import { NewEntry, NewPronounSet } from '../components/records/vocabularies/NewEntry';
 import { readVocabularyLists } from '../components/records/vocabularies/readVocabularyLists';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ReadableRun, RunRootSource, WritingRunListing } from '../../shared/types/writingRun';
+import type { ReadableRun, RunRootSource, WritingRunListing } from '../../shared/types/writing/writingRun';
 import { Page, PageColumn } from '../components/shared/layout/Page';
 import { SplitPane } from '../components/shared/layout/SplitPane';
 import { Stack } from '../components/shared/layout/Stack';

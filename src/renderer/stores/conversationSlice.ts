@@ -1,5 +1,5 @@
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
-import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../../shared/types/chat';
+import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../../shared/types/writing/chat';
 import { newMessage } from '../../shared/writing/conversation';
 import { noteSeries } from './seriesScope';
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
-import type { PullProgress } from '../../shared/types/localModels';
+import type { PullProgress } from '../../shared/types/ai/localModels';
 
 const OLLAMA_MODELS_CHANGED = 'taleweft:ollama-models-changed';
 const CANCELLED = 'Cancelled. Ollama keeps what it fetched; Download again to continue.';

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
-import type { BookRecord, ChapterRecord } from '../../shared/types/book';
-import type { RosterEntry } from '../../shared/types/section';
+import type { BookRecord, ChapterRecord } from '../../shared/types/sections/book';
+import type { RosterEntry } from '../../shared/types/sections/section';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
 
 interface SeriesState {

@@ -1,8 +1,8 @@
 import { type BriefSelectionRef, withTicksMoved } from '../../shared/records/briefSelection';
 import type { ListedRecords, ListKind } from '../../shared/records/knowledgeSidebar';
-import type { MergeSubjectKind } from '../../shared/types/identity';
-import type { AbsorbRequest, DisownRequest, PromoteAliasRequest } from '../../shared/types/identityActs';
-import type { KnowledgeSeriesBible } from '../../shared/types/records';
+import type { MergeSubjectKind } from '../../shared/types/identity/identity';
+import type { AbsorbRequest, DisownRequest, PromoteAliasRequest } from '../../shared/types/identity/identityActs';
+import type { KnowledgeSeriesBible } from '../../shared/types/records/records';
 import { noteSeries } from './seriesScope';
 
 /** The field of the writing store that holds each list. */

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import type { SearchEntityType } from '../../shared/knowledge/searchLabels';
-import type { SearchHit } from '../../shared/types/search';
+import type { SearchHit } from '../../shared/types/knowledge/search';
 import { registerSeriesScopedStore } from './seriesScope';
 
 interface SearchState {

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { SeriesRecord } from '../../shared/types/series';
+import type { SeriesRecord } from '../../shared/types/app/series';
 import { askBeforeLeaving } from './typing';
 
 /** A collection as it was fetched from a shelf, and the licence that the shelf lists for it. */

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
+import type { SeriesRecord } from '../../shared/types/app/series';
 import type { Cancelled, SeriesExportSummary } from '../../shared/types/ipc/series';
-import type { SeriesRecord } from '../../shared/types/series';
 import { mayLeave } from './typing';
 
 interface SeriesState {

@@ -86,9 +86,9 @@ export const MODEL_TIER_ROLES = [
 export type ModelTierRole = (typeof MODEL_TIER_ROLES)[number]['role'];
 export type ModelTiers = Record<ModelTierRole, string>;
 
-export const CLAUDE_TRIAGE_MODEL = 'claude-haiku-4-5';
-export const CLAUDE_EXTRACTION_MODEL = 'claude-sonnet-4-6';
-export const CLAUDE_EXTRACTION_ESCALATION_MODEL = 'claude-opus-4-8';
+const CLAUDE_TRIAGE_MODEL = 'claude-haiku-4-5';
+const CLAUDE_EXTRACTION_MODEL = 'claude-sonnet-4-6';
+const CLAUDE_EXTRACTION_ESCALATION_MODEL = 'claude-opus-4-8';
 
 /** None for Gemini, whose ids are retired on a schedule, and none for Ollama, which has what the author downloaded. */
 export const AI_PROVIDER_FIRST_RUN_SUGGESTIONS: Record<AiProvider, ModelTiers | null> = {
@@ -108,7 +108,7 @@ export const jobsOfModel = (tiers: ModelTiers, model: string): string =>
     .join(' and ');
 
 /** Pieces of the ids of models that don't write text. */
-export const NON_TEXT_MARKERS = [
+const NON_TEXT_MARKERS = [
   '-image',
   '-tts',
   'robotics',
@@ -121,7 +121,7 @@ export const NON_TEXT_MARKERS = [
   'embedding',
 ];
 /** How the ids of open models begin. */
-export const OPEN_MODEL_MARKERS = ['gemma'];
+const OPEN_MODEL_MARKERS = ['gemma'];
 export const MODEL_PICKER_LIMIT = 12;
 
 function isOffered(id: string): boolean {

@@ -1,4 +1,4 @@
-import type { IngestProviderSettings } from '../types/ai';
+import type { IngestProviderSettings } from '../types/ai/ai';
 import type { AiProvider } from './constants';
 
 export type IngestChoiceControl = { kind: 'none' | 'dropdown' } | { kind: 'settled' | 'confirm'; provider: AiProvider };

@@ -1,7 +1,7 @@
 import { PROVIDER_REFUSAL_MARK, UNCHOSEN_REFUSAL_MARK } from './constants';
 
 /** What the bridge puts before the sentence of a failed request. */
-export const IPC_WRAPPER = /^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/;
+const IPC_WRAPPER = /^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/;
 
 export interface RunOutcome {
   kind: 'refused' | 'failed';

@@ -3,12 +3,12 @@
 /** Per cent. One rem of the page is 16 px times the factor. */
 export const TEXT_SCALES = [100, 115, 130, 150] as const;
 export type TextScale = (typeof TEXT_SCALES)[number];
-export const DEFAULT_TEXT_SCALE: TextScale = 100;
+const DEFAULT_TEXT_SCALE: TextScale = 100;
 export const TEXT_SCALE_BASE_PX = 16;
 
 export const THEMES = ['dark', 'light'] as const;
 export type Theme = (typeof THEMES)[number];
-export const DEFAULT_THEME: Theme = 'dark';
+const DEFAULT_THEME: Theme = 'dark';
 
 /** The colour of the page before it has drawn anything: the style sheet's own "bg". */
 export const PAGE_GROUND: Record<Theme, `#${string}`> = { dark: '#192420', light: '#f3f6f2' };

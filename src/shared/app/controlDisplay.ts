@@ -2,7 +2,7 @@
 export const CONTROL_MAX_REM = 16;
 export const NARROW_CONTROL_MAX_REM = 14;
 /** The widest that a character is taken to be. */
-export const REM_PER_CHAR_UPPER = 0.5;
+const REM_PER_CHAR_UPPER = 0.5;
 
 export interface ControlDisplay {
   /** Null for no limit. */

@@ -3,7 +3,7 @@ import type { SearchEntityType } from '../knowledge/searchLabels';
 /** The addresses by which one page sends the author to one thing on another. */
 
 /** The kinds of record that a link can open in the writers' room. */
-export const EDITOR_BACKED = [
+const EDITOR_BACKED = [
   'character_profile',
   'location',
   'prop_profile',

@@ -1,4 +1,4 @@
-import type { FrameAuditResult, SpatialAuditResult } from '../types/audit';
+import type { FrameAuditResult, SpatialAuditResult } from '../types/audits/audit';
 
 /** What is left of an audit once the findings that the author has set aside are taken out. */
 

@@ -1,7 +1,7 @@
 import { PARTICIPANT_KIND } from '../identity/nameSites';
-import { MERGE_SUBJECT_KINDS } from '../types/identity';
-import type { ParticipantKind } from '../types/timeline';
-import type { VariantKind } from '../types/variants';
+import { MERGE_SUBJECT_KINDS } from '../types/identity/identity';
+import type { VariantKind } from '../types/records/variants';
+import type { ParticipantKind } from '../types/timeline/timeline';
 
 export const participantKindOf = (kind: VariantKind): ParticipantKind => PARTICIPANT_KIND[kind] as ParticipantKind;
 

@@ -1,6 +1,6 @@
 import { countEach } from '../common/countEach';
 import { groupTitle } from '../records/variantNames';
-import type { AuditFinding, AuditResult, CrossVariantCause } from '../types/audit';
+import type { AuditFinding, AuditResult, CrossVariantCause } from '../types/audits/audit';
 
 /** Tells a difference between two realities from a contradiction inside one. A tag never hides a finding. */
 
@@ -73,7 +73,7 @@ export function classifyVariantMember(axes: VariantAxes, axis: AuditAxis, ref: s
   };
 }
 
-export const countCrossVariant = (findings: readonly AuditFinding[]): number =>
+const countCrossVariant = (findings: readonly AuditFinding[]): number =>
   findings.filter(({ crossVariant }) => crossVariant !== null).length;
 
 /** What every audit answers. `counted` are the findings that count under their kinds. */

@@ -1,6 +1,6 @@
 import { eventTitle } from '../timeline/storyEvents';
-import type { LegFinding, LegJudgement } from '../types/audit';
-import { isAuthoredEvent, SCENE_PROFILE_EVENT_PREFIX, type StoryEvent } from '../types/timeline';
+import type { LegFinding, LegJudgement } from '../types/audits/audit';
+import { isAuthoredEvent, SCENE_PROFILE_EVENT_PREFIX, type StoryEvent } from '../types/timeline/timeline';
 
 /** A movement finding is about two stops of one mover: the one it leaves and the one it reaches. */
 

@@ -1,10 +1,10 @@
 import type { Steps } from '../common/steps';
-import { type FramePlane, foldIntoFrame } from '../map/frameMovement';
-import type { PlaceFolds } from '../map/frameMovement/placeFold';
+import { type FramePlane, foldIntoFrame } from '../map/movement/frameMovement';
+import type { PlaceFolds } from '../map/movement/frameMovement/placeFold';
 import { greatCircleKm } from '../timeline/travelRates';
-import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audit';
-import type { FrameWaypoint } from '../types/frameMovement';
-import type { MovementWaypoint } from '../types/movement';
+import { type FrameAuditResult, type FrameFinding, SPATIAL_FINDING_KINDS } from '../types/audits/audit';
+import type { FrameWaypoint } from '../types/map/frameMovement';
+import type { MovementWaypoint } from '../types/map/movement';
 import { withCounts } from './crossVariant';
 import { carrierOf, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
 import { arcScaleOf, type LegInput } from './legJudgement';

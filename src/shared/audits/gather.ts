@@ -7,9 +7,9 @@ import {
   type GatherGroup,
   type GatherItem,
   type GatherKind,
-} from '../types/gather';
-import type { StoryEvent } from '../types/timeline';
-import type { VariantKind } from '../types/variants';
+} from '../types/audits/gather';
+import type { VariantKind } from '../types/records/variants';
+import type { StoryEvent } from '../types/timeline/timeline';
 
 /** Whose name the ref of an item is. The other kinds belong to nobody who can be in a scene. */
 export const GATHER_SUBJECT: Partial<Record<GatherKind, VariantKind>> = {

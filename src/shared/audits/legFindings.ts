@@ -1,8 +1,8 @@
 import { counted } from '../common/counted';
-import { readVesselPhrase } from '../map/vesselPhrases';
+import { readVesselPhrase } from '../map/movement/vesselPhrases';
 import { defaultRateFor } from '../timeline/travelRates';
-import type { LegFinding, LegJudgement, LegReason, SpatialFindingKind } from '../types/audit';
-import type { VesselLens } from '../types/movement';
+import type { LegFinding, LegJudgement, LegReason, SpatialFindingKind } from '../types/audits/audit';
+import type { VesselLens } from '../types/map/movement';
 import { classifyCrossVariant } from './crossVariant';
 import {
   type JudgedLeg,

@@ -1,10 +1,10 @@
 import { DEFAULT_RATE_KMH, EARTH_RADIUS_KM } from '../timeline/travelRates';
-import type { LegJudgement, LegReason } from '../types/audit';
+import type { LegJudgement, LegReason } from '../types/audits/audit';
 
 /** Whether anybody could have made one leg of a journey. The globe and the local maps judge alike. */
 
-export const EPSILON_DEG = 0.5;
-export const EPSILON_EXTENT_FRACTION = 0.005;
+const EPSILON_DEG = 0.5;
+const EPSILON_EXTENT_FRACTION = 0.005;
 export const MAX_ARC_PER_SCENE_DEG = 15;
 export const MAX_WIDTHS_PER_SCENE = 0.2;
 export const PACE_CEILING_KMH = DEFAULT_RATE_KMH.train.kmh;

@@ -1,12 +1,12 @@
 import type { Steps } from '../common/steps';
-import type { StoryMovement } from '../map/frameMovement';
-import { isOnGlobe } from '../map/presenceLadder';
+import type { StoryMovement } from '../map/movement/frameMovement';
+import { isOnGlobe } from '../map/movement/presenceLadder';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
 import { greatCircleKm } from '../timeline/travelRates';
-import type { LegBasisCounts } from '../types/audit';
-import type { Movement, MovementWaypoint, VesselLens } from '../types/movement';
-import type { StoryClock } from '../types/storyClock';
-import { clockEventsOf, type StoryEvent } from '../types/timeline';
+import type { LegBasisCounts } from '../types/audits/audit';
+import type { Movement, MovementWaypoint, VesselLens } from '../types/map/movement';
+import type { StoryClock } from '../types/timeline/storyClock';
+import { clockEventsOf, type StoryEvent } from '../types/timeline/timeline';
 import type { VariantAxes } from './crossVariant';
 import { arcScaleOf, judgeLeg, type LegInput, type LegVerdict } from './legJudgement';
 
@@ -76,7 +76,7 @@ export function countLegBasis(counts: LegBasisCounts, { from, to }: Leg, verdict
   counts[verdict.basis === 'story-time' ? 'storyTime' : 'sceneOrder'] += 1;
 }
 
-export interface GlobeLegVerdict {
+interface GlobeLegVerdict {
   leg: Leg;
   measured: MeasuredLeg;
   arcDegrees: number;

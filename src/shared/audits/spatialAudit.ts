@@ -1,6 +1,6 @@
 import type { Steps } from '../common/steps';
-import { SPATIAL_FINDING_KINDS, type SpatialAuditResult, type SpatialFinding } from '../types/audit';
-import type { VesselLens, VesselRef } from '../types/movement';
+import { SPATIAL_FINDING_KINDS, type SpatialAuditResult, type SpatialFinding } from '../types/audits/audit';
+import type { VesselLens, VesselRef } from '../types/map/movement';
 import { withCounts } from './crossVariant';
 import { carrierOf, deg1, type FlaggedLeg, findingOf, isFlagged } from './legFindings';
 import { type AuditSnapshot, countLegBasis, type Leg } from './legs';

@@ -1,7 +1,7 @@
 import { splitNodeId } from '../knowledge/graphIds';
-import { STRUCTURAL_FINDING_KINDS, type StructuralAudit, type StructuralFinding } from '../types/audit';
-import type { WholeGraphEdge } from '../types/graphView';
-import type { SetupPayoffRecord } from '../types/records';
+import { STRUCTURAL_FINDING_KINDS, type StructuralAudit, type StructuralFinding } from '../types/audits/audit';
+import type { WholeGraphEdge } from '../types/knowledge/graphView';
+import type { SetupPayoffRecord } from '../types/records/records';
 import {
   type AuditAxis,
   classifyMissingSibling,

@@ -1,8 +1,8 @@
 import { groupBy } from '../common/groupBy';
 import { orderingConflicts } from '../timeline/glideParameter';
-import { TEMPORAL_FINDING_KINDS, type TemporalAudit, type TemporalFinding } from '../types/audit';
-import { clockEventsOf, type StoryEvent } from '../types/timeline';
-import type { RateContradiction } from '../types/voyage';
+import { TEMPORAL_FINDING_KINDS, type TemporalAudit, type TemporalFinding } from '../types/audits/audit';
+import { clockEventsOf, type StoryEvent } from '../types/timeline/timeline';
+import type { RateContradiction } from '../types/timeline/voyage';
 import { classifyCrossVariant, type VariantAxes, withCounts } from './crossVariant';
 
 /** Contradictions in time. */

@@ -2,15 +2,15 @@ import { inNameOrder } from '../common/collator';
 import { groupBy } from '../common/groupBy';
 import { listWords } from '../common/listWords';
 import type { Steps } from '../common/steps';
-import { norm } from '../map/presenceLadder';
+import { norm } from '../map/movement/presenceLadder';
 import {
   TRAVERSAL_FINDING_KINDS,
   type TraversalAuditResult,
   type TraversalFinding,
   type TraversalReach,
-} from '../types/audit';
-import type { MapPlace, TraversalEdge } from '../types/map';
-import type { EventPresence } from '../types/movement';
+} from '../types/audits/audit';
+import type { MapPlace, TraversalEdge } from '../types/map/map';
+import type { EventPresence } from '../types/map/movement';
 import { classifyCrossVariant, type VariantAxes, withCounts } from './crossVariant';
 import { legKey } from './legs';
 

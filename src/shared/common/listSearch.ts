@@ -95,7 +95,7 @@ export interface IdentityQueueView<Group> {
   matchedByText: number;
 }
 
-export function groupMemberNames({ members, proposal }: NameGroup): string[] {
+function groupMemberNames({ members, proposal }: NameGroup): string[] {
   const names = members.map(({ name }) => name);
   return proposal?.canonicalRef ? [...names, proposal.canonicalRef] : names;
 }

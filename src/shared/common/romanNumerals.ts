@@ -14,9 +14,7 @@ const SYMBOLS: [string, number][] = [
   ['I', 1],
 ];
 
-export const ROMAN_VALUE: Record<string, number> = Object.fromEntries(
-  SYMBOLS.filter(([symbol]) => symbol.length === 1),
-);
+const ROMAN_VALUE: Record<string, number> = Object.fromEntries(SYMBOLS.filter(([symbol]) => symbol.length === 1));
 
 export function toRoman(value: number): string {
   let rest = value;

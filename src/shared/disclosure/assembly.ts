@@ -7,7 +7,7 @@ import type {
   DisclosureEvent,
   DisclosureKnower,
   DisclosurePosition,
-} from '../types/disclosure';
+} from '../types/disclosure/disclosure';
 import type { ToldOrder } from './toldOrder';
 
 /** From a subject's stored rows and cited passages to who learns what, and when. Nothing here is ever written. */

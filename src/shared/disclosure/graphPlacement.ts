@@ -1,7 +1,7 @@
-import type { BibleSubjectKind } from '../types/bible';
-import type { AsOfView } from '../types/disclosure';
-import type { GraphNodeType } from '../types/graphView';
-import type { EdgeToPlace, GraphPlacement, NodeToPlace, PlacedNode } from '../types/storyAsOf';
+import type { AsOfView } from '../types/disclosure/disclosure';
+import type { EdgeToPlace, GraphPlacement, NodeToPlace, PlacedNode } from '../types/disclosure/storyAsOf';
+import type { BibleSubjectKind } from '../types/facts/bible';
+import type { GraphNodeType } from '../types/knowledge/graphView';
 
 /** Whether a reader has met a node or an edge of the graph, given what has been told of its subject. */
 

@@ -1,4 +1,4 @@
-import type { ArrangementListing, CutoffOffering } from '../types/disclosure';
+import type { ArrangementListing, CutoffOffering } from '../types/disclosure/disclosure';
 
 /** The rules of a picker of reading orders. */
 

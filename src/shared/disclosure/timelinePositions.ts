@@ -1,7 +1,7 @@
-import { type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure';
-import type { ScenePlacement } from '../types/scene';
-import type { TimelineAsOfEntry, TimelineAsOfView, TimelineToldOrder } from '../types/storyAsOf';
-import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../types/timeline';
+import { type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
+import type { TimelineAsOfEntry, TimelineAsOfView, TimelineToldOrder } from '../types/disclosure/storyAsOf';
+import type { ScenePlacement } from '../types/records/scene';
+import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../types/timeline/timeline';
 import { tallyAsOf } from './assembly';
 import type { ToldOrder } from './toldOrder';
 

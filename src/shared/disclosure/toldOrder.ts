@@ -1,5 +1,5 @@
 import { groupBy } from '../common/groupBy';
-import type { ChapterOrder, DisclosurePosition, PositionComparison } from '../types/disclosure';
+import type { ChapterOrder, DisclosurePosition, PositionComparison } from '../types/disclosure/disclosure';
 
 /** Which of two places in the manuscript is told first. Books follow each other by number; an order rules inside its own. */
 

@@ -1,5 +1,5 @@
 import { beginningOf } from '../common/codePoints';
-import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure';
+import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
 
 const MOST_OF_A_VALUE = 60;
 

@@ -1,5 +1,5 @@
 import { capitalise } from '../common/capitalise';
-import type { CollectionLicense, HeldTexts } from '../types/exchange';
+import type { CollectionLicense, HeldTexts } from '../types/exchange/exchange';
 import { BUNDLE_COUNTED, COUNT_TABLES } from './bundleFormat';
 
 export const LICENSE_MEANING: Record<CollectionLicense, string> = {

@@ -1,6 +1,6 @@
 import { toSafeInteger } from '../common/storedValues';
 import { asList, asRecord, asText, isRecord, textOrNull } from '../common/unknownValues';
-import type { BundleEntry, BundleManifest, CollectionSettings } from '../types/exchange';
+import type { BundleEntry, BundleManifest, CollectionSettings } from '../types/exchange/exchange';
 import { BUNDLE_DB_ENTRY, BUNDLE_FORMAT_VERSION } from './bundleFormat';
 
 /** Reads what a bundle says of itself. It may be a stranger's: what only describes it is taken as far as it makes sense. */

@@ -1,4 +1,4 @@
-import type { ShelfAddress } from '../types/exchange';
+import type { ShelfAddress } from '../types/exchange/exchange';
 import { COLLECTION_INDEX_FILE } from './shelfIndex';
 
 const WEB_ADDRESS = /^[a-z][a-z0-9+.-]*:\/\//i;

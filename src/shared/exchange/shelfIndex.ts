@@ -5,14 +5,14 @@ import {
   type ListedText,
   type ShelfEntry,
   type UnreadableShelfEntry,
-} from '../types/exchange';
+} from '../types/exchange/exchange';
 import { COLLECTION_EXTENSION } from './bundleFormat';
 
 /** The list that a shelf keeps of its collections. Anybody may have written it. */
 
 export const COLLECTION_INDEX_FILE = 'collections.json';
-export const SHELF_FILE_EXTENSIONS = [COLLECTION_EXTENSION];
-export const SHELF_FILE_MAX_BYTES = 2 * 1024 ** 3;
+const SHELF_FILE_EXTENSIONS = [COLLECTION_EXTENSION];
+const SHELF_FILE_MAX_BYTES = 2 * 1024 ** 3;
 export const SHELF_INDEX_MAX_BYTES = 1_000_000;
 export const SHELF_MAX_REDIRECTS = 5;
 export const HEX64 = /^[0-9a-f]{64}$/i;

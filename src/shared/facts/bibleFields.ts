@@ -1,4 +1,4 @@
-import type { BibleSubjectKind } from '../types/bible';
+import type { BibleSubjectKind } from '../types/facts/bible';
 
 /**
  * What each kind of subject can hold. The list teaches a reading what to look for, says what a reading may write and
@@ -90,7 +90,7 @@ export const STORY_ARC_FIELDS: readonly FieldSpec[] = [
   scalar('currentStatus', 'Where the thread stands as of the latest material: active, resolved, dormant, abandoned.'),
 ];
 
-export const SETUP_PAYOFF_FIELDS: readonly FieldSpec[] = [
+const SETUP_PAYOFF_FIELDS: readonly FieldSpec[] = [
   scalar('introduced', 'Where and how the setup is planted — the passage that plants the gun on the mantel.'),
   scalar('payoff', 'How it is paid off — the later beat that discharges it. Omit if the text never pays it off.'),
   number(
@@ -211,7 +211,7 @@ export const SCENE_FIELDS: readonly FieldSpec[] = [
   array('participants', "The characters who are present and act or speak, by the bible's exact names."),
 ];
 
-export const CONTAINMENT_FIELDS: readonly FieldSpec[] = [
+const CONTAINMENT_FIELDS: readonly FieldSpec[] = [
   scalar('status', 'How the smaller place belongs to the larger one — almost always "within".'),
 ];
 
@@ -224,7 +224,7 @@ export const RELATIONSHIP_FIELDS: readonly FieldSpec[] = [
   scalar('reason', 'Why the tie endures: what holds the two to each other.'),
 ];
 
-export const SKILL_FIELDS: readonly FieldSpec[] = [
+const SKILL_FIELDS: readonly FieldSpec[] = [
   scalar('level', 'How good they are at it, where the text gives that. Leave empty otherwise.'),
 ];
 

@@ -1,9 +1,9 @@
 import { AI_PROVIDER_LABELS, AI_PROVIDERS } from '../ai/constants';
 import { byCodeUnits } from '../common/collator';
 import { isOneOf } from '../common/unknownValues';
-import type { FactIngestProvenance, IngestionRun } from '../types/ingestionRun';
+import type { FactIngestProvenance, IngestionRun } from '../types/ingestion/ingestionRun';
 
-export interface RunIndexEntry {
+interface RunIndexEntry {
   run: IngestionRun;
   /** Its place in the order of starting, from 1. */
   ordinal: number;

@@ -1,5 +1,5 @@
-import type { DispositionOutcome, MissDescription, SpanAcceptance, WordDifference } from '../types/citation';
-import type { RescanOutcome, RescanPreview } from '../types/lanes';
+import type { RescanOutcome, RescanPreview } from '../types/ai/lanes';
+import type { DispositionOutcome, MissDescription, SpanAcceptance, WordDifference } from '../types/facts/citation';
 import type { CitationVerdict } from './citationReview';
 
 export const VERDICT_ACTIONS: Record<CitationVerdict, { label: string; hint: string }> = {

@@ -1,4 +1,4 @@
-import type { EvidenceLocator, FactOrigin } from '../types/bible';
+import type { EvidenceLocator, FactOrigin } from '../types/facts/bible';
 
 /** Passages that back a fact without quoting it: what a tool was reading, and a claim that waits for a person. */
 export const NON_CITATION_LOCATORS: readonly EvidenceLocator[] = ['context', 'human_review'];

@@ -15,7 +15,7 @@ export function resolveFromRow(row: object | null | undefined, field: string): s
 }
 
 /** Any value as one readable text: a list sent for a field of one text keeps all its items. */
-export function scalarText(value: unknown): string {
+function scalarText(value: unknown): string {
   return Array.isArray(value) ? value.map(scalarText).join('; ') : serializeFieldValue(value);
 }
 

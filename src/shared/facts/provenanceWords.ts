@@ -1,6 +1,6 @@
 import { inNameOrder } from '../common/collator';
 import { groupBy } from '../common/groupBy';
-import type { FactOrigin } from '../types/bible';
+import type { FactOrigin } from '../types/facts/bible';
 import { attributionLabel, type CandidateAttribution, type FactAttribution } from './candidateAttribution';
 
 /** In the order of every tally. An origin says who wrote a value, never whether it is canon or ratified. */

@@ -1,6 +1,6 @@
-import type { FactOrigin } from '../types/bible';
-import type { MigrationCanonOffer, RatificationFilter, RatificationQueue, RatificationRow } from '../types/facts';
-import type { SubjectQueueFilter } from '../types/subjectQueue';
+import type { FactOrigin } from '../types/facts/bible';
+import type { MigrationCanonOffer, RatificationFilter, RatificationQueue, RatificationRow } from '../types/facts/facts';
+import type { SubjectQueueFilter } from '../types/facts/subjectQueue';
 import { ORIGIN_STYLE } from './provenanceWords';
 
 export type QueueView = 'facts' | 'subjects';

@@ -1,5 +1,5 @@
 import { indexCodePoints, stringPositionOf } from '../common/codePoints';
-import type { CitationReviewListing, CodePointSpan } from '../types/citation';
+import type { CitationReviewListing, CodePointSpan } from '../types/facts/citation';
 
 /** A stretch of a string by its positions, the end exclusive. */
 export interface TextRange {

@@ -1,5 +1,5 @@
 import { inNameOrder } from '../common/collator';
-import type { DeletedRecord, HistoryKind } from '../types/history';
+import type { DeletedRecord, HistoryKind } from '../types/facts/history';
 
 /** The Deleted list offers a search and a sort when it is longer than this. */
 export const SEARCH_OVER = 20;

@@ -1,5 +1,5 @@
 import { readingsOf } from '../facts/joinedRefs';
-import type { FactHistoryEntry } from '../types/facts';
+import type { FactHistoryEntry } from '../types/facts/facts';
 import { camelLabel, fieldLabel, type Words, wordFor } from './fieldLabels';
 import { CANON_WORDS, dotted, formatWhen, methodText, newestFirst, whoText } from './historyWords';
 

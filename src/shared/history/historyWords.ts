@@ -1,6 +1,6 @@
 import { counted } from '../common/counted';
-import type { Provenance } from '../types/bible';
-import type { RecordSave, SaveSource } from '../types/history';
+import type { Provenance } from '../types/facts/bible';
+import type { RecordSave, SaveSource } from '../types/facts/history';
 import { camelLabel, fieldLabel, type Words, wordFor } from './fieldLabels';
 
 /** A list of History offers a filter when it is longer than this. */
@@ -67,7 +67,7 @@ export function whoText({ who, whoName }: Pick<Provenance, 'who' | 'whoName'>): 
 export const methodText = ({ method }: Pick<Provenance, 'method'>): string =>
   wordFor(METHOD_WORDS, method) ?? method.replaceAll('_', ' ');
 
-export function actText({ act, snapshot }: Pick<RecordSave, 'act' | 'snapshot'>): string {
+function actText({ act, snapshot }: Pick<RecordSave, 'act' | 'snapshot'>): string {
   if (act === 'canon') return snapshot.inCanon === true ? CANON_WORDS.canon : CANON_WORDS.not_canon;
   return wordFor(ACT_WORDS, act ?? '') ?? camelLabel(act ?? '');
 }

@@ -1,7 +1,7 @@
 import { asText, isRecord, parseJson } from '../common/unknownValues';
 import { isNothingThere, serializeFieldValue } from '../facts/fieldValues';
 import { typeInWords } from '../records/kinship';
-import type { RestorePreview, SavedForm } from '../types/history';
+import type { RestorePreview, SavedForm } from '../types/facts/history';
 import { isShownField, TIE_DETAILS, type Words, wordFor } from './fieldLabels';
 import { dotted } from './historyWords';
 
@@ -30,16 +30,16 @@ const isEmpty = (value: unknown): boolean => isNothingThere(serializeFieldValue(
 const withAside = (text: unknown, aside: unknown): string => (aside ? `${text} (${aside})` : `${text}`);
 
 /** A list may have been saved as its JSON text. */
-export const parsed = (value: unknown): unknown =>
+const parsed = (value: unknown): unknown =>
   typeof value === 'string' && /^\s*[[{]/.test(value) ? (parseJson(value) ?? value) : value;
 
-export function tieText(tie: Item, selfName: string): string {
+function tieText(tie: Item, selfName: string): string {
   const type = typeInWords(String(tie.type));
   const details = TIE_DETAILS.map(({ key, label }) => asText(tie[key]).trim() && `${label}: ${tie[key]}`);
   return dotted(tie.from === selfName ? `${type} → ${tie.to}` : `${type} ← ${tie.from}`, ...details);
 }
 
-export function itemText(item: unknown, selfName: string): string {
+function itemText(item: unknown, selfName: string): string {
   if (typeof item !== 'object' || item === null) return serializeFieldValue(item);
   if (isRecord(item)) {
     if (has(item, 'name', 'level') && Object.keys(item).length === 2) return withAside(item.name, item.level);
@@ -63,7 +63,7 @@ export function shownValue(v: unknown, selfName: string): ShownValue {
 }
 
 /** What makes an item the same one in two saves, so that a new caption or level is a change and no exchange. */
-export function itemKey(item: unknown): string {
+function itemKey(item: unknown): string {
   if (isRecord(item)) {
     if (isTie(item)) return `tie|${item.from}|${item.to}|${item.type}`;
     if (isPersonaAnswer(item)) return `face|${item.with}`;

@@ -1,5 +1,5 @@
 import { inNameOrder } from '../common/collator';
-import type { CitedRange } from '../types/identityActs';
+import type { CitedRange } from '../types/identity/identityActs';
 
 /** Two names that are spoken in the same stretch of the story are seldom one person before and after a change. */
 

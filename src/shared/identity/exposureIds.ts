@@ -1,5 +1,5 @@
 import { decodeStrings } from '../common/storedValues';
-import type { DisclosureKnower, ExposureFindingKind } from '../types/disclosure';
+import type { DisclosureKnower, ExposureFindingKind } from '../types/disclosure/disclosure';
 
 /**
  * The ids of the exposure audit's findings. One sorts its names and one holds a name as JSON, so under another name

@@ -1,5 +1,5 @@
 import { parseJson } from '../common/unknownValues';
-import { CONTEST_CLASSES, type ContestClass, type ContestVerdict } from '../types/identity';
+import { CONTEST_CLASSES, type ContestClass, type ContestVerdict } from '../types/identity/identity';
 import { wordsOf } from './names';
 
 /** Sorts a disagreement between the values of one field before anybody is asked to choose. */
@@ -44,7 +44,7 @@ export const isHedge = (value: string): boolean => HEDGE.test(value);
 export const nullProseMarker = (value: unknown): string | null =>
   typeof value === 'string' ? (NULL_PROSE.exec(value)?.[0] ?? null) : null;
 
-export const isNullProse = (value: unknown): boolean => nullProseMarker(value) !== null;
+const isNullProse = (value: unknown): boolean => nullProseMarker(value) !== null;
 
 /** The list that a value holds, if it is one of texts only. */
 export function parseJsonArray(value: unknown): string[] | null {
@@ -52,7 +52,7 @@ export function parseJsonArray(value: unknown): string[] | null {
   return Array.isArray(list) && list.every((element) => typeof element === 'string') ? list : null;
 }
 
-export const isJsonObject = (value: unknown): boolean =>
+const isJsonObject = (value: unknown): boolean =>
   typeof value === 'string' && value.trim().startsWith('{') && parseJson(value.trim()) !== undefined;
 
 export const emptyClassCounts = () =>

@@ -1,5 +1,5 @@
-import type { ContestClass } from '../types/identity';
-import type { TableRow } from '../types/identityLedger';
+import type { ContestClass } from '../types/identity/identity';
+import type { TableRow } from '../types/identity/identityLedger';
 import { classifyContest, emptyClassCounts } from './fieldContest';
 
 /** What the columns of records hold, as the triage and the censuses count it. */
@@ -13,7 +13,7 @@ export function filledText(value: unknown): string {
 export const countFilled = (row: TableRow, columns: readonly string[]): number =>
   columns.filter((column) => filledText(row[column])).length;
 
-export interface ColumnContest {
+interface ColumnContest {
   field: string;
   /** The different values, in the order of the rows. */
   values: string[];

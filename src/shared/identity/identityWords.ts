@@ -1,8 +1,8 @@
 import { beginningOf } from '../common/codePoints';
 import { counted } from '../common/counted';
-import type { ContestClass, MergeSubjectKind } from '../types/identity';
-import type { AbsorbPreview, CitedRange, ContestedColumn, DisownPreview } from '../types/identityActs';
-import type { TriageKind } from '../types/nameTriage';
+import type { ContestClass, MergeSubjectKind } from '../types/identity/identity';
+import type { AbsorbPreview, CitedRange, ContestedColumn, DisownPreview } from '../types/identity/identityActs';
+import type { TriageKind } from '../types/identity/nameTriage';
 
 /** What the identity controls of the editors say before the author merges, absorbs or disowns a name. */
 

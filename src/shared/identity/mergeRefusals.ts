@@ -1,4 +1,10 @@
-import type { CanonicalChoice, IdentityClass, IdentityGroup, MergeRefusalClass, NameWeight } from '../types/identity';
+import type {
+  CanonicalChoice,
+  IdentityClass,
+  IdentityGroup,
+  MergeRefusalClass,
+  NameWeight,
+} from '../types/identity/identity';
 import { quoteNames, stripParenthetical } from './names';
 
 /** Which groups the tool may merge without a person, and what it says of the others. */
@@ -64,7 +70,7 @@ function linkedAmong(members: readonly string[], links: LinkedNames): string[] {
   return [...new Set(pairs)];
 }
 
-export interface MergeRefusal {
+interface MergeRefusal {
   refusalClass: MergeRefusalClass;
   reason: string;
 }

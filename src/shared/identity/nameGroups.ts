@@ -1,5 +1,5 @@
 import { groupBy } from '../common/groupBy';
-import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity';
+import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity/identity';
 import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens, wordsOf } from './names';
 import { PHONETIC_STANDARD, phoneticTokenDiff } from './phonetics';
 
@@ -37,7 +37,7 @@ export const classifyPair = (a: string, b: string, settings = PHONETIC_STANDARD)
   classify(formsOf(a), formsOf(b), settings);
 
 /** Whether a short name is all that joins two longer ones, which are then most likely two subjects. */
-export function isBridged(members: readonly string[], settings = PHONETIC_STANDARD): boolean {
+function isBridged(members: readonly string[], settings = PHONETIC_STANDARD): boolean {
   const forms = members.map(formsOf);
   return forms.some((bridge) => {
     const longer = forms.filter((other) => hasFewerOfSameTokens(bridge.tokens, other.tokens));

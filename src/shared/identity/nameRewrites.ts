@@ -2,7 +2,7 @@ import { escapeRegExp } from '../common/escapeRegExp';
 import { decodeList } from '../common/storedValues';
 import { readingsOf } from '../facts/joinedRefs';
 import { arcId, subId } from '../knowledge/graphIds';
-import type { MergeSubjectKind } from '../types/identity';
+import type { MergeSubjectKind } from '../types/identity/identity';
 import { rebuildExposureId } from './exposureIds';
 import { parseJsonArray } from './fieldContest';
 import { LAYOUT_PREFIX, type MergeSite, PARTICIPANT_KIND } from './nameSites';
@@ -80,12 +80,7 @@ export function rewriteFindingIdSegments(
 }
 
 /** Null when no entry of the kind names the losing name. */
-export function rewriteMintedJson(
-  rawJson: string,
-  kindValue: string,
-  losing: string,
-  canonical: string,
-): string | null {
+function rewriteMintedJson(rawJson: string, kindValue: string, losing: string, canonical: string): string | null {
   const entries = decodeList(rawJson) as (Record<string, unknown> | null)[];
   let isChanged = false;
   for (const entry of entries) {

@@ -1,9 +1,9 @@
 import { characterNodeId, locId, propId } from '../knowledge/graphIds';
-import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../types/identity';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../types/identity/identity';
 
 /** Every place where the name of a subject is stored. A new table that holds names is registered here. */
 
-export type SiteShape =
+type SiteShape =
   | 'scalar'
   | 'composite-pipe'
   | 'pipe-segments'

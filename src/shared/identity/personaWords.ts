@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { BodyDetail, PersonaCandidateReport, PersonaProposal } from '../types/persona';
+import type { BodyDetail, PersonaCandidateReport, PersonaProposal } from '../types/records/persona';
 
 export const BODY_LABEL: Record<BodyDetail['field'], string> = {
   build: 'Build',

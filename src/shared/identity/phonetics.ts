@@ -1,4 +1,4 @@
-import type { PhoneticSettings, PhoneticTokenDiff } from '../types/identity';
+import type { PhoneticSettings, PhoneticTokenDiff } from '../types/identity/identity';
 import { tokens } from './names';
 
 export const PHONETIC_STANDARD: PhoneticSettings = { maxEdits: 2, minPrefix: 2, minTokenLen: 4 };
@@ -7,7 +7,7 @@ export const PHONETIC_WIDE: PhoneticSettings = { maxEdits: 2, minPrefix: 0, minT
 export const phoneticSettings = (reach?: string | null): PhoneticSettings =>
   reach === 'wide' ? PHONETIC_WIDE : PHONETIC_STANDARD;
 
-export function sharedPrefix(a: string, b: string): number {
+function sharedPrefix(a: string, b: string): number {
   let length = 0;
   while (length < a.length && a[length] === b[length]) length += 1;
   return length;

@@ -1,4 +1,4 @@
-import type { GroupPlan, MergePlan } from '../types/identity';
+import type { GroupPlan, MergePlan } from '../types/identity/identity';
 import { quoteNames } from './names';
 
 /** How reports open the line of a group. */

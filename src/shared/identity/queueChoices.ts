@@ -1,5 +1,5 @@
-import type { IdentityQueueGroup } from '../types/identity';
-import type { DecisionOf, IdentityDecision } from '../types/identityActs';
+import type { IdentityQueueGroup } from '../types/identity/identity';
+import type { DecisionOf, IdentityDecision } from '../types/identity/identityActs';
 
 /** From what the author ticks and chooses on a card of the identity queue to the decision that it sends. */
 

@@ -6,8 +6,8 @@ import type {
   MergeRefusalClass,
   MergeSubjectKind,
   RollbackResult,
-} from '../types/identity';
-import type { DecisionOutcome } from '../types/identityActs';
+} from '../types/identity/identity';
+import type { DecisionOutcome } from '../types/identity/identityActs';
 import { DISOWN_WORDS } from './identityWords';
 
 /** What the identity queue says of its groups and of the decisions taken. */
@@ -18,7 +18,7 @@ export const KIND_WORDS: Record<MergeSubjectKind, { members: string; distinct: s
   prop: { members: 'objects', distinct: 'Different objects' },
 };
 
-export const CLASS_GLOSS: Record<MergeRefusalClass, string> = {
+const CLASS_GLOSS: Record<MergeRefusalClass, string> = {
   ambiguous: 'One of these names belongs to another group too, so no single merge is decidable.',
   'bridge-adjacent': 'A bare name here also links entities that genuinely belong apart.',
   bridged: 'These cohere only through a shorter shared name — very likely NOT one thing.',

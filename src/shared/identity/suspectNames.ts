@@ -1,5 +1,5 @@
 import { variantLabelOf } from '../records/variantNames';
-import type { SuspectName } from '../types/nameTriage';
+import type { SuspectName } from '../types/identity/nameTriage';
 
 const CAPITALISED_WORD = /\b[A-Z][\w'’-]*/g;
 

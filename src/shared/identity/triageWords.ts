@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { TriageEntry, TriageKind } from '../types/nameTriage';
+import type { TriageEntry, TriageKind } from '../types/identity/nameTriage';
 import { DISOWN_WORDS, SUBJECT_NOUN } from './identityWords';
 import { shownByFilter } from './queueWords';
 

@@ -1,4 +1,4 @@
-import type { BookContext } from '../types/ai';
+import type { BookContext } from '../types/ai/ai';
 
 /** The book against which a model grades what it is shown. */
 export const renderBook = ({ title, logline }: BookContext): string =>

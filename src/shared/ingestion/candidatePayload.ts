@@ -1,6 +1,6 @@
 import { isRecord, messageOf } from '../common/unknownValues';
-import type { IngestionCandidate } from '../types/candidate';
-import type { FieldProvenanceEntry } from '../types/extraction';
+import type { IngestionCandidate } from '../types/ingestion/candidate';
+import type { FieldProvenanceEntry } from '../types/ingestion/extraction';
 
 /** One thing that a candidate says, with all that the reading gave for it. */
 export interface CandidateClaim {

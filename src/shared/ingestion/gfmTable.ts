@@ -12,7 +12,7 @@ export function isTableRowLine(line: string): boolean {
 }
 
 /** The cells of a row, untrimmed. A pipe after a backslash belongs to its cell. */
-export const splitRow = (line: string): string[] =>
+const splitRow = (line: string): string[] =>
   line
     .trim()
     .replace(/^\|/, '')

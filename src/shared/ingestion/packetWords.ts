@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { AcceptedPacket, PacketOutline, PacketPlan } from '../types/packet';
+import type { AcceptedPacket, PacketOutline, PacketPlan } from '../types/ingestion/packet';
 
 export function planSummary({ packets, totalTokens, passages, chapters, budget }: PacketPlan): string {
   const inChapters = chapters === 0 ? '' : `, ${chapters} chapters`;

@@ -1,6 +1,6 @@
 import { type AiProvider, providerBillsMoney } from '../ai/constants';
 import { parseStoredTime } from '../common/storedTime';
-import type { IngestPreflight, MeasuredRun } from '../types/preflight';
+import type { IngestPreflight, MeasuredRun } from '../types/ingestion/preflight';
 
 /** The sentences of the price sheet that depend on its figures. */
 

@@ -1,5 +1,5 @@
 import { groupBy } from '../common/groupBy';
-import type { PromotionSummary } from '../types/promotion';
+import type { PromotionSummary } from '../types/ingestion/promotion';
 
 const NAMED_DECLINES = 5;
 

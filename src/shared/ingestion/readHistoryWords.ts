@@ -9,7 +9,7 @@ import type {
   ShelfHistory,
   ShelfHistoryLine,
   StoredText,
-} from '../types/readHistory';
+} from '../types/ingestion/readHistory';
 import { materialLabel } from './sourceAnswers';
 
 /** How the author is told what has read a text before. */

@@ -1,9 +1,9 @@
 import { capitalise } from '../common/capitalise';
 import { counted } from '../common/counted';
 import type { CandidateAttribution } from '../facts/candidateAttribution';
-import type { CandidateStatus, Grade } from '../types/ingestion';
-import type { TriageCounts } from '../types/nameTriage';
-import type { PromotePreflight } from '../types/promotion';
+import type { TriageCounts } from '../types/identity/nameTriage';
+import type { CandidateStatus, Grade } from '../types/ingestion/ingestion';
+import type { PromotePreflight } from '../types/ingestion/promotion';
 
 /** The words of the page on which candidates are reviewed. */
 

@@ -1,8 +1,8 @@
-import type { ChapterSpineSummary, DocumentSpineResult } from '../types/chapterSpine';
-import type { ConsolidationSummary } from '../types/consolidation';
-import type { InferenceResult } from '../types/inference';
-import type { FunnelSummary } from '../types/reading';
-import type { TaskKind, TaskRecord } from '../types/task';
+import type { TaskKind, TaskRecord } from '../types/app/task';
+import type { ChapterSpineSummary, DocumentSpineResult } from '../types/ingestion/chapterSpine';
+import type { ConsolidationSummary } from '../types/ingestion/consolidation';
+import type { InferenceResult } from '../types/ingestion/inference';
+import type { FunnelSummary } from '../types/ingestion/reading';
 
 /** What the review page says of a run, while it lasts and when it has answered. */
 

@@ -1,4 +1,4 @@
-import type { DocumentWho } from '../types/document';
+import type { DocumentWho } from '../types/ingestion/document';
 
 /** What the author says of a text before it is read, and what follows from it. */
 
@@ -24,7 +24,7 @@ export const HANDS = [
 ] as const;
 export type Hand = (typeof HANDS)[number]['value'];
 
-export type WhoAnswer = Required<DocumentWho>;
+type WhoAnswer = Required<DocumentWho>;
 
 export interface SourceAnswers {
   hand: Hand;

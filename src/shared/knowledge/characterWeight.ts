@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { WholeGraphNode } from '../types/graphView';
+import type { WholeGraphNode } from '../types/knowledge/graphView';
 
 /** How large a character is drawn in the story graph. A score runs from 0 to 1; null is "nothing to go by". */
 
@@ -13,19 +13,11 @@ export const BASIS_LABELS: Record<WeightBasis, string> = {
 };
 
 /** From the lightest to the heaviest. */
-export const ROLE_BANDS = [
-  'minor',
-  'secondary',
-  'supporting',
-  'narrator',
-  'antagonist',
-  'primary',
-  'protagonist',
-] as const;
+const ROLE_BANDS = ['minor', 'secondary', 'supporting', 'narrator', 'antagonist', 'primary', 'protagonist'] as const;
 export type RoleBand = (typeof ROLE_BANDS)[number];
 
 /** Whole words: "primarily" and "minority" name no band. */
-export const BAND_PATTERNS: readonly [RoleBand, RegExp][] = [
+const BAND_PATTERNS: readonly [RoleBand, RegExp][] = [
   ['protagonist', /\bprotagonists?\b/i],
   ['antagonist', /\bantagonists?\b/i],
   ['narrator', /\bnarrators?\b/i],
@@ -35,10 +27,10 @@ export const BAND_PATTERNS: readonly [RoleBand, RegExp][] = [
   ['secondary', /\bsecondary\b/i],
 ];
 
-export const UNIFORM_SCORE = 0.5;
-export const WEIGHT_SIZE_MIN_FACTOR = 1;
+const UNIFORM_SCORE = 0.5;
+const WEIGHT_SIZE_MIN_FACTOR = 1;
 export const WEIGHT_SIZE_MAX_FACTOR = 1.6;
-export const WEIGHT_SIZE_UNRANKED_FACTOR = WEIGHT_SIZE_MIN_FACTOR;
+const WEIGHT_SIZE_UNRANKED_FACTOR = WEIGHT_SIZE_MIN_FACTOR;
 
 /** The band that the author's words for a role name first. */
 export function normaliseRole(role: string | null | undefined): RoleBand | null {
@@ -67,8 +59,8 @@ export function weightSizeFactor(score: number | null): number {
   return WEIGHT_SIZE_MIN_FACTOR + Math.min(1, Math.max(0, score)) * (WEIGHT_SIZE_MAX_FACTOR - WEIGHT_SIZE_MIN_FACTOR);
 }
 
-export type WeightInputs = NonNullable<WholeGraphNode['weightInputs']>;
-export type WeightScale = ReturnType<typeof weightScale>;
+type WeightInputs = NonNullable<WholeGraphNode['weightInputs']>;
+type WeightScale = ReturnType<typeof weightScale>;
 
 export interface WeightReading {
   score: number | null;
@@ -78,7 +70,7 @@ export interface WeightReading {
   rawRole: string;
 }
 
-export function characterWeight(inputs: WeightInputs, basis: WeightBasis, scale: WeightScale): WeightReading {
+function characterWeight(inputs: WeightInputs, basis: WeightBasis, scale: WeightScale): WeightReading {
   const reading = { band: null, basis, rawRole: inputs.rawRole.trim() };
   if (basis === 'uniform') return { ...reading, score: UNIFORM_SCORE };
   if (basis === 'mentions') return { ...reading, score: mentionScore(inputs.mentions, scale.maxMentions) };

@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { EdgeKind, WholeGraphEdge } from '../types/graphView';
+import type { EdgeKind, WholeGraphEdge } from '../types/knowledge/graphView';
 
 /** Says that there are relationships to see, while the graph shows them only for what is selected. */
 export function edgesOnDemandNotice({

@@ -1,5 +1,11 @@
 import { counted } from '../common/counted';
-import type { KinshipAudit, KinshipFilter, KinshipPath, KinshipQuerySpec, KinshipStep } from '../types/kinshipQuery';
+import type {
+  KinshipAudit,
+  KinshipFilter,
+  KinshipPath,
+  KinshipQuerySpec,
+  KinshipStep,
+} from '../types/knowledge/kinshipQuery';
 
 /** From the form of a kinship question to the query, and from its answer to words. */
 
@@ -31,7 +37,7 @@ export const blankDraft = (): StepDraft => ({
   occupation: '',
 });
 
-export function toFilter(gender: string, occupation: string, name: string): KinshipFilter | null {
+function toFilter(gender: string, occupation: string, name: string): KinshipFilter | null {
   const filter: KinshipFilter = {
     ...(gender && { gender }),
     ...(occupation.trim() && { occupationContains: occupation.trim() }),

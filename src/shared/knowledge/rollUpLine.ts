@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { VariantGroup, VariantRollUp } from '../types/variants';
+import type { VariantGroup, VariantRollUp } from '../types/records/variants';
 
 function groupsLine(groups: readonly VariantGroup[], noun: string, membersWord: string): string | null {
   const members = groups.reduce((sum, group) => sum + group.members.length, 0);

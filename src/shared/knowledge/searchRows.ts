@@ -1,5 +1,5 @@
 import { isEditorBacked, placeRoute, recordRoute, sceneArrivalRoute } from '../app/links';
-import type { SearchHit } from '../types/search';
+import type { SearchHit } from '../types/knowledge/search';
 import type { LocationOpenTarget, SceneOpenTarget } from './searchLabels';
 
 /** What the search page makes of its hits: one row for each place where a hit can be opened. */

@@ -1,4 +1,4 @@
-import type { ImageEdits } from '../types/image';
+import type { ImageEdits } from '../types/records/image';
 
 /** A picture as an editor holds it until its Save. */
 export interface PictureEntry {

@@ -1,12 +1,12 @@
 // What a new record begins as. Nobody changes these in place: an editor lays what was typed over them.
-import type { CharacterRecord } from '../types/character';
+import type { CharacterRecord } from '../types/records/character';
 import type {
   KnowledgeLocation,
   KnowledgeSeriesBible,
   KnowledgeStoryArc,
   PropProfile,
   SecretProfile,
-} from '../types/records';
+} from '../types/records/records';
 
 export const EMPTY_CHARACTER: CharacterRecord = {
   name: '',

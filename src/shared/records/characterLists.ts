@@ -1,7 +1,7 @@
 import { groupBy } from '../common/groupBy';
-import type { CharacterTie, TieDetails } from '../types/character';
-import type { CharacterListEdits } from '../types/characterEdits';
-import type { RelationshipType } from '../types/vocabulary';
+import type { CharacterTie, TieDetails } from '../types/records/character';
+import type { CharacterListEdits } from '../types/records/characterEdits';
+import type { RelationshipType } from '../types/records/vocabulary';
 import { collapseImplied, type KinshipTermMap, kinshipTerm, relationshipTypeFor, type TieEnd } from './kinship';
 
 /** A character's skills and ties as an editor stages them, and what its Save sends of them. */

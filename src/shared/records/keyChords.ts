@@ -25,7 +25,7 @@ export interface KeyPress {
   altKey?: boolean;
 }
 
-export const isChord = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyPress, letter: string): boolean =>
+const isChord = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyPress, letter: string): boolean =>
   Boolean(ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === letter;
 
 export const createKeyOpensChooser = (press: KeyPress, at: { overlayOpen: boolean; inTextField: boolean }): boolean =>

@@ -1,4 +1,4 @@
-import type { KinshipTerm, RelationshipType } from '../types/vocabulary';
+import type { KinshipTerm, RelationshipType } from '../types/records/vocabulary';
 
 /** What records store for a label of the vocabularies: "she/her" is `SHE_HER`. A label without letters has none. */
 export const vocabToken = (label: string): string =>

@@ -1,5 +1,5 @@
 import { filterList, isInertQuery, type ListSlice, outcomeOf } from '../common/listSearch';
-import type { CharacterRecord } from '../types/character';
+import type { CharacterRecord } from '../types/records/character';
 import type {
   KnowledgeDraft,
   KnowledgeLocation,
@@ -7,8 +7,8 @@ import type {
   KnowledgeStoryArc,
   PropProfile,
   SecretProfile,
-} from '../types/records';
-import type { StoryEventWithChapter } from '../types/timeline';
+} from '../types/records/records';
+import type { StoryEventWithChapter } from '../types/timeline/timeline';
 
 /** The lists of the bible beside the writers' room, which one query searches together. */
 
@@ -71,13 +71,13 @@ export const LIST_LABEL: Record<ListKind, string> = {
   reference: 'References',
 };
 
-export const filterSidebarList = <Kind extends ListKind>(
+const filterSidebarList = <Kind extends ListKind>(
   kind: Kind,
   rows: readonly ListedRecords[Kind][],
   query: string,
 ): ListSlice<ListedRecords[Kind]> => filterList(rows, query, LIST_SEARCH_TEXT[kind]);
 
-export interface SidebarChip {
+interface SidebarChip {
   kind: ListKind;
   count: number;
   total: number;

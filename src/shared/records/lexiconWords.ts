@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { LexiconTerm } from '../types/records';
+import type { LexiconTerm } from '../types/records/records';
 
 export const LEXICON_TERM_TYPES = ['coined', 'repurposed'];
 export const LEXICON_PARTS_OF_SPEECH = ['noun', 'proper noun', 'verb', 'adjective', 'adverb', 'phrase'];

@@ -1,4 +1,4 @@
-import type { BibleSubjectKind } from '../types/bible';
+import type { BibleSubjectKind } from '../types/facts/bible';
 
 const NOUNS: Partial<Record<BibleSubjectKind, string>> = {
   story_arc: 'arc',

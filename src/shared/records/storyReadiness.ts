@@ -25,7 +25,7 @@ export interface StoryReadinessReport {
 }
 
 /** "a character, a prop or a secret". */
-export const orList = (words: string[]): string =>
+const orList = (words: string[]): string =>
   words.length < 2 ? words.join() : `${words.slice(0, -1).join(', ')} or ${words.at(-1)}`;
 
 function whatIsMissing(absent: StoryElementKind[]): string {

@@ -1,5 +1,5 @@
 import { inNameOrder } from '../common/collator';
-import type { ConvergingFigure, VariantLink } from '../types/variants';
+import type { ConvergingFigure, VariantLink } from '../types/records/variants';
 
 /** Two linked names, the smaller one first: a pair is stored, looked up and compared in this order. */
 export type LinkedPair = Pick<VariantLink, 'refA' | 'refB'>;

@@ -1,5 +1,5 @@
 import { counted } from '../common/counted';
-import type { VariantCreation } from '../types/variants';
+import type { VariantCreation } from '../types/records/variants';
 
 export function variantCreatedLine({ key, copiedFields, skippedArrayFields, reasonRecorded }: VariantCreation): string {
   const hasCopied = copiedFields > 0;

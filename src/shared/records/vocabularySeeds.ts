@@ -1,7 +1,13 @@
-import type { Gender, KinshipTerm, PronounSet, RelationshipCategory, RelationshipType } from '../types/vocabulary';
+import type {
+  Gender,
+  KinshipTerm,
+  PronounSet,
+  RelationshipCategory,
+  RelationshipType,
+} from '../types/records/vocabulary';
 
 /** The type of a tie that the author has no word for yet; what it means stands in the tie's `relation` text. */
-export const OTHER_REL_TYPE = 'OTHER';
+const OTHER_REL_TYPE = 'OTHER';
 
 const directed = (
   type: string,

@@ -1,5 +1,5 @@
 import { codePointCount } from '../common/codePoints';
-import type { SectionDivergence } from '../types/section';
+import type { SectionDivergence } from '../types/sections/section';
 
 /** Counts in place: splitting a novel into its words takes twice as long. */
 export function wordCount(text: string): number {

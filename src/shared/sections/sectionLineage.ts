@@ -1,5 +1,5 @@
 import { groupBy } from '../common/groupBy';
-import { isInBook, type LineageRow } from '../types/section';
+import { isInBook, type LineageRow } from '../types/sections/section';
 
 interface Relative {
   parentId: string | null;

@@ -1,4 +1,4 @@
-import type { HealthCheckResult, HealthStatus } from '../types/support';
+import type { HealthCheckResult, HealthStatus } from '../types/app/support';
 
 export const HEALTH_STATUS_WORDS: Record<HealthStatus, string> = {
   ok: 'Working',

@@ -1,4 +1,4 @@
-import type { LogFileRow } from '../types/support';
+import type { LogFileRow } from '../types/app/support';
 
 export const SESSION_KIND = 'session';
 

@@ -34,8 +34,8 @@ export type ReleaseVerdict = { current: string; say: string } & (
 
 const SEMVER = /^(\d+\.\d+\.\d+)(?:-([0-9A-Za-z.-]+))?$/;
 
-export const isReleaseNumber = (text: unknown): text is string => typeof text === 'string' && SEMVER.test(text);
-export const isPrerelease = (text: string): boolean => text.match(SEMVER)?.[2] !== undefined;
+const isReleaseNumber = (text: unknown): text is string => typeof text === 'string' && SEMVER.test(text);
+const isPrerelease = (text: string): boolean => text.match(SEMVER)?.[2] !== undefined;
 
 function partsOf(release: string): { numbers: string[]; prerelease: string[] } {
   const [, numbers, prerelease] = release.match(SEMVER) ?? [];

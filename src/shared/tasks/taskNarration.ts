@@ -1,4 +1,4 @@
-import type { Quantity, TaskKind, TaskRecord } from '../types/task';
+import type { Quantity, TaskKind, TaskRecord } from '../types/app/task';
 
 /** What a task tells the author: never a stage key, a provider, a model or a batch. Those are for the run's log. */
 export interface TaskNarration {
@@ -53,19 +53,19 @@ export const READY_HEADLINE: Headlines = {
   rescan: 'The other model has read those passages — they are waiting for you',
 };
 
-export const SHORTFALL_HEADLINE: Headlines = {
+const SHORTFALL_HEADLINE: Headlines = {
   ingest: 'That finished, but nothing new came out of it',
   promote: 'Some of what you approved could not be added',
   consolidate: 'Some duplicates could not be merged',
   infer: 'That finished without adding anything new',
 };
 
-export const PARTIAL_READ_HEADLINE: Headlines = {
+const PARTIAL_READ_HEADLINE: Headlines = {
   ingest: 'Only part of your document could be read',
   rescan: 'Only part of your book could be checked',
 };
 
-export const FAILED_HEADLINE: Headlines = {
+const FAILED_HEADLINE: Headlines = {
   ingest: "Reading your document didn't finish",
   promote: "Adding to your story bible didn't finish",
   consolidate: "Merging duplicates didn't finish",

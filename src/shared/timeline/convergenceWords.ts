@@ -1,6 +1,6 @@
 import { counted } from '../common/counted';
-import type { ConvergenceMint, MintUndoReport } from '../types/convergence';
-import type { StoryEvent } from '../types/timeline';
+import type { ConvergenceMint, MintUndoReport } from '../types/audits/convergence';
+import type { StoryEvent } from '../types/timeline/timeline';
 
 /** What the author is asked before a scene fractures, and told afterwards. */
 

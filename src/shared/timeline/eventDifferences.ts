@@ -1,4 +1,4 @@
-import type { StoryEvent } from '../types/timeline';
+import type { StoryEvent } from '../types/timeline/timeline';
 
 /** Who set the date is not among them: an undo makes the date the author's, and the next undo has to find no change. */
 const FIELDS = [

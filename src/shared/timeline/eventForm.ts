@@ -1,5 +1,5 @@
-import { charactersNotInBible } from '../map/moverStops';
-import type { AuthoredEventInput, EventPatch } from '../types/eventAuthoring';
+import { charactersNotInBible } from '../map/movement/moverStops';
+import type { AuthoredEventInput, EventPatch } from '../types/timeline/eventAuthoring';
 import {
   type AnchorKind,
   type AnchorSetter,
@@ -7,7 +7,7 @@ import {
   isAuthoredEvent,
   PLACEMENT_OCCURRED_KIND,
   type StoryEvent,
-} from '../types/timeline';
+} from '../types/timeline/timeline';
 import type { SceneOption } from './storyEvents';
 
 /** An event as the author types it. An empty text stands for none. */

@@ -1,4 +1,4 @@
-import type { RecordSave } from '../types/history';
+import type { RecordSave } from '../types/facts/history';
 
 /** The History of an event, in words. */
 

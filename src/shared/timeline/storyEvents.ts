@@ -1,6 +1,6 @@
 import { groupBy } from '../common/groupBy';
-import type { EventEditReceipt } from '../types/eventAuthoring';
-import type { StoryEvent } from '../types/timeline';
+import type { EventEditReceipt } from '../types/timeline/eventAuthoring';
+import type { StoryEvent } from '../types/timeline/timeline';
 
 /** A scene of the manuscript in which the author can place an event of her own. */
 export interface SceneOption {

@@ -1,4 +1,4 @@
-import type { DateValue } from '../types/storyClock';
+import type { DateValue } from '../types/timeline/storyClock';
 
 /** The one reader of stored dates. `Date.parse` would guess: to it "Chapter 3" is March 2001, and 30 February a day. */
 

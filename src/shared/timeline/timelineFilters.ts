@@ -1,8 +1,8 @@
 import { convergingFiguresIn, isHiddenInReality, isNarrowed, type RealitySelection } from '../records/variantGroups';
-import type { TimelineToldOrder } from '../types/storyAsOf';
-import type { ParticipantKind, StoryEvent } from '../types/timeline';
-import type { AssembledTimeline } from '../types/timelineModel';
-import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/variants';
+import type { TimelineToldOrder } from '../types/disclosure/storyAsOf';
+import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/records/variants';
+import type { ParticipantKind, StoryEvent } from '../types/timeline/timeline';
+import type { AssembledTimeline } from '../types/timeline/timelineModel';
 import { laneKey } from './layout/arrangement';
 
 /** What the chosen realities and the told order make of a timeline. */

@@ -1,7 +1,7 @@
-import type { RateUnit } from '../types/storyClock';
+import type { RateUnit } from '../types/timeline/storyClock';
 
 export const EARTH_RADIUS_KM = 6371.0088;
-export const DEG = Math.PI / 180;
+const DEG = Math.PI / 180;
 /** Across a shorter distance a rate has no meaning. */
 export const MIN_LEG_KM = 1;
 /** Two readings may differ by this fraction of the smaller one and still be loose description. */
@@ -82,8 +82,7 @@ export function greatCircleKm(from: Position, to: Position): number {
 
 export const isMeasurableLeg = (distanceKm: number): boolean => Number.isFinite(distanceKm) && distanceKm >= MIN_LEG_KM;
 
-export const known = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value) && value > 0;
+const known = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value) && value > 0;
 
 export interface Triangle {
   distanceKm: number;

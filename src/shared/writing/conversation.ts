@@ -1,4 +1,4 @@
-import type { ConversationMessage } from '../types/chat';
+import type { ConversationMessage } from '../types/writing/chat';
 
 /** The most model calls that one message may use. */
 export const WRITERS_ROOM_MAX_TURNS = 50;

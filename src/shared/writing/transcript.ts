@@ -1,5 +1,5 @@
 import { asList, asRecord, asText, isRecord, parseJson } from '../common/unknownValues';
-import type { ChatTranscript, ConversationMessage, ToolCallInfo, TranscriptEntry } from '../types/chat';
+import type { ChatTranscript, ConversationMessage, ToolCallInfo, TranscriptEntry } from '../types/writing/chat';
 import { LEGACY_ID_PREFIX } from './conversation';
 
 const FORMAT = 'writers-room-chat/1';
@@ -98,7 +98,7 @@ export function outcomeOf(content: string, isError: boolean): Pick<ToolCallInfo,
   return { status: 'failed', result, error: asText(asRecord(result).error) || content };
 }
 
-export function toConversationMessages(
+function toConversationMessages(
   entries: readonly TranscriptEntry[],
   chapterId: string,
   fallbackAt: string,

@@ -8,7 +8,7 @@ import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
-import type { TaskRecord } from '../../../src/shared/types/task';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask, openHandlerContext } from './handlerContext';
 import { standInForEachTest } from './providerContext';

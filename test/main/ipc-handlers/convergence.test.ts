@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { countOf } from '../../../src/main/runs/kit/verdicts';
 import { who } from '../../../src/main/runs/map/movementFixtures';
-import type { EventParticipant } from '../../../src/shared/types/timeline';
+import type { EventParticipant } from '../../../src/shared/types/timeline/timeline';
 import { ask, openHandlerContext } from './handlerContext';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;

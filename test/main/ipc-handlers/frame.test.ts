@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabasePath, takeCitationBackfillPending } from '../../../src/main/db/database';
 import { listSeries } from '../../../src/main/db/queries/series/series';
 import { getRegistry } from '../../../src/main/db/registry';
-import type { SeriesRecord } from '../../../src/shared/types/series';
+import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import { ask, openHandlerContext } from './handlerContext';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;

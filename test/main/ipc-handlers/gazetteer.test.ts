@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { seedBasemapCredits } from '../../../src/main/services/map/gazetteer/gazetteerSeed';
-import type { GazetteerImportRequest } from '../../../src/shared/types/gazetteer';
+import type { GazetteerImportRequest } from '../../../src/shared/types/map/gazetteer';
 import { ask } from './handlerContext';
 import { fileWith, NOW } from './readingContext';
 

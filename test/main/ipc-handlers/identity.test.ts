@@ -4,7 +4,7 @@ import { insertRow } from '../../../src/main/db/queries/identity/tableRows';
 import { upsertLocationContainment } from '../../../src/main/db/queries/records/locationContainments';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
 import { getCharacters } from '../../../src/main/services/records/characters/characters';
-import type { AbsorbRequest, DisownRequest, IdentityDecision } from '../../../src/shared/types/identityActs';
+import type { AbsorbRequest, DisownRequest, IdentityDecision } from '../../../src/shared/types/identity/identityActs';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 import { leftByUndo } from './identityKit';
 

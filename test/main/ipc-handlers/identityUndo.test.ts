@@ -4,7 +4,7 @@ import { valuesOf } from '../../../src/main/db/queries/identity/tableRows';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
 import { rebuildGraphReplacingAll } from '../../../src/main/services/series/GraphRebuilder';
 import { PROFILE_TABLE } from '../../../src/shared/identity/nameSites';
-import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../src/shared/types/identity';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../src/shared/types/identity/identity';
 import {
   AWKWARD_NAMES,
   type Dice,

@@ -9,7 +9,7 @@ import { setPollIntervalForGates } from '../../../src/main/services/ai/batchPoll
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { __resetTaskRegistryForTest } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
-import type { SeriesRecord } from '../../../src/shared/types/series';
+import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask, openHandlerContext } from './handlerContext';
 import { isTriage, madeUpBook, readPassage } from './passageReader';

@@ -6,10 +6,10 @@ import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { EMPTY_CHARACTER } from '../../../src/shared/records/blankRecords';
-import type { ChapterRecord } from '../../../src/shared/types/book';
-import type { ApprovalRequest, ConversationMessage } from '../../../src/shared/types/chat';
+import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import type { PushArgs, PushName } from '../../../src/shared/types/ipc';
-import type { SeriesRecord } from '../../../src/shared/types/series';
+import type { ChapterRecord } from '../../../src/shared/types/sections/book';
+import type { ApprovalRequest, ConversationMessage } from '../../../src/shared/types/writing/chat';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask, openHandlerContext } from './handlerContext';
 import { standInForEachTest } from './providerContext';

@@ -7,7 +7,7 @@ import {
   upsertSceneProfile,
 } from '../../../src/main/db/queries/timeline/sceneProfiles';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
-import type { PlaceDropCommit } from '../../../src/shared/types/placeDrop';
+import type { PlaceDropCommit } from '../../../src/shared/types/map/placeDrop';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 const [DAWN, DUSK] = ['derived:sceneprofile:dawn', 'derived:sceneprofile:dusk'];

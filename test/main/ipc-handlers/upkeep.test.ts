@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { runInSeriesContext } from '../../../src/main/db/database';
 import { addRows } from '../../../src/main/runs/identity/seriesRows';
 import { timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
-import type { SeriesRecord } from '../../../src/shared/types/series';
+import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import { ask, openHandlerContext } from './handlerContext';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;

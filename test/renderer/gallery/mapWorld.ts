@@ -1,7 +1,7 @@
-import type { AttentionPlace } from '../../../src/shared/types/frameMovement';
-import type { MapFrame, MapPlace } from '../../../src/shared/types/map';
-import type { UnplacedMover } from '../../../src/shared/types/movement';
-import type { AssembledMap, LocationLinkCandidate } from '../../../src/shared/types/places';
+import type { AttentionPlace } from '../../../src/shared/types/map/frameMovement';
+import type { MapFrame, MapPlace } from '../../../src/shared/types/map/map';
+import type { UnplacedMover } from '../../../src/shared/types/map/movement';
+import type { AssembledMap, LocationLinkCandidate } from '../../../src/shared/types/map/places';
 
 /** A small world for the panels beside the maps; `?more=3000` adds that many of each thing. */
 

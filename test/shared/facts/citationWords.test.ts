@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { missSentence } from '../../../src/shared/facts/citationWords';
 import { strongRangesWithin } from '../../../src/shared/facts/strongRanges';
-import type { MissDescription } from '../../../src/shared/types/citation';
+import type { MissDescription } from '../../../src/shared/types/facts/citation';
 
 const [CHANGED, DROPPED, ADDED] = [
   { book: 'helm', quote: 'wheel' },

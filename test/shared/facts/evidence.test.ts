@@ -7,7 +7,7 @@ import {
   supportsFactPersistence,
 } from '../../../src/shared/facts/evidence';
 import { parseSubjectQueueId, subjectQueueId } from '../../../src/shared/facts/subjectQueueId';
-import { EVIDENCE_LOCATORS } from '../../../src/shared/types/bible';
+import { EVIDENCE_LOCATORS } from '../../../src/shared/types/facts/bible';
 
 test('what each kind of passage is worth', () => {
   const passing = (predicate: (locator: (typeof EVIDENCE_LOCATORS)[number]) => boolean) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildRunIndex, resolveFactAttribution } from '../../../src/shared/facts/candidateAttribution';
 import { factCompletenessClause, readingTally } from '../../../src/shared/facts/provenanceWords';
-import type { FactIngestProvenance, IngestionRun } from '../../../src/shared/types/ingestionRun';
+import type { FactIngestProvenance, IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
 
 const run = (id: string, provider: string) => ({ id, provider, startedAt: id, modelsUsed: ['m'] }) as IngestionRun;
 const [first, second] = [run('1', ''), run('2', 'pasted')];

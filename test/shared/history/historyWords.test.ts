@@ -8,8 +8,8 @@ import {
 } from '../../../src/shared/history/factHistoryWords';
 import { fieldLabel, fieldsLine } from '../../../src/shared/history/fieldLabels';
 import { entryLabel, formatWhen, savedAsName } from '../../../src/shared/history/historyWords';
-import type { FactHistoryEntry } from '../../../src/shared/types/facts';
-import type { DeletedRecord, RecordSave } from '../../../src/shared/types/history';
+import type { FactHistoryEntry } from '../../../src/shared/types/facts/facts';
+import type { DeletedRecord, RecordSave } from '../../../src/shared/types/facts/history';
 
 const save = (given: Partial<RecordSave>) =>
   ({ who: 'author', whoName: null, method: 'act', source: 'yours', act: null, snapshot: {}, ...given }) as RecordSave;

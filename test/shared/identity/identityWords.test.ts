@@ -5,7 +5,7 @@ import {
   shortContestedValue,
   shortDisownedValue,
 } from '../../../src/shared/identity/identityWords';
-import type { CitedRange } from '../../../src/shared/types/identityActs';
+import type { CitedRange } from '../../../src/shared/types/identity/identityActs';
 
 test.each([
   { shorten: shortContestedValue, length: 140, shown: 'x'.repeat(140) },

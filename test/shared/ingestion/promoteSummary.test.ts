@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { promoteSummarySentence } from '../../../src/shared/ingestion/promoteSummary';
-import type { DeclinedCandidate, PromotionSummary } from '../../../src/shared/types/promotion';
+import type { DeclinedCandidate, PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
 
 const failed = (candidateType: string, message: string) => ({ id: message, candidateType, message });
 

@@ -1,5 +1,10 @@
 import { edgeId, splitNodeId } from '../../../src/shared/knowledge/graphIds';
-import type { EdgeKind, GraphNodeType, WholeGraphEdge, WholeGraphNode } from '../../../src/shared/types/graphView';
+import type {
+  EdgeKind,
+  GraphNodeType,
+  WholeGraphEdge,
+  WholeGraphNode,
+} from '../../../src/shared/types/knowledge/graphView';
 
 export function node(id: string, more: Partial<WholeGraphNode> = {}): WholeGraphNode {
   const { type, key } = splitNodeId(id);

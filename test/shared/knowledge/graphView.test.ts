@@ -19,7 +19,7 @@ import {
 } from '../../../src/shared/knowledge/view/graphGeometry';
 import { buildScene } from '../../../src/shared/knowledge/view/graphScene';
 import { structureReport, structureSentence } from '../../../src/shared/knowledge/view/graphStructure';
-import { EDGE_KINDS } from '../../../src/shared/types/graphView';
+import { EDGE_KINDS } from '../../../src/shared/types/knowledge/graphView';
 import { edge, node } from './graphFixture';
 
 const [MARA, OLDER, OREN, WEIR, LAMP] = [

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { expandRows, readableSnippet, routeOfRow } from '../../../src/shared/knowledge/searchRows';
-import type { SearchHit } from '../../../src/shared/types/search';
+import type { SearchHit } from '../../../src/shared/types/knowledge/search';
 
 test.each<[SearchHit['entityType'], SearchHit['openTargets'], (string | null)[]]>([
   ['location', ['editor', 'map'], ['/writers-room?open=location%3ARue%20%26%20Co', '/map?place=Rue%20%26%20Co']],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { detectCoTravel, looksCollective } from '../../../src/shared/map/carrierSigns';
-import { readVesselPhrase, scanManuscriptVessels } from '../../../src/shared/map/vesselPhrases';
+import { detectCoTravel, looksCollective } from '../../../src/shared/map/movement/carrierSigns';
+import { readVesselPhrase, scanManuscriptVessels } from '../../../src/shared/map/movement/vesselPhrases';
 
 test.each([
   ['aboard the Halcyon', null],

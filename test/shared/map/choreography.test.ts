@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { flattenRoster, glyphsAt, rosterAt, searchRoster } from '../../../src/shared/map/carrierRoster';
+import { flattenRoster, glyphsAt, rosterAt, searchRoster } from '../../../src/shared/map/movement/carrierRoster';
 import {
   createStageReader,
   frameStaging,
@@ -7,10 +7,10 @@ import {
   SWEEP_SECONDS,
   storyTimingOf,
   sweepOf,
-} from '../../../src/shared/map/choreography';
-import type { FrameMovement } from '../../../src/shared/types/frameMovement';
-import type { AssembledMovement, CarrierRoster, MemberKind } from '../../../src/shared/types/movement';
-import type { StoryEvent } from '../../../src/shared/types/timeline';
+} from '../../../src/shared/map/movement/choreography';
+import type { FrameMovement } from '../../../src/shared/types/map/frameMovement';
+import type { AssembledMovement, CarrierRoster, MemberKind } from '../../../src/shared/types/map/movement';
+import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
 
 type Carried = [carrier: string, kind: MemberKind, ref: string, fromSeq?: number, toSeq?: number];
 

@@ -7,12 +7,17 @@ import {
   toCoordinate,
   toVector,
   turnOnto,
-} from '../../../src/shared/map/globeGeometry';
-import { clusterMarkerView, clusterPlaces, markerCensus, markerRadius } from '../../../src/shared/map/globeMarkers';
-import { placesUnder } from '../../../src/shared/map/mapPointer';
-import { placementGrid } from '../../../src/shared/map/placementGrid';
+} from '../../../src/shared/map/drawing/globeGeometry';
+import {
+  clusterMarkerView,
+  clusterPlaces,
+  markerCensus,
+  markerRadius,
+} from '../../../src/shared/map/drawing/globeMarkers';
+import { placesUnder } from '../../../src/shared/map/drawing/mapPointer';
+import { placementGrid } from '../../../src/shared/map/frames/placementGrid';
 import { outlineOf } from '../../../src/shared/map/terrain/outline';
-import type { MapPlace, Point } from '../../../src/shared/types/map';
+import type { MapPlace, Point } from '../../../src/shared/types/map/map';
 
 const near = (point: readonly number[]) => point.map((value) => expect.closeTo(value, 6));
 const points = (written: string) => written.split(' ').map((pair) => pair.split(',').map(Number) as Point);

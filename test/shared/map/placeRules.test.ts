@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { bearingToDegrees, solveCoordinates } from '../../../src/shared/map/coordinateSolver';
-import { parseDecoratedName, resolvableName } from '../../../src/shared/map/decoratedNames';
-import { nameHitsIn } from '../../../src/shared/map/nameHits';
-import { findDuplicateNames } from '../../../src/shared/map/placeDuplicates';
+import { bearingToDegrees, solveCoordinates } from '../../../src/shared/map/places/coordinateSolver';
+import { parseDecoratedName, resolvableName } from '../../../src/shared/map/places/decoratedNames';
+import { nameHitsIn } from '../../../src/shared/map/places/nameHits';
+import { findDuplicateNames } from '../../../src/shared/map/places/placeDuplicates';
 import {
   explainSentence,
   placeSourceRows,
   sourcesEmptyState,
   sourcesHeadline,
   splitUnpositioned,
-} from '../../../src/shared/map/placeSources';
-import { placeSuggester } from '../../../src/shared/map/placeSuggestions';
-import type { PlaceRelation, PositionSource } from '../../../src/shared/types/map';
+} from '../../../src/shared/map/places/placeSources';
+import { placeSuggester } from '../../../src/shared/map/places/placeSuggestions';
+import type { PlaceRelation, PositionSource } from '../../../src/shared/types/map/map';
 
 const place = (name: string, positionSource: PositionSource = 'derived', [lat, lon]: number[] = []) => ({
   ...{ id: name, name, positionSource },

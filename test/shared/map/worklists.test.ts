@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { withheldNote } from '../../../src/shared/map/globeMarkers';
-import { readCoordinates } from '../../../src/shared/map/placeWords';
-import { toggleRef } from '../../../src/shared/map/refBatch';
+import { withheldNote } from '../../../src/shared/map/drawing/globeMarkers';
+import { readCoordinates } from '../../../src/shared/map/places/placeWords';
+import { toggleRef } from '../../../src/shared/map/places/refBatch';
 import { attentionGroups } from '../../../src/shared/map/worklists/attentionGroups';
 import { type AuditSection, auditColumnHeadline } from '../../../src/shared/map/worklists/mapAudit';
 import { unplacedBoxContents, unplacedBoxSentence } from '../../../src/shared/map/worklists/unplacedBox';
-import type { AttentionPlace } from '../../../src/shared/types/frameMovement';
-import type { UnplacedMover } from '../../../src/shared/types/movement';
+import type { AttentionPlace } from '../../../src/shared/types/map/frameMovement';
+import type { UnplacedMover } from '../../../src/shared/types/map/movement';
 
 const ROWS = [...'abcd'].map((ref) => ({ ref, eventCount: 1, linkedTo: ref === 'b' ? 'Weir' : null }));
 

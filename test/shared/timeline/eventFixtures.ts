@@ -1,4 +1,4 @@
-import type { StoryEvent } from '../../../src/shared/types/timeline';
+import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
 
 export const anEvent = (id: string, fields: Partial<StoryEvent> = {}): StoryEvent => ({
   id,

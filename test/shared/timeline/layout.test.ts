@@ -19,8 +19,8 @@ import {
   type Viewport,
   xOf,
 } from '../../../src/shared/timeline/layout/viewport';
-import type { StoryEvent } from '../../../src/shared/types/timeline';
-import type { TimelineTrack } from '../../../src/shared/types/timelineModel';
+import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
+import type { TimelineTrack } from '../../../src/shared/types/timeline/timelineModel';
 
 const event = (id: string, seqIndex: number, more: Partial<StoryEvent> = {}) =>
   ({ id, seqIndex, title: id, timeAnchor: null, revealChapter: null, ...more }) as StoryEvent;

@@ -8,7 +8,7 @@ import {
   seqAtStoryTime,
   sweepSpanOf,
 } from '../../../src/shared/timeline/glideParameter';
-import type { ClockEvent } from '../../../src/shared/types/storyClock';
+import type { ClockEvent } from '../../../src/shared/types/timeline/storyClock';
 
 test.each([
   ['1872-10-02', '1872-10-02T00:00:00.000Z'],

@@ -1,6 +1,6 @@
 import { CITATION_VERDICTS } from '../../../shared/facts/citationReview';
 import { NON_CITATION_LOCATORS } from '../../../shared/facts/evidence';
-import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/facts/bible';
 import { quoted } from './table';
 
 // The upgrade knows by these texts which files lack a word; their separators differ in the files that authors have.

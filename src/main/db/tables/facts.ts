@@ -1,14 +1,14 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, text, unique, uniqueIndex } from 'drizzle-orm/sqlite-core';
-import { AUTHORSHIP_SOURCES } from '../../../shared/types/authorship';
+import { DISCLOSURE_SOURCES, KNOWING_EVENTS, POSITION_RUNGS } from '../../../shared/types/disclosure/disclosure';
+import { AUTHORSHIP_SOURCES } from '../../../shared/types/facts/authorship';
 import {
   BIBLE_ACTORS,
   BIBLE_SUBJECT_KINDS,
   FACT_CONFIDENCES,
   FACT_ORIGINS,
   UNWRITTEN_SOURCES,
-} from '../../../shared/types/bible';
-import { DISCLOSURE_SOURCES, KNOWING_EVENTS, POSITION_RUNGS } from '../../../shared/types/disclosure';
+} from '../../../shared/types/facts/bible';
 import { BIBLE_SUBJECT_KIND_CHECK, CITES_NOTHING, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
 import { quotation } from './quotation';
 import { belongsTo, flag, id, oneOf, prose, quoted, stamp, table, times } from './table';

@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm';
 import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/facts/citationReview';
-import { BIBLE_ACTORS, BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/bible';
-import { SAVE_SOURCES } from '../../../shared/types/history';
+import { BIBLE_ACTORS, BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/facts/bible';
+import { SAVE_SOURCES } from '../../../shared/types/facts/history';
 import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK, HOLDS_PICTURES } from './checks';
 import { quotation } from './quotation';
 import {

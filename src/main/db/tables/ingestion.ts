@@ -5,7 +5,7 @@ import {
   GRADES,
   TRIAGE_TYPES,
   TRIAGE_WORTHS,
-} from '../../../shared/types/ingestion';
+} from '../../../shared/types/ingestion/ingestion';
 import { belongsTo, count, flag, id, list, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** A source text as it was read. Its content never changes, since every span of a citation counts into it. */

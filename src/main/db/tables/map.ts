@@ -7,7 +7,7 @@ import {
   PLACE_RELATION_KINDS,
   POSITION_SOURCES,
   TRAVERSAL_SUBJECT_KINDS,
-} from '../../../shared/types/map';
+} from '../../../shared/types/map/map';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 export const mapPlaces = table(

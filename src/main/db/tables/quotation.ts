@@ -1,5 +1,5 @@
 import { integer, text } from 'drizzle-orm/sqlite-core';
-import { EVIDENCE_LOCATORS } from '../../../shared/types/bible';
+import { EVIDENCE_LOCATORS } from '../../../shared/types/facts/bible';
 import { prose, stamp } from './table';
 
 /** What a quoted passage consists of, behind a fact and behind a value that an edit replaced. */

@@ -1,6 +1,6 @@
 import { index, integer, primaryKey, real, text, unique } from 'drizzle-orm/sqlite-core';
-import { PLACERS } from '../../../shared/types/graphView';
-import { ANCHOR_KINDS, ANCHOR_SETTERS, PARTICIPANT_KINDS } from '../../../shared/types/timeline';
+import { PLACERS } from '../../../shared/types/knowledge/graphView';
+import { ANCHOR_KINDS, ANCHOR_SETTERS, PARTICIPANT_KINDS } from '../../../shared/types/timeline/timeline';
 import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** The events of the story in story order. */

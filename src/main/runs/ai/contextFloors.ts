@@ -1,7 +1,7 @@
 import { CHARACTER_FIELDS } from '../../../shared/facts/bibleFields';
 import { FULL_CHUNK_CHARS } from '../../../shared/ingestion/chunkSize';
-import type { InferenceDossier } from '../../../shared/types/inference';
-import type { ContextDemand } from '../../../shared/types/localModels';
+import type { ContextDemand } from '../../../shared/types/ai/localModels';
+import type { InferenceDossier } from '../../../shared/types/ingestion/inference';
 import {
   estimateFootprint,
   estimateKvCacheBytes,
@@ -40,31 +40,45 @@ export const WEIGHTS_8B_BYTES = 5_200_000_000;
 
 /** `lane` has the system text and the output budget. */
 const demandOf = (
-  lane: { INSTRUCTIONS: string; MAX_TOKENS: number },
+  instructions: string,
+  maxTokens: number,
   tool: { input_schema: object },
   inputChars: number,
 ): ContextDemand => ({
   schemaChars: JSON.stringify(tool.input_schema).length,
-  systemChars: lane.INSTRUCTIONS.length,
+  systemChars: instructions.length,
   inputChars,
-  outputTokens: lane.MAX_TOKENS,
+  outputTokens: maxTokens,
 });
 
 const rendered = (seam: string, demand: ContextDemand): CensusRow => ({ seam, ...demand, inputRendered: true });
 const estimated = (seam: string, demand: ContextDemand): CensusRow => ({ seam, ...demand, inputRendered: false });
 
 export function buildCensus(): CensusRow[] {
-  const triageLane = { INSTRUCTIONS: triage.systemPrompt(BOOK), MAX_TOKENS: triage.MAX_TOKENS };
   return [
-    rendered('triage', demandOf(triageLane, triage.CLASSIFY_TOOL, FULL_CHUNK_CHARS)),
+    rendered('triage', demandOf(triage.systemPrompt(BOOK), triage.MAX_TOKENS, triage.CLASSIFY_TOOL, FULL_CHUNK_CHARS)),
     rendered('extraction', extractionContextDemand(BOOK)),
-    estimated('consolidation', demandOf(consolidation, consolidation.RESOLVE_TOOL, 6 * 700)),
+    estimated(
+      'consolidation',
+      demandOf(consolidation.INSTRUCTIONS, consolidation.MAX_TOKENS, consolidation.RESOLVE_TOOL, 6 * 700),
+    ),
     rendered(
       'inference',
-      demandOf(inference, inference.inferenceTool(DOSSIER), inference.renderDossier(DOSSIER).length),
+      demandOf(
+        inference.INSTRUCTIONS,
+        inference.MAX_TOKENS,
+        inference.inferenceTool(DOSSIER),
+        inference.renderDossier(DOSSIER).length,
+      ),
     ),
-    estimated('map-relations', demandOf(relations, relations.RELATIONS_TOOL, 40 * 120)),
-    estimated('place-align', demandOf(alignment, alignment.ALIGNMENTS_TOOL, 30 * 120)),
+    estimated(
+      'map-relations',
+      demandOf(relations.INSTRUCTIONS, relations.MAX_TOKENS, relations.RELATIONS_TOOL, 40 * 120),
+    ),
+    estimated(
+      'place-align',
+      demandOf(alignment.INSTRUCTIONS, alignment.MAX_TOKENS, alignment.ALIGNMENTS_TOOL, 30 * 120),
+    ),
   ];
 }
 

@@ -1,6 +1,6 @@
 import { AI_PROVIDERS } from '../../../shared/ai/constants';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { BatchAccessProbe } from '../../../shared/types/ai';
+import type { BatchAccessProbe } from '../../../shared/types/ai/ai';
 import { probeGeminiBatchAccess } from '../../services/ai/gemini/batchAccessProbe';
 import { geminiBody, generateGeminiContent } from '../../services/ai/gemini/geminiClient';
 import { CLOSINGS } from '../kit/closings';

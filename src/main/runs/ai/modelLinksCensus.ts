@@ -9,7 +9,7 @@ import {
   providerNeedsApiKey,
 } from '../../../shared/ai/constants';
 import { groupBy } from '../../../shared/common/groupBy';
-import type { ListedModel, ModelLink } from '../../../shared/types/ai';
+import type { ListedModel, ModelLink } from '../../../shared/types/ai/ai';
 import { getSetting } from '../../db/queries/app/settings';
 import { registryPathIn } from '../../db/registry';
 import { getKeyStatus, resolveModelTiers } from '../../services/ai/apiKey';

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import Anthropic, { NotFoundError } from '@anthropic-ai/sdk';
 import { AI_PROVIDER_FIRST_RUN_SUGGESTIONS, AI_PROVIDER_LABELS, AI_PROVIDERS } from '../../../shared/ai/constants';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { ListedModel } from '../../../shared/types/ai';
+import type { ListedModel } from '../../../shared/types/ai/ai';
 import { resolveIngestProviderDetailed, resolveModelTiers } from '../../services/ai/apiKey';
 import { generateGeminiContent } from '../../services/ai/gemini/geminiClient';
 import { explainGoogleError, modelNotFoundOnPath } from '../../services/ai/gemini/googleErrors';

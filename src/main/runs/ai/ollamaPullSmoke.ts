@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { LIBRARY_SITE } from '../../../shared/ai/constants';
 import { asRecord, messageOf } from '../../../shared/common/unknownValues';
-import type { GpuProbeResult, PullProgress } from '../../../shared/types/localModels';
+import type { GpuProbeResult, PullProgress } from '../../../shared/types/ai/localModels';
 import {
   LIBRARY_PAGE,
   memoryBudget,

@@ -7,13 +7,13 @@ import {
   inspectWindow,
   type WindowPreferences,
 } from '../../../../desktop';
-import { NAV_ENTRIES } from '../../../shared/types/navChrome';
+import { NAV_ENTRIES } from '../../../shared/types/app/navChrome';
 import { answer } from '../../ipc-handlers/frame';
 
 /** Visits every page in a hidden window and tells what it heard there. Whoever asked judges it. */
 
 /** Every address that needs no chapter. */
-export const RENDERER_ROUTES = [...NAV_ENTRIES.map(({ route }) => route), '/settings'];
+const RENDERER_ROUTES = [...NAV_ENTRIES.map(({ route }) => route), '/settings'];
 
 /** No channel is registered in a headless run, so every request of the page fails with these words. */
 export const isUnanswered = ({ message }: Heard): boolean => message.includes('No handler registered');

@@ -1,6 +1,6 @@
 import type { DraftAuditSources } from '../../../shared/audits/draftAudit';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { DraftAudit, ReadinessVerdict } from '../../../shared/types/audit';
+import type { DraftAudit, ReadinessVerdict } from '../../../shared/types/audits/audit';
 import { upsertFact } from '../../db/queries/facts/bibleFacts';
 import { openRun, setRunDocument } from '../../db/queries/ingestion/ingestionRuns';
 import { upsertSceneProfile } from '../../db/queries/timeline/sceneProfiles';

@@ -6,7 +6,7 @@ import {
   type DismissalRequest,
   INTENDED_REASON,
   MOVEMENT_FINDING_KIND_BY_MAP,
-} from '../../../shared/types/findingDismissal';
+} from '../../../shared/types/audits/findingDismissal';
 import {
   countAllDismissedFindings,
   countDismissedFindings,

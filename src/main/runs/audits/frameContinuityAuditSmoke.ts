@@ -1,4 +1,4 @@
-import { COUNTRY_BASEMAP_SOURCE } from '../../../shared/map/basemapSources';
+import { COUNTRY_BASEMAP_SOURCE } from '../../../shared/map/frames/basemapSources';
 import { upsertVariantLink } from '../../db/queries/records/variants/entityVariants';
 import { assembleFrameContinuityAudit } from '../../services/audits/movementAudits';
 import { refusalOf } from '../kit/failures';

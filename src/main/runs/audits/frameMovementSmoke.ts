@@ -1,5 +1,5 @@
-import { placesNeedingAttention } from '../../../shared/map/frameMovement/attention';
-import type { FrameMovement } from '../../../shared/types/frameMovement';
+import { placesNeedingAttention } from '../../../shared/map/movement/frameMovement/attention';
+import type { FrameMovement } from '../../../shared/types/map/frameMovement';
 import { assertMembership } from '../../db/queries/map/containmentEdges';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../db/queries/map/mapFrames';
 import { listEventsWithChapter } from '../../db/queries/timeline/storyEvents';

@@ -1,5 +1,5 @@
-import type { LegFinding } from '../../../shared/types/audit';
-import type { Point } from '../../../shared/types/map';
+import type { LegFinding } from '../../../shared/types/audits/audit';
+import type { Point } from '../../../shared/types/map/map';
 import { assignPlaceToFrame, setTerrainFeatures, upsertFrame } from '../../db/queries/map/mapFrames';
 import type { StoryEventInput } from '../../db/queries/timeline/storyEvents';
 import { at, plantPlace, plantScene, who } from '../map/movementFixtures';

@@ -1,4 +1,4 @@
-import { isIdentityAnchor, resolveToGlobe } from '../../../shared/map/frameAnchors';
+import { isIdentityAnchor, resolveToGlobe } from '../../../shared/map/frames/frameAnchors';
 import { getPlaceOnFrame, parentChainOf } from '../../db/queries/map/mapFrames';
 import { assembleFrameContinuityAudit, assembleSpatialAudit } from '../../services/audits/movementAudits';
 import { seedChoreographyDemoSpine } from '../../services/audits/seedChoreographyDemo';

@@ -1,5 +1,5 @@
 import { classifyCrossVariant } from '../../../shared/audits/crossVariant';
-import type { AuditFinding, AuditResult } from '../../../shared/types/audit';
+import type { AuditFinding, AuditResult } from '../../../shared/types/audits/audit';
 import { getRawDatabase } from '../../db/database';
 import { assignPlaceToFrame } from '../../db/queries/map/mapFrames';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';

@@ -1,5 +1,5 @@
-import type { AnchorArm } from '../../../shared/types/anchoring';
-import type { ReaderProfile } from '../../../shared/types/disclosure';
+import type { AnchorArm } from '../../../shared/types/disclosure/anchoring';
+import type { ReaderProfile } from '../../../shared/types/disclosure/disclosure';
 import { when, withBackedUpSeries, withCopyOfSeries } from '../kit/realSeries';
 
 /** What the runs over the secrets of a series file have in common. */

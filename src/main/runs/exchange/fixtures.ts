@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { BUNDLE_DB_ENTRY } from '../../../shared/exchange/bundleFormat';
-import type { BundleManifest } from '../../../shared/types/exchange';
+import type { BundleManifest } from '../../../shared/types/exchange/exchange';
 import { createDatabase, getRawDatabase, readSeriesFile } from '../../db/database';
 import { encodeHeader, parseHeader } from '../../services/exchange/bundle/header';
 import type { BundleOptions } from '../../services/exchange/bundle/writeBundle';
@@ -11,7 +11,7 @@ import { type Closing, stackOf } from '../kit/closings';
 
 /** What the checks of bundles, collections and shelves share. */
 
-export const STAMP = { appVersion: 'smoke' };
+const STAMP = { appVersion: 'smoke' };
 
 export const COUNTED_ASSERTIONS: Closing = {
   passed: ({ name, count }) => `${name}_OK ${count} assertions`,

@@ -1,4 +1,4 @@
-import { SINGLETON } from '../../../shared/types/bible';
+import { SINGLETON } from '../../../shared/types/facts/bible';
 import { listFactsForSubject, upsertFact } from '../../db/queries/facts/bibleFacts';
 import { assembleSupersededFor } from '../../db/queries/facts/supersededQueries';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';

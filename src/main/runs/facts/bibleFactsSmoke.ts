@@ -1,4 +1,4 @@
-import type { BibleFact, BibleFactsView } from '../../../shared/types/facts';
+import type { BibleFact, BibleFactsView } from '../../../shared/types/facts/facts';
 import {
   countEvidence,
   countFacts,

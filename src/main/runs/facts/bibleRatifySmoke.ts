@@ -1,5 +1,5 @@
 import { sliceByCodepoint } from '../../../shared/common/codePoints';
-import type { BibleFact, BibleFactsView } from '../../../shared/types/facts';
+import type { BibleFact, BibleFactsView } from '../../../shared/types/facts/facts';
 import { getDatabase, schema } from '../../db/database';
 import {
   countEvidence,

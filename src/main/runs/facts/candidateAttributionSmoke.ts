@@ -5,7 +5,7 @@ import {
   buildRunIndex,
   resolveCandidateAttribution,
 } from '../../../shared/facts/candidateAttribution';
-import type { IngestionRun } from '../../../shared/types/ingestionRun';
+import type { IngestionRun } from '../../../shared/types/ingestion/ingestionRun';
 import { CLOSINGS } from '../kit/closings';
 import { importedPath } from '../kit/codeText';
 import { type Recorder, selfCheck } from '../kit/selfCheck';

@@ -1,4 +1,4 @@
-import type { SupersededFilter, SupersededPage } from '../../../shared/types/superseded';
+import type { SupersededFilter, SupersededPage } from '../../../shared/types/facts/superseded';
 import { backfillSupersededSearchIndex, getRawDatabase, inTransaction } from '../../db/database';
 import {
   archiveRecord,

@@ -1,4 +1,4 @@
-import type { QuoteSpan } from '../../../shared/types/citation';
+import type { QuoteSpan } from '../../../shared/types/facts/citation';
 
 /** Code points counted the slow and obvious way, to prove what the application counts quickly. */
 

@@ -1,6 +1,6 @@
 import { clearEvidenceCache } from '../../../shared/facts/quotes/documentIndex';
 import { locateQuote } from '../../../shared/facts/quotes/quoteLocator';
-import type { CodePointSpan, QuoteSpan } from '../../../shared/types/citation';
+import type { CodePointSpan, QuoteSpan } from '../../../shared/types/facts/citation';
 import { CLOSINGS } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { cpOf, slicesBack } from './plainCodePoints';

@@ -3,7 +3,7 @@ import { clearEvidenceCache } from '../../../shared/facts/quotes/documentIndex';
 import { locateQuote } from '../../../shared/facts/quotes/quoteLocator';
 import { recoverQuote, recoverQuoteOutcome, splitElidedQuote } from '../../../shared/facts/quotes/quoteRecovery';
 import { skeletonText } from '../../../shared/facts/quotes/wordSkeleton';
-import type { CodePointSpan } from '../../../shared/types/citation';
+import type { CodePointSpan } from '../../../shared/types/facts/citation';
 import { CLOSINGS, type Closing } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { cpOf, cpSlice, slicesBack } from './plainCodePoints';

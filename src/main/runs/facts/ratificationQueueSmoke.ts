@@ -1,4 +1,4 @@
-import type { BibleFact } from '../../../shared/types/facts';
+import type { BibleFact } from '../../../shared/types/facts/facts';
 import { getRawDatabase } from '../../db/database';
 import {
   countFacts,

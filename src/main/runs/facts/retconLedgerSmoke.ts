@@ -1,5 +1,5 @@
-import type { BibleSubjectKind } from '../../../shared/types/bible';
-import type { RetconLedger, RetconLedgerFilter } from '../../../shared/types/superseded';
+import type { BibleSubjectKind } from '../../../shared/types/facts/bible';
+import type { RetconLedger, RetconLedgerFilter } from '../../../shared/types/facts/superseded';
 import { type FactInput, upsertFact } from '../../db/queries/facts/bibleFacts';
 import * as supersededQueries from '../../db/queries/facts/supersededQueries';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';

@@ -1,5 +1,5 @@
-import type { BibleActor } from '../../../shared/types/bible';
-import type { BibleFact } from '../../../shared/types/facts';
+import type { BibleActor } from '../../../shared/types/facts/bible';
+import type { BibleFact } from '../../../shared/types/facts/facts';
 import { upsertFact } from '../../db/queries/facts/bibleFacts';
 import { assembleSupersededFor, countSupersededFor } from '../../db/queries/facts/supersededQueries';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { restsOnNoCitation } from '../../../shared/facts/evidence';
-import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/bible';
+import { BIBLE_SUBJECT_KINDS, EVIDENCE_LOCATORS, UNWRITTEN_SOURCES } from '../../../shared/types/facts/bible';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../db/database';
 import { setFactsCanonicalByIds } from '../../db/queries/facts/bibleFacts';
 import { offerMigrationCanonPull } from '../../services/facts/bibleFacts';

@@ -1,4 +1,4 @@
-import type { HistoryKind } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/facts/history';
 import { getRawDatabase, migrateRecordSaveProvenance } from '../../db/database';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import type { RecordSave } from '../../../shared/types/history';
+import type { RecordSave } from '../../../shared/types/facts/history';
 import { countRowsOf, updateRows } from '../../db/queries/identity/tableRows';
 import { AUTHOR_ON_TIMELINE } from '../../db/queries/timeline/eventHistory';
 import { getEvent, listEventHistory, upsertEvent, withEventActor } from '../../db/queries/timeline/storyEvents';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { EXCLUDED_TABLES } from '../../../shared/exchange/readable/format';
-import type { FactHistoryEntry } from '../../../shared/types/facts';
+import type { FactHistoryEntry } from '../../../shared/types/facts/facts';
 import {
   deleteFactsForSubject,
   type FactInput,

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { DeletedRecord, HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
+import type { DeletedRecord, HistoryKind, RecordSave, SavedForm } from '../../../shared/types/facts/history';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import type { GraphClient } from '../../services/graph/GraphClient';
 import { listDeletedRecords } from '../../services/history/readHistory';

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import type { HistoryKind, RecordSave } from '../../../shared/types/history';
+import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
 import {
   getFact,
   listFactsForSubject,

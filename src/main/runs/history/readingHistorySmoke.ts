@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { DocumentWho } from '../../../shared/types/document';
-import type { RecordSave } from '../../../shared/types/history';
+import type { RecordSave } from '../../../shared/types/facts/history';
+import type { DocumentWho } from '../../../shared/types/ingestion/document';
 import { getDocumentWho, setDocumentWho } from '../../db/queries/facts/documents';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';

@@ -1,5 +1,5 @@
-import type { CharacterTie } from '../../../shared/types/character';
-import type { SavedForm } from '../../../shared/types/history';
+import type { SavedForm } from '../../../shared/types/facts/history';
+import type { CharacterTie } from '../../../shared/types/records/character';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';

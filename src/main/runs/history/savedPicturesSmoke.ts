@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { PicturedKind } from '../../../shared/types/history';
-import type { ImageEdits } from '../../../shared/types/image';
+import type { PicturedKind } from '../../../shared/types/facts/history';
+import type { ImageEdits } from '../../../shared/types/records/image';
 import { insertRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';

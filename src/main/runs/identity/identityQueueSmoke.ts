@@ -1,6 +1,6 @@
 import { refusalReason } from '../../../shared/identity/mergeRefusals';
 import { queueKey } from '../../../shared/identity/nameGroups';
-import type { IdentityClass } from '../../../shared/types/identity';
+import type { IdentityClass } from '../../../shared/types/identity/identity';
 import { listLedgerEntries } from '../../db/queries/identity/ledger';
 import { getWholeFact } from '../../db/queries/identity/namedFacts';
 import { countRowsOf, hasRow, listTexts, updateRows } from '../../db/queries/identity/tableRows';

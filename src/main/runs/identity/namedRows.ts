@@ -1,4 +1,4 @@
-import type { MintedEntry } from '../../../shared/types/variants';
+import type { MintedEntry } from '../../../shared/types/records/variants';
 import { getRawDatabase } from '../../db/database';
 import { insertRow } from '../../db/queries/identity/tableRows';
 import { upsertMint } from '../../db/queries/records/variants/variantMints';

@@ -1,4 +1,4 @@
-import type { GroupPlan, MergePlan, MergeRefusalClass } from '../../../shared/types/identity';
+import type { GroupPlan, MergePlan, MergeRefusalClass } from '../../../shared/types/identity/identity';
 
 /** What a merge plan says about a name. */
 

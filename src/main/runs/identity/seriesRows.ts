@@ -1,4 +1,4 @@
-import type { TableRow } from '../../../shared/types/identityLedger';
+import type { TableRow } from '../../../shared/types/identity/identityLedger';
 import { getRawDatabase } from '../../db/database';
 import { countRowsOf, insertRow, rowsOf } from '../../db/queries/identity/tableRows';
 

@@ -1,4 +1,4 @@
-import type { EvidenceLocator } from '../../../shared/types/bible';
+import type { EvidenceLocator } from '../../../shared/types/facts/bible';
 import { insertDocumentIfNew } from '../../db/queries/facts/documents';
 
 /** A document of a run, and its passages as a fact cites them. */

@@ -20,7 +20,7 @@ function assign(variables: Variables): void {
 }
 
 /** Sets the variables, removes those given as undefined, and answers the step that puts all of them back. */
-export function setVariables(variables: Variables): Restore {
+function setVariables(variables: Variables): Restore {
   const before = Object.fromEntries(Object.keys(variables).map((name) => [name, process.env[name]]));
   assign(variables);
   return () => assign(before);

@@ -1,4 +1,4 @@
-import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../shared/types/bible';
+import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../shared/types/facts/bible';
 import { getRawDatabase, initDatabase } from '../../db/database';
 import { quoted } from '../../db/tables/table';
 import { pairs } from './selfCheck';

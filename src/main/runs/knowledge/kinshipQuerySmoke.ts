@@ -1,4 +1,4 @@
-import type { KinshipQuerySpec, KinshipStep } from '../../../shared/types/kinshipQuery';
+import type { KinshipQuerySpec, KinshipStep } from '../../../shared/types/knowledge/kinshipQuery';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { upsertCharacterRelationship } from '../../db/queries/records/characters/characterRelationships';
 import { assembleKinshipQuery } from '../../services/knowledge/kinshipQuery';

@@ -1,6 +1,6 @@
 import { CHARACTER_FIELDS, type FieldSpec } from '../../../shared/facts/bibleFields';
-import type { BiblePrior, ExtractionChunkInput, KnownEntity } from '../../../shared/types/extraction';
-import type { InferenceDossier } from '../../../shared/types/inference';
+import type { BiblePrior, ExtractionChunkInput, KnownEntity } from '../../../shared/types/ingestion/extraction';
+import type { InferenceDossier } from '../../../shared/types/ingestion/inference';
 import type { ConsolidationCluster } from '../../services/lanes/consolidationResolver';
 import type { DescribedPlace } from '../../services/lanes/mapRelationExtractor';
 import type { TriageChunk } from '../../services/lanes/triageClassifier';

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { ContainmentPair, MembershipRequest } from '../../../shared/types/movement';
+import type { ContainmentPair, MembershipRequest } from '../../../shared/types/map/movement';
 import {
   assertContainment,
   assertMembership,

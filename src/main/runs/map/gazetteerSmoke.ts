@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { messageOf } from '../../../shared/common/unknownValues';
-import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../shared/map/basemapSources';
-import { resolvableName } from '../../../shared/map/decoratedNames';
-import { normaliseGazetteerName } from '../../../shared/map/gazetteer';
-import type { GazetteerLookup } from '../../../shared/types/gazetteer';
+import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../shared/map/frames/basemapSources';
+import { resolvableName } from '../../../shared/map/places/decoratedNames';
+import { normaliseGazetteerName } from '../../../shared/map/places/gazetteer';
+import type { GazetteerLookup } from '../../../shared/types/map/gazetteer';
 import {
   deleteAttributedSource,
   getAttributedSource,

@@ -1,5 +1,5 @@
-import type { FrameKind, PlaceKind, PositionSource } from '../../../shared/types/map';
-import type { EventParticipant, ParticipantKind } from '../../../shared/types/timeline';
+import type { FrameKind, PlaceKind, PositionSource } from '../../../shared/types/map/map';
+import type { EventParticipant, ParticipantKind } from '../../../shared/types/timeline/timeline';
 import { upsertFrame } from '../../db/queries/map/mapFrames';
 import { upsertPlace } from '../../db/queries/map/mapPlaces';
 import { type StoryEventInput, setParticipants, upsertEvent } from '../../db/queries/timeline/storyEvents';

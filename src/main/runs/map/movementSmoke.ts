@@ -1,11 +1,11 @@
-import { isOnGlobe } from '../../../shared/map/presenceLadder';
+import { isOnGlobe } from '../../../shared/map/movement/presenceLadder';
 import {
   buildStoryClock,
   orderingConflicts,
   rateReadingPhrase,
   resolveGlide,
 } from '../../../shared/timeline/glideParameter';
-import type { MovementWaypoint } from '../../../shared/types/movement';
+import type { MovementWaypoint } from '../../../shared/types/map/movement';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../db/queries/map/mapFrames';
 import { getPlace } from '../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';

@@ -1,4 +1,4 @@
-import { AUTHORED_PLACE_PREFIX, type PlaceAtPointInput } from '../../../shared/types/places';
+import { AUTHORED_PLACE_PREFIX, type PlaceAtPointInput } from '../../../shared/types/map/places';
 import { stampSubjectCanon } from '../../db/database';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { readContainment } from '../../db/queries/map/containmentEdges';

@@ -1,6 +1,6 @@
 import { blankLocation } from '../../../shared/records/blankRecords';
-import type { MapPlace } from '../../../shared/types/map';
-import type { KnowledgeLocation } from '../../../shared/types/records';
+import type { MapPlace } from '../../../shared/types/map/map';
+import type { KnowledgeLocation } from '../../../shared/types/records/records';
 import { listPlaces } from '../../db/queries/map/mapPlaces';
 import { upsertLocationProfile } from '../../db/queries/records/locationProfiles';
 import { setParticipants, upsertEvent } from '../../db/queries/timeline/storyEvents';

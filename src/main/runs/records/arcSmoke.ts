@@ -1,4 +1,4 @@
-import type { EscalationPoint } from '../../../shared/types/records';
+import type { EscalationPoint } from '../../../shared/types/records/records';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import * as rows from '../../db/queries/records/storyArcs';
 import type { GraphClient } from '../../services/graph/GraphClient';

@@ -1,6 +1,6 @@
 import { format } from 'node:util';
 import { PROP_FIELDS } from '../../../shared/facts/bibleFields';
-import type { PropProfile } from '../../../shared/types/records';
+import type { PropProfile } from '../../../shared/types/records/records';
 import type { Closing } from '../kit/closings';
 
 /** A prop with a value of its own in every field. */

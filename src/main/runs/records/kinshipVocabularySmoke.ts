@@ -7,7 +7,7 @@ import {
   relationshipTypeFor,
   vocabToken,
 } from '../../../shared/records/kinship';
-import type { RelationshipType } from '../../../shared/types/vocabulary';
+import type { RelationshipType } from '../../../shared/types/records/vocabulary';
 import { closeDatabase, getRawDatabase, initDatabase, switchDatabase } from '../../db/database';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import {

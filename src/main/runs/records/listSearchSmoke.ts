@@ -9,7 +9,7 @@ import {
   type NameGroup,
 } from '../../../shared/common/listSearch';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../shared/facts/bibleFields';
-import { isSelectable, pruneSelection, selectAllVisible, summariseBatch } from '../../../shared/map/refBatch';
+import { isSelectable, pruneSelection, selectAllVisible, summariseBatch } from '../../../shared/map/places/refBatch';
 import {
   filterSidebar,
   LIST_SEARCH_ORDER,
@@ -18,7 +18,7 @@ import {
   type SidebarLists,
   sidebarOpenSections,
 } from '../../../shared/records/knowledgeSidebar';
-import { SCENE_PROFILE_EVENT_PREFIX } from '../../../shared/types/timeline';
+import { SCENE_PROFILE_EVENT_PREFIX } from '../../../shared/types/timeline/timeline';
 import { CLOSINGS } from '../kit/closings';
 import { selfCheck } from '../kit/selfCheck';
 

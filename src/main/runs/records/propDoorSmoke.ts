@@ -1,5 +1,5 @@
 import { fieldNames, PROP_FIELDS } from '../../../shared/facts/bibleFields';
-import type { PropProfile } from '../../../shared/types/records';
+import type { PropProfile } from '../../../shared/types/records/records';
 import { getRawDatabase } from '../../db/database';
 import {
   deletePropProfile,

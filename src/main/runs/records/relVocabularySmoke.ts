@@ -1,5 +1,5 @@
 import { vocabToken } from '../../../shared/records/kinship';
-import type { CharacterTie } from '../../../shared/types/character';
+import type { CharacterTie } from '../../../shared/types/records/character';
 import { getRawDatabase, switchDatabase } from '../../db/database';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';

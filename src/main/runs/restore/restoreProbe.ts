@@ -1,4 +1,4 @@
-import { type HistoryKind, isPictured, type RecordSave } from '../../../shared/types/history';
+import { type HistoryKind, isPictured, type RecordSave } from '../../../shared/types/facts/history';
 import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
 import type { GraphClient } from '../../services/graph/GraphClient';

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import type { Arrangement } from '../../../shared/types/arrangement';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
 import { getDatabase, initDatabase, schema } from '../../db/database';
 import { countRows } from '../../db/queries/common/countRows';
 import {

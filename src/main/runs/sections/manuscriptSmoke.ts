@@ -1,9 +1,9 @@
-import { SPINE_ORDER_NAME } from '../../../shared/types/arrangement';
+import { SPINE_ORDER_NAME } from '../../../shared/types/sections/arrangement';
 import {
   type AssembledManuscript,
   DEFAULT_MANUSCRIPT_OPTIONS,
   type ManuscriptOptions,
-} from '../../../shared/types/manuscript';
+} from '../../../shared/types/sections/manuscript';
 import { getDatabase, getRawDatabase, schema } from '../../db/database';
 import {
   createArrangement,

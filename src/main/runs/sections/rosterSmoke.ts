@@ -1,4 +1,4 @@
-import type { RosterEntry } from '../../../shared/types/section';
+import type { RosterEntry } from '../../../shared/types/sections/section';
 import { getDatabase, initDatabase, schema } from '../../db/database';
 import {
   createArrangement,

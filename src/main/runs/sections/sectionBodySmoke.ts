@@ -6,7 +6,7 @@ import {
   sectionBody,
   sectionEditorSeed,
 } from '../../../shared/sections/sectionBody';
-import { SECTION_ORIGIN_LABEL } from '../../../shared/types/section';
+import { SECTION_ORIGIN_LABEL } from '../../../shared/types/sections/section';
 import { CLOSINGS } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 import { MANUSCRIPT } from './manuscriptFixture';

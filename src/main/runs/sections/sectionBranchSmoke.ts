@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { divergenceState } from '../../../shared/sections/sectionDivergence';
-import { SECTION_UNPOSITIONED, type SectionRow } from '../../../shared/types/section';
+import { SECTION_UNPOSITIONED, type SectionRow } from '../../../shared/types/sections/section';
 import { getDatabase, schema } from '../../db/database';
 import { resolveChapterAt } from '../../db/queries/sections/chapterSpans';
 import { listChapters } from '../../db/queries/sections/chapters';

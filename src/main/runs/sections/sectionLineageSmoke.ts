@@ -15,7 +15,7 @@ import {
   type LineageRow,
   SECTION_UNPOSITIONED,
   type SectionDivergence,
-} from '../../../shared/types/section';
+} from '../../../shared/types/sections/section';
 import { CLOSINGS } from '../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../kit/selfCheck';
 

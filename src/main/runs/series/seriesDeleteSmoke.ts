@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { createSeries, getSeries, listSeries } from '../../db/queries/series/series';
 import { exportSeries } from '../../services/series/seriesExport';
 import { purgeSeries } from '../../services/series/seriesPurge';

@@ -1,5 +1,5 @@
 import { needsAttention } from '../../../shared/support/healthWords';
-import type { HealthCheckResult } from '../../../shared/types/support';
+import type { HealthCheckResult } from '../../../shared/types/app/support';
 import { classifyAdapters, parseLspci, parseSystemProfiler } from '../../services/ai/gpuProbe';
 import { probeGraphEngine } from '../../services/graph/probeGraphEngine';
 import { HEALTH_CHECK_IDS, type HealthCheckId, runHealthChecks } from '../../services/support/healthCheck';

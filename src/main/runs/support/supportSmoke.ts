@@ -1,8 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { SUPPORT_CC, SUPPORT_TO } from '../../../shared/support/makerAddresses';
+import type { SupportBundle } from '../../../shared/types/app/support';
 import { CHANNELS } from '../../../shared/types/ipc';
-import type { SupportBundle } from '../../../shared/types/support';
 import {
   buildSupportBundle,
   redactSecrets,

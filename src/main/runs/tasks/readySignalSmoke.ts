@@ -8,7 +8,7 @@ import {
   STAGE_NARRATION,
   shouldFlourish,
 } from '../../../shared/tasks/taskNarration';
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 import {
   __setSignalSurfaceForTest,
   onTaskSnapshot,

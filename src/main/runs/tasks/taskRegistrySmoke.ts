@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 import { abortError } from '../../services/ai/laneProgress';
 import {
   __resetTaskRegistryForTest,

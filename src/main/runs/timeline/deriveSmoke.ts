@@ -1,4 +1,4 @@
-import type { AssembledTimeline } from '../../../shared/types/timelineModel';
+import type { AssembledTimeline } from '../../../shared/types/timeline/timelineModel';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { upsertPropProfile } from '../../db/queries/records/propProfiles';
 import { storeSetupPayoff } from '../../db/queries/records/setupPayoffs';

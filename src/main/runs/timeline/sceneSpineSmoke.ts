@@ -1,6 +1,6 @@
-import { joinPresences } from '../../../shared/map/presenceLadder';
-import { SCENE_PROFILE_EVENT_PREFIX } from '../../../shared/types/timeline';
-import type { AssembledTimeline } from '../../../shared/types/timelineModel';
+import { joinPresences } from '../../../shared/map/movement/presenceLadder';
+import { SCENE_PROFILE_EVENT_PREFIX } from '../../../shared/types/timeline/timeline';
+import type { AssembledTimeline } from '../../../shared/types/timeline/timelineModel';
 import { getRawDatabase } from '../../db/database';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { listLegacyCharacters } from '../../db/queries/records/characters/legacyCharacters';

@@ -1,4 +1,4 @@
-import type { AssembledTimeline } from '../../../shared/types/timelineModel';
+import type { AssembledTimeline } from '../../../shared/types/timeline/timelineModel';
 import { loggedCheck } from '../kit/loggedCheck';
 import { withEmptySeries } from '../kit/series';
 

@@ -1,4 +1,4 @@
-import type { AssembledTimeline } from '../../../shared/types/timelineModel';
+import type { AssembledTimeline } from '../../../shared/types/timeline/timelineModel';
 import { upsertCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { assembleTimeline } from '../../services/timeline/timelineGraph';
 import { untilFirstFailure } from '../kit/firstFailure';

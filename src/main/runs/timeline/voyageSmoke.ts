@@ -13,8 +13,8 @@ import {
   solveLegTime,
   summarise,
 } from '../../../shared/timeline/voyageSolver';
-import { CLASS_ORDER, type ReadingClass } from '../../../shared/types/storyClock';
-import type { ReadingSlot, StatedRate, VoyageLeg } from '../../../shared/types/voyage';
+import { CLASS_ORDER, type ReadingClass } from '../../../shared/types/timeline/storyClock';
+import type { ReadingSlot, StatedRate, VoyageLeg } from '../../../shared/types/timeline/voyage';
 import { getRawDatabase } from '../../db/database';
 import { getEvent } from '../../db/queries/timeline/storyEvents';
 import { type Recorder, sameIn, selfCheck } from '../kit/selfCheck';

@@ -1,6 +1,6 @@
 import type { ModelTiers } from '../../../shared/ai/constants';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { TranscriptEntry } from '../../../shared/types/chat';
+import type { TranscriptEntry } from '../../../shared/types/writing/chat';
 import { modelTiers } from '../../services/ai/apiKey';
 import { probeModelContext, readResidentModels } from '../../services/ai/ollama/ollamaContext';
 import { chatModelFor } from '../../services/lanes/ingestEngines';

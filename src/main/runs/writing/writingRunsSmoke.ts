@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { NAV_ENTRIES } from '../../../shared/types/navChrome';
+import { NAV_ENTRIES } from '../../../shared/types/app/navChrome';
 import { getInstallation } from '../../services/app/installation';
 import {
   isSafeRunId,

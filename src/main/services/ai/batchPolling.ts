@@ -1,7 +1,7 @@
 import { valueAt } from '../../../shared/common/unknownValues';
 import { abortError } from './laneProgress';
 
-export const POLL_INTERVAL_MS = 5000;
+const POLL_INTERVAL_MS = 5000;
 /** After so many failures in a row the wait stops doubling: a little over five minutes. */
 const MOST_DOUBLINGS = 6;
 /** No provider lets a batch run longer. */

@@ -49,7 +49,7 @@ export interface BatchService<Request, Row> {
 }
 
 /** In their order, as many to a group as fit. One that is too big by itself goes alone, for the provider to judge. */
-export function splitBySize<T>(items: readonly T[], bytesOf: (item: T) => number, maxBytes: number): T[][] {
+function splitBySize<T>(items: readonly T[], bytesOf: (item: T) => number, maxBytes: number): T[][] {
   const groups: T[][] = [];
   let room = -1;
   for (const item of items) {

@@ -1,7 +1,7 @@
 import { AI_PROVIDER_LABELS, type AiProvider, providerNeedsApiKey } from '../../../shared/ai/constants';
 import { counted } from '../../../shared/common/counted';
 import { asList, asRecord, asText, messageOf, parseJson } from '../../../shared/common/unknownValues';
-import type { KeyTestResult, ListedModel } from '../../../shared/types/ai';
+import type { KeyTestResult, ListedModel } from '../../../shared/types/ai/ai';
 import { assertProvider, maskKey, resolveApiKey, resolveProviderHost, sendableKey } from './apiKey';
 import { geminiApiRoot } from './gemini/geminiClient';
 import { batchCapable } from './modelLinks/families';

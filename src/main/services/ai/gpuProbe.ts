@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { asList, asRecord, asText, messageOf } from '../../../shared/common/unknownValues';
-import type { GpuAdapter, GpuProbeResult } from '../../../shared/types/localModels';
+import type { GpuAdapter, GpuProbeResult } from '../../../shared/types/ai/localModels';
 import { createLogger } from '../app/logger';
 
 const log = createLogger('GpuProbe');

@@ -1,6 +1,6 @@
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
-import type { ChunkExtraction } from '../../../shared/types/extraction';
-import type { TaskProgress } from '../../../shared/types/task';
+import type { TaskProgress } from '../../../shared/types/app/task';
+import type { ChunkExtraction } from '../../../shared/types/ingestion/extraction';
 import { isMeasured, type TokenUsage } from './tokenUsage';
 
 /** How a run follows and cancels the work of a model. */

@@ -1,6 +1,6 @@
 import { asText, messageOf } from '../../../shared/common/unknownValues';
+import type { PullProgress } from '../../../shared/types/ai/localModels';
 import type { CatalogAnswer, ModelPullProgress, PullOutcome } from '../../../shared/types/ipc/ai';
-import type { PullProgress } from '../../../shared/types/localModels';
 import { testApiKey } from './connectionTest';
 import { probeGpu } from './gpuProbe';
 import { memoryBudget, readStoredCatalog, refreshCatalog, suggestionsFor } from './ollama/ollamaCatalog';

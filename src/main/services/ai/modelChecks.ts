@@ -1,5 +1,5 @@
 import { type AiProvider, providerNeedsApiKey } from '../../../shared/ai/constants';
-import type { BatchAccessProbe, BookContext, ModelsCheck } from '../../../shared/types/ai';
+import type { BatchAccessProbe, BookContext, ModelsCheck } from '../../../shared/types/ai/ai';
 import type { ModelContextAnswer, ModelList } from '../../../shared/types/ipc/ai';
 import { assertProvider, requireApiKey, resolveModelTiers } from './apiKey';
 import { testApiKey } from './connectionTest';

@@ -1,5 +1,5 @@
 import type { AiProvider } from '../../../shared/ai/constants';
-import type { ListedModel } from '../../../shared/types/ai';
+import type { ListedModel } from '../../../shared/types/ai/ai';
 import { readRows, type SeenModel, writeRows } from '../../db/queries/ai/modelsSeen';
 import { setSetting } from '../../db/queries/app/settings';
 import { createLogger } from '../app/logger';
@@ -9,7 +9,7 @@ import { createLogger } from '../app/logger';
 export const REPORT_LAST_OPENED_KEY = 'models_report_last_opened';
 
 /** The rows that a provider's list changes: the models it names, and those it named before and leaves out now. */
-export function planListing(
+function planListing(
   existing: readonly SeenModel[],
   provider: AiProvider,
   listed: readonly ListedModel[],

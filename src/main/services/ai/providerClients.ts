@@ -15,7 +15,7 @@ export function setClaudeFetchForGates(replacement?: Fetch | null): void {
 }
 
 /** The model that a request's JSON body names. */
-export const requestModel = (init?: RequestInit): string | null =>
+const requestModel = (init?: RequestInit): string | null =>
   asText(asRecord(parseJson(asText(init?.body))).model) || null;
 
 /** The client reports a top-level `message` as the error of the call. Any other body stays as it came. */
@@ -28,7 +28,7 @@ function withModelGoneMessage(text: string, init?: RequestInit): string {
 }
 
 /** The client's way out. It turns Anthropic's bare "not found" for a model into a sentence for the author. */
-export const modelNotFoundFetch = (): Fetch => async (url, init) => {
+const modelNotFoundFetch = (): Fetch => async (url, init) => {
   const response = await (fetchForGates ? fetchForGates(url, init) : providerFetch('anthropic', url, init));
   if (response.status !== 404) return response;
   const text = await response.text().catch(() => '');

@@ -20,7 +20,7 @@ export const resolvePanelWidths = (): PanelWidths =>
 
 export const setPanelWidth = (panel: PanelId, rem: unknown): number => panelWidth(panel).set(rem);
 
-export function setPanelWidths(patch: Partial<Record<PanelId, unknown>>): PanelWidths {
+function setPanelWidths(patch: Partial<Record<PanelId, unknown>>): PanelWidths {
   for (const panel of PANEL_IDS) if (patch[panel] !== undefined) setPanelWidth(panel, patch[panel]);
   return resolvePanelWidths();
 }

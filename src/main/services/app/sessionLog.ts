@@ -10,10 +10,10 @@ const ANSI = /\u001b\[[\d;]*m/g;
 /** What a module's logger puts before its name: the line has a dated time and a level of its own. */
 const LOGGER_PREFIX = /^\[\d\d:\d\d:\d\d\.\d{3}\] \[(?:DEBUG|INFO|WARN|ERROR)\] /;
 
-export const stripAnsi = (text: string): string => text.replace(ANSI, '');
+const stripAnsi = (text: string): string => text.replace(ANSI, '');
 
 /** One argument of a console call as the file keeps it. */
-export function render(value: unknown): string {
+function render(value: unknown): string {
   if (value === undefined) return '';
   if (typeof value === 'string') return value;
   if (value instanceof Error) return `${value.name}: ${value.message}${value.stack ? `\n${value.stack}` : ''}`;

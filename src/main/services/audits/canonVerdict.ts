@@ -1,6 +1,6 @@
 import { convergingFiguresIn } from '../../../shared/records/variantGroups';
 import { groupTitle } from '../../../shared/records/variantNames';
-import type { CanonVerdict, ConvergingFigure, VariantKind } from '../../../shared/types/variants';
+import type { CanonVerdict, ConvergingFigure, VariantKind } from '../../../shared/types/records/variants';
 import { hasSeries } from '../../db/database';
 import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';

@@ -1,5 +1,5 @@
 import { auditDraft, type DraftAuditSources } from '../../../shared/audits/draftAudit';
-import type { DraftAudit } from '../../../shared/types/audit';
+import type { DraftAudit } from '../../../shared/types/audits/audit';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { loadScopeIndex } from '../../db/queries/audits/scopeIndex';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';

@@ -1,8 +1,8 @@
 import { participantKindOf } from '../../../shared/audits/convergence';
 import { GATHER_SUBJECT, nonEmpty, snippetOf } from '../../../shared/audits/gather';
 import { inNameOrder } from '../../../shared/common/collator';
-import type { GatherItem, GatherKind, SubjectScenes } from '../../../shared/types/gather';
-import type { VariantKind } from '../../../shared/types/variants';
+import type { GatherItem, GatherKind, SubjectScenes } from '../../../shared/types/audits/gather';
+import type { VariantKind } from '../../../shared/types/records/variants';
 import { listPinnedScenes, listScenesWith } from '../../db/queries/audits/eventAnnotations';
 import { listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
 import { listLocationProfiles } from '../../db/queries/records/locationProfiles';

@@ -1,6 +1,6 @@
 import type { VariantAxes } from '../../../shared/audits/crossVariant';
 import { type AuditedGraph, auditStructure } from '../../../shared/audits/structuralAudit';
-import type { StructuralAudit } from '../../../shared/types/audit';
+import type { StructuralAudit } from '../../../shared/types/audits/audit';
 import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
 import { assembleGraph } from '../knowledge/graphAssembly';
 import { loadStructuralAxes } from './variantAxes';

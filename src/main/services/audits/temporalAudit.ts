@@ -1,6 +1,6 @@
 import { auditTimeline } from '../../../shared/audits/temporalAudit';
-import type { TemporalAudit } from '../../../shared/types/audit';
-import type { StoryEvent } from '../../../shared/types/timeline';
+import type { TemporalAudit } from '../../../shared/types/audits/audit';
+import type { StoryEvent } from '../../../shared/types/timeline/timeline';
 import { readEventBookNumbers } from '../../db/queries/audits/eventBooks';
 import { listEvents } from '../../db/queries/timeline/storyEvents';
 import { voyageFindings } from '../map/movement/voyageLegs';

@@ -1,6 +1,6 @@
 import { auditPassages } from '../../../shared/audits/traversalAudit';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import type { TraversalAuditResult } from '../../../shared/types/audit';
+import type { TraversalAuditResult } from '../../../shared/types/audits/audit';
 import { listTraversalEdges } from '../../db/queries/map/traversalEdges';
 import { presencesIn, readBook } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';

@@ -1,14 +1,14 @@
 import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
 import { closeGroups } from '../../../shared/records/variantGroups';
 import { groupTitle, variantLabelOf } from '../../../shared/records/variantNames';
-import type { VariantGroup, VariantKind, VariantRollUp } from '../../../shared/types/variants';
+import type { VariantGroup, VariantKind, VariantRollUp } from '../../../shared/types/records/variants';
 import { listTexts } from '../../db/queries/identity/tableRows';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
 import { listEventTitles } from '../../db/queries/timeline/storyEvents';
 import { groupEventVariants } from '../timeline/eventVariants';
 
 /** A member whose record is gone stays in its group, so that the author sees the loose link. */
-export function assembleNamedAxis(kind: VariantKind, existingNames: Iterable<string>): VariantGroup[] {
+function assembleNamedAxis(kind: VariantKind, existingNames: Iterable<string>): VariantGroup[] {
   const existing = new Set(existingNames);
   return closeGroups(listVariantLinks(kind)).map((names) => ({
     key: names[0] ?? '',
@@ -20,7 +20,7 @@ export function assembleNamedAxis(kind: VariantKind, existingNames: Iterable<str
 const assembleRecords = (kind: VariantKind) => assembleNamedAxis(kind, listTexts(PROFILE_TABLE[kind], 'name'));
 
 /** Two faces of one person are another axis, and make no figure. */
-export const assembleFigures = (): VariantGroup[] => assembleRecords('character');
+const assembleFigures = (): VariantGroup[] => assembleRecords('character');
 
 const DELETED_SCENE = '(deleted scene)';
 

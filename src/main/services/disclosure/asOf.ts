@@ -10,7 +10,7 @@ import type {
   ReaderCensus,
   ReaderProfile,
   TwoReadingsView,
-} from '../../../shared/types/disclosure';
+} from '../../../shared/types/disclosure/disclosure';
 import { listDisclosuresForSubject } from '../../db/queries/disclosure/factDisclosures';
 import { eventsOf, loadToldOrder } from './disclosures';
 
@@ -30,13 +30,13 @@ export function resolveAsOf(
   );
 }
 
-export const censusOf = (kind: string, ref: string): ReaderCensus =>
+const censusOf = (kind: string, ref: string): ReaderCensus =>
   countEach(
     ['attentive', 'casual', 'independent'] as const,
     listDisclosuresForSubject(kind, ref).map(({ readerProfile }) => readerProfile || 'independent'),
   );
 
-export function refusalFor({ attentive, casual, independent }: ReaderCensus): string {
+function refusalFor({ attentive, casual, independent }: ReaderCensus): string {
   if (attentive > 0 && casual > 0) return '';
   if (casual > 0) {
     return `This subject has ${casual} casual row(s) and no attentive ones, so the two readings cannot be set side by side. An attentive pass would complete the pair.`;

@@ -1,7 +1,12 @@
 import { counted } from '../../../shared/common/counted';
-import { type Arrangement, SPINE_ORDER_NAME } from '../../../shared/types/arrangement';
-import type { ChapterRecord } from '../../../shared/types/book';
-import type { ArrangementListing, AsOfCutoff, ChapterOrder, CutoffOffering } from '../../../shared/types/disclosure';
+import type {
+  ArrangementListing,
+  AsOfCutoff,
+  ChapterOrder,
+  CutoffOffering,
+} from '../../../shared/types/disclosure/disclosure';
+import { type Arrangement, SPINE_ORDER_NAME } from '../../../shared/types/sections/arrangement';
+import type { ChapterRecord } from '../../../shared/types/sections/book';
 import { listArrangements } from '../../db/queries/sections/arrangements';
 import { getBook } from '../../db/queries/sections/books';
 import { listChapters } from '../../db/queries/sections/chapters';
@@ -53,7 +58,7 @@ export function orderForRequest(bookId?: string | null, arrangementId?: string |
   return resolved.order;
 }
 
-export function labelFor(number: number, title: string, ordinal: number | null): string {
+function labelFor(number: number, title: string, ordinal: number | null): string {
   const name = title.trim() || 'Untitled';
   if (ordinal === null) return `Chapter ${number} — ${name}`;
   return `Position ${ordinal} — ${name}${ordinal === number ? '' : ` (ch. ${number})`}`;

@@ -2,7 +2,6 @@ import { countEach } from '../../../shared/common/countEach';
 import { AUDIENCE, assembleEvents } from '../../../shared/disclosure/assembly';
 import { createToldOrder, type ToldOrder } from '../../../shared/disclosure/toldOrder';
 import { orderedPair } from '../../../shared/records/variantGroups';
-import type { BibleActor } from '../../../shared/types/bible';
 import {
   type AssembledDisclosures,
   type ChapterOrder,
@@ -15,7 +14,8 @@ import {
   POSITION_RUNGS,
   type PositionComparison,
   type VariantPair,
-} from '../../../shared/types/disclosure';
+} from '../../../shared/types/disclosure/disclosure';
+import type { BibleActor } from '../../../shared/types/facts/bible';
 import { listChapterPlaces } from '../../db/queries/disclosure/chapterPlaces';
 import { listCitedFacts } from '../../db/queries/disclosure/citedFacts';
 import {

@@ -12,15 +12,15 @@ import {
   type ExposureFinding,
   PAIR_OUTCOMES,
   TRIPLE_OUTCOMES,
-} from '../../../shared/types/disclosure';
+} from '../../../shared/types/disclosure/disclosure';
 import { listAllDisclosuresWithSubject, listVariantLinkDisclosures } from '../../db/queries/disclosure/factDisclosures';
 import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
 import { loadEvents, loadToldOrder } from './disclosures';
 
 /** Where the record is ahead of the page: two faces drawn as one person too soon, or a thing recognized before it is shown. */
 
-export const MAX_UNORDERED_REASONS = 12;
-export const LINK_NOT_YET_RECORDED =
+const MAX_UNORDERED_REASONS = 12;
+const LINK_NOT_YET_RECORDED =
   'Nothing records when the reader is told these two are one person. Set it on the character’s Personas panel — a chapter if the book has a spine, or your own words if it does not.';
 const FACE_BEFORE_LINK_SCOPE =
   'Every persona link that carries a disclosure, compared against both of its faces’ earliest exposure.';
@@ -44,7 +44,7 @@ interface Verdict<Outcome> {
   finding?: ExposureFinding;
 }
 
-export function readFace(ref: string, events: readonly DisclosureEvent[], told: ToldOrder): FaceReading {
+function readFace(ref: string, events: readonly DisclosureEvent[], told: ToldOrder): FaceReading {
   const exposures = events.filter(isAudienceExposure);
   const face: FaceReading = { ref, position: null, examined: exposures.length, refusals: [] };
   for (const { position } of exposures) {
@@ -55,7 +55,7 @@ export function readFace(ref: string, events: readonly DisclosureEvent[], told: 
   return face;
 }
 
-export function laterOf(a: FaceReading, b: FaceReading, told: ToldOrder): Position {
+function laterOf(a: FaceReading, b: FaceReading, told: ToldOrder): Position {
   if (!a.position || !b.position || a.refusals.length > 0 || b.refusals.length > 0) return null;
   const comparison = told.compare(a.position, b.position);
   if (!comparison.ordered) return null;
@@ -89,7 +89,7 @@ function describeChapter(id: string, told: ToldOrder): string {
   return `chapter ${chapter.number}${told.bookCount > 1 ? ` of book ${chapter.bookNumber}` : ''}`;
 }
 
-export function describe(position: Position, told: ToldOrder): string {
+function describe(position: Position, told: ToldOrder): string {
   if (!position) return 'nowhere in the record';
   const { rung, ref, offset } = position;
   if (rung === 'authored') return `an authored position ("${ref}")`;

@@ -3,8 +3,7 @@ import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import { matches, sortAsOf } from '../../../shared/disclosure/assembly';
 import { placeEdge, placeNode, SUBJECT_OF_NODE_TYPE } from '../../../shared/disclosure/graphPlacement';
-import { SPINE_ORDER_NAME } from '../../../shared/types/arrangement';
-import type { AsOfOptions, AsOfView, DisclosurePosition } from '../../../shared/types/disclosure';
+import type { AsOfOptions, AsOfView, DisclosurePosition } from '../../../shared/types/disclosure/disclosure';
 import type {
   EdgeToPlace,
   GraphAsOfView,
@@ -13,7 +12,8 @@ import type {
   NodeToPlace,
   PlacedEdge,
   PlacedNode,
-} from '../../../shared/types/storyAsOf';
+} from '../../../shared/types/disclosure/storyAsOf';
+import { SPINE_ORDER_NAME } from '../../../shared/types/sections/arrangement';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { relationshipSubjectRef } from '../facts/authoredWrites';
 import { assembleGraph } from '../knowledge/graphAssembly';

@@ -1,6 +1,6 @@
 import { byCodeUnits } from '../../../shared/common/collator';
-import type { MembershipConversionReport } from '../../../shared/types/anchoring';
-import type { BibleActor } from '../../../shared/types/bible';
+import type { MembershipConversionReport } from '../../../shared/types/disclosure/anchoring';
+import type { BibleActor } from '../../../shared/types/facts/bible';
 import { inTransaction } from '../../db/database';
 import { listDisclosuresForFact } from '../../db/queries/disclosure/factDisclosures';
 import { listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';

@@ -4,8 +4,12 @@ import {
   sortTimelineAsOf,
   type TimelinePositionContext,
 } from '../../../shared/disclosure/timelinePositions';
-import type { ChapterOrder, DisclosurePosition } from '../../../shared/types/disclosure';
-import type { TimelineAsOfEntry, TimelineAsOfView, TimelineToldOrder } from '../../../shared/types/storyAsOf';
+import type { ChapterOrder, DisclosurePosition } from '../../../shared/types/disclosure/disclosure';
+import type {
+  TimelineAsOfEntry,
+  TimelineAsOfView,
+  TimelineToldOrder,
+} from '../../../shared/types/disclosure/storyAsOf';
 import { listEventsToPlace, listSceneStarts } from '../../db/queries/disclosure/eventPlaces';
 import { loadToldOrder } from './disclosures';
 

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { isCollectionLicense } from '../../../shared/exchange/shelfIndex';
-import type { CollectionSettings, SavedCollection } from '../../../shared/types/exchange';
+import type { CollectionSettings, SavedCollection } from '../../../shared/types/exchange/exchange';
 import { readSeriesReadFacts } from '../../db/queries/exchange/seriesTexts';
 import { sha256File } from '../../files/filePieces';
 import { type BundleOptions, type WrittenBundle, writeBundle } from './bundle/writeBundle';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { slugify } from '../../../shared/common/safeName';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import { BUNDLE_DB_ENTRY } from '../../../shared/exchange/bundleFormat';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { createSeries, getSeriesBySlug, listSeries } from '../../db/queries/series/series';
 import { seriesPaths } from '../series/seriesFolders';
 
@@ -22,7 +22,7 @@ const MAX_VARIANTS = 1000;
 /** Two imports of one series would choose the same folder. */
 export const afterOtherImports = createSerialQueue();
 
-export function freeSlug(desired: string, userDataDir: string): string {
+function freeSlug(desired: string, userDataDir: string): string {
   const base = desired || 'imported-series';
   const isFree = (slug: string): boolean =>
     getSeriesBySlug(slug) === null && !lstatSync(seriesPaths(userDataDir, slug).folder, { throwIfNoEntry: false });

@@ -1,6 +1,6 @@
 import { BIBLE_FIELDS, factFields, isCatalogued } from '../../../shared/facts/bibleFields';
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { BibleActor, BibleSubjectKind, Provenance } from '../../../shared/types/bible';
+import type { BibleActor, BibleSubjectKind, Provenance } from '../../../shared/types/facts/bible';
 import { inTransaction } from '../../db/database';
 import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import {
@@ -24,7 +24,7 @@ const fieldOf = (record: StoredRecord, field: string): unknown =>
 
 const textOf = (record: StoredRecord, field: string): string => serializeFieldValue(fieldOf(record, field));
 
-export const factEligibleFields = (kind: BibleSubjectKind): string[] =>
+const factEligibleFields = (kind: BibleSubjectKind): string[] =>
   isCatalogued(kind) ? factFields(BIBLE_FIELDS[kind]) : [];
 
 const assertByAuthor = (subjectKind: BibleSubjectKind, subjectRef: string, field: string, assertedValue: string) =>
@@ -123,7 +123,7 @@ export function archiveNonFactDrift(
 const isFilled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 /** Gives a fact to each field that the save filled and that had none. */
-export function mintAuthoredFirstWrite(
+function mintAuthoredFirstWrite(
   kind: BibleSubjectKind,
   ref: string,
   before: StoredRecord,

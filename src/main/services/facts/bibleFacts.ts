@@ -2,7 +2,7 @@ import { groupBy } from '../../../shared/common/groupBy';
 import { sumOf } from '../../../shared/common/sums';
 import { isVerbatim } from '../../../shared/facts/evidence';
 import { resolveFromRow } from '../../../shared/facts/fieldValues';
-import { FACT_ORIGINS } from '../../../shared/types/bible';
+import { FACT_ORIGINS } from '../../../shared/types/facts/bible';
 import type {
   BibleFact,
   BibleFactsView,
@@ -11,7 +11,7 @@ import type {
   RatificationFilter,
   RatificationQueue,
   RatificationRow,
-} from '../../../shared/types/facts';
+} from '../../../shared/types/facts/facts';
 import { listFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { factSupportWithdrawals } from '../../db/queries/facts/citationReviewQueue';
 import {

@@ -2,7 +2,7 @@ import { sliceByCodepoint } from '../../../shared/common/codePoints';
 import { isCitation } from '../../../shared/facts/evidence';
 import { indexFor } from '../../../shared/facts/quotes/documentIndex';
 import { expandToReadingWindow } from '../../../shared/facts/quotes/readingWindow';
-import type { EvidenceContext } from '../../../shared/types/citation';
+import type { EvidenceContext } from '../../../shared/types/facts/citation';
 import { getDocument } from '../../db/queries/facts/documents';
 import { getFactEvidence } from '../../db/queries/facts/factEvidence';
 

@@ -19,7 +19,7 @@ import {
 type RowVerdict = Omit<ClaimClassification, 'candidates'>;
 type Classified = RowVerdict & { row: SweptRow };
 
-export function classifyChunkRow(row: SweptRow, content: string | undefined): RowVerdict {
+function classifyChunkRow(row: SweptRow, content: string | undefined): RowVerdict {
   const { candidates: _, ...verdict } = classifyClaim(row.documentId ?? '', content, row.quote, row);
   return verdict;
 }

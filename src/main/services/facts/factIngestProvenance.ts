@@ -1,4 +1,4 @@
-import type { FactIngestProvenance } from '../../../shared/types/ingestionRun';
+import type { FactIngestProvenance } from '../../../shared/types/ingestion/ingestionRun';
 import { type EvidenceSource, listEvidenceSources } from '../../db/queries/facts/factEvidence';
 import { listRuns } from '../../db/queries/ingestion/ingestionRuns';
 

@@ -5,7 +5,7 @@ import type {
   RetconLedgerFilter,
   RetconLedgerRow,
   SupersededRecord,
-} from '../../../shared/types/superseded';
+} from '../../../shared/types/facts/superseded';
 import { SUBJECT_ROWS } from '../../db/queries/facts/subjectRows';
 import { listSupersededSeries } from '../../db/queries/facts/supersededQueries';
 

@@ -1,6 +1,6 @@
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
-import type { Provenance } from '../../../shared/types/bible';
-import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/history';
+import type { Provenance } from '../../../shared/types/facts/bible';
+import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/facts/history';
 import {
   currentDatabasePath,
   hasSeries,
@@ -34,8 +34,8 @@ import { deletedNoteOf, setAsideDeleted } from './setAside';
 /** Writes that take effect at once and may touch records that nobody named: each that changed gets its entry. */
 
 /** What such a write may make, change or remove. */
-export const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc', 'lexicon'] as const;
-export const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference'] as const;
+const NOTED_KINDS = ['character', 'location', 'prop', 'secret', 'story_arc', 'lexicon'] as const;
+const PROMOTED_KINDS = [...NOTED_KINDS, 'role', 'reference'] as const;
 
 interface RecordChange {
   kind: ListedKind;

@@ -1,5 +1,10 @@
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
-import { type DeletedRecord, type HistoryKind, isHistoryKind, type RecordHistory } from '../../../shared/types/history';
+import {
+  type DeletedRecord,
+  type HistoryKind,
+  isHistoryKind,
+  type RecordHistory,
+} from '../../../shared/types/facts/history';
 import { hasSeries } from '../../db/database';
 import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';

@@ -1,6 +1,6 @@
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { Provenance } from '../../../shared/types/bible';
-import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
+import type { Provenance } from '../../../shared/types/facts/bible';
+import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
 import { provenanceOfFirstText } from '../../db/queries/facts/textProvenance';
 import { insertRecordSave, latestRecordSave } from '../../db/queries/history/recordSaves';
 

@@ -1,4 +1,4 @@
-import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/history';
+import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
 import { insertRecordSave } from '../../db/queries/history/recordSaves';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';

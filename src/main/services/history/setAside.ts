@@ -1,4 +1,4 @@
-import type { HistoryKind, RecordSave } from '../../../shared/types/history';
+import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
 import { hasSeries } from '../../db/database';
 import { byActor } from '../../db/queries/facts/factHistory';
 import {

@@ -3,15 +3,15 @@ import { emptyCitedRange } from '../../../shared/identity/citedRanges';
 import { classifyContest } from '../../../shared/identity/fieldContest';
 import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
 import { quoteNames } from '../../../shared/identity/names';
-import type { MergeSubjectKind } from '../../../shared/types/identity';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type {
   AbsorbOutcome,
   AbsorbPreview,
   AbsorbRequest,
   ActResult,
   ContestedColumn,
-} from '../../../shared/types/identityActs';
-import type { TableRow } from '../../../shared/types/identityLedger';
+} from '../../../shared/types/identity/identityActs';
+import type { TableRow } from '../../../shared/types/identity/identityLedger';
 import { inTransaction } from '../../db/database';
 import { citedAtFor } from '../../db/queries/identity/citedRanges';
 import { countStamps, descriptionColumns, getProfileRow } from '../../db/queries/identity/profileRows';
@@ -28,7 +28,7 @@ import {
 import { linkRefusal, planColumnConflicts } from './identityPlan';
 import { renameSubject } from './rename';
 
-export const AUTHORED_ABSORB_IDENTITY_CLASS = 'authored-absorb';
+const AUTHORED_ABSORB_IDENTITY_CLASS = 'authored-absorb';
 
 interface Absorption {
   keep: string;
@@ -39,7 +39,7 @@ interface Absorption {
   absorbRow: TableRow | null;
 }
 
-export type AbsorbCheck = Absorption & { refusal: string | null };
+type AbsorbCheck = Absorption & { refusal: string | null };
 
 function refusalOf(kind: MergeSubjectKind, { keep, absorb, survivor, prefer, keepRow, absorbRow }: Absorption) {
   if (keep === '' || absorb === '') return 'an absorb needs two names';
@@ -64,7 +64,7 @@ function refusalOf(kind: MergeSubjectKind, { keep, absorb, survivor, prefer, kee
 }
 
 /** The one check of the preview and the act. */
-export function checkAbsorb(kind: MergeSubjectKind, request: AbsorbRequest): AbsorbCheck {
+function checkAbsorb(kind: MergeSubjectKind, request: AbsorbRequest): AbsorbCheck {
   const [keep, absorb] = [request.keep.trim(), request.absorb.trim()];
   const absorption = {
     keep,

@@ -1,6 +1,6 @@
 import { aliasesBeside, parseAliasList } from '../../../shared/identity/aliases';
-import type { MergeGroupRequest, MergeResult, MergeSubjectKind } from '../../../shared/types/identity';
-import type { FilledColumn, MergePayload, TableRow } from '../../../shared/types/identityLedger';
+import type { MergeGroupRequest, MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { FilledColumn, MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
 import { createLogger } from '../app/logger';
@@ -77,7 +77,7 @@ export function amendPayload(
 }
 
 /** The ledger's own stamps have whole seconds, which can't tell two halves of one act apart. */
-export const ledgerStamp = (ms: number): string => new Date(ms).toISOString().replace('T', ' ').replace('Z', '');
+const ledgerStamp = (ms: number): string => new Date(ms).toISOString().replace('T', ' ').replace('Z', '');
 
 /** Tells the undo of a merge about columns that the act wrote beside it, in the order in which they were written. */
 export function patchLedgerRow(

@@ -1,5 +1,5 @@
 import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
-import type { MergeSubjectKind } from '../../../shared/types/identity';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type {
   ActResult,
   DisownLeftovers,
@@ -7,8 +7,8 @@ import type {
   DisownPreview,
   DisownRequest,
   SalvageColumn,
-} from '../../../shared/types/identityActs';
-import type { DisownPayload, TableRow } from '../../../shared/types/identityLedger';
+} from '../../../shared/types/identity/identityActs';
+import type { DisownPayload, TableRow } from '../../../shared/types/identity/identityLedger';
 import { inTransaction, NON_DESCRIPTION_SQL_COLUMNS } from '../../db/database';
 import { upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import {
@@ -20,12 +20,12 @@ import {
 } from '../../db/queries/identity/profileRows';
 import { copyColumns, differingColumns, log, newDecisionRunId, textIn } from './authoredSteps';
 
-export const AUTHORED_DISOWN_IDENTITY_CLASS = 'authored-disown';
+const AUTHORED_DISOWN_IDENTITY_CLASS = 'authored-disown';
 
 /** The aliases of a name that is nobody are nobody's. */
-export const DISOWN_NON_CONTENT_COLUMNS = ['aliases', ...NON_DESCRIPTION_SQL_COLUMNS];
+const DISOWN_NON_CONTENT_COLUMNS = ['aliases', ...NON_DESCRIPTION_SQL_COLUMNS];
 
-export const isDisownFilled = (value: unknown): boolean =>
+const isDisownFilled = (value: unknown): boolean =>
   typeof value === 'string' && !['', '[]', '{}'].includes(value.trim());
 
 interface Disowning {

@@ -1,6 +1,6 @@
 import { byName } from '../../../shared/common/collator';
-import type { IdentityClass, MergeResult, MergeSubjectKind } from '../../../shared/types/identity';
-import type { DecisionOf, DecisionOutcome, IdentityDecision } from '../../../shared/types/identityActs';
+import type { IdentityClass, MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { DecisionOf, DecisionOutcome, IdentityDecision } from '../../../shared/types/identity/identityActs';
 import { inTransaction } from '../../db/database';
 import { factsOn, getProfileRow, insertProfileRow } from '../../db/queries/identity/profileRows';
 import { setAsideDeleted } from '../history/setAside';
@@ -9,7 +9,7 @@ import { recordRejection } from './identityQueue';
 import { containPlaces, linkPersonas, linkVariants } from './linkDecisions';
 
 /** Gives a member of a group a name that no record holds. Its undo leaves the record of that name in place. */
-export function renameOntoCanonical(
+function renameOntoCanonical(
   runId: string,
   subjectKind: MergeSubjectKind,
   identityClass: IdentityClass,

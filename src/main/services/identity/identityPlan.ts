@@ -23,7 +23,7 @@ import {
   type PhoneticSettings,
   type QueueProposal,
   type SiteCount,
-} from '../../../shared/types/identity';
+} from '../../../shared/types/identity/identity';
 import { listFieldFacts, weighNameIn } from '../../db/queries/identity/namedFacts';
 import { CONTAINMENTS, findPairRows, isDuplicatePair, isSelfPair } from '../../db/queries/identity/pairRows';
 import { listDifferingColumns } from '../../db/queries/identity/profileColumns';

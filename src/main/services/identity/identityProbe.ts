@@ -1,6 +1,6 @@
 import { censusShape, groupNames, type NameShapeCensus } from '../../../shared/identity/nameGroups';
 import { PHONETIC_STANDARD } from '../../../shared/identity/phonetics';
-import type { IdentityGroup } from '../../../shared/types/identity';
+import type { IdentityGroup } from '../../../shared/types/identity/identity';
 import { listTexts } from '../../db/queries/identity/tableRows';
 
 const DOMAINS = [

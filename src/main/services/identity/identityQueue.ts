@@ -6,7 +6,7 @@ import {
   MERGE_SUBJECT_KINDS,
   type MergeSubjectKind,
   type NameWeight,
-} from '../../../shared/types/identity';
+} from '../../../shared/types/identity/identity';
 import { listDecidedNames, upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';

@@ -1,5 +1,5 @@
-import type { DecisionOf, DecisionOutcome } from '../../../shared/types/identityActs';
-import type { ContainPayload, LinkPayload } from '../../../shared/types/identityLedger';
+import type { DecisionOf, DecisionOutcome } from '../../../shared/types/identity/identityActs';
+import type { ContainPayload, LinkPayload } from '../../../shared/types/identity/identityLedger';
 import { listAuthoredFields, upsertFact } from '../../db/queries/facts/bibleFacts';
 import { upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { getWholeFact } from '../../db/queries/identity/namedFacts';
@@ -11,9 +11,9 @@ import { log } from './authoredSteps';
 
 /** The verdicts that leave every record as it is, and say how two of them stand to each other. */
 
-export const WITHIN = 'within';
-export const CONTAINMENT_FIELD = 'status';
-export const PERSONA_AXIS = 'persona';
+const WITHIN = 'within';
+const CONTAINMENT_FIELD = 'status';
+const PERSONA_AXIS = 'persona';
 
 const LINKS = {
   variant: {

@@ -1,10 +1,10 @@
-import type { MergeSubjectKind } from '../../../shared/types/identity';
-import type { ActResult, DecisionOutcome } from '../../../shared/types/identityActs';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { ActResult, DecisionOutcome } from '../../../shared/types/identity/identityActs';
 import { getProfileRow } from '../../db/queries/identity/profileRows';
 import { log } from './authoredSteps';
 import { applyDecision } from './identityDecision';
 
-export const AUTHORED_MERGE_IDENTITY_CLASS = 'authored-merge';
+const AUTHORED_MERGE_IDENTITY_CLASS = 'authored-merge';
 
 /** Folds one record into another that exists. */
 export function mergeSubject(subjectKind: MergeSubjectKind, from: string, target: string): DecisionOutcome {

@@ -1,5 +1,5 @@
-import type { MergeSubjectKind } from '../../../shared/types/identity';
-import type { ActResult, PromoteAliasRequest, PromoteOutcome } from '../../../shared/types/identityActs';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { ActResult, PromoteAliasRequest, PromoteOutcome } from '../../../shared/types/identity/identityActs';
 import { inTransaction } from '../../db/database';
 import { getProfileRow } from '../../db/queries/identity/profileRows';
 import { aliasesIn, keepAsAlias, log, newDecisionRunId, patchLedgerRow } from './authoredSteps';

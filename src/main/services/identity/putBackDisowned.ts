@@ -1,5 +1,5 @@
 import { subjectQueueId } from '../../../shared/facts/subjectQueueId';
-import type { HistoryKind } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/facts/history';
 import { setSubjectsCanonicalByIds } from '../../db/queries/facts/subjectQueue';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';

@@ -1,6 +1,6 @@
 import { renameCollisionMessage } from '../../../shared/records/recordRefusals';
-import type { MergeResult, MergeSubjectKind } from '../../../shared/types/identity';
-import type { ActResult } from '../../../shared/types/identityActs';
+import type { MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { ActResult } from '../../../shared/types/identity/identityActs';
 import { inTransaction } from '../../db/database';
 import { getProfileRow, insertProfileRow } from '../../db/queries/identity/profileRows';
 import { savedWrite } from '../history/savedWrites';
@@ -8,7 +8,7 @@ import { setAsideDeleted } from '../history/setAside';
 import { tieCounterparties } from '../records/characters/characterEdits';
 import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
 
-export const RENAME_IDENTITY_CLASS = 'authored-rename';
+const RENAME_IDENTITY_CLASS = 'authored-rename';
 
 /** A rename is a merge into a copy of the record, so it reaches what a merge reaches and is undone like one. */
 export function renameSubject(

@@ -1,5 +1,5 @@
 import { sliceByCodepoint } from '../../../shared/common/codePoints';
-import type { AuthorNameHit } from '../../../shared/types/authorship';
+import type { AuthorNameHit } from '../../../shared/types/facts/authorship';
 
 const HEAD_CODEPOINTS = 4000;
 const MAX_NAME_LENGTH = 120;

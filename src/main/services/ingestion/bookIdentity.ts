@@ -1,5 +1,5 @@
-import type { BookContext, BookIdentity } from '../../../shared/types/ai';
-import { SINGLETON } from '../../../shared/types/bible';
+import type { BookContext, BookIdentity } from '../../../shared/types/ai/ai';
+import { SINGLETON } from '../../../shared/types/facts/bible';
 import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { getSeriesBible } from '../../db/queries/records/seriesBible';
 import { currentSeries, getActiveSeries, getSeries, listSeries } from '../../db/queries/series/series';
@@ -7,7 +7,7 @@ import { currentSeries, getActiveSeries, getSeries, listSeries } from '../../db/
 /** Every reading is graded against a book. A placeholder would grade it against nothing, so none is ever sent. */
 
 /** The title that the screenwriting template gives a new series. */
-export const SCREENWRITERS_FALLBACK_TITLE = 'Kelmo Adventures';
+const SCREENWRITERS_FALLBACK_TITLE = 'Kelmo Adventures';
 
 type Known = Partial<Record<'bibleTitle' | 'bibleLogline' | 'extractedTitle' | 'registryName', string | null>>;
 

@@ -1,4 +1,4 @@
-import type { CandidateStatus } from '../../../shared/types/ingestion';
+import type { CandidateStatus } from '../../../shared/types/ingestion/ingestion';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { deleteCandidatesByStatus, updateCandidateStatusBulk } from '../../db/queries/ingestion/candidates';
 import { letOthersWork } from '../tasks/inSlices';

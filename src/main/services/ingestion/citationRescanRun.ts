@@ -1,9 +1,9 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
 import { classifyClaim } from '../../../shared/facts/quotes/claims';
 import { expandToReadingWindow } from '../../../shared/facts/quotes/readingWindow';
-import type { AiProvider, BookContext, RunAsks } from '../../../shared/types/ai';
-import type { CitationReviewRow, CodePointSpan } from '../../../shared/types/citation';
-import type { RescanOutcome } from '../../../shared/types/lanes';
+import type { AiProvider, BookContext, RunAsks } from '../../../shared/types/ai/ai';
+import type { RescanOutcome } from '../../../shared/types/ai/lanes';
+import type { CitationReviewRow, CodePointSpan } from '../../../shared/types/facts/citation';
 import { inTransaction } from '../../db/database';
 import { collectRescanRequests, recordCitationRescan } from '../../db/queries/facts/citationReviewQueue';
 import { getDocument } from '../../db/queries/facts/documents';
@@ -30,7 +30,7 @@ interface AskedClaim {
 
 const NO_ANSWERS = { answered: 0, placed: 0, ambiguous: 0, unplaceable: 0, declined: 0, unmatched: 0 };
 
-export const emptyOutcome = (reason: RescanOutcome['reason']): RescanOutcome => ({
+const emptyOutcome = (reason: RescanOutcome['reason']): RescanOutcome => ({
   ran: false,
   reason,
   provider: null,

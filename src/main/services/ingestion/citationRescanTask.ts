@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { RescanOutcome, RescanPreview } from '../../../shared/types/lanes';
+import type { RescanOutcome, RescanPreview } from '../../../shared/types/ai/lanes';
 import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
 import { resolveIngestProviderDetailed } from '../ai/apiKey';
 import { rescannerFor } from '../lanes/ingestEngines';

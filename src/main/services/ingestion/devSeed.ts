@@ -1,5 +1,5 @@
 import { codePointCount } from '../../../shared/common/codePoints';
-import type { CandidateInput } from '../../../shared/types/candidate';
+import type { CandidateInput } from '../../../shared/types/ingestion/candidate';
 import { inTransaction } from '../../db/database';
 import { insertDocumentIfNew } from '../../db/queries/facts/documents';
 import { deleteCandidatesByDocument, insertCandidate } from '../../db/queries/ingestion/candidates';

@@ -1,5 +1,5 @@
 import { beginningOf } from '../../../shared/common/codePoints';
-import type { IngestionCandidate } from '../../../shared/types/candidate';
+import type { IngestionCandidate } from '../../../shared/types/ingestion/candidate';
 import { isDocumentNonCanonical } from '../../db/queries/facts/documents';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';
 

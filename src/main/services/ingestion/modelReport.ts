@@ -1,15 +1,15 @@
 import { AI_PROVIDER_LABELS, AI_PROVIDERS, type AiProvider } from '../../../shared/ai/constants';
 import { byCodeUnits } from '../../../shared/common/collator';
 import { countEach } from '../../../shared/common/countEach';
-import type { ListedModel } from '../../../shared/types/ai';
+import type { ListedModel } from '../../../shared/types/ai/ai';
 import {
   MODEL_STATUSES,
   type ModelReport,
   type ModelReportGroup,
   type ModelReportRow,
   type ModelStatus,
-} from '../../../shared/types/modelReport';
-import type { CrossSeriesRead, ModelNews, ReadRoute, UnreadSeries } from '../../../shared/types/readHistory';
+} from '../../../shared/types/ai/modelReport';
+import type { CrossSeriesRead, ModelNews, ReadRoute, UnreadSeries } from '../../../shared/types/ingestion/readHistory';
 import { readRows, type SeenModel, writeRows } from '../../db/queries/ai/modelsSeen';
 import { getSetting } from '../../db/queries/app/settings';
 import { listSeries } from '../../db/queries/series/series';
@@ -19,7 +19,7 @@ import { readsAcrossSeries, routeOf } from './readHistory';
 
 /** The roster of models beside the books that they read. It starts nothing and changes no choice of model. */
 
-export const OLLAMA_REPORT_NOTE =
+const OLLAMA_REPORT_NOTE =
   'Ollama lists only the models on this computer, so Taleweft cannot say whether a newer one exists. A model that leaves this list was removed from this computer, not retired.';
 
 const RETIRED_ENDINGS: Record<AiProvider, string> = {
@@ -28,7 +28,7 @@ const RETIRED_ENDINGS: Record<AiProvider, string> = {
   ollama: 'which is no longer on this computer',
 };
 
-export function statusOf({ retiredSince, lastListed, firstSeen }: SeenModel, since: string | null): ModelStatus {
+function statusOf({ retiredSince, lastListed, firstSeen }: SeenModel, since: string | null): ModelStatus {
   if (retiredSince) return 'retired';
   if (lastListed === null) return 'not-checked';
   return since && firstSeen > since ? 'new' : 'listed';
@@ -39,7 +39,7 @@ const isReadBy = (row: SeenModel, read: CrossSeriesRead): boolean =>
   row.provider === read.provider && row.modelId === read.model;
 
 /** The models that read a book and that the roster doesn't know yet. */
-export function rowsFromReads(existing: readonly SeenModel[], reads: readonly CrossSeriesRead[]): SeenModel[] {
+function rowsFromReads(existing: readonly SeenModel[], reads: readonly CrossSeriesRead[]): SeenModel[] {
   const added: SeenModel[] = [];
   for (const read of reads.filter((one) => !existing.some((row) => isReadBy(row, one)))) {
     const firstSeen = read.firstReadAt || read.lastReadAt;
@@ -66,12 +66,7 @@ function newerThan(row: SeenModel, rows: readonly SeenModel[]): string | null {
   return newerInFamily(row.provider, row.modelId, listing);
 }
 
-export function bookSentence(
-  provider: AiProvider,
-  read: CrossSeriesRead,
-  row: SeenModel,
-  newer: string | null,
-): string {
+function bookSentence(provider: AiProvider, read: CrossSeriesRead, row: SeenModel, newer: string | null): string {
   const opening = `${read.title} was read by ${read.model}`;
   if (row.retiredSince) return `${opening}, ${RETIRED_ENDINGS[provider]}`;
   return newer ? `${opening}; newer: ${newer}` : opening;
@@ -138,7 +133,7 @@ export function modelReportForApp(since: string | null = getSetting(REPORT_LAST_
   return buildModelReport(readRows(), reads, since, unread, builtAt);
 }
 
-export function newsFor(
+function newsFor(
   rows: readonly SeenModel[],
   route: ReadRoute,
   model: string,

@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
-import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai';
-import type { IngestPreflight, MeasuredRun } from '../../../shared/types/preflight';
+import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai/ai';
+import type { IngestPreflight, MeasuredRun } from '../../../shared/types/ingestion/preflight';
 import { getDocumentByHash } from '../../db/queries/facts/documents';
 import { countDecidedCandidates } from '../../db/queries/ingestion/candidates';
 import { listChunksByDocument } from '../../db/queries/ingestion/ingestionChunks';

@@ -4,7 +4,7 @@ import { byCodeUnits } from '../../../shared/common/collator';
 import { groupBy } from '../../../shared/common/groupBy';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { shelfLicenseLabel } from '../../../shared/exchange/exchangeWords';
-import type { ShelfRead } from '../../../shared/types/exchange';
+import type { ShelfRead } from '../../../shared/types/exchange/exchange';
 import type {
   CrossSeriesRead,
   ReadHistory,
@@ -13,7 +13,7 @@ import type {
   ShelfHistory,
   ShelfHistoryLine,
   UnreadSeries,
-} from '../../../shared/types/readHistory';
+} from '../../../shared/types/ingestion/readHistory';
 import { listFollowedShelves } from '../../db/queries/exchange/followedShelves';
 import { listRecordedReads, type RecordedRead } from '../../db/queries/ingestion/recordedReads';
 import { getActiveSeries, listSeries } from '../../db/queries/series/series';
@@ -107,7 +107,7 @@ export const readHistoryFor = (
   chosen: readonly string[],
 ): ReadHistory => historyOf(contentHash, gatherReads(series, contentHash), chosen);
 
-export function shelvesFollowedCount(): number {
+function shelvesFollowedCount(): number {
   try {
     return listFollowedShelves().length;
   } catch {

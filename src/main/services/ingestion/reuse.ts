@@ -1,7 +1,7 @@
 import { MODEL_TIER_ROLES, type ModelTiers } from '../../../shared/ai/constants';
 import { modelsWithin, readerOf } from '../../../shared/ai/modelNames';
-import type { BookContext } from '../../../shared/types/ai';
-import type { StoredChunk } from '../../../shared/types/chunk';
+import type { BookContext } from '../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../shared/types/ingestion/chunk';
 import { sha256 } from '../../files/sha256';
 
 /**
@@ -25,11 +25,11 @@ export type ReuseDecision =
         | 'another-model';
     };
 
-export const REUSED: ReuseDecision = { reuse: true, reason: 'reused' };
+const REUSED: ReuseDecision = { reuse: true, reason: 'reused' };
 /** For a label that was graded before book keys were recorded. */
-export const REUSED_LEGACY: ReuseDecision = { reuse: true, reason: 'reused-legacy-book-key' };
+const REUSED_LEGACY: ReuseDecision = { reuse: true, reason: 'reused-legacy-book-key' };
 
-export const shortHash = (text: string): string => sha256(text).slice(0, 16);
+const shortHash = (text: string): string => sha256(text).slice(0, 16);
 
 export const bookKey = ({ title, logline }: BookContext): string => shortHash(`${title}\0${logline}`);
 

@@ -1,4 +1,4 @@
-import type { PreparedImport, SourceWriter } from '../../../shared/types/authorship';
+import type { PreparedImport, SourceWriter } from '../../../shared/types/facts/authorship';
 import { hasSeries } from '../../db/database';
 import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import { getDocument, getDocumentWho } from '../../db/queries/facts/documents';

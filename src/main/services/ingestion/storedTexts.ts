@@ -1,5 +1,5 @@
 import { wordCount } from '../../../shared/sections/sectionDivergence';
-import type { ReadHistoryLine, StoredText } from '../../../shared/types/readHistory';
+import type { ReadHistoryLine, StoredText } from '../../../shared/types/ingestion/readHistory';
 import { getDocument, listDocumentHeads } from '../../db/queries/facts/documents';
 import { forEachInSlices } from '../tasks/inSlices';
 import { prepareSourceContent } from './intake/intake';
@@ -39,7 +39,7 @@ export async function listStoredTexts(): Promise<StoredText[]> {
 export const fingerprintHolds = (content: string, contentHash: string): boolean =>
   prepareSourceContent(content, 'markdown').contentHash === contentHash;
 
-export const fingerprintRefusal = (title: string): string =>
+const fingerprintRefusal = (title: string): string =>
   `“${title}” no longer matches the fingerprint it was stored with, so reading it again would file it as a different book. Nothing was read and nothing was spent. Read it in from its file instead (Ingest a file).`;
 
 /** Hand the text on as Markdown: it then lands on its own document, with its chunks and their answers. */

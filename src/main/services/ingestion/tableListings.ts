@@ -1,6 +1,6 @@
 import { type IndexedText, indexCodePoints } from '../../../shared/common/codePoints';
 import { hasAuthoredTable, tableBody } from '../../../shared/ingestion/tableBody';
-import type { DocumentTableListing } from '../../../shared/types/documentTable';
+import type { DocumentTableListing } from '../../../shared/types/ingestion/documentTable';
 import { listAllTablesWithSource } from '../../db/queries/ingestion/documentTables';
 
 export function listTableListings(): DocumentTableListing[] {

@@ -1,9 +1,9 @@
 import { byName } from '../../../shared/common/collator';
 import { arcId, characterNodeId, escId, locId, propId, subId } from '../../../shared/knowledge/graphIds';
 import { variantBaseName, variantLabelOf } from '../../../shared/records/variantNames';
-import type { CharacterRecord } from '../../../shared/types/character';
-import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/graphView';
-import type { KnowledgeLocation, KnowledgeStoryArc, PropProfile } from '../../../shared/types/records';
+import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/knowledge/graphView';
+import type { CharacterRecord } from '../../../shared/types/records/character';
+import type { KnowledgeLocation, KnowledgeStoryArc, PropProfile } from '../../../shared/types/records/records';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
 import { keptUntilWritten } from '../../db/keptUntilWritten';
 import { listPlaces, listRelations } from '../../db/queries/map/mapPlaces';
@@ -67,7 +67,7 @@ const PROP_META_KEYS: (keyof PropProfile)[] = [
 ];
 
 /** The characters who exist in several versions, by their names. */
-export function assembleVariantIdentities(): Map<string, VariantIdentity> {
+function assembleVariantIdentities(): Map<string, VariantIdentity> {
   const groups = characterVariants.groupVariants(characterVariants.listVariantLinks());
   return new Map(
     groups.flatMap((members) =>

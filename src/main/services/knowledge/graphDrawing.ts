@@ -7,7 +7,7 @@ import {
   type WholeGraph,
   type WholeGraphEdge,
   type WholeGraphNode,
-} from '../../../shared/types/graphView';
+} from '../../../shared/types/knowledge/graphView';
 
 /** The graph as far as it is drawn. Of several nodes or edges with one id the first is kept. */
 export interface Drawing {

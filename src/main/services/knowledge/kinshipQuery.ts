@@ -7,7 +7,6 @@ import {
   readsFromBothEnds,
   relationshipTypeFor,
 } from '../../../shared/records/kinship';
-import type { CharacterRelationship } from '../../../shared/types/character';
 import type {
   KinshipAudit,
   KinshipFilter,
@@ -18,8 +17,9 @@ import type {
   KinshipQuerySpec,
   KinshipStep,
   KinshipUnknown,
-} from '../../../shared/types/kinshipQuery';
-import type { RelationshipType } from '../../../shared/types/vocabulary';
+} from '../../../shared/types/knowledge/kinshipQuery';
+import type { CharacterRelationship } from '../../../shared/types/records/character';
+import type { RelationshipType } from '../../../shared/types/records/vocabulary';
 import {
   type CharacterIdentity,
   listCharacterIdentities,
@@ -27,7 +27,7 @@ import {
 import { listCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
 import { kinshipTermMap, listRelationshipTypes } from '../../db/queries/records/vocabularies';
 
-export const DEFAULT_MAX_PATHS = 5000;
+const DEFAULT_MAX_PATHS = 5000;
 
 type Types = ReadonlyMap<string, RelationshipType>;
 /** A stored tie as it is walked from one of its ends. */

@@ -1,6 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { isRecord, textOrNull } from '../../../shared/common/unknownValues';
-import type { AnchorArm } from '../../../shared/types/anchoring';
+import type { AnchorArm } from '../../../shared/types/disclosure/anchoring';
 import type { LaneTool } from '../ai/structuredOutput';
 import { claudePath, extractionModel, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';

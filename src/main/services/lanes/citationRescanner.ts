@@ -72,7 +72,7 @@ export const RESCAN_TOOL: LaneTool = {
   },
 };
 
-export const INSTRUCTIONS = `You read passages from a book and report what they ACTUALLY say.
+const INSTRUCTIONS = `You read passages from a book and report what they ACTUALLY say.
 
 Each numbered passage comes with:
 - a field, such as "occupation" or "psychology", describing a character or a place;
@@ -96,8 +96,7 @@ an earlier tool claimed: ${JSON.stringify(claim)}
 PASSAGE:
 ${passage}`;
 
-export const renderQuestions = (questions: readonly RescanQuestion[]): string =>
-  questions.map(renderQuestion).join('\n\n');
+const renderQuestions = (questions: readonly RescanQuestion[]): string => questions.map(renderQuestion).join('\n\n');
 
 /** The first answer for each row. One for a row that nobody asked about stays: the run counts those. */
 export function sanitizeAnswers(raw: unknown): RescanAnswer[] {
@@ -109,7 +108,7 @@ export function sanitizeAnswers(raw: unknown): RescanAnswer[] {
   return [...answers.values()];
 }
 
-export function assertProviderMatches(mine: AiProvider, given: AiProvider): void {
+function assertProviderMatches(mine: AiProvider, given: AiProvider): void {
   if (mine === given) return;
   throw new Error(
     `Re-scan transport mismatch: this rescanner speaks for "${mine}" but the run door authorised "${given}". Nothing was asked. This is a wiring fault in rescannerFor(), not a setting.`,

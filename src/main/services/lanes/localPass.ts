@@ -1,6 +1,6 @@
 import { asText, isRecord } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
-import type { ContextDemand, ModelContextProbe } from '../../../shared/types/localModels';
+import type { ContextDemand, ModelContextProbe } from '../../../shared/types/ai/localModels';
 import type { KeyedAsk } from '../ai/batchRun';
 import type { LaneProgress } from '../ai/laneProgress';
 import {

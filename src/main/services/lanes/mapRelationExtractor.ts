@@ -6,7 +6,7 @@ import { letOthersWork } from '../tasks/inSlices';
 import { type Answer, claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
 
-export const RELATION_KINDS = ['direction', 'distance', 'near'] as const;
+const RELATION_KINDS = ['direction', 'distance', 'near'] as const;
 
 export interface DescribedPlace {
   name: string;
@@ -83,7 +83,7 @@ Rules:
 - Do not emit containment ("within", "part of"). That is handled elsewhere.
 - Judge only the text given, not what you know of real places. When nothing relative is implied, return an empty \`relations\` array.`;
 
-export const renderPlaces = (places: readonly DescribedPlace[]): string =>
+const renderPlaces = (places: readonly DescribedPlace[]): string =>
   ['Places:', ...places.map(({ name, description }) => `- ${name}: ${description || '(no description)'}`)].join('\n');
 
 const namesOf = (places: readonly DescribedPlace[]): Set<string> => new Set(places.map(({ name }) => name));

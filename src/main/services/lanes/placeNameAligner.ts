@@ -1,7 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { asList, isRecord, textOrNull } from '../../../shared/common/unknownValues';
-import type { AlignmentProposal } from '../../../shared/types/lanes';
+import type { AlignmentProposal } from '../../../shared/types/ai/lanes';
 import type { LaneTool } from '../ai/structuredOutput';
 import { type Answer, claudePath, geminiPath, LaneEngine, localPath, type StructuredLane } from './laneRequest';
 import type { LocalEngineOptions } from './localPass';
@@ -66,10 +66,10 @@ Rules:
 
 const listed = (names: Names): string[] => names.map((name) => `- ${name}`);
 
-export const renderLists = (importNames: Names, bibleNames: Names): string =>
+const renderLists = (importNames: Names, bibleNames: Names): string =>
   ['IMPORTED names:', ...listed(importNames), '', 'BIBLE names:', ...listed(bibleNames)].join('\n');
 
-export function toProposal(raw: unknown): AlignmentProposal | null {
+function toProposal(raw: unknown): AlignmentProposal | null {
   if (!isRecord(raw)) return null;
   const importName = textOrNull(raw.import_name);
   const bibleName = textOrNull(raw.bible_name);

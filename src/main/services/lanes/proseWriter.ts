@@ -39,9 +39,9 @@ export interface ProseWriter {
   write(request: ProseRequest): Promise<ProseResult>;
 }
 
-export const charsOf = ({ system, user }: ProseRequest): number => system.length + user.length;
+const charsOf = ({ system, user }: ProseRequest): number => system.length + user.length;
 
-export const failed = (error: string, model: string, promptChars: number, started: number): ProseResult => ({
+const failed = (error: string, model: string, promptChars: number, started: number): ProseResult => ({
   text: null,
   outputTruncated: false,
   usage: ZERO_USAGE,
@@ -51,7 +51,7 @@ export const failed = (error: string, model: string, promptChars: number, starte
   model,
 });
 
-export const readProseText = (response: unknown): string | null => readGeminiText(response) || null;
+const readProseText = (response: unknown): string | null => readGeminiText(response) || null;
 
 const proseModel = (provider: AiProvider, tiers = modelTiers(provider)): string => tiers.escalation;
 

@@ -1,7 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { AiProvider } from '../../../shared/ai/constants';
 import { isRecord, messageOf } from '../../../shared/common/unknownValues';
-import type { PresenceAnswer, PresenceScene } from '../../../shared/types/scenePresence';
+import type { PresenceAnswer, PresenceScene } from '../../../shared/types/timeline/scenePresence';
 import { claudeParams, isCutOff, sendClaudeMessage, toolInputOf } from '../ai/anthropic/claudeRequest';
 import { resolveApiKey } from '../ai/apiKey';
 import { geminiBody, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';

@@ -1,5 +1,5 @@
-import type { BibleActor } from '../../../shared/types/bible';
-import type { EntityImage, ImageEdits } from '../../../shared/types/image';
+import type { BibleActor } from '../../../shared/types/facts/bible';
+import type { EntityImage, ImageEdits } from '../../../shared/types/records/image';
 import { inTransaction } from '../../db/database';
 import { isImageFileSaved } from '../../db/queries/history/recordSaves';
 import {
@@ -60,7 +60,7 @@ export function discardStagedImages(fileNames: readonly string[], root: string):
 }
 
 /** Refuses a list of pictures that no longer fits the record, before anything of the Save is written. */
-export function checkImageEdits(kind: string, ref: string, { items }: ImageEdits, root: string): void {
+function checkImageEdits(kind: string, ref: string, { items }: ImageEdits, root: string): void {
   const ids = new Set(listEntityImages(kind, ref).map(({ id }) => id));
   for (const item of items) {
     if ('id' in item) {
@@ -76,7 +76,7 @@ export function checkImageEdits(kind: string, ref: string, { items }: ImageEdits
 }
 
 /** Makes the record's pictures those of the list, in its order. The files of dropped ones stay for History. */
-export function applyImageEdits(kind: string, ref: string, edits: ImageEdits, root: string): void {
+function applyImageEdits(kind: string, ref: string, edits: ImageEdits, root: string): void {
   checkImageEdits(kind, ref, edits, root);
   inTransaction(() => {
     const shown = new Map(listEntityImages(kind, ref).map((image) => [image.id, image]));

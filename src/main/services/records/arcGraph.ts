@@ -1,6 +1,6 @@
 import { nameMissingMessage, nameTakenMessage, notFoundMessage } from '../../../shared/records/recordRefusals';
-import type { SaveSource } from '../../../shared/types/history';
-import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
+import type { SaveSource } from '../../../shared/types/facts/history';
+import type { ArcRenaming, EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records/records';
 import { renameStoryArc as renameStoredArc } from '../../db/queries/identity/storyArcRename';
 import type { Given } from '../../db/queries/records/recordStore';
 import * as storyArcs from '../../db/queries/records/storyArcs';

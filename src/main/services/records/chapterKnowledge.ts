@@ -1,6 +1,6 @@
 import { parseCharacterStates, toChapter, toSafeInteger, toStringArray } from '../../../shared/common/storedValues';
-import type { CharacterKnowledge } from '../../../shared/types/characterKnowledge';
-import type { ChapterState, SetupPayoffRecord } from '../../../shared/types/records';
+import type { CharacterKnowledge } from '../../../shared/types/records/characterKnowledge';
+import type { ChapterState, SetupPayoffRecord } from '../../../shared/types/records/records';
 import { getStoredChapterState, storeChapterState } from '../../db/queries/records/chapterStates';
 import type { Given } from '../../db/queries/records/recordStore';
 import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/records/setupPayoffs';

@@ -1,4 +1,4 @@
-import type { KnowledgeDraft } from '../../../shared/types/records';
+import type { KnowledgeDraft } from '../../../shared/types/records/records';
 import * as rows from '../../db/queries/records/drafts';
 import type { Given } from '../../db/queries/records/recordStore';
 import type { GraphClient } from '../graph/GraphClient';

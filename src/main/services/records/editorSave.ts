@@ -1,5 +1,5 @@
 import { notFoundMessage } from '../../../shared/records/recordRefusals';
-import type { HistoryKind } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/facts/history';
 import { recordExists } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { type SavedWriteOptions, savedWrite } from '../history/savedWrites';

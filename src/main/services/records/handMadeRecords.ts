@@ -1,5 +1,5 @@
 import { nameTakenMessage } from '../../../shared/records/recordRefusals';
-import type { HistoryKind } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/facts/history';
 import { SUBJECT_ROWS } from '../../db/queries/facts/subjectRows';
 import { recordExists } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';

@@ -1,5 +1,5 @@
-import type { SaveSource } from '../../../shared/types/history';
-import type { LexiconTerm } from '../../../shared/types/records';
+import type { SaveSource } from '../../../shared/types/facts/history';
+import type { LexiconTerm } from '../../../shared/types/records/records';
 import { inTransaction } from '../../db/database';
 import {
   createLexiconTerm,

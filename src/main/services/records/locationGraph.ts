@@ -1,5 +1,5 @@
-import type { SaveSource } from '../../../shared/types/history';
-import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
+import type { SaveSource } from '../../../shared/types/facts/history';
+import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records/records';
 import {
   deleteLocationProfile,
   getLocationProfile,

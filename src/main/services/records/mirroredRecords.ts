@@ -1,4 +1,4 @@
-import type { BibleActor, BibleSubjectKind } from '../../../shared/types/bible';
+import type { BibleActor, BibleSubjectKind } from '../../../shared/types/facts/bible';
 import { hasSeries } from '../../db/database';
 import type { Given, RecordChange, UpdateOptions } from '../../db/queries/records/recordStore';
 import type { TransactionJob } from '../../db/transaction';

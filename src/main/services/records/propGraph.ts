@@ -1,6 +1,6 @@
 import { fieldNames, PROP_FIELDS } from '../../../shared/facts/bibleFields';
-import type { SaveSource } from '../../../shared/types/history';
-import type { PropProfile } from '../../../shared/types/records';
+import type { SaveSource } from '../../../shared/types/facts/history';
+import type { PropProfile } from '../../../shared/types/records/records';
 import {
   deletePropProfile,
   getPropProfile,

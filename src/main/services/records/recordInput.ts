@@ -1,7 +1,7 @@
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../shared/facts/bibleFields';
 import { nameMissingMessage } from '../../../shared/records/recordRefusals';
-import type { BibleSubjectKind } from '../../../shared/types/bible';
-import type { CharacterListEdits } from '../../../shared/types/characterEdits';
+import type { BibleSubjectKind } from '../../../shared/types/facts/bible';
+import type { CharacterListEdits } from '../../../shared/types/records/characterEdits';
 import { requireName, requireText } from '../../db/queries/common/writtenFields';
 
 /**

@@ -1,4 +1,4 @@
-import type { KnowledgeNote, NoteKind } from '../../../shared/types/records';
+import type { KnowledgeNote, NoteKind } from '../../../shared/types/records/records';
 import { deleteNote, getNote, upsertNote } from '../../db/queries/records/roleRefNotes';
 import type { GraphClient } from '../graph/GraphClient';
 import { deleteRecord, deleteRecordRows, putRecord, putRecordRows } from './mirroredRecords';

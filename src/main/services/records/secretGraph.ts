@@ -1,5 +1,5 @@
-import type { SaveSource } from '../../../shared/types/history';
-import type { SecretProfile } from '../../../shared/types/records';
+import type { SaveSource } from '../../../shared/types/facts/history';
+import type { SecretProfile } from '../../../shared/types/records/records';
 import type { Given } from '../../db/queries/records/recordStore';
 import { getSecretProfile, updateSecretProfile, upsertSecretProfile } from '../../db/queries/records/secretProfiles';
 import type { GraphClient } from '../graph/GraphClient';

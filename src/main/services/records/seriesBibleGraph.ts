@@ -1,7 +1,7 @@
 import { fieldNames, SERIES_BIBLE_FIELDS } from '../../../shared/facts/bibleFields';
-import type { BibleActor } from '../../../shared/types/bible';
-import { SINGLETON } from '../../../shared/types/bible';
-import type { KnowledgeSeriesBible } from '../../../shared/types/records';
+import type { BibleActor } from '../../../shared/types/facts/bible';
+import { SINGLETON } from '../../../shared/types/facts/bible';
+import type { KnowledgeSeriesBible } from '../../../shared/types/records/records';
 import type { Given } from '../../db/queries/records/recordStore';
 import * as stored from '../../db/queries/records/seriesBible';
 import type { GraphClient } from '../graph/GraphClient';

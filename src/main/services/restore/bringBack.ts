@@ -1,4 +1,4 @@
-import type { BringBackPreview, HistoryKind, RecordSave } from '../../../shared/types/history';
+import type { BringBackPreview, HistoryKind, RecordSave } from '../../../shared/types/facts/history';
 import { leftoverForm, recordExists, restoreCanonStanding } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import type { GraphClient } from '../graph/GraphClient';

@@ -1,5 +1,5 @@
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { HistoryKind } from '../../../shared/types/history';
+import type { HistoryKind } from '../../../shared/types/facts/history';
 import type { GraphClient } from '../graph/GraphClient';
 import { savedWrite } from '../history/savedWrites';
 import { applyImageSave } from '../pictures/recordPictures';

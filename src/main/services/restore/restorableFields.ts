@@ -1,5 +1,5 @@
 import { BIBLE_FIELDS, type FieldSpec } from '../../../shared/facts/bibleFields';
-import { type HistoryKind, isPictured, type SavedForm } from '../../../shared/types/history';
+import { type HistoryKind, isPictured, type SavedForm } from '../../../shared/types/facts/history';
 
 /** Which fields of a record a restore puts back, and why it leaves the others. */
 

@@ -1,4 +1,4 @@
-import type { HistoryKind, RecordSave } from '../../../shared/types/history';
+import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
 import { latestRecordSave } from '../../db/queries/history/recordSaves';
 import type { GraphClient } from '../graph/GraphClient';
 import { RESTORE_WRITERS } from './recordWriters';

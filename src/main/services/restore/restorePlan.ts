@@ -1,7 +1,7 @@
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { CharacterTie } from '../../../shared/types/character';
-import type { CharacterListEdits } from '../../../shared/types/characterEdits';
-import type { HistoryKind, RecordSave, RestorePreview, SavedForm } from '../../../shared/types/history';
+import type { HistoryKind, RecordSave, RestorePreview, SavedForm } from '../../../shared/types/facts/history';
+import type { CharacterTie } from '../../../shared/types/records/character';
+import type { CharacterListEdits } from '../../../shared/types/records/characterEdits';
 import { getRecordSave } from '../../db/queries/history/recordSaves';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';

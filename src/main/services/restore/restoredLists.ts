@@ -1,9 +1,9 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { decodeList } from '../../../shared/common/storedValues';
 import { typeInWords } from '../../../shared/records/kinship';
-import type { CharacterTie, TieDetails } from '../../../shared/types/character';
-import type { RecordSave, RestorePreview } from '../../../shared/types/history';
-import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/image';
+import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
+import type { CharacterTie, TieDetails } from '../../../shared/types/records/character';
+import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
 import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';

@@ -1,4 +1,4 @@
-import type { BookRecord, ChapterRecord, NextChapter } from '../../../shared/types/book';
+import type { BookRecord, ChapterRecord, NextChapter } from '../../../shared/types/sections/book';
 import { inTransaction } from '../../db/database';
 import { createBook, listBooks } from '../../db/queries/sections/books';
 import { createChapter } from '../../db/queries/sections/chapters';

@@ -27,7 +27,7 @@ function readNumbered(line: string): { number: number; rest: string; mayBeInitia
 /** The chapter number that a line opens with: "CHAPTER 3", "IV. The Ford". */
 export const leadingNumeral = (line: string): number | null => readNumbered(line)?.number ?? null;
 
-export const firstNonBlankLine = (body: string): string => /\S[^\n]*/.exec(body)?.[0].trimEnd() ?? '';
+const firstNonBlankLine = (body: string): string => /\S[^\n]*/.exec(body)?.[0].trimEnd() ?? '';
 
 const LONGEST_HEADING = 120;
 /** So much of a long title stands for all of it: the rest may be on the next line. */
@@ -68,7 +68,7 @@ function aroundTitle(title: string, line: string): { before: string; after: stri
 }
 
 /** Whether the first line is the title and little more: a number, or a word or two that a mark sets apart from it. */
-export function echoesTitle(title: string, body: string): boolean {
+function echoesTitle(title: string, body: string): boolean {
   const line = firstNonBlankLine(body);
   if (line !== '' && line.toLowerCase() === title.trim().toLowerCase()) return true;
   const around = aroundTitle(title, line);

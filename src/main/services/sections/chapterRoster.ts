@@ -1,5 +1,5 @@
 import { familyRoot } from '../../../shared/sections/sectionLineage';
-import { isBranchedSection, type RosterEntry } from '../../../shared/types/section';
+import { isBranchedSection, type RosterEntry } from '../../../shared/types/sections/section';
 import { listArrangements } from '../../db/queries/sections/arrangements';
 import { type OutlineRow, outlineOf } from '../../db/queries/sections/spine';
 
@@ -11,7 +11,7 @@ function rosterSortKey(row: OutlineRow, root: OutlineRow, depth: number): SortKe
   return [written, root.charStart ?? 0, root.createdAt, root.row, depth, row.createdAt, row.row];
 }
 
-export function compareRosterKeys(a: SortKey, b: SortKey): number {
+function compareRosterKeys(a: SortKey, b: SortKey): number {
   const differing = a.findIndex((part, index) => part !== b[index]);
   if (differing < 0) return 0;
   return (a[differing] as string) < (b[differing] as string) ? -1 : 1;

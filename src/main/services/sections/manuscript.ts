@@ -1,7 +1,7 @@
 import { beginningOf, codePointCount } from '../../../shared/common/codePoints';
 import { counted } from '../../../shared/common/counted';
 import { wordCount } from '../../../shared/sections/sectionDivergence';
-import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/arrangement';
+import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/sections/arrangement';
 import type {
   AssembledManuscript,
   BodySource,
@@ -10,14 +10,14 @@ import type {
   ManuscriptOptions,
   ManuscriptPreview,
   ManuscriptReport,
-} from '../../../shared/types/manuscript';
-import type { SectionRow } from '../../../shared/types/section';
+} from '../../../shared/types/sections/manuscript';
+import type { SectionRow } from '../../../shared/types/sections/section';
 import { resolveReadingOrder } from '../../db/queries/sections/arrangements';
 import { getBook } from '../../db/queries/sections/books';
 import { getSections } from '../../db/queries/sections/sections';
 import { ownHeadingLine, printedNumeral } from './chapterHeadings';
 
-export const MANUSCRIPT_EXCERPT_LIMIT = 4000;
+const MANUSCRIPT_EXCERPT_LIMIT = 4000;
 
 export interface ManuscriptChapter {
   chapterId: string;
@@ -38,7 +38,7 @@ export interface ManuscriptInput {
   cutoff: CutoffOutcome | null;
 }
 
-export function headingFor(
+function headingFor(
   { position, title }: Pick<ManuscriptChapter, 'position' | 'title'>,
   { headingStyle, format }: ManuscriptOptions,
   hasOwnHeading: boolean,
@@ -47,7 +47,7 @@ export function headingFor(
   return `${format === 'markdown' ? '# ' : ''}${headingStyle === 'numbered' ? `${position}. ` : ''}${title}`;
 }
 
-export function titlePageBlock(
+function titlePageBlock(
   { bookTitle, arrangementName, renderedAt }: ManuscriptInput,
   { format }: ManuscriptOptions,
   chapterCount: number,
@@ -117,7 +117,7 @@ export function applyCutoff(
   return { slots: kept, outcome: { label, withheld: slots.length - kept.length, refusal: null } };
 }
 
-export function bodySourceOf({ authoredBody, body }: Pick<SectionRow, 'authoredBody' | 'body'>): BodySource {
+function bodySourceOf({ authoredBody, body }: Pick<SectionRow, 'authoredBody' | 'body'>): BodySource {
   if (authoredBody) return 'authored';
   return body === '' ? 'none' : 'span';
 }

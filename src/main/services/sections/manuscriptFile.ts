@@ -5,7 +5,7 @@ import {
   MANUSCRIPT_FORMAT_LABEL,
   type ManuscriptFormat,
   type ManuscriptReport,
-} from '../../../shared/types/manuscript';
+} from '../../../shared/types/sections/manuscript';
 import { writeWhole } from '../../files/writeWhole';
 import { createLogger } from '../app/logger';
 

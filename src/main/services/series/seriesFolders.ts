@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join, win32 } from 'node:path';
 import { safeName, slugify } from '../../../shared/common/safeName';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { readFirstBookTitle } from '../../db/queries/series/firstBookTitle';
 import {
   createSeries,

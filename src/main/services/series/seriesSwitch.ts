@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { closeDatabase, createDatabase, openDatabasePath, switchDatabase } from '../../db/database';
 import { createSeries, requireSeries, requireSeriesName, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';

@@ -4,7 +4,7 @@ import { posix, win32 } from 'node:path';
 
 /** Which AI applications are installed, told from their files alone: none of them is ever started. */
 
-export const AI_APPS = [
+const AI_APPS = [
   { id: 'claude-code', name: 'Claude Code', command: 'claude' },
   { id: 'claude-desktop', name: 'The Claude app', command: null },
   { id: 'gemini-cli', name: 'The Gemini CLI', command: 'gemini' },

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { SESSION_KIND, sortLogRows } from '../../../shared/support/logWords';
-import type { LogFileRow } from '../../../shared/types/support';
+import type { LogFileRow } from '../../../shared/types/app/support';
 import { isInside } from '../../files/isInside';
 
 type LogName = Pick<LogFileRow, 'kind' | 'series' | 'taskId'>;
@@ -11,7 +11,7 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const UUID_PARTS = 5;
 
 /** Takes "<kind>-<series>-<task id>.log" apart. The series may hold hyphens of its own. */
-export function parseRunName(fileName: string): LogName {
+function parseRunName(fileName: string): LogName {
   const [first, ...rest] = fileName.replace(/\.log$/i, '').split('-');
   const kind = first || 'unknown';
   const taskId = rest.slice(-UUID_PARTS).join('-');

@@ -3,7 +3,7 @@ import type { BrowserVersions } from '../../../../desktop';
 import { AI_PROVIDERS } from '../../../shared/ai/constants';
 import { sum } from '../../../shared/common/sums';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { SupportBundle } from '../../../shared/types/support';
+import type { SupportBundle } from '../../../shared/types/app/support';
 import { currentSeries, listSeries } from '../../db/queries/series/series';
 import {
   resolveFromEnv,

@@ -3,7 +3,7 @@ import { join, win32 } from 'node:path';
 import { APP_VERSION } from '../../../shared/app/appVersion';
 import { messageOf } from '../../../shared/common/unknownValues';
 import { SUPPORT_CC, SUPPORT_TO } from '../../../shared/support/makerAddresses';
-import type { SavedSupportReport, SupportMailOutcome } from '../../../shared/types/support';
+import type { SavedSupportReport, SupportMailOutcome } from '../../../shared/types/app/support';
 import { isInside } from '../../files/isInside';
 import { writeWhole } from '../../files/writeWhole';
 import { logsFolder } from '../app/installation';

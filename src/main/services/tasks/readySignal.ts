@@ -1,7 +1,7 @@
 import type { DesktopWindow, Notification } from '../../../../desktop';
 import { coerceNotifyOnFinish } from '../../../shared/app/appearance';
 import { elapsedMs, notificationText } from '../../../shared/tasks/taskNarration';
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 import { storedSetting } from '../../db/queries/app/settings';
 import { failureMessage } from '../app/failureMessage';
 import { getInstallation } from '../app/installation';

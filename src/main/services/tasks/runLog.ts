@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/task';
+import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/app/task';
 import { failureMessage } from '../app/failureMessage';
 import { logsFolder } from '../app/installation';
 import { createLogger } from '../app/logger';
@@ -16,7 +16,7 @@ export const NO_COUNT_REPORTED = 'no count reported';
 
 /** "2,277 chunks" on every machine. */
 const grouped = (count: number): string => count.toLocaleString('en-US');
-export const quantity = ({ count, noun }: Quantity): string => `${grouped(count)} ${noun}`;
+const quantity = ({ count, noun }: Quantity): string => `${grouped(count)} ${noun}`;
 
 type IntentLine = Pick<TaskRecord, 'kind' | 'title' | 'series' | 'cancellable' | 'intent'> & {
   at: string;

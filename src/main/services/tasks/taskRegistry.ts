@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { DesktopWindow } from '../../../../desktop';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
-import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/task';
+import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/app/task';
 import { createLogger } from '../app/logger';
 import { onTaskSnapshot, setSignalWindow } from './readySignal';
 import { actionLine, appendLog, cancelLine, intentLine, openRunLog, readRunLog, resultLine } from './runLog';

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { closeGroups, orderedPair } from '../../../shared/records/variantGroups';
 import { composeSceneVariantTitle } from '../../../shared/records/variantNames';
-import type { BibleActor } from '../../../shared/types/bible';
+import type { BibleActor } from '../../../shared/types/facts/bible';
 import type {
   EventVariantAudit,
   EventVariantOptions,
   EventVariantResult,
   OrphanVariantLink,
-} from '../../../shared/types/eventAuthoring';
-import { AUTHORED_EVENT_PREFIX } from '../../../shared/types/timeline';
+} from '../../../shared/types/timeline/eventAuthoring';
+import { AUTHORED_EVENT_PREFIX } from '../../../shared/types/timeline/timeline';
 import { hasSeries, inTransaction } from '../../db/database';
 import {
   deleteEventVariantLink,

@@ -1,8 +1,8 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
 import { counted } from '../../../shared/common/counted';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { PlacedSceneProfile } from '../../../shared/types/scene';
-import type { KeptName, PresenceScene, PresenceVerdict } from '../../../shared/types/scenePresence';
+import type { PlacedSceneProfile } from '../../../shared/types/records/scene';
+import type { KeptName, PresenceScene, PresenceVerdict } from '../../../shared/types/timeline/scenePresence';
 import { getDocument } from '../../db/queries/facts/documents';
 import {
   addRunUsage,
@@ -50,7 +50,7 @@ export interface PresenceReadSummary extends Skipped {
 }
 
 /** Reads stretches of the stored documents, each document once. Null where there is no text. */
-export function spanReader(): (documentId: string, start: number, end: number) => string | null {
+function spanReader(): (documentId: string, start: number, end: number) => string | null {
   const documents = new Map<string, IndexedText>();
   return (documentId, start, end) => {
     const document = documents.get(documentId) ?? indexCodePoints(getDocument(documentId)?.content ?? '');

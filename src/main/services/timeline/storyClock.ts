@@ -7,7 +7,7 @@ import {
   scanClues,
 } from '../../../shared/timeline/clockClues';
 import { formatTimeAnchor, isCalendarDay } from '../../../shared/timeline/timeAnchors';
-import type { ClockClue, ClockReport, ClueTally, DateValue } from '../../../shared/types/storyClock';
+import type { ClockClue, ClockReport, ClueTally, DateValue } from '../../../shared/types/timeline/storyClock';
 import { inTransaction } from '../../db/database';
 import {
   type DatedEvent,

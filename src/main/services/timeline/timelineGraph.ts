@@ -1,13 +1,13 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import type { EventPresence } from '../../../shared/types/movement';
-import type { ParticipantKind, StoryEvent } from '../../../shared/types/timeline';
+import type { EventPresence } from '../../../shared/types/map/movement';
+import type { ParticipantKind, StoryEvent } from '../../../shared/types/timeline/timeline';
 import type {
   AssembledTimeline,
   ParticipantOptions,
   TimelineTrack,
   TrackAppearance,
-} from '../../../shared/types/timelineModel';
+} from '../../../shared/types/timeline/timelineModel';
 import { hasSeries } from '../../db/database';
 import { keptUntilWritten } from '../../db/keptUntilWritten';
 import { namesIn } from '../../db/queries/history/recordSnapshot';

@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { sum } from '../../../shared/common/sums';
-import type { SeriesRecord } from '../../../shared/types/series';
-import type { MaintenanceResult, StrayFile } from '../../../shared/types/storage';
+import type { SeriesRecord } from '../../../shared/types/app/series';
+import type { MaintenanceResult, StrayFile } from '../../../shared/types/upkeep/storage';
 import { inMegabytes } from '../../../shared/upkeep/sizes';
 import { SIDECARS } from '../../files/databaseFiles';
 import { dirBytes, entriesOf, fileBytes } from '../../files/fileSizes';
@@ -26,7 +26,7 @@ function isOwnName(dbPath: string, name: string): boolean {
 }
 
 /** The entries of a series' folder that it doesn't use, largest first. */
-export async function strayFiles(seriesDir: string, dbPath: string): Promise<StrayFile[]> {
+async function strayFiles(seriesDir: string, dbPath: string): Promise<StrayFile[]> {
   const strays: StrayFile[] = [];
   for (const entry of await entriesOf(seriesDir)) {
     if (isOwnName(dbPath, entry.name)) continue;

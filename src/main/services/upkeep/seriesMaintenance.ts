@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import type { SeriesRecord } from '../../../shared/types/series';
-import type { MaintenanceResult, RowCountComparison } from '../../../shared/types/storage';
+import type { SeriesRecord } from '../../../shared/types/app/series';
+import type { MaintenanceResult, RowCountComparison } from '../../../shared/types/upkeep/storage';
 import { inMegabytes } from '../../../shared/upkeep/sizes';
 import { runExclusively } from '../../db/exclusiveWork';
 import { type RowCounts, tableRowCounts } from '../../db/queries/upkeep/fileContents';

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { sum } from '../../../shared/common/sums';
 import { messageOf } from '../../../shared/common/unknownValues';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import {
   type AppCensus,
   type CensusObject,
@@ -11,7 +11,7 @@ import {
   STORAGE_CLASSES,
   type StorageClass,
   type StorageClassTally,
-} from '../../../shared/types/storage';
+} from '../../../shared/types/upkeep/storage';
 import { exclusiveWorkOn } from '../../db/exclusiveWork';
 import { listSeries } from '../../db/queries/series/series';
 import { type FileContents, readFileContents } from '../../db/queries/upkeep/fileContents';
@@ -114,7 +114,7 @@ async function measureLogs(logsDir: string): Promise<Pick<AppCensus, 'logBytes' 
   return { logBytes, logFileCount: files.length };
 }
 
-export async function censusApp({ registryPath, logsDir }: StoragePaths): Promise<AppCensus> {
+async function censusApp({ registryPath, logsDir }: StoragePaths): Promise<AppCensus> {
   const series: SeriesCensus[] = [];
   for (const record of listSeries()) series.push(await censusSeries(record));
   const seriesTotal = sum(series.map(({ totalBytes }) => totalBytes));

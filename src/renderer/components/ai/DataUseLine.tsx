@@ -13,7 +13,7 @@ import { Button } from '../shared/buttons/Button';
 import { Note } from '../shared/status/Note';
 import { DATA_USE_TITLE, DataUseDialog, type DataUseSection } from './DataUseDialog';
 
-export function DataUseLink({ section }: { section?: DataUseSection }) {
+function DataUseLink({ section }: { section?: DataUseSection }) {
   const [open, setOpen] = useState(false);
   return (
     <>

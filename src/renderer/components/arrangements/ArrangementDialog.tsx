@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Arrangement } from '../../../shared/types/arrangement';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
 import { useAction } from '../../hooks/useAction';
 import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Field } from '../shared/fields/Field';

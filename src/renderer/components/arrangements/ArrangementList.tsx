@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
-import type { Arrangement } from '../../../shared/types/arrangement';
-import { SECTION_NOUN } from '../../../shared/types/section';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
+import { SECTION_NOUN } from '../../../shared/types/sections/section';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { Arrangement } from '../../../shared/types/arrangement';
-import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../shared/types/manuscript';
-import { SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
+import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../shared/types/sections/manuscript';
+import { SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { useProductionStore } from '../../stores/productionStore';
 import { Button } from '../shared/buttons/Button';
 import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';

@@ -6,8 +6,8 @@ import {
   MANUSCRIPT_FORMAT_LABEL,
   type ManuscriptOptions,
   type ManuscriptReport,
-} from '../../../shared/types/manuscript';
-import { SECTION_NOUN } from '../../../shared/types/section';
+} from '../../../shared/types/sections/manuscript';
+import { SECTION_NOUN } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { IconButton } from '../shared/buttons/Button';
 import { Choice } from '../shared/fields/Choice';
 import { RowText } from '../shared/lists/RowText';

@@ -1,5 +1,5 @@
-import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import { type RosterEntry, SECTION_NOUN_PLURAL, sectionOriginLabel } from '../../../shared/types/section';
+import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
+import { type RosterEntry, SECTION_NOUN_PLURAL, sectionOriginLabel } from '../../../shared/types/sections/section';
 import { Button } from '../shared/buttons/Button';
 import { RowText } from '../shared/lists/RowText';
 import { VirtualList } from '../shared/lists/VirtualList';

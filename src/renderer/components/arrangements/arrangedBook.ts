@@ -1,5 +1,5 @@
-import type { Arrangement } from '../../../shared/types/arrangement';
-import type { RosterEntry } from '../../../shared/types/section';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
+import type { RosterEntry } from '../../../shared/types/sections/section';
 import { useProductionStore } from '../../stores/productionStore';
 
 /** The orders of a book, and all its sections with their places in the chosen one. */

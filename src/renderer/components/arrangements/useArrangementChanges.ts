@@ -1,4 +1,4 @@
-import type { Arrangement } from '../../../shared/types/arrangement';
+import type { Arrangement } from '../../../shared/types/sections/arrangement';
 import { useActionsInTurn } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';
 

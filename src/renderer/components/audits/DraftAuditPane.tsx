@@ -5,8 +5,8 @@ import {
   buildRunIndex,
   resolveCandidateAttribution,
 } from '../../../shared/facts/candidateAttribution';
-import type { DraftFinding } from '../../../shared/types/audit';
-import type { IngestionRun } from '../../../shared/types/ingestionRun';
+import type { DraftFinding } from '../../../shared/types/audits/audit';
+import type { IngestionRun } from '../../../shared/types/ingestion/ingestionRun';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
 import { Choice } from '../shared/fields/Choice';

@@ -1,7 +1,13 @@
 import { useMemo } from 'react';
 import { standingFindings } from '../../../shared/audits/draftAudit/standing';
 import { groupBy } from '../../../shared/common/groupBy';
-import type { Auditor, DraftAudit, DraftFinding, FindingScope, ReadinessVerdict } from '../../../shared/types/audit';
+import type {
+  Auditor,
+  DraftAudit,
+  DraftFinding,
+  FindingScope,
+  ReadinessVerdict,
+} from '../../../shared/types/audits/audit';
 import { type FindingDismissals, useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { DismissedDrawer } from '../shared/findings/DismissedDrawer';
 import { FindingActions, FindingActionsError } from '../shared/findings/FindingActions';

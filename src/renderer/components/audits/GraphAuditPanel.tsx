@@ -1,7 +1,7 @@
 import { narrowPanelWidth } from '../../../shared/app/panelWidths';
 import { liveFindings } from '../../../shared/audits/boardCounts';
 import { counted } from '../../../shared/common/counted';
-import type { StructuralAudit, StructuralFindingKind } from '../../../shared/types/audit';
+import type { StructuralAudit, StructuralFindingKind } from '../../../shared/types/audits/audit';
 import { panelWidthStyle, readPanelWidth } from '../../appearance';
 import { useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { PanelResizer } from '../layout/PanelResizer';

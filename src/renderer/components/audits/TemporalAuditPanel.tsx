@@ -1,6 +1,6 @@
 import { liveFindings } from '../../../shared/audits/boardCounts';
 import { counted } from '../../../shared/common/counted';
-import type { TemporalAudit, TemporalFindingKind } from '../../../shared/types/audit';
+import type { TemporalAudit, TemporalFindingKind } from '../../../shared/types/audits/audit';
 import { useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { FindingActions, FindingCounts } from '../shared/findings/FindingActions';
 import { Note } from '../shared/status/Note';

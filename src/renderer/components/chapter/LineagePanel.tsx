@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { divergenceDetail, divergenceLabel, divergenceState } from '../../../shared/sections/sectionDivergence';
-import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { type LineageRow, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { SheetSide } from '../shared/prose/SheetPane';

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
+import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';

@@ -1,5 +1,5 @@
 import { divergenceLabel } from '../../../shared/sections/sectionDivergence';
-import { type SectionRow, sectionOriginLabel } from '../../../shared/types/section';
+import { type SectionRow, sectionOriginLabel } from '../../../shared/types/sections/section';
 
 /** Where a chapter comes from; it stands under the title, whether that is read or typed. */
 export function SectionOrigin({ section }: { section: SectionRow }) {

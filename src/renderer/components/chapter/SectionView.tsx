@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
+import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { askBeforeLeaving } from '../../stores/typing';
 import { Button } from '../shared/buttons/Button';
 import { Prose, type ProseHandle } from '../shared/prose/Prose';

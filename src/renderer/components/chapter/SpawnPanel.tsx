@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { SECTION_NOUN } from '../../../shared/types/section';
+import { SECTION_NOUN } from '../../../shared/types/sections/section';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';

@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
-import { type LineageRow, SECTION_NOUN, type SectionRow } from '../../../shared/types/section';
+import { type LineageRow, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { useAction, useActionsInTurn } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';
 

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { LOG_MISSING_NOTE, logWhenLabel } from '../../../shared/support/logWords';
 import { narrateTask, type TaskNarration } from '../../../shared/tasks/taskNarration';
-import type { IngestionRun } from '../../../shared/types/ingestionRun';
+import type { IngestionRun } from '../../../shared/types/ingestion/ingestionRun';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
 import { Card } from '../shared/layout/Card';

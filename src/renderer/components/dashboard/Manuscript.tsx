@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import { type RosterEntry, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
+import { type RosterEntry, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';

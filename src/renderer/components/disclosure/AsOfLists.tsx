@@ -1,7 +1,7 @@
 import { counted } from '../../../shared/common/counted';
 import { placeInWords } from '../../../shared/disclosure/words';
 import { KIND_LABEL } from '../../../shared/facts/provenanceWords';
-import type { AsOfView, DisclosureEvent } from '../../../shared/types/disclosure';
+import type { AsOfView, DisclosureEvent } from '../../../shared/types/disclosure/disclosure';
 import { Section } from '../shared/layout/Section';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { Note } from '../shared/status/Note';

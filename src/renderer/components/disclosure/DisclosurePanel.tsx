@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import { arrangementLensRequest } from '../../../shared/disclosure/readingOrder';
 import { factLabelOf, rungTallyInWords } from '../../../shared/disclosure/words';
-import type { AsOfCutoff, AssembledDisclosures, CutoffOffering } from '../../../shared/types/disclosure';
+import type { AsOfCutoff, AssembledDisclosures, CutoffOffering } from '../../../shared/types/disclosure/disclosure';
 import { useRequest } from '../../hooks/useRequest';
 import { useSubjectFacts } from '../facts/useSubjectFacts';
 import { Choice } from '../shared/fields/Choice';

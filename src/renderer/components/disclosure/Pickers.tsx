@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { CONTROL_MAX_REM, NARROW_CONTROL_MAX_REM } from '../../../shared/app/controlDisplay';
 import { arrangementInForceName, arrangementOptions } from '../../../shared/disclosure/readingOrder';
-import { SPINE_ORDER_NAME } from '../../../shared/types/arrangement';
-import type { BookRecord } from '../../../shared/types/book';
-import type { ArrangementListing } from '../../../shared/types/disclosure';
+import type { ArrangementListing } from '../../../shared/types/disclosure/disclosure';
+import { SPINE_ORDER_NAME } from '../../../shared/types/sections/arrangement';
+import type { BookRecord } from '../../../shared/types/sections/book';
 import { Choice } from '../shared/fields/Choice';
 import { ExpandableValue } from '../shared/status/ExpandableValue';
 

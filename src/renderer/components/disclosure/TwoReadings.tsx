@@ -1,5 +1,5 @@
 import { counted } from '../../../shared/common/counted';
-import type { TwoReadingsView } from '../../../shared/types/disclosure';
+import type { TwoReadingsView } from '../../../shared/types/disclosure/disclosure';
 import { Section } from '../shared/layout/Section';
 import { VirtualList } from '../shared/lists/VirtualList';
 import { Callout } from '../shared/status/Callout';

@@ -1,4 +1,4 @@
-import type { AsOfCutoff } from '../../../shared/types/disclosure';
+import type { AsOfCutoff } from '../../../shared/types/disclosure/disclosure';
 import { type Request, useRequest } from '../../hooks/useRequest';
 
 export interface SeriesCutoff extends AsOfCutoff {

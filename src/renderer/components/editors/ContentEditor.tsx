@@ -1,4 +1,4 @@
-import type { KnowledgeNote, NoteKind } from '../../../shared/types/records';
+import type { KnowledgeNote, NoteKind } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
 import { Field } from '../shared/fields/Field';
 import { Failure } from '../shared/status/Failure';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { nameTakenMessage } from '../../../shared/records/recordRefusals';
-import type { KnowledgeDraft } from '../../../shared/types/records';
+import type { KnowledgeDraft } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';

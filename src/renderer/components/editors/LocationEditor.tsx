@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { emptyLocation } from '../../../shared/records/blankRecords';
-import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records';
+import type { KnowledgeLocation, SubLocation } from '../../../shared/types/records/records';
 import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { useWritingStore } from '../../stores/writingStore';

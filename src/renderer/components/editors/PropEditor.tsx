@@ -4,7 +4,7 @@ import { PROP_FIELDS } from '../../../shared/facts/bibleFields';
 import { camelLabel } from '../../../shared/history/fieldLabels';
 import { emptyProp } from '../../../shared/records/blankRecords';
 import { isRenameCollision } from '../../../shared/records/recordRefusals';
-import type { PropProfile } from '../../../shared/types/records';
+import type { PropProfile } from '../../../shared/types/records/records';
 import { useAction } from '../../hooks/useAction';
 import { useWritingStore } from '../../stores/writingStore';
 import { usePropScenesTab } from '../gather/usePropScenesTab';

@@ -2,7 +2,7 @@ import { SECRET_FIELDS } from '../../../shared/facts/bibleFields';
 import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { emptySecret } from '../../../shared/records/blankRecords';
 import { nameMissingMessage } from '../../../shared/records/recordRefusals';
-import type { SecretProfile } from '../../../shared/types/records';
+import type { SecretProfile } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
 import { EditorFrame } from './frame/EditorFrame';
 import { EditorOpening, type EditorProps } from './frame/EditorOpening';

@@ -1,6 +1,6 @@
 import { blankSeriesBible } from '../../../shared/records/blankRecords';
-import { SINGLETON } from '../../../shared/types/bible';
-import type { KnowledgeSeriesBible } from '../../../shared/types/records';
+import { SINGLETON } from '../../../shared/types/facts/bible';
+import type { KnowledgeSeriesBible } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
 import { EditorFrame } from './frame/EditorFrame';
 import { EditorOpening, type EditorProps } from './frame/EditorOpening';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { emptyArc } from '../../../shared/records/blankRecords';
-import type { EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records';
+import type { EscalationPoint, KnowledgeStoryArc } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
 import { Button } from '../shared/buttons/Button';
 import { optionsOf } from '../shared/fields/Choice';

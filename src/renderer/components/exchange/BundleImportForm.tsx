@@ -11,7 +11,7 @@ import {
   NOT_MIT_NOTICE,
   orderedBundleCounts,
 } from '../../../shared/exchange/exchangeWords';
-import type { BundleImportPreview, CollectionSettings } from '../../../shared/types/exchange';
+import type { BundleImportPreview, CollectionSettings } from '../../../shared/types/exchange/exchange';
 import type { ShelfCopy } from '../../stores/seriesDialogs';
 import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Callout } from '../shared/status/Callout';

@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesStore } from '../../stores/seriesStore';
 import { Button } from '../shared/buttons/Button';

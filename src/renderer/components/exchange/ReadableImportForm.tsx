@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatBytes } from '../../../shared/exchange/exchangeWords';
 import { quoteLines } from '../../../shared/exchange/readable/problems';
-import type { ReadableImportPreview } from '../../../shared/types/readable';
+import type { ReadableImportPreview } from '../../../shared/types/exchange/readable';
 import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Callout } from '../shared/status/Callout';
 import {

@@ -8,13 +8,13 @@ import {
   LICENSE_NOT_ENFORCED,
 } from '../../../shared/exchange/exchangeWords';
 import { COLLECTION_INDEX_FILE } from '../../../shared/exchange/shelfIndex';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import {
   COLLECTION_LICENSES,
   type CollectionLicense,
   type SavedCollection,
   type SeriesReadFacts,
-} from '../../../shared/types/exchange';
-import type { SeriesRecord } from '../../../shared/types/series';
+} from '../../../shared/types/exchange/exchange';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';

@@ -8,7 +8,7 @@ import {
   seriesHolding,
   shelfLicenseLabel,
 } from '../../../shared/exchange/exchangeWords';
-import type { OpenedShelf, ShelfEntry } from '../../../shared/types/exchange';
+import type { OpenedShelf, ShelfEntry } from '../../../shared/types/exchange/exchange';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesDialogs } from '../../stores/seriesDialogs';
 import { Button } from '../shared/buttons/Button';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SHELF_PROMISE } from '../../../shared/exchange/exchangeWords';
-import type { FollowedShelf, FollowShelfResult } from '../../../shared/types/exchange';
+import type { FollowedShelf, FollowShelfResult } from '../../../shared/types/exchange/exchange';
 import type { Cancelled } from '../../../shared/types/ipc/series';
 import { useActionsInTurn } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesDialogs } from '../../stores/seriesDialogs';
 import { useSeriesStore } from '../../stores/seriesStore';

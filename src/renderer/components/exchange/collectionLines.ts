@@ -1,4 +1,4 @@
-import type { ListedText } from '../../../shared/types/exchange';
+import type { ListedText } from '../../../shared/types/exchange/exchange';
 
 /** How a shelf and the import dialog both describe a collection. */
 

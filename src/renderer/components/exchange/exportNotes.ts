@@ -1,7 +1,7 @@
 import { bundleCountLabel } from '../../../shared/exchange/exchangeWords';
 import { countRecords } from '../../../shared/exchange/readable/format';
-import type { BundleExportOutcome } from '../../../shared/types/exchange';
-import type { ReadableExportOutcome } from '../../../shared/types/readable';
+import type { BundleExportOutcome } from '../../../shared/types/exchange/exchange';
+import type { ReadableExportOutcome } from '../../../shared/types/exchange/readable';
 
 const filesAndSize = ({ entryCount, bytes }: BundleExportOutcome): string =>
   `${entryCount} files, ${(bytes / 1024 ** 2).toFixed(1)} MB`;

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { AuthorshipSource, AuthorshipState } from '../../../shared/types/authorship';
+import type { AuthorshipSource, AuthorshipState } from '../../../shared/types/facts/authorship';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';

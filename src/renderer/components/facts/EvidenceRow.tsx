@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { EvidenceContext } from '../../../shared/types/citation';
-import type { FactEvidence } from '../../../shared/types/facts';
+import type { EvidenceContext } from '../../../shared/types/facts/citation';
+import type { FactEvidence } from '../../../shared/types/facts/facts';
 import { useAction } from '../../hooks/useAction';
 import { Button } from '../shared/buttons/Button';
 import { CopyButton } from '../shared/buttons/CopyButton';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import type { FactAttribution } from '../../../shared/facts/candidateAttribution';
 import { dotted } from '../../../shared/history/historyWords';
-import type { BibleFact } from '../../../shared/types/facts';
+import type { BibleFact } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { FactHistoryList } from '../history/FactHistoryList';
 import { ValueText } from '../history/Value';
@@ -114,7 +114,7 @@ function Ruling({ verb, by, at }: { verb: string; by: string | null; at: string 
   );
 }
 
-export function FactHistoryFold({ fact }: { fact: BibleFact }) {
+function FactHistoryFold({ fact }: { fact: BibleFact }) {
   const [open, setOpen] = useState(false);
   return (
     <div className="space-y-2">

@@ -5,8 +5,8 @@ import {
   resolveFactAttribution,
 } from '../../../shared/facts/candidateAttribution';
 import { ORIGIN_STYLE, readingTally } from '../../../shared/facts/provenanceWords';
-import type { FactOrigin } from '../../../shared/types/bible';
-import type { BibleFactsView } from '../../../shared/types/facts';
+import type { FactOrigin } from '../../../shared/types/facts/bible';
+import type { BibleFactsView } from '../../../shared/types/facts/facts';
 import { useRowAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { VirtualList } from '../shared/lists/VirtualList';

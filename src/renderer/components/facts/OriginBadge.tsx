@@ -1,5 +1,5 @@
 import { ORIGIN_STYLE } from '../../../shared/facts/provenanceWords';
-import type { FactOrigin } from '../../../shared/types/bible';
+import type { FactOrigin } from '../../../shared/types/facts/bible';
 import { Badge } from '../shared/status/Chip';
 
 export function OriginBadge({ origin }: { origin: FactOrigin }) {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
-import type { SupersededForSubject, SupersededRecord } from '../../../shared/types/superseded';
+import type { SupersededForSubject, SupersededRecord } from '../../../shared/types/facts/superseded';
 import { useRequest } from '../../hooks/useRequest';
 import { Absent, Value } from '../history/Value';
 import { VirtualList } from '../shared/lists/VirtualList';
@@ -65,7 +65,7 @@ function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
   );
 }
 
-export function RecordCard({ record }: { record: SupersededRecord }) {
+function RecordCard({ record }: { record: SupersededRecord }) {
   const { field, origin, inCanon, supersededValue, supersededAt, supersededBy, reasoning, evidence, context } = record;
   return (
     <article className="my-0.5 space-y-1.5 rounded-md border border-border px-4 py-3">

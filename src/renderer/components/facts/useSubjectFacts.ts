@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { isImportedCanonFact } from '../../../shared/facts/evidence';
-import type { BibleFactsView } from '../../../shared/types/facts';
+import type { BibleFactsView } from '../../../shared/types/facts/facts';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import { registerSeriesScopedStore } from '../../stores/seriesScope';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { GatherKind, ScenePin, SubjectScenes } from '../../../shared/types/gather';
+import type { GatherKind, ScenePin, SubjectScenes } from '../../../shared/types/audits/gather';
 import type { Request } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
 import type { Option } from '../shared/fields/Choice';

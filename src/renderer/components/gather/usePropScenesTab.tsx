@@ -1,6 +1,6 @@
 import { counted } from '../../../shared/common/counted';
-import type { SubjectScenes } from '../../../shared/types/gather';
-import type { VariantKind } from '../../../shared/types/variants';
+import type { SubjectScenes } from '../../../shared/types/audits/gather';
+import type { VariantKind } from '../../../shared/types/records/variants';
 import { useActionsInTurn } from '../../hooks/useAction';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import type { Tab } from '../shared/layout/TabBar';

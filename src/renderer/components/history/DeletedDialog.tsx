@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { KIND_LABEL, removalWord } from '../../../shared/history/deletedRecords';
 import { dotted, formatWhen } from '../../../shared/history/historyWords';
-import type { DeletedRecord } from '../../../shared/types/history';
+import type { DeletedRecord } from '../../../shared/types/facts/history';
 import { Button } from '../shared/buttons/Button';
 import { Modal } from '../shared/dialogs/Modal';
 import { type Tab, TabBar } from '../shared/layout/TabBar';

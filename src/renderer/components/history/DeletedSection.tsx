@@ -10,7 +10,7 @@ import {
   sortDeleted,
 } from '../../../shared/history/deletedRecords';
 import { dotted, formatWhen } from '../../../shared/history/historyWords';
-import type { DeletedRecord } from '../../../shared/types/history';
+import type { DeletedRecord } from '../../../shared/types/facts/history';
 import { useRequest } from '../../hooks/useRequest';
 import { useWritingStore } from '../../stores/writingStore';
 import { Choice, optionsOf } from '../shared/fields/Choice';

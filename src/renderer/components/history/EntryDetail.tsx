@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { entryLabel } from '../../../shared/history/historyWords';
 import { compareWithNow, orderedFields } from '../../../shared/history/savedValues';
-import type { RecordSave, SavedForm } from '../../../shared/types/history';
+import type { RecordSave, SavedForm } from '../../../shared/types/facts/history';
 import { Button } from '../shared/buttons/Button';
 import { Stack } from '../shared/layout/Stack';
 import { type Tab, TabBar } from '../shared/layout/TabBar';

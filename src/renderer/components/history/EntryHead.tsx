@@ -1,5 +1,5 @@
 import { type EntryLabel, entryLabel, formatWhen, savedAsName } from '../../../shared/history/historyWords';
-import type { RecordSave } from '../../../shared/types/history';
+import type { RecordSave } from '../../../shared/types/facts/history';
 import { Badge } from '../shared/status/Chip';
 import type { Tone } from '../shared/tones';
 
@@ -11,7 +11,7 @@ const TONE_CLS: Record<EntryLabel['tone'], Tone> = {
   note: 'muted',
 };
 
-export function SourceBadge({ entry }: { entry: RecordSave }) {
+function SourceBadge({ entry }: { entry: RecordSave }) {
   const { text, isNote, blurb, tone } = entryLabel(entry);
   // It stands in a row that is a button, where a hint that takes the focus has no place.
   return (

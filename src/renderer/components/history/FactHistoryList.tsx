@@ -9,7 +9,7 @@ import {
   factWhoText,
 } from '../../../shared/history/factHistoryWords';
 import { dotted, FILTER_OVER, formatWhen } from '../../../shared/history/historyWords';
-import type { FactHistoryEntry } from '../../../shared/types/facts';
+import type { FactHistoryEntry } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { Fold } from '../shared/layout/Fold';
 import { Stack } from '../shared/layout/Stack';

@@ -1,5 +1,5 @@
 import { fieldLabel } from '../../../shared/history/fieldLabels';
-import type { RestorePreview } from '../../../shared/types/history';
+import type { RestorePreview } from '../../../shared/types/facts/history';
 import { FieldRows } from './FieldRows';
 import { Value } from './Value';
 

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { fieldsLine } from '../../../shared/history/fieldLabels';
 import { entryCountLine, entryFilterText, FILTER_OVER, newestFirst } from '../../../shared/history/historyWords';
-import type { RecordHistory, RecordSave } from '../../../shared/types/history';
+import type { RecordHistory, RecordSave } from '../../../shared/types/facts/history';
 import { useRequest } from '../../hooks/useRequest';
 import { ListSearch } from '../shared/lists/ListSearch';
 import { useLongListFilter } from '../shared/lists/useLongListFilter';

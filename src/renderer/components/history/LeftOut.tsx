@@ -1,5 +1,5 @@
 import { fieldLabel } from '../../../shared/history/fieldLabels';
-import type { RestorePreview } from '../../../shared/types/history';
+import type { RestorePreview } from '../../../shared/types/facts/history';
 import { Stack } from '../shared/layout/Stack';
 import { Note } from '../shared/status/Note';
 import { Bullets } from './Value';

@@ -1,4 +1,4 @@
-import type { RecordSave, RestorePreview } from '../../../shared/types/history';
+import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';

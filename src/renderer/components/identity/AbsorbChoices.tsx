@@ -8,7 +8,7 @@ import {
   noOfferReason,
   shortContestedValue,
 } from '../../../shared/identity/identityWords';
-import type { AbsorbPreview, ContestedColumn } from '../../../shared/types/identityActs';
+import type { AbsorbPreview, ContestedColumn } from '../../../shared/types/identity/identityActs';
 import { Radios } from '../shared/fields/Radios';
 import { Stack } from '../shared/layout/Stack';
 import { Badge } from '../shared/status/Chip';

@@ -7,8 +7,8 @@ import {
   fieldLabel,
   SUBJECT_NOUN,
 } from '../../../shared/identity/identityWords';
-import type { AbsorbRequest } from '../../../shared/types/identityActs';
-import type { TriageKind } from '../../../shared/types/nameTriage';
+import type { AbsorbRequest } from '../../../shared/types/identity/identityActs';
+import type { TriageKind } from '../../../shared/types/identity/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useMayCloseEditor } from '../../hooks/useUnsavedParts';

@@ -7,8 +7,8 @@ import {
   SUBJECT_NOUN,
   shortDisownedValue,
 } from '../../../shared/identity/identityWords';
-import type { DisownRequest, SalvageColumn } from '../../../shared/types/identityActs';
-import type { TriageKind } from '../../../shared/types/nameTriage';
+import type { DisownRequest, SalvageColumn } from '../../../shared/types/identity/identityActs';
+import type { TriageKind } from '../../../shared/types/identity/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useMayCloseEditor, useUnsavedPart } from '../../hooks/useUnsavedParts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { MERGE_CARRIES, SUBJECT_NOUN } from '../../../shared/identity/identityWords';
-import type { MergeSubjectKind } from '../../../shared/types/identity';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import { useAction } from '../../hooks/useAction';
 import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';

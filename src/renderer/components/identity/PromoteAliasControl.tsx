@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SUBJECT_NOUN } from '../../../shared/identity/identityWords';
-import type { TriageKind } from '../../../shared/types/nameTriage';
+import type { TriageKind } from '../../../shared/types/identity/nameTriage';
 import { useAction } from '../../hooks/useAction';
 import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { TaskKind, TaskRecord } from '../../../shared/types/task';
+import type { TaskKind, TaskRecord } from '../../../shared/types/app/task';
 import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
 import { ErrorBoundary } from '../shared/status/ErrorBoundary';
 import { TaskCard } from './TaskCard';

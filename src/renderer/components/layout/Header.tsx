@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { matchPath, useLocation, useNavigate } from 'react-router';
-import { type LineageRow, SECTION_NOUN } from '../../../shared/types/section';
+import { type LineageRow, SECTION_NOUN } from '../../../shared/types/sections/section';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { useSeriesStore } from '../../stores/seriesStore';

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { useLocation, useMatch, useNavigate } from 'react-router';
-import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import { navIndentRem } from '../../../shared/types/navChrome';
-import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../../shared/types/section';
+import { navIndentRem } from '../../../shared/types/app/navChrome';
+import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
+import { type RosterEntry, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { useProductionStore } from '../../stores/productionStore';
 import { useHasOpenSeries } from '../../stores/seriesStore';
 import { VirtualList } from '../shared/lists/VirtualList';

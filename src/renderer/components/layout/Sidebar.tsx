@@ -10,7 +10,7 @@ import {
   navIndentRem,
   rollUpBadge,
   unassignedEntries,
-} from '../../../shared/types/navChrome';
+} from '../../../shared/types/app/navChrome';
 import { applyPanelWidth, panelWidthStyle } from '../../appearance';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 import { useWritingStore } from '../../stores/writingStore';

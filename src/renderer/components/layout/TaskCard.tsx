@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { elapsedMs, narrateTask } from '../../../shared/tasks/taskNarration';
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { Badge } from '../shared/status/Chip';
 import { ProgressBar } from '../shared/status/ProgressBar';

@@ -1,4 +1,4 @@
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
 import { Modal } from '../shared/dialogs/Modal';

@@ -1,4 +1,4 @@
-import type { TaskKind } from '../../../shared/types/task';
+import type { TaskKind } from '../../../shared/types/app/task';
 import { Button } from '../shared/buttons/Button';
 import { Modal } from '../shared/dialogs/Modal';
 import { EXPLAINERS, FALLBACK } from './taskExplainers';

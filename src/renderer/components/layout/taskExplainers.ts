@@ -1,4 +1,4 @@
-import type { TaskKind } from '../../../shared/types/task';
+import type { TaskKind } from '../../../shared/types/app/task';
 
 interface TaskExplainer {
   title: string;

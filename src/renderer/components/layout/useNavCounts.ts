@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router';
 import { create } from 'zustand';
-import type { NavBadge, NavCounts } from '../../../shared/types/navChrome';
+import type { NavBadge, NavCounts } from '../../../shared/types/app/navChrome';
 import { useRequest } from '../../hooks/useRequest';
 import { useHasOpenSeries, useSeriesStore } from '../../stores/seriesStore';
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { TaskRecord } from '../../../shared/types/task';
+import type { TaskRecord } from '../../../shared/types/app/task';
 
 type Tasks = ReadonlyMap<string, TaskRecord>;
 

@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router';
-import { mapLocateQuery } from '../../../shared/map/mapLocateQuery';
+import { mapLocateQuery } from '../../../shared/map/places/mapLocateQuery';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
 import { Note } from '../shared/status/Note';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { PLACE_KINDS, type PlaceKind } from '../../../shared/types/map';
+import { PLACE_KINDS, type PlaceKind } from '../../../shared/types/map/map';
 import { Button } from '../shared/buttons/Button';
 import { Choice } from '../shared/fields/Choice';
 import { Field } from '../shared/fields/Field';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { PlaceAtPointInput } from '../../../shared/types/places';
+import type { PlaceAtPointInput } from '../../../shared/types/map/places';
 import { useAction } from '../../hooks/useAction';
 
 type Named = Pick<PlaceAtPointInput, 'name' | 'placeKind' | 'parentName'>;

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { imageEditsOf, type PictureEntry } from '../../../shared/pictures/pictureEdits';
-import type { MergeSubjectKind } from '../../../shared/types/identity';
-import type { ImageEdits } from '../../../shared/types/image';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
+import type { ImageEdits } from '../../../shared/types/records/image';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';

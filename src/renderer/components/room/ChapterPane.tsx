@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { STORY_ELEMENT_KINDS, storyReadiness } from '../../../shared/records/storyReadiness';
-import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/arrangement';
-import type { ChapterRecord } from '../../../shared/types/book';
-import type { RosterEntry } from '../../../shared/types/section';
+import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
+import type { ChapterRecord } from '../../../shared/types/sections/book';
+import type { RosterEntry } from '../../../shared/types/sections/section';
 import { planningOpener } from '../../../shared/writing/conversation';
 import { useAction } from '../../hooks/useAction';
 import { useProductionStore } from '../../stores/productionStore';

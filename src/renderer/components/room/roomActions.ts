@@ -1,12 +1,12 @@
 import type { CreateKind } from '../../../shared/records/keyChords';
-import type { CharacterRecord } from '../../../shared/types/character';
+import type { CharacterRecord } from '../../../shared/types/records/character';
 import type {
   KnowledgeLocation,
   KnowledgeStoryArc,
   NoteKind,
   PropProfile,
   SecretProfile,
-} from '../../../shared/types/records';
+} from '../../../shared/types/records/records';
 
 /** Which editor is open, and on what. Without a record or a name it makes a new one. */
 export type OpenEditor =

@@ -9,7 +9,7 @@ import {
   routeOfRow,
   type SearchRow,
 } from '../../../shared/knowledge/searchRows';
-import type { SearchHit } from '../../../shared/types/search';
+import type { SearchHit } from '../../../shared/types/knowledge/search';
 import { Stack } from '../shared/layout/Stack';
 import { Badge } from '../shared/status/Chip';
 import { Note } from '../shared/status/Note';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
-import type { SeriesRecord } from '../../../shared/types/series';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesStore } from '../../stores/seriesStore';
 import { Button } from '../shared/buttons/Button';

@@ -1,6 +1,6 @@
 import { Popover } from 'radix-ui';
 import { useState } from 'react';
-import type { SeriesRecord } from '../../../shared/types/series';
+import type { SeriesRecord } from '../../../shared/types/app/series';
 import { useAction } from '../../hooks/useAction';
 import { useSeriesDialogs } from '../../stores/seriesDialogs';
 import { useSeriesStore } from '../../stores/seriesStore';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { logGroupOf, logKindLabel, logSizeLabel, logWhenLabel, sortLogRows } from '../../../shared/support/logWords';
-import type { LogFileRow } from '../../../shared/types/support';
+import type { LogFileRow } from '../../../shared/types/app/support';
 import { useRequest } from '../../hooks/useRequest';
 import { Section } from '../shared/layout/Section';
 import { VirtualList } from '../shared/lists/VirtualList';

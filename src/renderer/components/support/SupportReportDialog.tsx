@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SUPPORT_TO } from '../../../shared/support/makerAddresses';
-import type { SavedSupportReport, SupportBundle, SupportMailOutcome } from '../../../shared/types/support';
+import type { SavedSupportReport, SupportBundle, SupportMailOutcome } from '../../../shared/types/app/support';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';

@@ -1,6 +1,6 @@
 import { rollUpLine } from '../../../shared/knowledge/rollUpLine';
 import { isNarrowed } from '../../../shared/records/variantGroups';
-import type { VariantGroup, VariantRollUp } from '../../../shared/types/variants';
+import type { VariantGroup, VariantRollUp } from '../../../shared/types/records/variants';
 import { useRealityStore } from '../../stores/realityStore';
 import { Button, type ButtonProps } from '../shared/buttons/Button';
 import { FloatingPanel } from '../shared/layout/FloatingPanel';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { composeVariantKey, validateVariantLabel } from '../../../shared/records/variantNames';
 import { stillLinkedLine, variantCreatedLine } from '../../../shared/records/variantWords';
-import type { VariantCreation, VariantKind, VariantOptions } from '../../../shared/types/variants';
+import type { VariantCreation, VariantKind, VariantOptions } from '../../../shared/types/records/variants';
 import { useAction } from '../../hooks/useAction';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';
 import { Button } from '../shared/buttons/Button';

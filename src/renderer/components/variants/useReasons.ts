@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { VariantAxis } from '../../../shared/types/variants';
+import type { VariantAxis } from '../../../shared/types/records/variants';
 import { type Action, useRowAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';

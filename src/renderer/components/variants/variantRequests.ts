@@ -1,4 +1,4 @@
-import type { VariantKind } from '../../../shared/types/variants';
+import type { VariantKind } from '../../../shared/types/records/variants';
 
 const METHODS = {
   character: { list: 'listCharacterVariants', unlink: 'unlinkCharacterVariant' },

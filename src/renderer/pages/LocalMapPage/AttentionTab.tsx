@@ -1,4 +1,4 @@
-import { attentionWarningsNote } from '../../../shared/map/frameWords';
+import { attentionWarningsNote } from '../../../shared/map/frames/frameWords';
 import { PlacesNeedingAttention } from '../../components/map/frames/PlacesNeedingAttention';
 import type { FrameReading } from './useFrameReading';
 import type { MapView } from './useMapView';

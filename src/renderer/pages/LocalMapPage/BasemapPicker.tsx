@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { inNameOrder } from '../../../shared/common/collator';
-import type { BasemapSummary } from '../../../shared/types/frames';
-import type { MapFrame } from '../../../shared/types/map';
+import type { BasemapSummary } from '../../../shared/types/map/frames';
+import type { MapFrame } from '../../../shared/types/map/map';
 import { GazetteerSourcesPanel } from '../../components/map/frames/GazetteerSourcesPanel';
 import { Button } from '../../components/shared/buttons/Button';
 import { Modal } from '../../components/shared/dialogs/Modal';

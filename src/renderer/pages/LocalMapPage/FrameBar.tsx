@@ -1,6 +1,6 @@
 import { Ellipsis, Maximize, Pencil } from 'lucide-react';
 import { Fragment } from 'react';
-import type { FrameAssembly } from '../../../shared/types/frames';
+import type { FrameAssembly } from '../../../shared/types/map/frames';
 import { Button, IconButton } from '../../components/shared/buttons/Button';
 import { Menu } from '../../components/shared/buttons/Menu';
 import type { FrameTools } from './useFrameTools';

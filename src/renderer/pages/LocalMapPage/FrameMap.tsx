@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
-import type { FrameGlyph, FrameMover } from '../../../shared/map/choreography';
-import type { FrameAssembly } from '../../../shared/types/frames';
+import type { FrameGlyph, FrameMover } from '../../../shared/map/movement/choreography';
+import type { FrameAssembly } from '../../../shared/types/map/frames';
 import type { MoverFeed } from '../../components/map/drawing/options';
 import { isFramePlaced } from '../../components/map/local/frameProjection';
 import { useLocalMap } from '../../components/map/local/useLocalMap';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { TIMELINE_TAB } from '../../../shared/app/links';
 import { frameBoardCounts } from '../../../shared/audits/boardCounts';
-import type { FrameGlyph, FrameMover } from '../../../shared/map/choreography';
-import { localColumnPanel } from '../../../shared/map/timelineTab';
-import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../shared/types/findingDismissal';
+import { localColumnPanel } from '../../../shared/map/drawing/timelineTab';
+import type { FrameGlyph, FrameMover } from '../../../shared/map/movement/choreography';
+import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../shared/types/audits/findingDismissal';
 import { VesselProposalPanel } from '../../components/map/findings/proposals/VesselProposalPanel';
 import { type ColumnTab, MapColumn } from '../../components/map/MapColumn';
 import { MapLegend } from '../../components/map/MapLegend';

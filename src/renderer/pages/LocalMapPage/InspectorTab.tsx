@@ -1,4 +1,4 @@
-import type { ChildAnchorSummary } from '../../../shared/types/frames';
+import type { ChildAnchorSummary } from '../../../shared/types/map/frames';
 import { FrameSidePanel } from '../../components/map/frames/FrameSidePanel';
 import type { FrameReading } from './useFrameReading';
 import { CHILD_KIND, type FrameTools } from './useFrameTools';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { MapFrame } from '../../../shared/types/map';
+import type { MapFrame } from '../../../shared/types/map/map';
 import { Button } from '../../components/shared/buttons/Button';
 import { Modal } from '../../components/shared/dialogs/Modal';
 import { Choice } from '../../components/shared/fields/Choice';

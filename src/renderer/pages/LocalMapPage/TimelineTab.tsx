@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { FindingEnd } from '../../../shared/audits/findingEnds';
-import { moverKeyOf } from '../../../shared/map/moverKeys';
-import type { FrameFinding } from '../../../shared/types/audit';
-import type { Point } from '../../../shared/types/map';
+import { moverKeyOf } from '../../../shared/map/movement/moverKeys';
+import type { FrameFinding } from '../../../shared/types/audits/audit';
+import type { Point } from '../../../shared/types/map/map';
 import { FrameContinuityAuditPanel } from '../../components/map/findings/FrameContinuityAuditPanel';
 import { useNamedOnly } from '../../components/map/findings/useNamedOnly';
 import type { MoverEditor } from '../../components/map/movers/useMoverEditor';

@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { useNavigate } from 'react-router';
-import { deletionForecast } from '../../../shared/map/frameWords';
-import type { MapFrame } from '../../../shared/types/map';
+import { deletionForecast } from '../../../shared/map/frames/frameWords';
+import type { MapFrame } from '../../../shared/types/map/map';
 import { VesselProposalPanel } from '../../components/map/findings/proposals/VesselProposalPanel';
 import { Button } from '../../components/shared/buttons/Button';
 import { Menu } from '../../components/shared/buttons/Menu';

@@ -4,10 +4,10 @@ import {
   deletionSentence,
   type FrameContents,
   reparentSentence,
-} from '../../../shared/map/frameWords';
-import type { BasemapSummary } from '../../../shared/types/frames';
-import type { FrameKind, MapFrame, MapPlace } from '../../../shared/types/map';
-import type { VesselPromotionReport } from '../../../shared/types/mapProposals';
+} from '../../../shared/map/frames/frameWords';
+import type { BasemapSummary } from '../../../shared/types/map/frames';
+import type { FrameKind, MapFrame, MapPlace } from '../../../shared/types/map/map';
+import type { VesselPromotionReport } from '../../../shared/types/map/mapProposals';
 import type { FrameReading } from './useFrameReading';
 import type { OpenFrame } from './useOpenFrame';
 

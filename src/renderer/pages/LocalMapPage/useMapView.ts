@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { FrameAssembly } from '../../../shared/types/frames';
-import type { Point } from '../../../shared/types/map';
+import type { FrameAssembly } from '../../../shared/types/map/frames';
+import type { Point } from '../../../shared/types/map/map';
 import type { LocalMapOptions, MapSelection } from '../../components/map/local/useLocalMap/options';
 import { useArmed } from '../../components/map/useArmed';
 import { useAddressKeys } from '../../hooks/useAddressKeys';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
-import type { MapFrame } from '../../../shared/types/map';
+import type { MapFrame } from '../../../shared/types/map/map';
 import { useAddressKeys } from '../../hooks/useAddressKeys';
 import { useSeriesStore } from '../../stores/seriesStore';
 

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
-import { placedOneSentence, placedTogetherSentence } from '../../../shared/map/frameWords';
+import { placedOneSentence, placedTogetherSentence } from '../../../shared/map/frames/frameWords';
 import { BIBLE_KEY, type PlacementRow } from '../../../shared/map/worklists/placementRows';
-import type { AttentionPlace } from '../../../shared/types/frameMovement';
+import type { AttentionPlace } from '../../../shared/types/map/frameMovement';
 import { placingSpot } from '../../components/map/local/placingSpot';
 import type { FramePick } from '../../components/map/local/useLocalMap/options';
 import type { FrameReading } from './useFrameReading';

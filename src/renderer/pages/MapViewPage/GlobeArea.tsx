@@ -1,8 +1,8 @@
 import { useMemo, useRef, useState } from 'react';
 import { TIMELINE_TAB } from '../../../shared/app/links';
-import { withheldNote } from '../../../shared/map/globeMarkers';
-import { moverMember } from '../../../shared/map/moverKeys';
-import { isPositioned } from '../../../shared/map/placePositions';
+import { withheldNote } from '../../../shared/map/drawing/globeMarkers';
+import { moverMember } from '../../../shared/map/movement/moverKeys';
+import { isPositioned } from '../../../shared/map/places/placePositions';
 import { demandOf } from '../../../shared/map/worklists/unplacedBox';
 import { pxPerRem } from '../../appearance';
 import { useGlobe } from '../../components/map/globe/useGlobe';

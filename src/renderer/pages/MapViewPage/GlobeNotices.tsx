@@ -1,5 +1,5 @@
 import { counted } from '../../../shared/common/counted';
-import { fanOutForecast } from '../../../shared/map/anchorWords';
+import { fanOutForecast } from '../../../shared/map/frames/anchorWords';
 import { MapNotice } from '../../components/map/MapNotice';
 import { Button } from '../../components/shared/buttons/Button';
 import { ChooseProviderAction } from '../../components/shared/ChooseProviderAction';

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { auditBadge } from '../../../shared/audits/auditFetchState';
-import { RIGHT_TAB_LABELS, type RightTab, rightTabRows } from '../../../shared/map/mapRightTabs';
-import { isSelectable } from '../../../shared/map/refBatch';
-import { globeColumnPanel, playbackVisible } from '../../../shared/map/timelineTab';
+import { RIGHT_TAB_LABELS, type RightTab, rightTabRows } from '../../../shared/map/drawing/mapRightTabs';
+import { globeColumnPanel, playbackVisible } from '../../../shared/map/drawing/timelineTab';
+import { isSelectable } from '../../../shared/map/places/refBatch';
 import { type ColumnTab, MapColumn } from '../../components/map/MapColumn';
 import { FollowedMoverLine } from '../../components/map/movers/MoverSelectedBlock';
 import { OpenMoverList } from '../../components/map/movers/OpenMoverList';

@@ -1,8 +1,8 @@
 import { AUDIT_LOADING, type AuditFetchState } from '../../../shared/audits/auditFetchState';
 import { liveFindings, spatialBoardCounts } from '../../../shared/audits/boardCounts';
 import type { AuditSection } from '../../../shared/map/worklists/mapAudit';
-import type { TraversalAuditResult } from '../../../shared/types/audit';
-import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../shared/types/findingDismissal';
+import type { TraversalAuditResult } from '../../../shared/types/audits/audit';
+import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../shared/types/audits/findingDismissal';
 import { useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import type { MapData } from './useMapData';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { TIMELINE_TAB } from '../../../shared/app/links';
-import type { MarkerCensus } from '../../../shared/map/globeMarkers';
+import type { MarkerCensus } from '../../../shared/map/drawing/globeMarkers';
 import { useAddressKeys } from '../../hooks/useAddressKeys';
 import { useRememberedFlag } from '../../hooks/useRememberedFlag';
 import { useAudits } from './useAudits';

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { TIMELINE_TAB } from '../../../shared/app/links';
 import type { FindingEnd } from '../../../shared/audits/findingEnds';
-import { moverKeyOf } from '../../../shared/map/moverKeys';
-import type { SpatialFinding } from '../../../shared/types/audit';
+import { moverKeyOf } from '../../../shared/map/movement/moverKeys';
+import type { SpatialFinding } from '../../../shared/types/audits/audit';
 import { useNamedOnly } from '../../components/map/findings/useNamedOnly';
 import { useMoverEditor } from '../../components/map/movers/useMoverEditor';
 import { useGlobeChoreography } from '../../components/map/playback/useGlobeChoreography';

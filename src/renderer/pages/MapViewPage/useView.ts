@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { describeRunOutcome, type RunOutcome } from '../../../shared/ai/runOutcome';
 import { framePlaceRoute } from '../../../shared/app/links';
-import type { RightTab } from '../../../shared/map/mapRightTabs';
-import { isPositioned } from '../../../shared/map/placePositions';
-import type { MapPlace } from '../../../shared/types/map';
+import type { RightTab } from '../../../shared/map/drawing/mapRightTabs';
+import { isPositioned } from '../../../shared/map/places/placePositions';
+import type { MapPlace } from '../../../shared/types/map/map';
 
 /** What the Locations tab was opened for. */
 interface LocationsAsked {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
-import type { ContainmentSeedSummary, TerrainImportSummary } from '../../../shared/types/terrain';
+import type { ContainmentSeedSummary, TerrainImportSummary } from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
 import { DetailList } from '../../components/shared/status/DetailList';
 import { Failure } from '../../components/shared/status/Failure';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../shared/types/map';
+import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../shared/types/map/map';
 import { Button } from '../../components/shared/buttons/Button';
 import { Choice } from '../../components/shared/fields/Choice';
 import { Field } from '../../components/shared/fields/Field';

@@ -1,5 +1,5 @@
-import type { RegistrationResidual } from '../../../shared/map/terrainRegistration';
-import type { Bbox, TerrainImportPreview } from '../../../shared/types/terrain';
+import type { RegistrationResidual } from '../../../shared/map/terrain/terrainRegistration';
+import type { Bbox, TerrainImportPreview } from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
 import { Section } from '../../components/shared/layout/Section';
 import { Stack } from '../../components/shared/layout/Stack';

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { countedGrouped } from '../../../shared/common/counted';
-import type { LoadedSources, SvgLayerReport } from '../../../shared/types/terrain';
+import type { LoadedSources, SvgLayerReport } from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
 import { Tick } from '../../components/shared/fields/Tick';
 import { Stack } from '../../components/shared/layout/Stack';

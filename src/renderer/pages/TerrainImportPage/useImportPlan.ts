@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { ControlPoint } from '../../../shared/map/terrainRegistration';
-import type { AlignmentProposal } from '../../../shared/types/lanes';
-import type { TerrainImportPreview } from '../../../shared/types/terrain';
+import type { ControlPoint } from '../../../shared/map/terrain/terrainRegistration';
+import type { AlignmentProposal } from '../../../shared/types/ai/lanes';
+import type { TerrainImportPreview } from '../../../shared/types/map/terrain';
 
 export type ControlPointRow = Record<keyof ControlPoint, string>;
 

@@ -8,7 +8,7 @@ export * from './ownApps';
 export * from './providers';
 export type * from './types';
 
-export const DATA_USE_AS_OF = '2026-10-01';
+const DATA_USE_AS_OF = '2026-10-01';
 const STALE_AFTER_DAYS = 90;
 const DAY_MS = 86_400_000;
 
@@ -43,7 +43,7 @@ function verdictWord(provider: AiProvider): string {
 export const allProvidersShort = (): string =>
   AI_PROVIDERS.map((id) => `${AI_PROVIDER_DATA_USE[id].short.split(':')[0]}: ${verdictWord(id)}`).join(' · ');
 
-export const isOllamaCloudModel = (modelId: string): boolean => /:([^:]*-)?cloud$/i.test(modelId);
+const isOllamaCloudModel = (modelId: string): boolean => /:([^:]*-)?cloud$/i.test(modelId);
 
 const MODEL_DATA_USE_OVERRIDES = [{ provider: 'ollama', matches: isOllamaCloudModel, entry: OLLAMA_CLOUD_DATA_USE }];
 

@@ -13,8 +13,8 @@ import {
   type StructuralAudit,
   type StructuralFinding,
   type TemporalAudit,
-} from '../../types/audit';
-import type { IngestionRun } from '../../types/ingestionRun';
+} from '../../types/audits/audit';
+import type { IngestionRun } from '../../types/ingestion/ingestionRun';
 import { buildReadiness, CHECK_LABELS, type MeasuredSeries } from './readiness';
 import { type ScopeIndex, scopeForEvent, scopeForSubject, untraced } from './scope';
 

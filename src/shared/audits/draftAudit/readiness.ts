@@ -1,8 +1,8 @@
 import { groupBy } from '../../common/groupBy';
 import { AUDIT_ANCHOR_KINDS, buildStoryClock } from '../../timeline/glideParameter';
-import type { Auditor, ReadinessVerdict } from '../../types/audit';
-import type { MapPlace } from '../../types/map';
-import { clockEventsOf, type StoryEvent } from '../../types/timeline';
+import type { Auditor, ReadinessVerdict } from '../../types/audits/audit';
+import type { MapPlace } from '../../types/map/map';
+import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
 
 /** Whether the series holds what each check needs. */
 

@@ -1,4 +1,4 @@
-import type { DraftFinding } from '../../types/audit';
+import type { DraftFinding } from '../../types/audits/audit';
 
 /** Which material a finding comes from. What can't be traced is unknown, and never taken for older material. */
 

@@ -1,4 +1,4 @@
-import type { DraftFinding } from '../../types/audit';
+import type { DraftFinding } from '../../types/audits/audit';
 
 /** A local map repeats the globe's verdict on a move, under "frame|<map>|" in the place of "spatial|". */
 const idOnGlobe = ({ id, check }: DraftFinding): string =>

@@ -2,7 +2,7 @@ import { indexFor } from '../../facts/quotes/documentIndex';
 import { locateQuote } from '../../facts/quotes/quoteLocator';
 import { recoverQuoteOutcome, splitElidedQuote } from '../../facts/quotes/quoteRecovery';
 import { skeletonText } from '../../facts/quotes/wordSkeleton';
-import type { AbsentClass, LocatedVia } from '../../types/anchoring';
+import type { AbsentClass, LocatedVia } from '../../types/disclosure/anchoring';
 import type { AnchorWindow } from './windows';
 
 /** Where words stand in a book. A change to what counts as found takes a new `ANCHOR_SEAM_REVISION`. */

@@ -1,4 +1,9 @@
-import type { AnchorProgress, AnchorSeamBuild, AnchorVerdict, ProseAnchorReport } from '../../types/anchoring';
+import type {
+  AnchorProgress,
+  AnchorSeamBuild,
+  AnchorVerdict,
+  ProseAnchorReport,
+} from '../../types/disclosure/anchoring';
 
 /** How a pass is judged, and under which rules. */
 

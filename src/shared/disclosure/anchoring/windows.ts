@@ -1,4 +1,4 @@
-import type { CodePointSpan } from '../../types/citation';
+import type { CodePointSpan } from '../../types/facts/citation';
 import type { ChapterPlace } from '../toldOrder';
 
 /** As much of a document as a model is shown at once. */

@@ -12,7 +12,7 @@ export const NOT_INCLUDED_SENTENCE =
 export const BARE = /^[\w.:-]+$/;
 
 /** In the order of the file's sections. A table that isn't listed travels too, with its own name for a kind. */
-export const KINDS = [
+const KINDS = [
   { table: 'series_bible', kind: 'series-bible', label: 'Series Bible' },
   { table: 'character_profiles', kind: 'character', label: 'Characters' },
   { table: 'character_relationships', kind: 'tie', label: "Characters' ties" },
@@ -62,7 +62,7 @@ export const EXCLUDED_TABLES = [
   { reason: "a collection's shelf settings (the .kelmocollection carries them)", tables: ['collection_info'] },
 ];
 
-export const EXCLUDED_PATTERNS = [
+const EXCLUDED_PATTERNS = [
   { reason: "SQLite's own", pattern: /^sqlite_/ },
   { reason: 'the search index, rebuilt on open', pattern: /^search_index/ },
 ];

@@ -1,5 +1,5 @@
 import { asRecord, isRecord, messageOf, parseJson } from '../../common/unknownValues';
-import type { ParsedReadable, ReadableHeader, ReadableProblem, ReadableRecord } from '../../types/readable';
+import type { ParsedReadable, ReadableHeader, ReadableProblem, ReadableRecord } from '../../types/exchange/readable';
 import { BARE, READABLE_FAMILY, READABLE_FORMAT, tableForKind } from './format';
 
 /** Reads a file that anybody may have edited. Nothing in it is obeyed, and each defect is a problem with its line. */

@@ -1,4 +1,4 @@
-import type { ReadableProblem, ReadableRecord } from '../../types/readable';
+import type { ReadableProblem, ReadableRecord } from '../../types/exchange/readable';
 
 const PROBLEMS_IN_A_REFUSAL = 8;
 

@@ -1,6 +1,12 @@
 import { groupBy } from '../../common/groupBy';
-import type { CandidateType } from '../../types/extraction';
-import type { ReadableProblem, ReadableRecord, ReadableRow, ReadableSurprise, TableShape } from '../../types/readable';
+import type {
+  ReadableProblem,
+  ReadableRecord,
+  ReadableRow,
+  ReadableSurprise,
+  TableShape,
+} from '../../types/exchange/readable';
+import type { CandidateType } from '../../types/ingestion/extraction';
 import { classifyTable, labelFor } from './format';
 import { problemWith, quoteLines } from './problems';
 

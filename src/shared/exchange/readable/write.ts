@@ -1,5 +1,5 @@
 import { parseJson } from '../../common/unknownValues';
-import type { ReadableHeader, ReadableRow } from '../../types/readable';
+import type { ReadableHeader, ReadableRow } from '../../types/exchange/readable';
 import { BARE, kindFor, labelFor, NOT_INCLUDED_SENTENCE, READABLE_FORMAT } from './format';
 
 /** The pieces of a readable file. Each ends with its line break, and a file is its pieces with an empty line between. */
@@ -10,10 +10,10 @@ can import the file back as a new series.`;
 
 const NAME_COLUMNS = ['name', 'title', 'filename', 'setup', 'term'];
 
-export const fmValue = (value: string): string => (BARE.test(value) ? value : JSON.stringify(value));
+const fmValue = (value: string): string => (BARE.test(value) ? value : JSON.stringify(value));
 
 /** Whether unfolding the text and folding it again gives it back to the character. */
-export const isExactJsonText = (value: unknown): boolean =>
+const isExactJsonText = (value: unknown): boolean =>
   typeof value === 'string' && /^[[{]/.test(value) && JSON.stringify(parseJson(value)) === value;
 
 /** One odd value leaves its whole column as text, so that a column reads the same in every record. */
@@ -23,7 +23,7 @@ export const jsonColumnsOf = (columns: readonly string[], rows: readonly Readabl
     return values.length > 0 && values.every(isExactJsonText);
   });
 
-export function displayName(row: ReadableRow, key: readonly string[], index: number): string {
+function displayName(row: ReadableRow, key: readonly string[], index: number): string {
   const name = NAME_COLUMNS.map((column) => row[column]).find((value) => typeof value === 'string' && value.trim());
   if (name) return String(name);
   return key.map((column) => String(row[column] ?? '')).join(' · ') || `Row ${index + 1}`;

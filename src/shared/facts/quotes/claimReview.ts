@@ -1,6 +1,6 @@
 import { sliceByCodepoint } from '../../common/codePoints';
-import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../../types/citation';
-import type { StoredDocument } from '../../types/document';
+import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../../types/facts/citation';
+import type { StoredDocument } from '../../types/ingestion/document';
 import { focusWithinSpan } from './claimFocus';
 import { classifyClaim, describeMiss } from './claims';
 import { indexFor } from './documentIndex';

@@ -1,5 +1,5 @@
 import { sliceByCodepoint } from '../../common/codePoints';
-import type { MissDescription, QuoteSpan } from '../../types/citation';
+import type { MissDescription, QuoteSpan } from '../../types/facts/citation';
 import { indexFor } from './documentIndex';
 import {
   isSpan,
@@ -66,7 +66,7 @@ export function classifyClaim(
 const NEAR_SHARE = 0.6;
 
 /** The share of a claim's words that the passage holds, each of the passage's words counting once. */
-export function wordShare(claim: string, passage: string): number {
+function wordShare(claim: string, passage: string): number {
   const words = skeletonWords(claim);
   const unused = new Map<string, number>();
   for (const word of skeletonWords(passage)) unused.set(word, (unused.get(word) ?? 0) + 1);

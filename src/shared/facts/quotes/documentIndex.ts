@@ -5,7 +5,7 @@ import {
   sliceByCodepoint,
   stringPositionOf,
 } from '../../common/codePoints';
-import type { CodePointSpan, QuoteSpan } from '../../types/citation';
+import type { CodePointSpan, QuoteSpan } from '../../types/facts/citation';
 import { foldTypography } from './quoteFolding';
 import { firstPlaceFrom, originOf, type RewrittenText } from './rewrittenText';
 import { isInsideWord } from './wordBoundary';

@@ -1,4 +1,4 @@
-import type { CodePointSpan, QuoteSpan } from '../../types/citation';
+import type { CodePointSpan, QuoteSpan } from '../../types/facts/citation';
 import { findPlaces, indexFor, placesOf, quoteAt } from './documentIndex';
 import { normalizeQuote } from './quoteFolding';
 

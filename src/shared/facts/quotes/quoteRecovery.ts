@@ -1,5 +1,5 @@
 import { sliceByCodepoint } from '../../common/codePoints';
-import type { CodePointSpan, QuoteSpan } from '../../types/citation';
+import type { CodePointSpan, QuoteSpan } from '../../types/facts/citation';
 import { findPlaces, type IndexedDocument, indexFor, placesOf, quoteAt } from './documentIndex';
 import { skeletonText, skeletonWords } from './wordSkeleton';
 

@@ -1,5 +1,5 @@
 /** One step of laying a claim's words along a passage's. Positions count the passage's words from 0. */
-export type WordStep =
+type WordStep =
   | { op: 'same' | 'sub'; book: string; quote: string; position: number }
   | { op: 'del'; book: string; position: number }
   | { op: 'ins'; quote: string };

@@ -37,7 +37,7 @@ const FORCE_BASE_REPULSION = 2048;
 const FORCE_BASE_EDGE_LENGTH = 32;
 const REPULSION_MIN_FACTOR = 1;
 const REPULSION_MAX_FACTOR = 2.5;
-export const COMPONENT_SPACING = 96;
+const COMPONENT_SPACING = 96;
 export const NODE_PITCH = 46;
 const BLOCK_GUTTER = 140;
 const BLOCK_ASPECT = 1.6;
@@ -45,7 +45,7 @@ const ROW_WRAP_WIDTH = 1600;
 /** The blocks of a small story would stand in one thin row and far apart, their nodes too close for their names. */
 const SMALL_STORY = { nodes: 40, rowWrapWidth: 280, gutter: 30 };
 
-export function bandFactor(degree: number, maxDegree: number): number {
+function bandFactor(degree: number, maxDegree: number): number {
   if (![degree, maxDegree].every((count) => Number.isFinite(count) && count > 0)) return REPULSION_MIN_FACTOR;
   const share = Math.min(1, Math.sqrt(degree / maxDegree));
   return REPULSION_MIN_FACTOR + share * (REPULSION_MAX_FACTOR - REPULSION_MIN_FACTOR);

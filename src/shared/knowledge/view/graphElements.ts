@@ -1,5 +1,5 @@
-import type { StructuralAudit } from '../../types/audit';
-import type { GraphMetadata, WholeGraph, WholeGraphEdge, WholeGraphNode } from '../../types/graphView';
+import type { StructuralAudit } from '../../types/audits/audit';
+import type { GraphMetadata, WholeGraph, WholeGraphEdge, WholeGraphNode } from '../../types/knowledge/graphView';
 
 export const VARIANT_GLYPH = '◆';
 

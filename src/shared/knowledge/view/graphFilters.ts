@@ -1,7 +1,7 @@
 import { counted } from '../../common/counted';
 import { isHiddenInReality } from '../../records/variantGroups';
-import type { EdgeKind, EdgeKindTally } from '../../types/graphView';
-import type { VariantRollUp } from '../../types/variants';
+import type { EdgeKind, EdgeKindTally } from '../../types/knowledge/graphView';
+import type { VariantRollUp } from '../../types/records/variants';
 import { degreesOf, type GraphElements, type GraphSelection, type GraphViewEdge, touches } from './graphElements';
 import { isHiddenByConnection, type NodeConnectionView } from './graphStructure';
 

@@ -1,5 +1,5 @@
 import { groupBy } from '../../common/groupBy';
-import type { GraphNodeType } from '../../types/graphView';
+import type { GraphNodeType } from '../../types/knowledge/graphView';
 import { WEIGHT_SIZE_MAX_FACTOR, type WeightReading, weightSizeFactor } from '../characterWeight';
 import type { Point, Positions } from './graphArrangements';
 import type { GraphElements, GraphViewEdge, GraphViewNode, Highlight } from './graphElements';
@@ -10,7 +10,7 @@ const NODE_PROP_PX = 16;
 const NODE_PICK_PX = 34;
 const NODE_MAX_SCREEN_PX = 28;
 
-export function nodeBasePx(type: GraphNodeType): number {
+function nodeBasePx(type: GraphNodeType): number {
   if (type === 'SubLocation' || type === 'EscalationPoint') return NODE_SMALL_PX;
   return type === 'Prop' ? NODE_PROP_PX : NODE_BASE_PX;
 }

@@ -1,6 +1,6 @@
 import { byCodeUnits } from '../../common/collator';
 import { counted } from '../../common/counted';
-import type { GraphNodeType, WholeGraphEdge } from '../../types/graphView';
+import type { GraphNodeType, WholeGraphEdge } from '../../types/knowledge/graphView';
 import { degreesOf } from './graphElements';
 
 /** A field of dots without a tie never stands on the canvas without a word. */
@@ -93,10 +93,10 @@ export const TYPE_PLURALS: Record<GraphNodeType, string> = {
   EscalationPoint: 'escalation points',
 };
 
-export const pluralType = (type: string, count: number): string =>
+const pluralType = (type: string, count: number): string =>
   TYPE_PLURALS[type as GraphNodeType] ?? (count === 1 ? type : `${type} nodes`);
 
-export function largestIsolateCause({ isolatesByType }: GraphStructure): { type: string; count: number } | null {
+function largestIsolateCause({ isolatesByType }: GraphStructure): { type: string; count: number } | null {
   const causes = Object.entries(isolatesByType).map(([type, count]) => ({ type, count }));
   return causes.sort((one, other) => other.count - one.count || byCodeUnits(one.type, other.type))[0] ?? null;
 }

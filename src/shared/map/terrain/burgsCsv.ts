@@ -1,6 +1,6 @@
 import { csvNumber } from '../../common/csv';
 import type { Steps } from '../../common/steps';
-import type { ImportPlaceCandidate, ImportReading } from '../../types/terrain';
+import type { ImportPlaceCandidate, ImportReading } from '../../types/map/terrain';
 
 /** Reads a map generator's list of settlements, which it calls burgs. */
 

@@ -1,7 +1,7 @@
 import type { Steps } from '../../common/steps';
 import { asRecord, asText, isOneOf } from '../../common/unknownValues';
-import { type FeatureKind, GEOMETRY_TYPES, type GeometryType, type PlaceKind, type Point } from '../../types/map';
-import type { GeoJsonLayerInput, ImportReading } from '../../types/terrain';
+import { type FeatureKind, GEOMETRY_TYPES, type GeometryType, type PlaceKind, type Point } from '../../types/map/map';
+import type { GeoJsonLayerInput, ImportReading } from '../../types/map/terrain';
 
 /** Reads GeoJSON layers: named points become places, lines and areas terrain. What can't be read is a warning. */
 

@@ -5,7 +5,7 @@ import type {
   ImportPlaceCandidate,
   SvgLayerReport,
   SvgSource,
-} from '../../types/terrain';
+} from '../../types/map/terrain';
 import { parseBurgsCsv } from './burgsCsv';
 import { normalizeGeoJsonLayers } from './geoJsonLayers';
 import { normalizeSvgMap, type SvgReading } from './svgMap';

@@ -1,8 +1,8 @@
 import type { Steps } from '../../common/steps';
-import type { Point } from '../../types/map';
-import type { Bbox, ImportFeature, ImportPlaceCandidate } from '../../types/terrain';
-import { type ControlPoint, type Registration, solveRegistration } from '../terrainRegistration';
+import type { Point } from '../../types/map/map';
+import type { Bbox, ImportFeature, ImportPlaceCandidate } from '../../types/map/terrain';
 import type { ImportInputs } from './importInputs';
+import { type ControlPoint, type Registration, solveRegistration } from './terrainRegistration';
 
 /** Carries what an import offers into a frame's coordinates. */
 

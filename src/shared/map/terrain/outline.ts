@@ -1,4 +1,4 @@
-import type { Point } from '../../types/map';
+import type { Point } from '../../types/map/map';
 
 function edgeKey(a: Point, b: Point): string {
   const isInOrder = a[0] < b[0] || (a[0] === b[0] && a[1] < b[1]);

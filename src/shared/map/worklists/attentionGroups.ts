@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../common/collator';
 import { groupBy } from '../../common/groupBy';
-import type { AttentionPlace } from '../../types/frameMovement';
+import type { AttentionPlace } from '../../types/map/frameMovement';
 
 /** The places that a local map can't show, by the chapter in which each is first needed. */
 

@@ -1,6 +1,6 @@
 import { counted } from '../../common/counted';
-import type { MapPlace } from '../../types/map';
-import { isPositioned } from '../placePositions';
+import type { MapPlace } from '../../types/map/map';
+import { isPositioned } from '../places/placePositions';
 
 /** The gaps of the globe, and the index over all its audits. */
 

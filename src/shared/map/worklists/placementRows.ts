@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../common/collator';
-import type { BibleOnlyLocation } from '../../types/frames';
-import type { MapPlace } from '../../types/map';
+import type { BibleOnlyLocation } from '../../types/map/frames';
+import type { MapPlace } from '../../types/map/map';
 
 /** Before the name of a location that has no place yet, where a place would be named by its id. */
 export const BIBLE_KEY = 'bible:';

@@ -1,9 +1,9 @@
 import { inNameOrder } from '../../common/collator';
 import { groupBy } from '../../common/groupBy';
 import { filterList, type ListNoun, type ListSlice, listFilterSentence } from '../../common/listSearch';
-import type { MapPlace } from '../../types/map';
-import type { UnplacedMover } from '../../types/movement';
-import { isPositioned } from '../placePositions';
+import type { MapPlace } from '../../types/map/map';
+import type { UnplacedMover } from '../../types/map/movement';
+import { isPositioned } from '../places/placePositions';
 
 /** What the globe can't draw as a dot: places without a position, and movers on words that name no place. */
 

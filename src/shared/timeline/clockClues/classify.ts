@@ -1,5 +1,5 @@
 import { sliceByCodepoint } from '../../common/codePoints';
-import type { ClockClue, DateClass, DateClue, DateValue } from '../../types/storyClock';
+import type { ClockClue, DateClass, DateClue, DateValue } from '../../types/timeline/storyClock';
 import { indexed, isEntryHeading, type Prose } from './scan';
 
 /** In code points, on either side of a date. */
@@ -7,7 +7,7 @@ const FRAMING_WINDOW = 60;
 
 const NOT_OWN_CLASSES = new Set<DateClass>(['deadline', 'scheduled', 'counterfactual', 'lookBack', 'historical']);
 
-export const isOwnDateClass = (cls: DateClass): boolean => !NOT_OWN_CLASSES.has(cls);
+const isOwnDateClass = (cls: DateClass): boolean => !NOT_OWN_CLASSES.has(cls);
 
 /** What may stand between a phrase and the date that it frames. */
 const SAME_CLAUSE = '[^.;]*';

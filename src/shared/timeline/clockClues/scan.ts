@@ -6,7 +6,7 @@ import {
   stringPositionOf,
 } from '../../common/codePoints';
 import { byCodeUnits } from '../../common/collator';
-import type { ClockClue, DateClue, DurationClue, RateClue } from '../../types/storyClock';
+import type { ClockClue, DateClue, DurationClue, RateClue } from '../../types/timeline/storyClock';
 import { normalizeRateUnit } from '../travelRates';
 
 /** Index a text in which you look at more than one clue. */
@@ -39,7 +39,7 @@ const HEADING_LEAD = /[\s_"'“‘]/;
 const HEADING_END = /^(?:[._,]|[^\S\n]*(?:\n|$)|\s+\d{1,2}(?::\d\d)?\s*[ap]\.\s?m\.)/i;
 const HEADING_END_WINDOW = 16;
 
-export function parseMagnitude(number: string): number | null {
+function parseMagnitude(number: string): number | null {
   const word = number.trim().toLowerCase();
   const digits = word.replaceAll(',', '');
   return /^\d+$/.test(digits) ? Number(digits) : (NUMBER_WORDS.get(word) ?? null);

@@ -6,11 +6,11 @@ import type {
   OrderingConflict,
   StoryClock,
   StoryTime,
-} from '../../types/storyClock';
-import type { AnchorKind } from '../../types/timeline';
+} from '../../types/timeline/storyClock';
+import type { AnchorKind } from '../../types/timeline/timeline';
 import { parseAnchor } from '../timeAnchors';
 
-export const GLIDE_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date', 'solved_date'];
+const GLIDE_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date', 'solved_date'];
 /** A date that we worked out ourselves is never held against the author. */
 export const AUDIT_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date'];
 

@@ -1,5 +1,5 @@
-import { CLASS_ORDER, type ReadingClass } from '../../types/storyClock';
-import type { CrossReading, LegReading, VoyageSpan } from '../../types/voyage';
+import { CLASS_ORDER, type ReadingClass } from '../../types/timeline/storyClock';
+import type { CrossReading, LegReading, VoyageSpan } from '../../types/timeline/voyage';
 import { readingWordOf } from './readingClasses';
 
 export const voyageSpansFrom = (readings: readonly LegReading[]): VoyageSpan[] =>

@@ -1,4 +1,4 @@
-import type { GlideBasis, GlideResult, GlideStop, StoryClock, StoryTime } from '../../types/storyClock';
+import type { GlideBasis, GlideResult, GlideStop, StoryClock, StoryTime } from '../../types/timeline/storyClock';
 import { DAY_MS, HOUR_MS } from '../timeAnchors';
 import { spanIsCoherent, timeAt, timeAtSeq } from './clockPoints';
 import { readingClassOf } from './readingClasses';
@@ -8,7 +8,7 @@ const MONTHS_FROM_DAYS = 45;
 
 const clampToUnit = (value: number): number => Math.min(Math.max(value, 0), 1);
 
-export const ordinalT = (current: number, s0: number, s1: number): number => (current - s0) / (s1 - s0);
+const ordinalT = (current: number, s0: number, s1: number): number => (current - s0) / (s1 - s0);
 
 function elapsedPhrase(ms: number): string {
   const days = ms / DAY_MS;

@@ -1,4 +1,4 @@
-import { CLASS_ORDER, type GlideTimeSource, type ReadingClass } from '../../types/storyClock';
+import { CLASS_ORDER, type GlideTimeSource, type ReadingClass } from '../../types/timeline/storyClock';
 
 const WORDS: Record<ReadingClass, string> = { measurement: 'measured', claim: 'stated', assumption: 'assumed' };
 

@@ -1,6 +1,6 @@
 import { variantLabelOf } from '../../records/variantNames';
-import { coResidentOffsets, type StoryEvent, type TimelineLayout } from '../../types/timeline';
-import type { TimelineTrack } from '../../types/timelineModel';
+import { coResidentOffsets, type StoryEvent, type TimelineLayout } from '../../types/timeline/timeline';
+import type { TimelineTrack } from '../../types/timeline/timelineModel';
 
 /** Where events and lanes stand on the timeline, whatever part of it is in view. */
 
@@ -38,7 +38,7 @@ export interface Dot {
   carrier: string | null;
 }
 
-export interface Tick {
+interface Tick {
   pos: number;
   label: string;
 }
@@ -68,7 +68,7 @@ export function orderLanes(tracks: readonly TimelineTrack[], order: LaneOrder): 
   return order === 'type' ? tracks : tracks.toSorted((a, b) => arrival(a) - arrival(b));
 }
 
-export const indexVariantGroups = (groups: readonly (readonly string[])[]) =>
+const indexVariantGroups = (groups: readonly (readonly string[])[]) =>
   new Map(groups.flatMap((ids) => ids.toSorted().map((id, index) => [id, { index, total: ids.length }] as const)));
 
 export function revealChapterOf(event: StoryEvent, reveal: TimelineInputs['reveal']): number | null {

@@ -1,5 +1,5 @@
 import { countLeading } from '../../common/binarySearch';
-import type { TimelineTrack } from '../../types/timelineModel';
+import type { TimelineTrack } from '../../types/timeline/timelineModel';
 import { type Arrangement, dotsOf, laneKey, type Mark, type Span, spineOf } from './arrangement';
 
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
@@ -37,7 +37,7 @@ export interface Hit {
   tooltip: string;
 }
 
-export const plotWidthOf = (width: number): number => Math.max(1, width - MARGIN.left - MARGIN.right);
+const plotWidthOf = (width: number): number => Math.max(1, width - MARGIN.left - MARGIN.right);
 
 export const xOf = ({ span: [from, to], width }: Viewport, pos: number): number =>
   MARGIN.left + ((pos - from) / (to - from)) * plotWidthOf(width);

@@ -1,4 +1,10 @@
-import type { LegReading, LegTimeSolution, RateContradiction, RateReading, VoyageReport } from '../../types/voyage';
+import type {
+  LegReading,
+  LegTimeSolution,
+  RateContradiction,
+  RateReading,
+  VoyageReport,
+} from '../../types/timeline/voyage';
 import { HOUR_MS, parseAnchor, toIsoDay } from '../timeAnchors';
 import { MIN_LEG_KM, RATE_DISAGREEMENT_TOLERANCE, rateDisagreement, solveTriangle } from '../travelRates';
 import { inKnots, presentRates } from './readLeg';

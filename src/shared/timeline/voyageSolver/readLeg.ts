@@ -1,6 +1,6 @@
-import type { VesselWaypoint } from '../../types/map';
-import type { ReadingClass } from '../../types/storyClock';
-import type { LegReading, ReadingSlot, StatedRate, VoyageLeg } from '../../types/voyage';
+import type { VesselWaypoint } from '../../types/map/map';
+import type { ReadingClass } from '../../types/timeline/storyClock';
+import type { LegReading, ReadingSlot, StatedRate, VoyageLeg } from '../../types/timeline/voyage';
 import { readingWordOf } from '../glideParameter';
 import { HOUR_MS, parseAnchor } from '../timeAnchors';
 import {

@@ -10,9 +10,9 @@ import type {
   LocalRunSetting,
   ModelsCheck,
   ModelTiers,
-} from '../ai';
-import type { ContextFitVerdict, ModelCatalog, ModelSuggestion, PullProgress } from '../localModels';
-import type { ModelReport } from '../modelReport';
+} from '../ai/ai';
+import type { ContextFitVerdict, ModelCatalog, ModelSuggestion, PullProgress } from '../ai/localModels';
+import type { ModelReport } from '../ai/modelReport';
 import { channel } from './channel';
 
 export interface ModelList {

@@ -1,3 +1,4 @@
+import type { SeriesRecord } from '../app/series';
 import type {
   DemoSeedSummary,
   FrameAuditResult,
@@ -5,9 +6,8 @@ import type {
   StructuralAudit,
   TemporalAudit,
   TraversalAuditResult,
-} from '../audit';
-import type { AttentionList, FrameMovement } from '../frameMovement';
-import type { SeriesRecord } from '../series';
+} from '../audits/audit';
+import type { AttentionList, FrameMovement } from '../map/frameMovement';
 import { channel } from './channel';
 
 /** An audit answers every finding. The page leaves out those that the author has dismissed. */

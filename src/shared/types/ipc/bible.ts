@@ -1,5 +1,5 @@
-import type { AuthorshipDeclaration, AuthorshipState, NewAuthorshipDeclaration } from '../authorship';
-import type { BibleActor } from '../bible';
+import type { AuthorshipDeclaration, AuthorshipState, NewAuthorshipDeclaration } from '../facts/authorship';
+import type { BibleActor } from '../facts/bible';
 import type {
   BibleFact,
   BibleFactsView,
@@ -8,10 +8,10 @@ import type {
   RatificationFilter,
   RatificationQueue,
   RatificationRow,
-} from '../facts';
-import type { FactAcceptance } from '../inference';
-import type { SubjectQueue, SubjectQueueFilter } from '../subjectQueue';
-import type { RetconLedger, RetconLedgerFilter, SupersededForSubject } from '../superseded';
+} from '../facts/facts';
+import type { SubjectQueue, SubjectQueueFilter } from '../facts/subjectQueue';
+import type { RetconLedger, RetconLedgerFilter, SupersededForSubject } from '../facts/superseded';
+import type { FactAcceptance } from '../ingestion/inference';
 import { channel } from './channel';
 
 /** The ids that a ruling on many moved; an undo passes them back. */

@@ -1,8 +1,16 @@
-import type { Arrangement } from '../arrangement';
-import type { BookChanges, BookRecord, ChapterChanges, ChapterRecord, NewBook, NewChapter, NextChapter } from '../book';
-import type { BriefOptions, BriefPreview, BriefReport } from '../brief';
-import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../manuscript';
-import type { LineageRow, RosterEntry, SectionRow } from '../section';
+import type { Arrangement } from '../sections/arrangement';
+import type {
+  BookChanges,
+  BookRecord,
+  ChapterChanges,
+  ChapterRecord,
+  NewBook,
+  NewChapter,
+  NextChapter,
+} from '../sections/book';
+import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../sections/manuscript';
+import type { LineageRow, RosterEntry, SectionRow } from '../sections/section';
+import type { BriefOptions, BriefPreview, BriefReport } from '../writing/brief';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 

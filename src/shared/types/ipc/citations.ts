@@ -1,3 +1,4 @@
+import type { RescanOutcome, RescanPreview } from '../ai/lanes';
 import type {
   CitationReviewFilter,
   CitationReviewListing,
@@ -6,9 +7,8 @@ import type {
   DispositionOutcome,
   EvidenceContext,
   SpanAcceptance,
-} from '../citation';
-import type { FactIngestProvenance, IngestionRun } from '../ingestionRun';
-import type { RescanOutcome, RescanPreview } from '../lanes';
+} from '../facts/citation';
+import type { FactIngestProvenance, IngestionRun } from '../ingestion/ingestionRun';
 import { channel } from './channel';
 
 export const CITATION_CHANNELS = {

@@ -1,5 +1,5 @@
-import type { TimelineDeriveSummary } from '../storyClock';
-import type { VoyageLegs } from '../voyage';
+import type { TimelineDeriveSummary } from '../timeline/storyClock';
+import type { VoyageLegs } from '../timeline/voyage';
 import { channel } from './channel';
 
 export const CLOCK_CHANNELS = {

@@ -1,4 +1,4 @@
-import type { MembershipConversionReport, ProseAnchorReport } from '../anchoring';
+import type { MembershipConversionReport, ProseAnchorReport } from '../disclosure/anchoring';
 import type {
   ArrangementListing,
   AsOfOptions,
@@ -12,8 +12,8 @@ import type {
   LinkDisclosureEvent,
   TwoReadingsView,
   VariantPair,
-} from '../disclosure';
-import type { GraphAsOfView, TimelineAsOfView, TimelineToldOrder } from '../storyAsOf';
+} from '../disclosure/disclosure';
+import type { GraphAsOfView, TimelineAsOfView, TimelineToldOrder } from '../disclosure/storyAsOf';
 import { channel } from './channel';
 
 interface Subject {

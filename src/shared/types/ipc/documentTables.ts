@@ -1,4 +1,4 @@
-import type { DocumentTableListing } from '../documentTable';
+import type { DocumentTableListing } from '../ingestion/documentTable';
 import { channel } from './channel';
 
 /** A write answers whether the table exists. */

@@ -9,9 +9,9 @@ import type {
   SavedCollection,
   SeriesReadFacts,
   ShelfFetchResult,
-} from '../exchange';
-import type { ReadableExportOutcome, ReadableImportOutcome, ReadableImportPreview } from '../readable';
-import type { ShelfHistory } from '../readHistory';
+} from '../exchange/exchange';
+import type { ReadableExportOutcome, ReadableImportOutcome, ReadableImportPreview } from '../exchange/readable';
+import type { ShelfHistory } from '../ingestion/readHistory';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 

@@ -13,9 +13,14 @@ import type {
   MarineBasemapSummary,
   PlacingItem,
   PlacingResult,
-} from '../frames';
-import type { AttributedSource, GazetteerImportOutcome, GazetteerImportRequest, GazetteerLookup } from '../gazetteer';
-import type { FrameDeleteSummary, FrameKind, FrameReparentSummary, MapFrame, MapPlace } from '../map';
+} from '../map/frames';
+import type {
+  AttributedSource,
+  GazetteerImportOutcome,
+  GazetteerImportRequest,
+  GazetteerLookup,
+} from '../map/gazetteer';
+import type { FrameDeleteSummary, FrameKind, FrameReparentSummary, MapFrame, MapPlace } from '../map/map';
 import { channel } from './channel';
 
 type NewChildFrame = Pick<MapFrame, 'name' | 'frameKind' | 'anchorTx' | 'anchorTy'> & { parentFrameId: string };

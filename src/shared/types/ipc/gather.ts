@@ -1,7 +1,7 @@
-import type { ConvergenceMint, MintOptions, MintUndoReport } from '../convergence';
-import type { EventAnnotation, GatherItem, SubjectScenes } from '../gather';
-import type { EventOverride, TimelineLayout } from '../timeline';
-import type { VariantKind, VariantMint } from '../variants';
+import type { ConvergenceMint, MintOptions, MintUndoReport } from '../audits/convergence';
+import type { EventAnnotation, GatherItem, SubjectScenes } from '../audits/gather';
+import type { VariantKind, VariantMint } from '../records/variants';
+import type { EventOverride, TimelineLayout } from '../timeline/timeline';
 import { channel } from './channel';
 
 /** What the author adds to scenes: pins, convergences, and their places on the timeline. */

@@ -1,4 +1,4 @@
-import type { GraphLayout, NodePosition, PlacedBy, WholeGraph } from '../graphView';
+import type { GraphLayout, NodePosition, PlacedBy, WholeGraph } from '../knowledge/graphView';
 import { channel } from './channel';
 
 export const GRAPH_CHANNELS = {

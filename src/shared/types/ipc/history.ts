@@ -1,5 +1,5 @@
-import type { BringBackPreview, DeletedRecord, RecordHistory, RecordSave, RestorePreview } from '../history';
-import type { ImageView, StagedImage } from '../image';
+import type { BringBackPreview, DeletedRecord, RecordHistory, RecordSave, RestorePreview } from '../facts/history';
+import type { ImageView, StagedImage } from '../records/image';
 import { channel } from './channel';
 
 type RecordRef = { kind: string; ref: string };

@@ -5,7 +5,7 @@ import type {
   MergeSubjectKind,
   PhoneticReach,
   RollbackResult,
-} from '../identity';
+} from '../identity/identity';
 import type {
   AbsorbOutcome,
   AbsorbPreview,
@@ -18,8 +18,8 @@ import type {
   IdentityDecision,
   PromoteAliasRequest,
   PromoteOutcome,
-} from '../identityActs';
-import type { TriageCounts, TriageEntry, TriageKind, UnrowedRef } from '../nameTriage';
+} from '../identity/identityActs';
+import type { TriageCounts, TriageEntry, TriageKind, UnrowedRef } from '../identity/nameTriage';
 import { channel } from './channel';
 
 const SERIES_WRITE = { write: 'series' } as const;

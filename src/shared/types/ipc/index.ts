@@ -1,5 +1,5 @@
-import type { SeriesRecord } from '../series';
-import type { TaskRecord } from '../task';
+import type { SeriesRecord } from '../app/series';
+import type { TaskRecord } from '../app/task';
 import { AI_CHANNELS, type ModelPullProgress } from './ai';
 import { APP_CHANNELS } from './app';
 import { AUDIT_CHANNELS } from './audits';

@@ -1,16 +1,16 @@
-import type { RunProviderRequest } from '../ai';
-import type { DraftAudit } from '../audit';
-import type { PreparedImport, SourceWriter } from '../authorship';
-import type { CandidateFilter, CandidateListing, CandidatePatch, IngestionCandidate } from '../candidate';
-import type { ChapterSpineSummary } from '../chapterSpine';
-import type { ConsolidationSummary } from '../consolidation';
-import type { InferenceResult } from '../inference';
-import type { CandidateStatus } from '../ingestion';
-import type { IngestionRun } from '../ingestionRun';
-import type { IngestPreflight } from '../preflight';
-import type { PromotePreflight, PromotionSummary } from '../promotion';
-import type { StoredText } from '../readHistory';
-import type { FunnelSummary, ReadingOptions, RunDeclined } from '../reading';
+import type { RunProviderRequest } from '../ai/ai';
+import type { DraftAudit } from '../audits/audit';
+import type { PreparedImport, SourceWriter } from '../facts/authorship';
+import type { CandidateFilter, CandidateListing, CandidatePatch, IngestionCandidate } from '../ingestion/candidate';
+import type { ChapterSpineSummary } from '../ingestion/chapterSpine';
+import type { ConsolidationSummary } from '../ingestion/consolidation';
+import type { InferenceResult } from '../ingestion/inference';
+import type { CandidateStatus } from '../ingestion/ingestion';
+import type { IngestionRun } from '../ingestion/ingestionRun';
+import type { IngestPreflight } from '../ingestion/preflight';
+import type { PromotePreflight, PromotionSummary } from '../ingestion/promotion';
+import type { StoredText } from '../ingestion/readHistory';
+import type { FunnelSummary, ReadingOptions, RunDeclined } from '../ingestion/reading';
 import { channel } from './channel';
 
 export const INGESTION_CHANNELS = {

@@ -1,4 +1,4 @@
-import type { Connection, MapPlace, PlaceKind, TraversalEdge, TraversalSubjectKind } from '../map';
+import type { Connection, MapPlace, PlaceKind, TraversalEdge, TraversalSubjectKind } from '../map/map';
 import type {
   AssembledMap,
   BatchLinkResult,
@@ -22,7 +22,7 @@ import type {
   SceneContext,
   ScenePassage,
   ScopeCounts,
-} from '../places';
+} from '../map/places';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 

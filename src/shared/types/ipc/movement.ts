@@ -1,4 +1,4 @@
-import type { VesselWaypoint, VesselWaypointInput } from '../map';
+import type { VesselWaypoint, VesselWaypointInput } from '../map/map';
 import type {
   CarrierApproval,
   CarrierApprovalReport,
@@ -6,7 +6,7 @@ import type {
   CarrierUndoResult,
   VesselPromotionReport,
   VesselProposalReport,
-} from '../mapProposals';
+} from '../map/mapProposals';
 import type {
   AssembledMovement,
   ContainmentView,
@@ -18,7 +18,7 @@ import type {
   VesselPosition,
   VoyageAfterChange,
   WaypointResult,
-} from '../movement';
+} from '../map/movement';
 import { channel } from './channel';
 
 type DeleteWaypoint = (waypoint: Pick<VesselWaypoint, 'id' | 'frameId'>) => VoyageAfterChange & { ok: boolean };

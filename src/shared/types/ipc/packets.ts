@@ -1,4 +1,4 @@
-import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../packet';
+import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../ingestion/packet';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 

@@ -1,9 +1,9 @@
-import type { CharacterRecord, CharacterRefResolution, CharacterTie, TieDetails } from '../character';
-import type { CharacterListEdits } from '../characterEdits';
-import type { CharacterKnowledge } from '../characterKnowledge';
-import type { ImageEdits } from '../image';
-import type { KinshipQueryResult, KinshipQuerySpec } from '../kinshipQuery';
-import type { LegacyCharacter, LegacyCharacterChanges, NewLegacyCharacter } from '../legacyCharacter';
+import type { KinshipQueryResult, KinshipQuerySpec } from '../knowledge/kinshipQuery';
+import type { CharacterRecord, CharacterRefResolution, CharacterTie, TieDetails } from '../records/character';
+import type { CharacterListEdits } from '../records/characterEdits';
+import type { CharacterKnowledge } from '../records/characterKnowledge';
+import type { ImageEdits } from '../records/image';
+import type { LegacyCharacter, LegacyCharacterChanges, NewLegacyCharacter } from '../records/legacyCharacter';
 import type {
   ArcRenaming,
   KnowledgeDraft,
@@ -15,8 +15,7 @@ import type {
   LexiconTermView,
   PropProfile,
   SecretProfile,
-} from '../records';
-import type { StoryEventWithChapter } from '../timeline';
+} from '../records/records';
 import type {
   Gender,
   KinshipTerm,
@@ -24,7 +23,8 @@ import type {
   PronounSet,
   RelationshipType,
   VocabularyAddResult,
-} from '../vocabulary';
+} from '../records/vocabulary';
+import type { StoryEventWithChapter } from '../timeline/timeline';
 import { channel } from './channel';
 
 const SERIES_WRITE = { write: 'series' } as const;

@@ -1,4 +1,4 @@
-import type { SearchHit, SearchOptions } from '../search';
+import type { SearchHit, SearchOptions } from '../knowledge/search';
 import { channel } from './channel';
 
 export const SEARCH_CHANNELS = {

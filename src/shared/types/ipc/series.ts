@@ -1,4 +1,4 @@
-import type { SeriesRecord } from '../series';
+import type { SeriesRecord } from '../app/series';
 import { channel } from './channel';
 
 export type Cancelled = { cancelled: true };

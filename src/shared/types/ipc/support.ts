@@ -1,5 +1,11 @@
 import type { ReleaseVerdict } from '../../support/releaseList';
-import type { HealthCheckResult, LogFileRow, SavedSupportReport, SupportBundle, SupportMailOutcome } from '../support';
+import type {
+  HealthCheckResult,
+  LogFileRow,
+  SavedSupportReport,
+  SupportBundle,
+  SupportMailOutcome,
+} from '../app/support';
 import { channel } from './channel';
 
 export const SUPPORT_CHANNELS = {

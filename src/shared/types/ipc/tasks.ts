@@ -1,4 +1,4 @@
-import type { TaskRecord } from '../task';
+import type { TaskRecord } from '../app/task';
 import { channel } from './channel';
 
 export const TASK_CHANNELS = {

@@ -1,13 +1,13 @@
-import type { ControlPoint } from '../../map/terrainRegistration';
-import type { AlignmentProposal } from '../lanes';
-import type { FrameKind, MapFrame } from '../map';
+import type { ControlPoint } from '../../map/terrain/terrainRegistration';
+import type { AlignmentProposal } from '../ai/lanes';
+import type { FrameKind, MapFrame } from '../map/map';
 import type {
   ContainmentSeedSummary,
   LoadedSources,
   PartialAlignments,
   TerrainImportPreview,
   TerrainImportSummary,
-} from '../terrain';
+} from '../map/terrain';
 import { channel } from './channel';
 import type { Cancelled } from './series';
 

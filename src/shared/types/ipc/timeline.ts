@@ -1,3 +1,6 @@
+import type { AuditFindingKind, DismissalRequest, FindingDismissal } from '../audits/findingDismissal';
+import type { RecordSave } from '../facts/history';
+import type { PlaceDropCommit, PlaceDropInput, PlaceDropOutcome, PlaceDropPreview } from '../map/placeDrop';
 import type {
   AuthoredEventInput,
   EventDeleteResult,
@@ -7,12 +10,9 @@ import type {
   EventVariantOptions,
   EventVariantResult,
   EventWriteResult,
-} from '../eventAuthoring';
-import type { AuditFindingKind, DismissalRequest, FindingDismissal } from '../findingDismissal';
-import type { RecordSave } from '../history';
-import type { PlaceDropCommit, PlaceDropInput, PlaceDropOutcome, PlaceDropPreview } from '../placeDrop';
-import type { EventParticipant, NamedOnlyMark, ParticipantKind, StoryEvent } from '../timeline';
-import type { AssembledTimeline, ParticipantOptions } from '../timelineModel';
+} from '../timeline/eventAuthoring';
+import type { EventParticipant, NamedOnlyMark, ParticipantKind, StoryEvent } from '../timeline/timeline';
+import type { AssembledTimeline, ParticipantOptions } from '../timeline/timelineModel';
 import { channel } from './channel';
 
 type Stamp = (eventId: string, entityKind: ParticipantKind, entityRef: string) => EventWriteResult;

@@ -1,5 +1,11 @@
-import type { AppCensus, MaintenanceResult, PolicyDescription, RetentionResult, StorageObservation } from '../storage';
-import type { TuningReport } from '../tuning';
+import type {
+  AppCensus,
+  MaintenanceResult,
+  PolicyDescription,
+  RetentionResult,
+  StorageObservation,
+} from '../upkeep/storage';
+import type { TuningReport } from '../upkeep/tuning';
 import { channel } from './channel';
 
 export const UPKEEP_CHANNELS = {

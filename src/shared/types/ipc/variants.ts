@@ -1,4 +1,4 @@
-import type { PersonaCandidateReport } from '../persona';
+import type { PersonaCandidateReport } from '../records/persona';
 import type {
   VariantAxis,
   VariantCreation,
@@ -6,7 +6,7 @@ import type {
   VariantReason,
   VariantRollUp,
   VariantRuling,
-} from '../variants';
+} from '../records/variants';
 import { channel } from './channel';
 
 type CreateVariant = (sourceName: string, label: string, options: VariantOptions) => VariantCreation;

@@ -1,5 +1,5 @@
-import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../chat';
-import type { KnowledgeDraft } from '../records';
+import type { KnowledgeDraft } from '../records/records';
+import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../writing/chat';
 import { channel, push } from './channel';
 
 export const WRITERS_ROOM_CHANNELS = {

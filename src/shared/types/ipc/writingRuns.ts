@@ -1,12 +1,12 @@
-import type { BriefOptions } from '../brief';
-import type { ChapterFromDocument } from '../chapterSpine';
+import type { ChapterFromDocument } from '../ingestion/chapterSpine';
+import type { BriefOptions } from '../writing/brief';
 import type {
   GenerationAnswer,
   RunRootSource,
   WritingAttempt,
   WritingGenerationText,
   WritingRunListing,
-} from '../writingRun';
+} from '../writing/writingRun';
 import { channel } from './channel';
 
 export const WRITING_RUN_CHANNELS = {

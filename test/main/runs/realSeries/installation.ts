@@ -18,7 +18,7 @@ export const QUOTES = {
   lamp: 'The brass lamp had never once been lit.',
 };
 
-export const BOOK_TITLE = 'The Salt Ledger';
+const BOOK_TITLE = 'The Salt Ledger';
 
 /** Long enough to make a chapter. */
 const WEATHER = 'The tide came in over the flats, and the boats that had lain there all day began to swing. '.repeat(

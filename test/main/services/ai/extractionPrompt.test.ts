@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { EXTRACT_TOOL, renderSystemBlocks, userContent } from '../../../../src/main/services/ai/extractionPrompt';
 import { joinSystem } from '../../../../src/main/services/ai/structuredOutput';
 import { CHARACTER_FIELDS } from '../../../../src/shared/facts/bibleFields';
-import { type BiblePrior, CANDIDATE_TYPES } from '../../../../src/shared/types/extraction';
+import { type BiblePrior, CANDIDATE_TYPES } from '../../../../src/shared/types/ingestion/extraction';
 
 const BOOK = { title: 'The Salt Road', logline: 'A pilot goes inland.' };
 const KNOWN = [{ candidateType: 'prop', title: 'The Compass' }];

@@ -8,7 +8,7 @@ import { renameStoryArcRow, updateStoryArc, upsertStoryArc } from '../../../../s
 import { notedWrite, promotedWrite } from '../../../../src/main/services/history/notedWrites';
 import { listDeletedRecords } from '../../../../src/main/services/history/readHistory';
 import { deletedManyWrite, deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
-import type { HistoryKind } from '../../../../src/shared/types/history';
+import type { HistoryKind } from '../../../../src/shared/types/facts/history';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();

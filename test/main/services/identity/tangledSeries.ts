@@ -2,7 +2,7 @@ import { makeClaimKey } from '../../../../src/main/db/queries/facts/citationRevi
 import { insertRowIfFree } from '../../../../src/main/db/queries/identity/tableRows';
 import { addFacts } from '../../../../src/main/runs/identity/seriesRows';
 import { PARTICIPANT_KIND, PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
-import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity';
+import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity/identity';
 
 /** Each kind has a record of every name, so a merge that strays into another kind is seen. */
 export const AWKWARD_NAMES = ['A', 'A|B', 'B|C', 'Dr. "Bones" \\ Hale', "O'N_il", '100%', '🜂 Ёлка', '__proto__', 'a'];

@@ -24,7 +24,7 @@ import { promoteAlias } from '../../../../src/main/services/identity/promoteAlia
 import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { parseJsonArray } from '../../../../src/shared/identity/fieldContest';
 import { PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
-import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity';
+import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity/identity';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { AWKWARD_NAMES, type Dice, dice, fillTangledSeries } from './tangledSeries';
 

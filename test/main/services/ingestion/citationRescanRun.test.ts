@@ -4,7 +4,7 @@ import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { setIngestProvider } from '../../../../src/main/services/ai/apiKey';
 import { runCitationRescan } from '../../../../src/main/services/ingestion/citationRescanRun';
 import { rescannerFor } from '../../../../src/main/services/lanes/ingestEngines';
-import type { RunAsks } from '../../../../src/shared/types/ai';
+import type { RunAsks } from '../../../../src/shared/types/ai/ai';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { standInProvidersForEachTest, TIERS } from '../lanes/standInProviders';
 

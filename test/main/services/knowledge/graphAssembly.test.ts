@@ -9,7 +9,7 @@ import { upsertStoryArc } from '../../../../src/main/db/queries/records/storyArc
 import { setParticipants, upsertEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { assembleGraph } from '../../../../src/main/services/knowledge/graphAssembly';
 import { characterRelEdgeId } from '../../../../src/shared/knowledge/graphIds';
-import type { EdgeKind } from '../../../../src/shared/types/graphView';
+import type { EdgeKind } from '../../../../src/shared/types/knowledge/graphView';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();

@@ -6,7 +6,7 @@ import { buildExtraction } from '../../../../src/main/services/lanes/extraction'
 import { renderDossier, toField } from '../../../../src/main/services/lanes/inference';
 import { extractorFor, inferenceEngineFor } from '../../../../src/main/services/lanes/ingestEngines';
 import type { AiProvider } from '../../../../src/shared/ai/constants';
-import type { InferenceDossier } from '../../../../src/shared/types/inference';
+import type { InferenceDossier } from '../../../../src/shared/types/ingestion/inference';
 
 const BOOK = { title: 'The Salt Road', logline: 'A pilot goes inland.' };
 const MODELS = {

@@ -4,7 +4,7 @@ import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/d
 import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
 import { assembleMovement, resolvePresences } from '../../../../src/main/services/map/movement/movementGraph';
-import type { MembershipRequest } from '../../../../src/shared/types/movement';
+import type { MembershipRequest } from '../../../../src/shared/types/map/movement';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();

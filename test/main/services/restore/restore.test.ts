@@ -30,7 +30,7 @@ import { bringBack, previewBringBack } from '../../../../src/main/services/resto
 import { RECREATE_WRITERS, RESTORE_WRITERS } from '../../../../src/main/services/restore/recordWriters';
 import { restoreSave } from '../../../../src/main/services/restore/restore';
 import { previewRestore } from '../../../../src/main/services/restore/restorePlan';
-import type { HistoryKind } from '../../../../src/shared/types/history';
+import type { HistoryKind } from '../../../../src/shared/types/facts/history';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { graphForAllTests } from '../../graphs';
 

@@ -6,7 +6,7 @@ import {
   type ManuscriptChapter,
 } from '../../../../src/main/services/sections/manuscript';
 import { parseRoman, toRoman } from '../../../../src/shared/common/romanNumerals';
-import { DEFAULT_MANUSCRIPT_OPTIONS, type ManuscriptOptions } from '../../../../src/shared/types/manuscript';
+import { DEFAULT_MANUSCRIPT_OPTIONS, type ManuscriptOptions } from '../../../../src/shared/types/sections/manuscript';
 
 test('a numeral counts only as a Roman would have written it', () => {
   for (const value of [1, 4, 1999, 3999]) expect(parseRoman(toRoman(value))).toBe(value);

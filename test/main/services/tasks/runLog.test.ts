@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { resultLine } from '../../../../src/main/services/tasks/runLog';
-import type { TaskRecord } from '../../../../src/shared/types/task';
+import type { TaskRecord } from '../../../../src/shared/types/app/task';
 
 const candidates = (count: number) => ({ count, noun: 'candidates' });
 

@@ -15,7 +15,7 @@ import {
   runPresenceRead,
 } from '../../../../src/main/services/timeline/scenePresenceRun';
 import { AI_PROVIDERS, type AiProvider } from '../../../../src/shared/ai/constants';
-import type { PresenceAnswer } from '../../../../src/shared/types/scenePresence';
+import type { PresenceAnswer } from '../../../../src/shared/types/timeline/scenePresence';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { standInProvidersForEachTest, TIERS } from '../lanes/standInProviders';
 import { plantScenes } from './scenes';

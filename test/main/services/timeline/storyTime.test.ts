@@ -13,7 +13,7 @@ import { plantFrame, plantPlace } from '../../../../src/main/runs/map/movementFi
 import { assembleVoyageLegs, voyageFindings } from '../../../../src/main/services/map/movement/voyageLegs';
 import { deriveTimeline, deriveTimelineInSlices } from '../../../../src/main/services/timeline/deriveTimeline';
 import { applyStoryClock } from '../../../../src/main/services/timeline/storyClock';
-import type { StoryEvent } from '../../../../src/shared/types/timeline';
+import type { StoryEvent } from '../../../../src/shared/types/timeline/timeline';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { plantScenes } from './scenes';
 

@@ -9,7 +9,7 @@ import {
   suspectedDuplicates,
 } from '../../../../src/main/services/writing/brief/names';
 import { CHARACTER_FIELDS } from '../../../../src/shared/facts/bibleFields';
-import { BRIEF_NO_TARGET, DEFAULT_BRIEF_OPTIONS } from '../../../../src/shared/types/brief';
+import { BRIEF_NO_TARGET, DEFAULT_BRIEF_OPTIONS } from '../../../../src/shared/types/writing/brief';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();

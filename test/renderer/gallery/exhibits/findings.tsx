@@ -7,7 +7,7 @@ import {
 } from '../../../../src/renderer/components/shared/findings/FindingActions';
 import { Card } from '../../../../src/renderer/components/shared/layout/Card';
 import { Page } from '../../../../src/renderer/components/shared/layout/Page';
-import type { FindingDismissal } from '../../../../src/shared/types/findingDismissal';
+import type { FindingDismissal } from '../../../../src/shared/types/audits/findingDismissal';
 
 const TITLES = new Map([
   ['ford', 'Mara crosses the salt flats in an hour'],

@@ -3,7 +3,7 @@ import { useGlobe } from '../../../../src/renderer/components/map/globe/useGlobe
 import type { GlobeOptions } from '../../../../src/renderer/components/map/globe/useGlobe/options';
 import { useLocalMap } from '../../../../src/renderer/components/map/local/useLocalMap';
 import type { LocalMapOptions, MapSelection } from '../../../../src/renderer/components/map/local/useLocalMap/options';
-import type { MapFrame, MapPlace, PlaceRelation, TerrainFeature } from '../../../../src/shared/types/map';
+import type { MapFrame, MapPlace, PlaceRelation, TerrainFeature } from '../../../../src/shared/types/map/map';
 
 /** What a test can do from outside: change the drawing's options, and read what the drawing has reported. */
 export interface MapExhibit {

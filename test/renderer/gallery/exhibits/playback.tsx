@@ -10,7 +10,7 @@ import { useGlobeChoreography } from '../../../../src/renderer/components/map/pl
 import { useArmed } from '../../../../src/renderer/components/map/useArmed';
 import { Button } from '../../../../src/renderer/components/shared/buttons/Button';
 import { Toolbar } from '../../../../src/renderer/components/shared/layout/Toolbar';
-import type { AssembledMovement } from '../../../../src/shared/types/movement';
+import type { AssembledMovement } from '../../../../src/shared/types/map/movement';
 
 /** A map page without its map: buttons stand in for the gestures. */
 function MapPage() {

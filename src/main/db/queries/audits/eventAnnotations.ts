@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
-import type { EventAnnotation, GatherKind } from '../../../../shared/types/gather';
-import type { ParticipantKind } from '../../../../shared/types/timeline';
+import type { EventAnnotation, GatherKind } from '../../../../shared/types/audits/gather';
+import type { ParticipantKind } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../database';
 
 /** What the author pinned to scenes. That is no part of the bible, and keeps no History. */

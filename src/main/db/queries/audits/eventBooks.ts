@@ -1,5 +1,5 @@
 import { eq, inArray } from 'drizzle-orm';
-import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline';
+import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../database';
 
 const { books, chapters, sceneProfiles, storyEvents } = schema;

@@ -1,6 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { and, desc, eq } from 'drizzle-orm';
-import type { AuditFindingKind, DismissalRequest, FindingDismissal } from '../../../../shared/types/findingDismissal';
+import type {
+  AuditFindingKind,
+  DismissalRequest,
+  FindingDismissal,
+} from '../../../../shared/types/audits/findingDismissal';
 import { getDatabase, schema } from '../../database';
 import { countRows } from '../common/countRows';
 

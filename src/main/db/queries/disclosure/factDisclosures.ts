@@ -1,13 +1,13 @@
 import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/bible';
 import type {
   Disclosure,
   DisclosureEvent,
   DisclosureKnower,
   LinkDisclosureEvent,
   VariantPair,
-} from '../../../../shared/types/disclosure';
+} from '../../../../shared/types/disclosure/disclosure';
+import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';

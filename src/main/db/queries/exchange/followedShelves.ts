@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { asc, eq } from 'drizzle-orm';
-import type { FollowedShelf, ShelfKind } from '../../../../shared/types/exchange';
+import type { FollowedShelf, ShelfKind } from '../../../../shared/types/exchange/exchange';
 import { getTypedRegistry } from '../../registry';
 import { followedShelves } from '../../tables/registry';
 
@@ -16,7 +16,7 @@ export function listFollowedShelves(): FollowedShelf[] {
   return getTypedRegistry().select().from(followedShelves).orderBy(asc(addedAt), asc(address)).all().map(toShelf);
 }
 
-export function getShelf(id: string): FollowedShelf | null {
+function getShelf(id: string): FollowedShelf | null {
   const row = getTypedRegistry().select().from(followedShelves).where(eq(followedShelves.id, id)).get();
   return row ? toShelf(row) : null;
 }

@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import type { ForeignCodeReport } from '../../../../shared/types/exchange';
+import type { ForeignCodeReport } from '../../../../shared/types/exchange/exchange';
 import { applySchema, type RawDatabase } from '../../database';
 import { identifier } from '../../identifier';
 import { inTransactionOn } from '../../transaction';

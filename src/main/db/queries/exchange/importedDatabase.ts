@@ -1,4 +1,4 @@
-import type { ForeignCodeReport } from '../../../../shared/types/exchange';
+import type { ForeignCodeReport } from '../../../../shared/types/exchange/exchange';
 import { applySchema, openWritableDatabase, RETIRED_TABLES } from '../../database';
 import { listTables } from '../../upgrade/probes';
 import { withReadOnly } from '../../workerConnection';

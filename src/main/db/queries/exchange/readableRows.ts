@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import type { ReadableRow, TableShape } from '../../../../shared/types/readable';
+import type { ReadableRow, TableShape } from '../../../../shared/types/exchange/readable';
 import { applySchema, getRawDatabase, openReadOnlyDatabase, type RawDatabase } from '../../database';
 import { identifier } from '../../identifier';
 import { perConnection } from '../../perConnection';

@@ -1,6 +1,11 @@
 import { decodeList } from '../../../../shared/common/storedValues';
 import { readCollectionSettings } from '../../../../shared/exchange/manifest';
-import type { CollectionSettings, SeriesRead, SeriesReadFacts, SeriesText } from '../../../../shared/types/exchange';
+import type {
+  CollectionSettings,
+  SeriesRead,
+  SeriesReadFacts,
+  SeriesText,
+} from '../../../../shared/types/exchange/exchange';
 import { getRawDatabase, readSeriesFile } from '../../database';
 import { columnsOf, tableExists } from '../../upgrade/probes';
 

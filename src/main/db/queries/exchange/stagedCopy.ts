@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname } from 'node:path';
 import { COUNT_TABLES } from '../../../../shared/exchange/bundleFormat';
-import type { BundleManifest, CollectionSettings } from '../../../../shared/types/exchange';
+import type { BundleManifest, CollectionSettings } from '../../../../shared/types/exchange/exchange';
 import { removeDatabase } from '../../../files/databaseFiles';
 import { withCleanUp } from '../../../files/withCleanUp';
 import { openWritableDatabase, type RawDatabase } from '../../database';
@@ -20,7 +20,7 @@ const PATH_COLUMNS = [
 ];
 
 /** Takes out what is this computer's and not the story's: keys, and the names of its folders. */
-export function sanitizeStagedCopy(db: RawDatabase, tables: string[]): void {
+function sanitizeStagedCopy(db: RawDatabase, tables: string[]): void {
   if (tables.includes('saved_credentials')) db.exec('DELETE FROM saved_credentials');
   db.function('last_segment', (path) => String(path).split(/[/\\]/).at(-1));
   for (const { table, column } of PATH_COLUMNS) {

@@ -3,7 +3,7 @@ import type {
   AuthorshipDeclaration,
   AuthorshipState,
   NewAuthorshipDeclaration,
-} from '../../../../shared/types/authorship';
+} from '../../../../shared/types/facts/authorship';
 import { getDatabase, schema } from '../../database';
 
 const { authorshipDeclaration, bibleFacts } = schema;

@@ -7,8 +7,8 @@ import {
   EVIDENCE_LOCATORS,
   type EvidenceLocator,
   type Provenance,
-} from '../../../../shared/types/bible';
-import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts';
+} from '../../../../shared/types/facts/bible';
+import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/facts';
 import {
   getDatabase,
   getRawDatabase,

@@ -21,8 +21,8 @@ import type {
   DispositionOutcome,
   RescanAttempt,
   SpanAcceptance,
-} from '../../../../shared/types/citation';
-import type { WithdrawnSupport } from '../../../../shared/types/facts';
+} from '../../../../shared/types/facts/citation';
+import type { WithdrawnSupport } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, inTransaction, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { CITES_NOTHING } from '../../tables/checks';

@@ -1,5 +1,5 @@
 import { desc, eq, sql } from 'drizzle-orm';
-import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/document';
+import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/ingestion/document';
 import { getDatabase, schema } from '../../database';
 
 /** The texts that were read in. Their content never changes, since every citation counts its place in it. */

@@ -1,6 +1,6 @@
 import { and, eq, inArray, isNotNull, ne, notInArray, type SQL, sql } from 'drizzle-orm';
-import type { BibleSubjectKind, EvidenceLocator, Provenance } from '../../../../shared/types/bible';
-import type { QuoteSpan } from '../../../../shared/types/citation';
+import type { BibleSubjectKind, EvidenceLocator, Provenance } from '../../../../shared/types/facts/bible';
+import type { QuoteSpan } from '../../../../shared/types/facts/citation';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';

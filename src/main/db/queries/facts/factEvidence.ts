@@ -1,5 +1,5 @@
 import { eq, inArray } from 'drizzle-orm';
-import type { FactEvidence } from '../../../../shared/types/facts';
+import type { FactEvidence } from '../../../../shared/types/facts/facts';
 import { getDatabase, schema } from '../../database';
 import { idsIn } from '../common/idLists';
 

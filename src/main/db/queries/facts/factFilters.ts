@@ -1,6 +1,6 @@
 import { and, count, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
-import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts';
+import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
 import { withPassages } from './bibleFacts';

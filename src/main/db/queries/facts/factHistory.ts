@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { BibleActor, FactOrigin, Provenance } from '../../../../shared/types/bible';
+import type { BibleActor, FactOrigin, Provenance } from '../../../../shared/types/facts/bible';
 import type { RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { BIBLE_SUBJECT_KIND_CHECK } from '../../tables/checks';
@@ -61,7 +61,7 @@ export function factImage(raw: RawDatabase, factId: string): FactImage | null {
 /** A write that only refreshes these is no change. */
 const STAMPS = ['updated_at', 'created_at', 'ratified_by', 'ratified_at', 'canon_set_by', 'canon_set_at'];
 
-export function differingParts(before: FactImage, after: FactImage): string[] {
+function differingParts(before: FactImage, after: FactImage): string[] {
   const columns = new Set([...Object.keys(before.fact), ...Object.keys(after.fact)]);
   const parts = [...columns].filter(
     (column) => (before.fact[column] ?? null) !== (after.fact[column] ?? null) && !STAMPS.includes(column),
@@ -71,7 +71,7 @@ export function differingParts(before: FactImage, after: FactImage): string[] {
   return parts;
 }
 
-export function actOf(before: FactImage | null, after: FactImage | null): { act: FactAct; changed: string[] } | null {
+function actOf(before: FactImage | null, after: FactImage | null): { act: FactAct; changed: string[] } | null {
   if (!before || !after) {
     if (!before && !after) return null;
     return { act: after ? 'created' : 'deleted', changed: [] };

@@ -1,4 +1,4 @@
-import type { FactHistoryEntry } from '../../../../shared/types/facts';
+import type { FactHistoryEntry } from '../../../../shared/types/facts/facts';
 import { getRawDatabase, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { type FactImage, factIdsNaming, factIdsOf, REF_NAMES_CHARACTER } from './factHistory';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { BibleActor } from '../../../../shared/types/bible';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
 import type { RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { inTransactionOn } from '../../transaction';

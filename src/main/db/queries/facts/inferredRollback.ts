@@ -1,6 +1,6 @@
 import { and, eq, inArray, notInArray, sql } from 'drizzle-orm';
 import { CHARACTER_FIELDS, factFields } from '../../../../shared/facts/bibleFields';
-import type { BibleFact } from '../../../../shared/types/facts';
+import type { BibleFact } from '../../../../shared/types/facts/facts';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { deleteFactsByIds } from './bibleFacts';

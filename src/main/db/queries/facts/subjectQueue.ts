@@ -1,7 +1,7 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../../shared/facts/subjectQueueId';
-import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/subjectQueue';
+import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { NON_DESCRIPTION_SQL_COLUMNS, subjectCanonKinds } from '../../subjectCanon';

@@ -1,8 +1,8 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { readingsOf } from '../../../../shared/facts/joinedRefs';
-import type { BibleSubjectKind } from '../../../../shared/types/bible';
-import { SINGLETON } from '../../../../shared/types/bible';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
+import { SINGLETON } from '../../../../shared/types/facts/bible';
 import { getDatabase, getRawDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 

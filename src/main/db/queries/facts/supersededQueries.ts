@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { and, count, desc, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { BibleActor, BibleSubjectKind, FactConfidence, FactOrigin } from '../../../../shared/types/bible';
+import type { BibleActor, BibleSubjectKind, FactConfidence, FactOrigin } from '../../../../shared/types/facts/bible';
 import type {
   SupersededFilter,
   SupersededForSubject,
   SupersededPage,
   SupersededRecord,
-} from '../../../../shared/types/superseded';
+} from '../../../../shared/types/facts/superseded';
 import {
   getDatabase,
   getRawDatabase,

@@ -1,5 +1,5 @@
-import type { EvidenceLocator, Provenance } from '../../../../shared/types/bible';
-import type { QuoteSpan } from '../../../../shared/types/citation';
+import type { EvidenceLocator, Provenance } from '../../../../shared/types/facts/bible';
+import type { QuoteSpan } from '../../../../shared/types/facts/citation';
 import { getRawDatabase } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
 import { recordFactChangesOn } from './factHistory';

@@ -1,4 +1,4 @@
-import type { Provenance } from '../../../../shared/types/bible';
+import type { Provenance } from '../../../../shared/types/facts/bible';
 import { getRawDatabase, hasSeries, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 
@@ -7,7 +7,7 @@ import { perConnection } from '../../perConnection';
 const KINDS_OF_TEXT = ['notes', 'reference_tables', 'chapter_draft'];
 
 /** How a read of such material is named in a History. */
-export const methodOfMaterial = (kind: string | null): string => {
+const methodOfMaterial = (kind: string | null): string => {
   if (kind === 'prose') return 'manuscript';
   return kind && KINDS_OF_TEXT.includes(kind) ? kind : 'imported';
 };
@@ -22,7 +22,7 @@ interface ReadingRow {
   documentWhoName: string | null;
 }
 
-export function provenanceOfRow(row: ReadingRow): Provenance {
+function provenanceOfRow(row: ReadingRow): Provenance {
   const method = methodOfMaterial(row.runMaterialKind || row.documentKind);
   const by = (who: Provenance['who'], whoName: string | null = null): Provenance => ({ who, whoName, method });
   const { documentWho, documentWhoName, runHand } = row;

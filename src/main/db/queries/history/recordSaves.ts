@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { subjectQueueId } from '../../../../shared/facts/subjectQueueId';
-import type { Provenance } from '../../../../shared/types/bible';
-import { PICTURED_KINDS, type RecordSave, type SaveSource } from '../../../../shared/types/history';
+import type { Provenance } from '../../../../shared/types/facts/bible';
+import { PICTURED_KINDS, type RecordSave, type SaveSource } from '../../../../shared/types/facts/history';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { HOLDS_PICTURES } from '../../tables/checks';
@@ -20,7 +20,7 @@ const PROVENANCE_OF_SOURCE: Record<SaveSource, Omit<Provenance, 'whoName'>> = {
 };
 
 /** Who made an entry and how, as far as its source tells. */
-export function provenanceOfSource(source: SaveSource, act: string | null): Provenance {
+function provenanceOfSource(source: SaveSource, act: string | null): Provenance {
   const known = { ...PROVENANCE_OF_SOURCE[source], whoName: null };
   return source === 'yours' && act !== null ? { ...known, method: 'act' } : known;
 }

@@ -1,6 +1,6 @@
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { otherOf } from '../../../../shared/records/variantGroups';
-import type { HistoryKind, SavedForm } from '../../../../shared/types/history';
+import type { HistoryKind, SavedForm } from '../../../../shared/types/facts/history';
 import { getDatabase, schema } from '../../database';
 import { IMAGE_ORDER, savedImageOf } from '../pictures/entityImages';
 import { tieOf } from '../records/characters/characterRelationships';

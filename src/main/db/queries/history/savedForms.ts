@@ -1,10 +1,10 @@
 import { eq } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { otherOf } from '../../../../shared/records/variantGroups';
-import type { CharacterTie } from '../../../../shared/types/character';
-import { type HistoryKind, isPictured, type SavedForm } from '../../../../shared/types/history';
-import type { SavedImage } from '../../../../shared/types/image';
-import type { VariantRuling } from '../../../../shared/types/variants';
+import { type HistoryKind, isPictured, type SavedForm } from '../../../../shared/types/facts/history';
+import type { CharacterTie } from '../../../../shared/types/records/character';
+import type { SavedImage } from '../../../../shared/types/records/image';
+import type { VariantRuling } from '../../../../shared/types/records/variants';
 import { getDatabase, getRawDatabase, hasSeries, schema } from '../../database';
 import { subjectCanonTable } from '../../subjectCanon';
 import { SUBJECT_ROWS } from '../facts/subjectRows';

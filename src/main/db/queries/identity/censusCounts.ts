@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { identifier } from '../../identifier';
 import { matching, statement, tableExists } from './tableRows';
 

@@ -1,5 +1,5 @@
 import { citedAtOf, citedRangeOf, type SceneSpan } from '../../../../shared/identity/citedRanges';
-import type { CitedRange } from '../../../../shared/types/identityActs';
+import type { CitedRange } from '../../../../shared/types/identity/identityActs';
 import { getRawDatabase } from '../../database';
 
 /** What the ranges are read from, and who writes it. */

@@ -1,5 +1,5 @@
-import type { Provenance } from '../../../../shared/types/bible';
-import type { DecidedBy } from '../../../../shared/types/identity';
+import type { Provenance } from '../../../../shared/types/facts/bible';
+import type { DecidedBy } from '../../../../shared/types/identity/identity';
 import { getRawDatabase } from '../../database';
 import type { TransactionJob } from '../../transaction';
 import { byActor, recordFactChangesOn } from '../facts/factHistory';

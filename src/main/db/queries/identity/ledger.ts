@@ -1,5 +1,5 @@
-import type { DecidedBy, IdentityClass, MergeSubjectKind, Verdict } from '../../../../shared/types/identity';
-import type { IdentityMergeEntry, TableRow } from '../../../../shared/types/identityLedger';
+import type { DecidedBy, IdentityClass, MergeSubjectKind, Verdict } from '../../../../shared/types/identity/identity';
+import type { IdentityMergeEntry, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { deleteRows, insertRow, matching, rowOf, statement, tableExists, updateRows } from './tableRows';
 
 /**

@@ -1,5 +1,5 @@
-import type { MergeSubjectKind, NameWeight } from '../../../../shared/types/identity';
-import type { WholeFact } from '../../../../shared/types/identityLedger';
+import type { MergeSubjectKind, NameWeight } from '../../../../shared/types/identity/identity';
+import type { WholeFact } from '../../../../shared/types/identity/identityLedger';
 import { getRawDatabase } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
 import { factIdsNaming } from '../facts/factHistory';

@@ -1,6 +1,6 @@
 import type { NameChange } from '../../../../shared/identity/nameRewrites';
-import type { MergeSubjectKind } from '../../../../shared/types/identity';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { hasRow, rowsOf, tableExists } from './tableRows';
 
 /** Rows whose key holds two names. Both ends change at once, and may turn out to be the same. */

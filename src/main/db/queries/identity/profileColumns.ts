@@ -1,6 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
-import type { ColumnConflict, MergeSubjectKind } from '../../../../shared/types/identity';
+import type { ColumnConflict, MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { NON_DESCRIPTION_SQL_COLUMNS } from '../../subjectCanon';
 import { rowOf } from './tableRows';
 

@@ -1,6 +1,6 @@
 import { PARTICIPANT_KIND, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
-import type { MergeSubjectKind } from '../../../../shared/types/identity';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { NON_DESCRIPTION_SQL_COLUMNS } from '../../database';
 import { FACTS } from './namedFacts';
 import { countRowsOf, deleteRows, insertRow, rowOf, tableColumns, tableExists, updateRows } from './tableRows';

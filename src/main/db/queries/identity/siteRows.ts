@@ -6,7 +6,7 @@ import {
   rewriteCell,
 } from '../../../../shared/identity/nameRewrites';
 import { kindFilterOf, type MergeSite, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { identifier } from '../../identifier';
 import { hasRow, listTexts, matching, statement, tableColumns, tableExists } from './tableRows';
 

@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import type { BibleSubjectKind, Provenance } from '../../../../shared/types/bible';
+import type { BibleSubjectKind, Provenance } from '../../../../shared/types/facts/bible';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { deleteFactsForSubject } from '../facts/bibleFacts';
 import { makeClaimKey } from '../facts/citationReviewQueue';

@@ -1,5 +1,5 @@
 import type { Statement } from 'better-sqlite3';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { identifier } from '../../identifier';
 import { perConnection } from '../../perConnection';

@@ -9,9 +9,9 @@ import {
   type CandidateSort,
   NO_READING,
   UNFILTERED,
-} from '../../../../shared/types/candidate';
-import type { CandidateType } from '../../../../shared/types/extraction';
-import { GRADES } from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/candidate';
+import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
+import { GRADES } from '../../../../shared/types/ingestion/ingestion';
 import { getDatabase, schema } from '../../database';
 import { countApprovedUnpromoted } from './candidates';
 

@@ -4,9 +4,9 @@ import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
-import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/candidate';
-import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/extraction';
-import type { CandidateStatus } from '../../../../shared/types/ingestion';
+import type { CandidateInput, CandidatePatch, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
@@ -23,8 +23,7 @@ const hasId = (id: string): SQL => eq(candidates.id, id);
 const isAmong = (ids: readonly string[]): SQL => inArray(candidates.id, idsIn(ids));
 const isPendingIn = (chunkIds: readonly string[]) => and(inArray(candidates.sourceChunkId, idsIn(chunkIds)), isPending);
 
-export const parseFieldProvenance = (stored: unknown): FieldProvenanceEntry[] =>
-  decodeList(stored) as FieldProvenanceEntry[];
+const parseFieldProvenance = (stored: unknown): FieldProvenanceEntry[] => decodeList(stored) as FieldProvenanceEntry[];
 
 /** Null when the run's models are unknown. */
 export function parseRunModels(stored: unknown): string[] | null {

@@ -1,5 +1,9 @@
 import { eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
-import type { CapturedTable, DocumentTable, DocumentTableWithSource } from '../../../../shared/types/documentTable';
+import type {
+  CapturedTable,
+  DocumentTable,
+  DocumentTableWithSource,
+} from '../../../../shared/types/ingestion/documentTable';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
-import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/chunk';
+import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';

@@ -1,7 +1,7 @@
 import { desc, eq, gt, type SQL, sql } from 'drizzle-orm';
 import { AI_PROVIDERS, DEFAULT_INGEST_PROVIDER, PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { decodeList } from '../../../../shared/common/storedValues';
-import type { IngestionRun } from '../../../../shared/types/ingestionRun';
+import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import { getDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 
@@ -9,9 +9,9 @@ import { perConnection } from '../../perConnection';
 
 const { ingestionRuns } = schema;
 
-export const KNOWN_HANDS: ReadonlySet<string> = new Set(['', 'author', 'third_party', 'ai', 'variant']);
-export const KNOWN_PROVIDERS: ReadonlySet<string> = new Set(['', ...AI_PROVIDERS, PASTED_READ_PROVIDER]);
-export const KNOWN_DISPOSITIONS: ReadonlySet<string> = new Set(['', 'canon', 'proposal', 'variant']);
+const KNOWN_HANDS: ReadonlySet<string> = new Set(['', 'author', 'third_party', 'ai', 'variant']);
+const KNOWN_PROVIDERS: ReadonlySet<string> = new Set(['', ...AI_PROVIDERS, PASTED_READ_PROVIDER]);
+const KNOWN_DISPOSITIONS: ReadonlySet<string> = new Set(['', 'canon', 'proposal', 'variant']);
 
 export type RunOpening = Pick<IngestionRun, 'id' | 'kind'> &
   Partial<Pick<IngestionRun, 'hand' | 'provider' | 'disposition' | 'materialKind' | 'logPath' | 'documentId'>>;

@@ -1,7 +1,7 @@
 import { and, count, eq, inArray, sql } from 'drizzle-orm';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
-import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/bible';
-import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
+import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/facts/bible';
+import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 
 /**

@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import type { GraphLayout, NodePosition, PlacedBy } from '../../../../shared/types/graphView';
+import type { GraphLayout, NodePosition, PlacedBy } from '../../../../shared/types/knowledge/graphView';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 

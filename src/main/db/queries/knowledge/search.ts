@@ -1,5 +1,5 @@
 import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
-import type { SearchHit, SearchOptions } from '../../../../shared/types/search';
+import type { SearchHit, SearchOptions } from '../../../../shared/types/knowledge/search';
 import { getRawDatabase } from '../../database';
 
 const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];

@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm';
-import type { AttributedSource, AttributedSourceInput, SourceRole } from '../../../../shared/types/gazetteer';
+import type { AttributedSource, AttributedSourceInput, SourceRole } from '../../../../shared/types/map/gazetteer';
 import { getTypedRegistry } from '../../registry';
 import { attributedSources as sources } from '../../tables/registry';
 

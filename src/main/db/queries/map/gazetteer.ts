@@ -1,6 +1,6 @@
 import { count, desc, eq, type SQL, sql } from 'drizzle-orm';
-import { normaliseGazetteerClass, normaliseGazetteerName } from '../../../../shared/map/gazetteer';
-import type { GazetteerEntryInput, GazetteerLookup } from '../../../../shared/types/gazetteer';
+import { normaliseGazetteerClass, normaliseGazetteerName } from '../../../../shared/map/places/gazetteer';
+import type { GazetteerEntryInput, GazetteerLookup } from '../../../../shared/types/map/gazetteer';
 import { getRegistry, getTypedRegistry, inRegistryTransaction } from '../../registry';
 import { gazetteerEntries as entries, attributedSources as sources } from '../../tables/registry';
 import { rowToAttributedSource } from './attributedSources';

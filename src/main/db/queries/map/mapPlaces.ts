@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map';
+import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map/map';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
@@ -43,7 +43,7 @@ export const rescuedPositionSource = (prior: PositionSource): PositionSource =>
 const ON_NO_FRAME = { frameId: null, frameX: null, frameY: null, framePositionSource: null };
 
 /** Without a frame to show it on, a place on several shows none of them: one is never picked by chance. */
-export function toPlace(row: PlaceRow, frames: FrameRef[] = [], onFrame?: string): MapPlace {
+function toPlace(row: PlaceRow, frames: FrameRef[] = [], onFrame?: string): MapPlace {
   const { createdAt, updatedAt, ...place } = row;
   const onlyOne = frames.length === 1 ? frames[0] : undefined;
   const shown = onFrame === undefined ? onlyOne : frames.find(({ frameId }) => frameId === onFrame);
@@ -57,7 +57,7 @@ const toFrameRef = ({ frameId, frameX, frameY, framePositionSource }: FrameRef):
   framePositionSource,
 });
 
-export function frameRefsByPlace(): Map<string, FrameRef[]> {
+function frameRefsByPlace(): Map<string, FrameRef[]> {
   const all = getDatabase().select().from(memberships).orderBy(memberships.frameId).all();
   return new Map(
     Array.from(

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { orderedPair } from '../../../../shared/records/variantGroups';
-import type { MapPlace } from '../../../../shared/types/map';
+import type { MapPlace } from '../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { membershipConflict } from './mapFrames';
 import { getPlace, listRelations, setRelations, updatePlaceMetadata } from './mapPlaces';

@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm';
-import { DERIVED_EVENT_PREFIX } from '../../../../shared/types/timeline';
+import { DERIVED_EVENT_PREFIX } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../database';
 
 /** The words with which events and scenes say where they take place, without all else that they hold. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, desc, eq, getTableColumns } from 'drizzle-orm';
-import { norm } from '../../../../shared/map/presenceLadder';
-import type { RefDismissal } from '../../../../shared/types/places';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import type { RefDismissal } from '../../../../shared/types/map/places';
 import { getDatabase, schema } from '../../database';
 import { countRows } from '../common/countRows';
 

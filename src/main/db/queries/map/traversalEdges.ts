@@ -1,5 +1,5 @@
 import { and, eq, or, type SQL } from 'drizzle-orm';
-import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map';
+import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map/map';
 import { getDatabase, schema } from '../../database';
 
 /** The passages between subjects of one kind. Each stands once, for both directions: pairs come in their order. */

@@ -1,5 +1,5 @@
 import { and, eq, getTableColumns, max, type Placeholder, sql } from 'drizzle-orm';
-import type { EntityImage, SavedImage } from '../../../../shared/types/image';
+import type { EntityImage, SavedImage } from '../../../../shared/types/records/image';
 import { getDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';

@@ -5,7 +5,7 @@ import {
   toSafeInteger,
   toStringArray,
 } from '../../../../shared/common/storedValues';
-import type { ChapterState } from '../../../../shared/types/records';
+import type { ChapterState } from '../../../../shared/types/records/records';
 import { getDatabase, schema } from '../../database';
 
 const { chapterStates } = schema;

@@ -1,5 +1,5 @@
 import { toSafeInteger } from '../../../../shared/common/storedValues';
-import type { KnowledgeDraft } from '../../../../shared/types/records';
+import type { KnowledgeDraft } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { LENIENT, recordStore } from './recordStore';
 

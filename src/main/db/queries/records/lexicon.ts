@@ -1,7 +1,7 @@
 import { count, eq } from 'drizzle-orm';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { LEXICON_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { LexiconTerm, LexiconTermView } from '../../../../shared/types/records';
+import type { LexiconTerm, LexiconTermView } from '../../../../shared/types/records/records';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { cataloguedFields, type Field, type Given, LENIENT, recordStore } from './recordStore';

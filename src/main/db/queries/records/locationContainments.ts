@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import type { LocationContainment } from '../../../../shared/types/records';
+import type { LocationContainment } from '../../../../shared/types/records/records';
 import { getDatabase, schema } from '../../database';
 
 const { locationContainments } = schema;

@@ -6,7 +6,7 @@ import {
   LOCATION_TYPES,
   type LocationType,
   type SubLocation,
-} from '../../../../shared/types/records';
+} from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import {
   cataloguedFields,

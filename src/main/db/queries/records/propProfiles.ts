@@ -1,5 +1,5 @@
 import { PROP_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { PropProfile } from '../../../../shared/types/records';
+import type { PropProfile } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { cataloguedFields, recordStore, STRICT } from './recordStore';
 

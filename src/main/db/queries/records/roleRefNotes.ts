@@ -1,5 +1,5 @@
 import { REFERENCE_FIELDS, ROLE_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { KnowledgeNote, NoteKind } from '../../../../shared/types/records';
+import type { KnowledgeNote, NoteKind } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { cataloguedFields, LENIENT, recordStore } from './recordStore';
 

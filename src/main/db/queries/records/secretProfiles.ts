@@ -1,5 +1,5 @@
 import { SECRET_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { SecretProfile } from '../../../../shared/types/records';
+import type { SecretProfile } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { cataloguedFields, recordStore, STRICT } from './recordStore';
 

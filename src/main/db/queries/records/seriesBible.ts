@@ -1,6 +1,6 @@
 import { fieldNames, SERIES_BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
-import { SINGLETON } from '../../../../shared/types/bible';
-import type { StoredSeriesBible } from '../../../../shared/types/records';
+import { SINGLETON } from '../../../../shared/types/facts/bible';
+import type { StoredSeriesBible } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { cataloguedFields, type Given, LENIENT, type RecordChange, recordStore } from './recordStore';
 

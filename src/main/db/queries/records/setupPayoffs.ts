@@ -1,5 +1,5 @@
 import { toChapter } from '../../../../shared/common/storedValues';
-import type { SetupPayoffRecord } from '../../../../shared/types/records';
+import type { SetupPayoffRecord } from '../../../../shared/types/records/records';
 import { schema } from '../../database';
 import { LENIENT, recordStore } from './recordStore';
 

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { decodeList, toSafeNumber } from '../../../../shared/common/storedValues';
 import { STORY_ARC_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { EscalationPoint, KnowledgeStoryArc } from '../../../../shared/types/records';
+import type { EscalationPoint, KnowledgeStoryArc } from '../../../../shared/types/records/records';
 import { getDatabase, schema } from '../../database';
 import {
   cataloguedFields,

@@ -8,7 +8,7 @@ import type {
   PronounSet,
   RelationshipType,
   VocabularyAddResult,
-} from '../../../../shared/types/vocabulary';
+} from '../../../../shared/types/records/vocabulary';
 import { getDatabase, schema } from '../../database';
 
 const { genders, kinshipTerms, pronounSets, relationshipTypes } = schema;

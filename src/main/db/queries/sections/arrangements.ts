@@ -6,8 +6,8 @@ import {
   NO_ARRANGEMENT_NAME,
   type ReadingOrder,
   SPINE_ORDER_NAME,
-} from '../../../../shared/types/arrangement';
-import { isBranchedSection } from '../../../../shared/types/section';
+} from '../../../../shared/types/sections/arrangement';
+import { isBranchedSection } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { requireName, requireText } from '../common/writtenFields';
 import { type OutlineRow, outlineOf, placedIn, placedRelativeIn, renumberSpine, spineOf } from './spine';

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import type { BookChanges, BookRecord, NewBook } from '../../../../shared/types/book';
+import type { BookChanges, BookRecord, NewBook } from '../../../../shared/types/sections/book';
 import { getDatabase, schema } from '../../database';
 import { requireName, writtenFields } from '../common/writtenFields';
 

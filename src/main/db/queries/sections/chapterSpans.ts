@@ -1,5 +1,5 @@
 import { and, asc, eq, gt, lte } from 'drizzle-orm';
-import type { ChapterRecord } from '../../../../shared/types/book';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import { getDatabase, schema } from '../../database';
 
 /** Chapters as stretches of a stored document. */

@@ -1,6 +1,6 @@
 import { and, asc, eq, gt } from 'drizzle-orm';
-import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/book';
-import { SECTION_UNPOSITIONED } from '../../../../shared/types/section';
+import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/sections/book';
+import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { requireName, writtenFields } from '../common/writtenFields';
 import { deleteAllScenesForChapter } from './scenes';

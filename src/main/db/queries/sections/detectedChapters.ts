@@ -1,6 +1,6 @@
 import { and, asc, count, eq, inArray, isNotNull, not, notInArray, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
-import type { BookRecord, ChapterRecord } from '../../../../shared/types/book';
+import type { BookRecord, ChapterRecord } from '../../../../shared/types/sections/book';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { identifier } from '../../identifier';
 import { idsIn } from '../common/idLists';

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import type { EventParticipant } from '../../../../shared/types/timeline';
+import type { EventParticipant } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { writtenFields } from '../common/writtenFields';
 import { listLegacyCharacters } from '../records/characters/legacyCharacters';
@@ -33,12 +33,12 @@ export const getSceneDialogLines = (sceneId: string) =>
 export const getSceneActionBlocks = (sceneId: string) =>
   getDatabase().select().from(actionBlocks).where(eq(actionBlocks.sceneId, sceneId)).all();
 
-export const getSceneCharacterAppearances = (sceneId: string) =>
+const getSceneCharacterAppearances = (sceneId: string) =>
   getDatabase().select().from(characterAppearances).where(eq(characterAppearances.sceneId, sceneId)).all();
 
-export const listLocations = () => getDatabase().select().from(locations).all();
+const listLocations = () => getDatabase().select().from(locations).all();
 
-export const listSceneLocations = (sceneId: string) =>
+const listSceneLocations = (sceneId: string) =>
   getDatabase().select().from(sceneLocations).where(eq(sceneLocations.sceneId, sceneId)).all();
 
 type NameMaps = Record<'character' | 'location', Map<string, string>>;

@@ -10,7 +10,7 @@ import {
   SECTION_UNPOSITIONED,
   type SectionDivergence,
   type SectionRow,
-} from '../../../../shared/types/section';
+} from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { requireText } from '../common/writtenFields';
 import { leaveSlotsToPlacedRelative } from './arrangements';

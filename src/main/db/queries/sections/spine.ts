@@ -1,7 +1,7 @@
 import { asc, eq, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { familyRoot } from '../../../../shared/sections/sectionLineage';
-import { isInBook } from '../../../../shared/types/section';
+import { isInBook } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 
 /** A book's own order: its placed sections, numbered 1 to n. */

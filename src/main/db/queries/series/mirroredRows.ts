@@ -1,5 +1,5 @@
 import { notInArray } from 'drizzle-orm';
-import { LOCATION_TYPES } from '../../../../shared/types/records';
+import { LOCATION_TYPES } from '../../../../shared/types/records/records';
 import { getDatabase, inTransaction, schema } from '../../database';
 
 const { locationProfiles } = schema;

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { asc, eq, sql } from 'drizzle-orm';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
 import { currentDatabasePath } from '../../database';
 import { getTypedRegistry } from '../../registry';
 import { series } from '../../tables/registry';

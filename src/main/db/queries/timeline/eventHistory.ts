@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { inNameOrder } from '../../../../shared/common/collator';
-import type { Provenance } from '../../../../shared/types/bible';
-import type { SavedForm } from '../../../../shared/types/history';
+import type { Provenance } from '../../../../shared/types/facts/bible';
+import type { SavedForm } from '../../../../shared/types/facts/history';
 import type { RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { inTransactionOn, type TransactionJob } from '../../transaction';
@@ -47,7 +47,7 @@ const participantsOf = perConnection((raw: RawDatabase) =>
 );
 
 /** An event with its participants, as its History keeps it; null when there is no such event. */
-export function eventSnapshot(raw: RawDatabase, eventId: string): SavedForm | null {
+function eventSnapshot(raw: RawDatabase, eventId: string): SavedForm | null {
   const event = eventWithId(raw).get(eventId) as StoredEvent | undefined;
   if (!event) return null;
   return {
@@ -67,7 +67,7 @@ export function eventSnapshot(raw: RawDatabase, eventId: string): SavedForm | nu
 }
 
 /** Notes what became of an event; says whether anything did. */
-export function writeEventEntry(
+function writeEventEntry(
   raw: RawDatabase,
   eventId: string,
   before: SavedForm | null,

@@ -6,7 +6,7 @@ import type {
   ScenePlacement,
   ScenePresenceRow,
   SceneProfile,
-} from '../../../../shared/types/scene';
+} from '../../../../shared/types/records/scene';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { cataloguedFields, type Given, recordStore, STRICT } from '../records/recordStore';
 

@@ -1,10 +1,10 @@
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { getRawDatabase } from '../../database';
 import { type EventActor, recordEventsWrite } from './eventHistory';
 
 /** What the story clock and the voyages read, and the clock's one write. */
 
-export const CLOCK_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'clock' };
+const CLOCK_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'clock' };
 
 export type EventDate = Pick<StoryEvent, 'timeAnchor' | 'anchorKind' | 'anchorSetBy' | 'duration'>;
 export type DatedEvent = EventDate & Pick<StoryEvent, 'id' | 'title'>;

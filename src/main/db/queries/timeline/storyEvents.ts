@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import { and, asc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 import { decodeList } from '../../../../shared/common/storedValues';
-import type { RecordSave } from '../../../../shared/types/history';
+import type { RecordSave } from '../../../../shared/types/facts/history';
 import {
   DERIVED_EVENT_PREFIX,
   type EventParticipant,
@@ -11,7 +11,7 @@ import {
   SCENE_PROFILE_EVENT_PREFIX,
   type StoryEvent,
   type StoryEventWithChapter,
-} from '../../../../shared/types/timeline';
+} from '../../../../shared/types/timeline/timeline';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import type { TransactionJob } from '../../transaction';
@@ -32,10 +32,10 @@ const currentActor = new AsyncLocalStorage<EventActor>();
 
 export const withEventActor = <T>(actor: EventActor, job: () => T): T => currentActor.run(actor, job);
 
-export const recordManyEventsWrite = <T>(eventIds: readonly string[], write: TransactionJob<T>): T =>
+const recordManyEventsWrite = <T>(eventIds: readonly string[], write: TransactionJob<T>): T =>
   recordEventsWrite(getRawDatabase(), eventIds, currentActor.getStore() ?? UNNAMED_EVENT_ACTOR, write);
 
-export const recordEventWrite = <T>(eventId: string, write: TransactionJob<T>): T =>
+const recordEventWrite = <T>(eventId: string, write: TransactionJob<T>): T =>
   recordManyEventsWrite<T>([eventId], write);
 
 export const listEventHistory = (eventId: string): RecordSave[] => listRecordSaves('event', eventId);

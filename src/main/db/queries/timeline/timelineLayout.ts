@@ -1,4 +1,4 @@
-import type { EventOverride, TimelineLayout } from '../../../../shared/types/timeline';
+import type { EventOverride, TimelineLayout } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, inTransaction, schema } from '../../database';
 
 /** Where the author dragged events to on the timeline. Nothing of the story changes with it. */

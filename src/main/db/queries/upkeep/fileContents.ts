@@ -1,5 +1,5 @@
 import { textOrNull } from '../../../../shared/common/unknownValues';
-import { type SeriesCensus, SQLITE_INTERNAL } from '../../../../shared/types/storage';
+import { type SeriesCensus, SQLITE_INTERNAL } from '../../../../shared/types/upkeep/storage';
 import { identifier } from '../../identifier';
 import type { WorkerConnection } from '../../workerConnection';
 

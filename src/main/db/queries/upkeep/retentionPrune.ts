@@ -8,7 +8,7 @@ import {
   type RetentionPolicy,
   type RetentionRefusal,
   type RetentionResult,
-} from '../../../../shared/types/storage';
+} from '../../../../shared/types/upkeep/storage';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
 import { retentionPrunes, storageObservations } from '../../tables/untyped';
 import { countRows } from '../common/countRows';
@@ -30,7 +30,7 @@ const refusal = (reason: RetentionRefusal['reason'], count: number, ids: string[
   count > 0 ? [{ reason, count, examples: ids.slice(0, 3) }] : [];
 
 /** What no policy touches; every run says so. */
-export function structuralRefusals(): RetentionRefusal[] {
+function structuralRefusals(): RetentionRefusal[] {
   const db = getDatabase();
   const { id } = ingestionCandidates;
   const isCited = inArray(id, db.select({ id: bibleFactEvidence.candidateId }).from(bibleFactEvidence));
@@ -47,7 +47,7 @@ export function structuralRefusals(): RetentionRefusal[] {
 }
 
 /** The archived values beyond the newest `keep` of their subject and field. */
-export function overflowArchiveIds(keep: number): string[] {
+function overflowArchiveIds(keep: number): string[] {
   const { id, subjectKind, subjectRef, field, supersededAt } = supersededRecords;
   const age = sql<number>`row_number() OVER (
     PARTITION BY ${subjectKind}, ${subjectRef}, ${field} ORDER BY ${desc(supersededAt)}, ${desc(id)})`.as('age');
@@ -55,7 +55,7 @@ export function overflowArchiveIds(keep: number): string[] {
   return getDatabase().select({ id: versions.id }).from(versions).where(gt(versions.age, keep)).all().map(idOf);
 }
 
-export function citedArchiveIds(ids: readonly string[]): Set<string> {
+function citedArchiveIds(ids: readonly string[]): Set<string> {
   const { recordId } = supersededRecordEvidence;
   const cited = getDatabase().selectDistinct({ id: recordId }).from(supersededRecordEvidence);
   return new Set(
@@ -66,7 +66,7 @@ export function citedArchiveIds(ids: readonly string[]): Set<string> {
   );
 }
 
-export const overflowObservationIds = (keep: number): string[] =>
+const overflowObservationIds = (keep: number): string[] =>
   getDatabase()
     .select({ id: storageObservations.id })
     .from(storageObservations)
@@ -75,7 +75,7 @@ export const overflowObservationIds = (keep: number): string[] =>
     .slice(keep)
     .map(idOf);
 
-export function pageBytes(): number {
+function pageBytes(): number {
   const pragma = (name: string): number => Number(getRawDatabase().pragma(name, { simple: true }));
   return pragma('page_count') * pragma('page_size');
 }

@@ -1,6 +1,6 @@
 import { desc, sql } from 'drizzle-orm';
 import { isRecord, parseJson } from '../../../../shared/common/unknownValues';
-import type { SeriesCensus, StorageClass, StorageObservation } from '../../../../shared/types/storage';
+import type { SeriesCensus, StorageClass, StorageObservation } from '../../../../shared/types/upkeep/storage';
 import { currentDatabasePath, getDatabase } from '../../database';
 import { storageObservations } from '../../tables/untyped';
 import { countRows } from '../common/countRows';

@@ -1,5 +1,5 @@
 import { desc, eq, type SQL, sql } from 'drizzle-orm';
-import { requireTunable, type TuningMove } from '../../../../shared/types/tuning';
+import { requireTunable, type TuningMove } from '../../../../shared/types/upkeep/tuning';
 import { getDatabase } from '../../database';
 import { tuningMoves } from '../../tables/untyped';
 import { countRows } from '../common/countRows';

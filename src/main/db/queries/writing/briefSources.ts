@@ -1,5 +1,5 @@
 import { and, asc, eq, gte, inArray, lt, sql } from 'drizzle-orm';
-import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/brief';
+import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/writing/brief';
 import { getDatabase, schema } from '../../database';
 import { idsIn } from '../common/idLists';
 

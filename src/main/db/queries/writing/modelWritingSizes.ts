@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { asc, count, eq, sql } from 'drizzle-orm';
-import type { WritingSizeKnowledge } from '../../../../shared/types/writingRun';
+import type { WritingSizeKnowledge } from '../../../../shared/types/writing/writingRun';
 import { getTypedRegistry } from '../../registry';
 import { modelWritingSizes as sizes } from '../../tables/registry';
 
@@ -36,7 +36,7 @@ export function recordWritingSize({ key, tag }: ModelIdentity, sample: WritingSi
     .run();
 }
 
-export function median(sorted: readonly number[]): number {
+function median(sorted: readonly number[]): number {
   const middle = (sorted.length - 1) / 2;
   return Math.round(((sorted[Math.floor(middle)] ?? 0) + (sorted[Math.ceil(middle)] ?? 0)) / 2);
 }

@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm';
-import type { ChatTranscript } from '../../../../shared/types/chat';
+import type { ChatTranscript } from '../../../../shared/types/writing/chat';
 import { getDatabase, inTransaction, schema } from '../../database';
 
 const { writingConversations } = schema;

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
 
-export const LOCATION_SEARCH_COLS = [
+const LOCATION_SEARCH_COLS = [
   'aliases',
   'description',
   'atmosphere',

@@ -9,7 +9,7 @@ import {
 } from '../../../../shared/ai/constants';
 import { isProviderRefusal } from '../../../../shared/ai/runOutcome';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { RunAsks, RunAuthorisationInput, SpendWork } from '../../../../shared/types/ai';
+import type { RunAsks, RunAuthorisationInput, SpendWork } from '../../../../shared/types/ai/ai';
 import { deleteSetting, setSetting } from '../../../db/queries/app/settings';
 import { getRegistry } from '../../../db/registry';
 import {

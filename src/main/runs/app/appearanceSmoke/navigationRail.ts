@@ -7,7 +7,7 @@ import {
   navIndentRem,
   rollUpBadge,
   unassignedEntries,
-} from '../../../../shared/types/navChrome';
+} from '../../../../shared/types/app/navChrome';
 import type { Recorder } from '../../kit/selfCheck';
 import { findModule } from '../../kit/sourceText';
 import { allHold, areDistinct, isFilled } from './conditions';

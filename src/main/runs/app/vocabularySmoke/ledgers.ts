@@ -7,7 +7,7 @@ export const KEPT: { file: string; tokens: string[]; reason: string }[] = [
   { file: 'renderer/components/audits/GraphAuditPanel.tsx', tokens: ['beat'], reason: 'the craft' },
   { file: 'shared/facts/bibleFields.ts', tokens: ['beat'], reason: 'the craft, in words that a model reads' },
   { file: 'main/runs/ingestion/tools/triageWordingProof.ts', tokens: ['heartbeat', 'HEARTBEAT_MS'], reason: 'a pulse' },
-  { file: 'shared/types/ai.ts', tokens: ['ProbeAttempt'], reason: 'the letters meet by chance' },
+  { file: 'shared/types/ai/ai.ts', tokens: ['ProbeAttempt'], reason: 'the letters meet by chance' },
 ];
 
 /** Names for the version of a program, a format or a model, or for a draft's number. */
@@ -58,7 +58,7 @@ export const BARE_LEDGER: Record<string, string[]> = {
     'renderer/components/room/sidebar/RecordList.tsx',
     'shared/records/knowledgeSidebar.ts',
     'shared/types/ipc/writersRoom.ts',
-    'shared/types/records.ts',
+    'shared/types/records/records.ts',
   ],
   'of a program, a format or a model': [
     'main/runs/ai/ollamaPathSmoke.ts',
@@ -86,7 +86,7 @@ export const BARE_LEDGER: Record<string, string[]> = {
     'main/runs/map/terrainImportSmoke/places.ts',
     'main/runs/map/terrainImportSmoke/shapes.ts',
     'renderer/pages/DocumentTablesPage.tsx',
-    'shared/types/storage.ts',
+    'shared/types/upkeep/storage.ts',
   ],
   'the code says variant, the author reads version': [
     'renderer/components/chapter/SectionView.tsx',

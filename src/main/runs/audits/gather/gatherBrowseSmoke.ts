@@ -1,5 +1,5 @@
 import { groupGatherByKind, matchesGatherQuery } from '../../../../shared/audits/gather';
-import { GATHER_KIND_ORDER, type GatherItem, type GatherKind } from '../../../../shared/types/gather';
+import { GATHER_KIND_ORDER, type GatherItem, type GatherKind } from '../../../../shared/types/audits/gather';
 import { CLOSINGS } from '../../kit/closings';
 import { sameIn, selfCheck } from '../../kit/selfCheck';
 

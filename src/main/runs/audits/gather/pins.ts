@@ -1,4 +1,4 @@
-import type { GatherKind } from '../../../../shared/types/gather';
+import type { GatherKind } from '../../../../shared/types/audits/gather';
 import { attachAnnotation, detachAnnotation, listEventAnnotations } from '../../../db/queries/audits/eventAnnotations';
 
 export const pin = (eventId: string, kind: GatherKind, ref: string): void => attachAnnotation({ eventId, kind, ref });

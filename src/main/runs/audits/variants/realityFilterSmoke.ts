@@ -1,6 +1,6 @@
 import { isHiddenInReality, orderedPair } from '../../../../shared/records/variantGroups';
 import { composeSceneVariantTitle, groupTitle } from '../../../../shared/records/variantNames';
-import type { VariantGroup, VariantMember, VariantRollUp } from '../../../../shared/types/variants';
+import type { VariantGroup, VariantMember, VariantRollUp } from '../../../../shared/types/records/variants';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { upsertVariantLink } from '../../../db/queries/records/variants/entityVariants';
 import { assembleTemporalAudit } from '../../../services/audits/temporalAudit';

@@ -1,5 +1,5 @@
 import { variantBaseName, variantLabelOf } from '../../../../shared/records/variantNames';
-import { coResidentOffsets } from '../../../../shared/types/timeline';
+import { coResidentOffsets } from '../../../../shared/types/timeline/timeline';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
 import { getTimelineLayout } from '../../../db/queries/timeline/timelineLayout';
 import { assembleTemporalAudit } from '../../../services/audits/temporalAudit';

@@ -1,4 +1,4 @@
-import type { ContextDemand, ModelContextProbe, ModelGeometry } from '../../../../shared/types/localModels';
+import type { ContextDemand, ModelContextProbe, ModelGeometry } from '../../../../shared/types/ai/localModels';
 import {
   coTenancyWarning,
   estimateFootprint,
@@ -24,17 +24,17 @@ import { isFloatingTag } from '../passFrame';
 
 /** Estimates what graphics memory each local model needs for one anchor ask. It loads none of them and chooses none. */
 
-export interface VramBudget {
+interface VramBudget {
   label: string;
   bytes: number;
 }
 type Budgets = readonly [VramBudget, ...VramBudget[]];
 
-export const DEFAULT_VRAM_BUDGETS: Budgets = [
+const DEFAULT_VRAM_BUDGETS: Budgets = [
   { label: '12 GB (3080 Ti)', bytes: 12 * 1024 ** 3 },
   { label: '8 GB (Mint 3070)', bytes: VRAM_8GB_BYTES },
 ];
-export const TIGHT_FRACTION = 0.85;
+const TIGHT_FRACTION = 0.85;
 
 type Fit = 'fits' | 'tight' | 'spills' | 'unknown';
 

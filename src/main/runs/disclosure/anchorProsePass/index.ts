@@ -1,6 +1,6 @@
 import { appendFileSync } from 'node:fs';
 import { anchorMetricVerdict, progressOf } from '../../../../shared/disclosure/anchoring/metric';
-import type { AnchorProgress, CounterfactualRecord } from '../../../../shared/types/anchoring';
+import type { AnchorProgress, CounterfactualRecord } from '../../../../shared/types/disclosure/anchoring';
 import { countDisclosures } from '../../../db/queries/disclosure/factDisclosures';
 import { writeWhole } from '../../../files/writeWhole';
 import { anchorProseDisclosures } from '../../../services/disclosure/proseAnchors';

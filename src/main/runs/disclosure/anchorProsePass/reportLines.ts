@@ -4,7 +4,7 @@ import type {
   AnchorVerdict,
   CounterfactualRecord,
   ProseAnchorReport,
-} from '../../../../shared/types/anchoring';
+} from '../../../../shared/types/disclosure/anchoring';
 import { when } from '../../kit/realSeries';
 import { rowCountLine, sampleText, secretsExaminedLines } from '../passFrame';
 import type { Settings } from './settings';

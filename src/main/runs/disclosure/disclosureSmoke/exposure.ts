@@ -1,6 +1,10 @@
 import { AUDIENCE } from '../../../../shared/disclosure/assembly';
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { DisclosurePosition, ExposureAudit, ExposureFindingKind } from '../../../../shared/types/disclosure';
+import type {
+  DisclosurePosition,
+  ExposureAudit,
+  ExposureFindingKind,
+} from '../../../../shared/types/disclosure/disclosure';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
 import { getDatabase, getRawDatabase, schema } from '../../../db/database';
 import { listDisclosuresForVariantLink } from '../../../db/queries/disclosure/factDisclosures';
 import {

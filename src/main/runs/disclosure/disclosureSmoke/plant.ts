@@ -1,6 +1,10 @@
 import { AUDIENCE } from '../../../../shared/disclosure/assembly';
-import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/bible';
-import type { DisclosureEvent, DisclosureEventKind, DisclosurePosition } from '../../../../shared/types/disclosure';
+import type {
+  DisclosureEvent,
+  DisclosureEventKind,
+  DisclosurePosition,
+} from '../../../../shared/types/disclosure/disclosure';
+import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { getDatabase, schema } from '../../../db/database';
 import { setDisclosure } from '../../../services/disclosure/disclosures';
 

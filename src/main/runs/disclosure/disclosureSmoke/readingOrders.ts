@@ -3,8 +3,8 @@ import {
   arrangementLensRequest,
   arrangementOptions,
 } from '../../../../shared/disclosure/readingOrder';
-import { SPINE_ORDER_NAME } from '../../../../shared/types/arrangement';
-import type { ArrangementListing, ChapterOrder } from '../../../../shared/types/disclosure';
+import type { ArrangementListing, ChapterOrder } from '../../../../shared/types/disclosure/disclosure';
+import { SPINE_ORDER_NAME } from '../../../../shared/types/sections/arrangement';
 import { listArrangements } from '../../../db/queries/sections/arrangements';
 import {
   listAsOfCutoffs,

@@ -1,5 +1,5 @@
-import type { ChapterOrder } from '../../../../shared/types/disclosure';
-import type { GraphAsOfView, TimelineAsOfView } from '../../../../shared/types/storyAsOf';
+import type { ChapterOrder } from '../../../../shared/types/disclosure/disclosure';
+import type { GraphAsOfView, TimelineAsOfView } from '../../../../shared/types/disclosure/storyAsOf';
 import { getRawDatabase } from '../../../db/database';
 import { listBooks } from '../../../db/queries/sections/books';
 import { placeSectionInBook, spawnVariant } from '../../../db/queries/sections/sections';

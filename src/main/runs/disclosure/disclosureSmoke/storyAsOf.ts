@@ -1,8 +1,8 @@
 import { resolveTimelinePosition } from '../../../../shared/disclosure/timelinePositions';
-import type { AsOfCutoff } from '../../../../shared/types/disclosure';
-import type { GraphNodeType } from '../../../../shared/types/graphView';
-import type { GraphBucket, TimelineAsOfEntry } from '../../../../shared/types/storyAsOf';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { AsOfCutoff } from '../../../../shared/types/disclosure/disclosure';
+import type { GraphBucket, TimelineAsOfEntry } from '../../../../shared/types/disclosure/storyAsOf';
+import type { GraphNodeType } from '../../../../shared/types/knowledge/graphView';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { resolveAsOf } from '../../../services/disclosure/asOf';
 import { resolveGraphAsOf } from '../../../services/disclosure/graphAsOf';
 import { buildTimelinePositionContext, resolveTimelineAsOf } from '../../../services/disclosure/timelineAsOf';

@@ -1,5 +1,10 @@
 import { AUDIENCE } from '../../../../shared/disclosure/assembly';
-import type { AsOfCutoff, AsOfOptions, AsOfView, DisclosurePosition } from '../../../../shared/types/disclosure';
+import type {
+  AsOfCutoff,
+  AsOfOptions,
+  AsOfView,
+  DisclosurePosition,
+} from '../../../../shared/types/disclosure/disclosure';
 import { resolveAsOf } from '../../../services/disclosure/asOf';
 import { listAsOfCutoffs } from '../../../services/disclosure/chapterOrder';
 import { assembleDisclosures, compareDisclosures } from '../../../services/disclosure/disclosures';

@@ -1,4 +1,4 @@
-import type { DisclosurePosition, ReaderProfile } from '../../../../shared/types/disclosure';
+import type { DisclosurePosition, ReaderProfile } from '../../../../shared/types/disclosure/disclosure';
 import { getRawDatabase } from '../../../db/database';
 import { listDisclosuresForFact } from '../../../db/queries/disclosure/factDisclosures';
 import { resolveAsOf, resolveTwoReadings } from '../../../services/disclosure/asOf';

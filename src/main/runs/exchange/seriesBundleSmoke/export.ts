@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
-import type { BundleManifest } from '../../../../shared/types/exchange';
+import type { BundleManifest } from '../../../../shared/types/exchange/exchange';
 import { getRawDatabase, runInSeriesContext } from '../../../db/database';
 import { extractBundle, readBundleManifest } from '../../../services/exchange/bundle/extractBundle';
 import { writeBundle } from '../../../services/exchange/bundle/writeBundle';

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ImageEdits } from '../../../../shared/types/image';
+import type { ImageEdits } from '../../../../shared/types/records/image';
 import { closeDatabase, initDatabase } from '../../../db/database';
 import { listRecordSaves } from '../../../db/queries/history/recordSaves';
 import { listEntityImages } from '../../../db/queries/pictures/entityImages';

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
 import { listSeries } from '../../../db/queries/series/series';
 import { importBundle } from '../../../services/exchange/bundle/importBundle';
 import { mediaRootFor, resolveMediaPath } from '../../../services/pictures/mediaStore';

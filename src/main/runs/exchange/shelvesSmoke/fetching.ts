@@ -1,7 +1,7 @@
 import { cpSync, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { licenseDisagreement, shelfLicenseLabel } from '../../../../shared/exchange/exchangeWords';
-import type { ShelfEntry, ShelfFetchResult } from '../../../../shared/types/exchange';
+import type { ShelfEntry, ShelfFetchResult } from '../../../../shared/types/exchange/exchange';
 import { sha256File } from '../../../files/filePieces';
 import { previewBundle } from '../../../services/exchange/bundle/importBundle';
 import { writeCollection } from '../../../services/exchange/collections';

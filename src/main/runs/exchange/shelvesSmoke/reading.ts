@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { shelfAddressOf } from '../../../../shared/exchange/shelfAddress';
 import { COLLECTION_INDEX_FILE } from '../../../../shared/exchange/shelfIndex';
-import type { ShelfUnreadableReason } from '../../../../shared/types/exchange';
+import type { ShelfUnreadableReason } from '../../../../shared/types/exchange/exchange';
 import { listFollowedShelves, unfollowShelf } from '../../../db/queries/exchange/followedShelves';
 import { isOpenableLink } from '../../../mainWindow';
 import { followShelf } from '../../../services/exchange/shelves/followShelf';

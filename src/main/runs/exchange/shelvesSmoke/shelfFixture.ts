@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { COLLECTION_INDEX_FILE } from '../../../../shared/exchange/shelfIndex';
-import type { ShelfIndexEntry } from '../../../../shared/types/exchange';
+import type { ShelfIndexEntry } from '../../../../shared/types/exchange/exchange';
 import { sha256 } from '../../../files/sha256';
 import { writeCollection } from '../../../services/exchange/collections';
 import type { ShelfIo } from '../../../services/exchange/shelves/https';

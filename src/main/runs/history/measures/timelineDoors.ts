@@ -1,5 +1,5 @@
-import type { MintUndoReport } from '../../../../shared/types/convergence';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { MintUndoReport } from '../../../../shared/types/audits/convergence';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
 import { undoMintOnTimeline } from '../../../services/audits/convergenceMint';
 import type { GraphClient } from '../../../services/graph/GraphClient';

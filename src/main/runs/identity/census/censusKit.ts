@@ -1,4 +1,4 @@
-import { CONTEST_CLASSES, type ContestClass } from '../../../../shared/types/identity';
+import { CONTEST_CLASSES, type ContestClass } from '../../../../shared/types/identity/identity';
 import type { NameGroups } from '../../../services/identity/aliasCensus';
 
 /** What the alias census and the time census share: how they are told what to read, their lines and their checks. */

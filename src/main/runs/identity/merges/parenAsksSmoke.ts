@@ -1,4 +1,4 @@
-import type { MergePlan, MergeRefusalClass } from '../../../../shared/types/identity';
+import type { MergePlan, MergeRefusalClass } from '../../../../shared/types/identity/identity';
 import { inTransaction } from '../../../db/database';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { applyDecision } from '../../../services/identity/identityDecision';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { rewritePipeRef, rewriteTripleRef } from '../../../../shared/identity/nameRewrites';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { countRowsOf } from '../../../db/queries/identity/tableRows';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';

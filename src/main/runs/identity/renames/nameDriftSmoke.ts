@@ -6,7 +6,7 @@ import {
   phoneticDiff,
   phoneticSettings,
 } from '../../../../shared/identity/phonetics';
-import type { FoundClass } from '../../../../shared/types/identity';
+import type { FoundClass } from '../../../../shared/types/identity/identity';
 import { identityClaimPhrase } from '../../../services/ingestion/promotion';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { IdentityQueueGroup } from '../../../../shared/types/identity';
+import type { IdentityQueueGroup } from '../../../../shared/types/identity/identity';
 import { upsertPropProfile } from '../../../db/queries/records/propProfiles';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
 import type { Recorder } from '../../kit/selfCheck';

@@ -1,5 +1,5 @@
 import { formatPlan } from '../../../../shared/identity/planReport';
-import type { MergeResult } from '../../../../shared/types/identity';
+import type { MergeResult } from '../../../../shared/types/identity/identity';
 import { newDecisionRunId } from '../../../services/identity/authoredSteps';
 import { applyMerges, verifyMergeByQuery } from '../../../services/identity/identityMerge';
 import { planMerges } from '../../../services/identity/identityPlan';

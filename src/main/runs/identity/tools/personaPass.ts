@@ -1,4 +1,4 @@
-import { PERSONA_OUTCOMES, type PersonaCandidateReport } from '../../../../shared/types/persona';
+import { PERSONA_OUTCOMES, type PersonaCandidateReport } from '../../../../shared/types/records/persona';
 import { derivePersonaCandidates } from '../../../services/records/characters/personaCandidates';
 import { overFile, printLines, refuse, when, withCopyOfSeries } from '../../kit/realSeries';
 import { countOf } from '../../kit/verdicts';

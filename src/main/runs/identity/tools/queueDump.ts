@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { groupTag } from '../../../../shared/identity/planReport';
-import type { IdentityQueueGroup } from '../../../../shared/types/identity';
+import type { IdentityQueueGroup } from '../../../../shared/types/identity/identity';
 import { assembleIdentityQueue } from '../../../services/identity/identityQueue';
 import { readCopyThroughStores } from '../../kit/realSeries';
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { closeGroups } from '../../../../shared/records/variantGroups';
 import { composeVariantKey } from '../../../../shared/records/variantNames';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { countRowsOf, rowOf, rowsOf } from '../../../db/queries/identity/tableRows';
 import { listVariantLinks } from '../../../db/queries/records/characters/characterVariants';
 import { planMerges } from '../../../services/identity/identityPlan';

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { queueKey } from '../../../../shared/identity/nameGroups';
 import { closeGroups } from '../../../../shared/records/variantGroups';
-import type { MergePlan } from '../../../../shared/types/identity';
+import type { MergePlan } from '../../../../shared/types/identity/identity';
 import { inTransaction } from '../../../db/database';
 import { getProfileRow } from '../../../db/queries/identity/profileRows';
 import { countRowsOf, hasRow, insertRow } from '../../../db/queries/identity/tableRows';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { BibleFact } from '../../../../shared/types/facts';
+import type { BibleFact } from '../../../../shared/types/facts/facts';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { getRawDatabase } from '../../../db/database';
 import { listCandidatesByStatus, updateCandidateStatus } from '../../../db/queries/ingestion/candidates';
 import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';

@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { schema } from '../../../db/database';
 import { listCandidatesByStatus } from '../../../db/queries/ingestion/candidates';
 import { SUBJECT_CANON_COLUMNS } from '../../../db/subjectCanon';

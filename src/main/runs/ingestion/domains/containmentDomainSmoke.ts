@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listCandidatesByStatus } from '../../../db/queries/ingestion/candidates';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { runPromotion } from '../../../services/ingestion/promotion';

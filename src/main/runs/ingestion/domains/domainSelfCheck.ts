@@ -1,4 +1,4 @@
-import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/bible';
+import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { currentDatabasePath, initDatabase } from '../../../db/database';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { runPromotion } from '../../../services/ingestion/promotion';

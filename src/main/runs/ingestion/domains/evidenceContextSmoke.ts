@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { getRawDatabase, initDatabase } from '../../../db/database';
 import { reclassifyEmptyQuotes, undoReclassification } from '../../../db/queries/facts/evidenceRepairs';
 import { assembleBibleFacts } from '../../../services/facts/bibleFacts';

@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';
 import { getProps } from '../../../services/records/propGraph';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { getDatabase, schema } from '../../../db/database';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { storedRowOf } from '../../../services/ingestion/promotion/enrichment';

@@ -1,5 +1,5 @@
 import { SECRET_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { getDatabase, schema } from '../../../db/database';
 import { SUBJECT_CANON_COLUMNS } from '../../../db/subjectCanon';
 import type { GraphClient } from '../../../services/graph/GraphClient';

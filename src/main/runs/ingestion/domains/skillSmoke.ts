@@ -1,5 +1,5 @@
-import { CANDIDATE_TYPES } from '../../../../shared/types/extraction';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import { CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import {
   countCharacterSkills,
   deleteCharacterSkill,

@@ -1,5 +1,5 @@
-import { SINGLETON } from '../../../../shared/types/bible';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import { SINGLETON } from '../../../../shared/types/facts/bible';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listCandidatesByStatus } from '../../../db/queries/ingestion/candidates';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { runPromotion } from '../../../services/ingestion/promotion';

@@ -1,5 +1,5 @@
 import type Anthropic from '@anthropic-ai/sdk';
-import type { InferenceDossier } from '../../../../shared/types/inference';
+import type { InferenceDossier } from '../../../../shared/types/ingestion/inference';
 import { BATCH_CUSTOM_ID_RE } from '../../../services/ai/batchRun';
 import { batchCustomId, ClaudeInferenceEngine } from '../../../services/lanes/inference';
 import { establishGateModelTiers } from '../../kit/gateEnvNeutral';

@@ -1,4 +1,4 @@
-import type { InferenceProposal, InferredField } from '../../../../shared/types/inference';
+import type { InferenceProposal, InferredField } from '../../../../shared/types/ingestion/inference';
 import { type EvidenceInput, type FactInput, setFactRatified, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import type { GraphClient } from '../../../services/graph/GraphClient';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import type { QuotedPassage } from '../../../../shared/types/facts';
-import type { InferenceResult } from '../../../../shared/types/inference';
+import type { QuotedPassage } from '../../../../shared/types/facts/facts';
+import type { InferenceResult } from '../../../../shared/types/ingestion/inference';
 import { countFacts } from '../../../db/queries/facts/bibleFacts';
 import { rollbackInferredFacts } from '../../../db/queries/facts/inferredRollback';
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';

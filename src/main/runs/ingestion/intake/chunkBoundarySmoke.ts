@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { CHARS_PER_TOKEN } from '../../../../shared/ingestion/chunkSize';
-import type { DocumentChunk } from '../../../../shared/types/chunk';
+import type { DocumentChunk } from '../../../../shared/types/ingestion/chunk';
 import { chunkDocument } from '../../../services/ingestion/intake/chunker';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 

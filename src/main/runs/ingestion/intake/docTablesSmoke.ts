@@ -2,7 +2,7 @@ import { codePointCount, sliceByCodepoint } from '../../../../shared/common/code
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { isTableRowLine, parseGfmTable, serializeGfmTable } from '../../../../shared/ingestion/gfmTable';
 import { tableBody } from '../../../../shared/ingestion/tableBody';
-import type { DocumentTable } from '../../../../shared/types/documentTable';
+import type { DocumentTable } from '../../../../shared/types/ingestion/documentTable';
 import { getRawDatabase } from '../../../db/database';
 import { getDocument, insertDocumentIfNew } from '../../../db/queries/facts/documents';
 import {

@@ -1,7 +1,7 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
-import type { StoredChunk } from '../../../../shared/types/chunk';
-import type { StoredDocument } from '../../../../shared/types/document';
-import type { CandidateStatus } from '../../../../shared/types/ingestion';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import type { StoredDocument } from '../../../../shared/types/ingestion/document';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { getDocument, listDocuments } from '../../../db/queries/facts/documents';
 import { getCandidate, listCandidatesByStatus, updateCandidateStatus } from '../../../db/queries/ingestion/candidates';
 import { getChunk, insertChunks, listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';

@@ -1,5 +1,5 @@
-import type { BookContext } from '../../../../shared/types/ai';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { dispositionForHand, nonCanonicalForHand } from '../../../services/ingestion/ingestDisposition';
 import { runPromotion } from '../../../services/ingestion/promotion';

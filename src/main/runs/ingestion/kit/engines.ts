@@ -1,4 +1,8 @@
-import type { ChunkExtraction, ExtractedItem, ExtractionChunkInput } from '../../../../shared/types/extraction';
+import type {
+  ChunkExtraction,
+  ExtractedItem,
+  ExtractionChunkInput,
+} from '../../../../shared/types/ingestion/extraction';
 import type { Extractor } from '../../../services/ingestion/reading/extraction';
 import type { ChunkClassifier, TriageVerdict } from '../../../services/lanes/triageClassifier';
 

@@ -1,5 +1,5 @@
 import { INGEST_PROVIDER_ENV_VAR, MODEL_TIERS_ENV_VAR } from '../../../../shared/ai/constants';
-import type { IngestPreflight } from '../../../../shared/types/preflight';
+import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import { computeIngestPreflight, type PreflightInput } from '../../../services/ingestion/preflight';
 import { withVariables } from '../../kit/gateEnvNeutral';
 

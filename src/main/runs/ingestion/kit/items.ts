@@ -1,4 +1,4 @@
-import type { CandidateType, ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/extraction';
+import type { CandidateType, ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 
 /** What a scripted extractor claims to have found. */
 

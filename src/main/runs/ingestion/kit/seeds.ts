@@ -1,6 +1,6 @@
-import type { CandidateInput } from '../../../../shared/types/candidate';
-import type { ChunkTriageLabels } from '../../../../shared/types/chunk';
-import type { CandidateType } from '../../../../shared/types/extraction';
+import type { CandidateInput } from '../../../../shared/types/ingestion/candidate';
+import type { ChunkTriageLabels } from '../../../../shared/types/ingestion/chunk';
+import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import {
   insertCandidate,
   listCandidatesByStatus,

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { StoredChunk } from '../../../../shared/types/chunk';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { getRawDatabase } from '../../../db/database';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { insertChunks, listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';

@@ -1,6 +1,6 @@
 import { codePointCount } from '../../../../shared/common/codePoints';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { DocumentChunk } from '../../../../shared/types/chunk';
+import type { DocumentChunk } from '../../../../shared/types/ingestion/chunk';
 import { insertChunks } from '../../../db/queries/ingestion/ingestionChunks';
 import { listTies } from '../../../db/queries/ingestion/priorSources';
 import { renderConnectionPrior } from '../../../services/ai/extractionPrompt/priors';

@@ -1,4 +1,4 @@
-import type { BiblePrior, PriorEntry } from '../../../../shared/types/extraction';
+import type { BiblePrior, PriorEntry } from '../../../../shared/types/ingestion/extraction';
 import { getDatabase, schema } from '../../../db/database';
 import { setFactRatified, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { listAllCandidates } from '../../../db/queries/ingestion/candidates';

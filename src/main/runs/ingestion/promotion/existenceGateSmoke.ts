@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { countRowsOf, listTexts } from '../../../db/queries/identity/tableRows';
 import { listAllCandidates } from '../../../db/queries/ingestion/candidates';

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isHiddenInReality } from '../../../../shared/records/variantGroups';
 import { composeVariantKey, variantLabelOf } from '../../../../shared/records/variantNames';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { rowsOf } from '../../../db/queries/identity/tableRows';
 import { listCharacterNames, upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';

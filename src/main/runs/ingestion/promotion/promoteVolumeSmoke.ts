@@ -1,5 +1,5 @@
-import { CANDIDATE_TYPES } from '../../../../shared/types/extraction';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import { CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { setFactCanonical, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { getCandidate, updateCandidateStatus } from '../../../db/queries/ingestion/candidates';
 import { getCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';

@@ -1,5 +1,5 @@
-import { CANDIDATE_TYPES, type FieldProvenanceEntry } from '../../../../shared/types/extraction';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import { CANDIDATE_TYPES, type FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { listCharacterRelationships } from '../../../db/queries/records/characters/characterRelationships';

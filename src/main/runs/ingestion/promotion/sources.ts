@@ -1,5 +1,5 @@
-import type { BibleSubjectKind } from '../../../../shared/types/bible';
-import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/extraction';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
+import type { CandidateType, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { setDocumentNonCanonical } from '../../../db/queries/facts/documents';
 import { openRun } from '../../../db/queries/ingestion/ingestionRuns';

@@ -1,6 +1,6 @@
 import { format } from 'node:util';
-import type { CandidateType, ExtractedItem } from '../../../../shared/types/extraction';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { CandidateType, ExtractedItem } from '../../../../shared/types/ingestion/extraction';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { subjectCanonKinds } from '../../../db/subjectCanon';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { __resetTaskRegistryForTest } from '../../../services/tasks/taskRegistry';

@@ -1,5 +1,5 @@
-import type { ChunkTriageLabels, StoredChunk } from '../../../../shared/types/chunk';
-import type { ExtractionSummary } from '../../../../shared/types/reading';
+import type { ChunkTriageLabels, StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { getCandidate, listAllCandidates, listCandidatesByStatus } from '../../../db/queries/ingestion/candidates';
 import { updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
 import { type ExtractionOptions, runExtraction } from '../../../services/ingestion/reading/extraction';

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
-import type { FunnelSummary } from '../../../../shared/types/reading';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
+import type { FunnelSummary } from '../../../../shared/types/ingestion/reading';
 import { getRawDatabase } from '../../../db/database';
 import { listAllCandidates } from '../../../db/queries/ingestion/candidates';
 import { getRun, openRun } from '../../../db/queries/ingestion/ingestionRuns';

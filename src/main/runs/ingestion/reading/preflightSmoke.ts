@@ -1,6 +1,6 @@
 import { dirname } from 'node:path';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { IngestPreflight } from '../../../../shared/types/preflight';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import { getRawDatabase } from '../../../db/database';
 import { listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
 import { addRunUsage, openRun } from '../../../db/queries/ingestion/ingestionRuns';

@@ -1,5 +1,5 @@
-import type { StoredChunk } from '../../../../shared/types/chunk';
-import type { TriageSummary } from '../../../../shared/types/reading';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import type { TriageSummary } from '../../../../shared/types/ingestion/reading';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { runTriage, type TriageOptions } from '../../../services/ingestion/reading/triage';
 import { classifyChunkHeuristics } from '../../../services/ingestion/reading/triageHeuristics';

@@ -1,4 +1,4 @@
-import type { InferenceProposal } from '../../../../shared/types/inference';
+import type { InferenceProposal } from '../../../../shared/types/ingestion/inference';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { runInference } from '../../../services/ingestion/inference';
 import { buildDossier, listCharacterNames } from '../../../services/ingestion/inference/inferenceDossier';

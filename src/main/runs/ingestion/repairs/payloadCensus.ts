@@ -1,7 +1,7 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, isCatalogued } from '../../../../shared/facts/bibleFields';
 import { coercePayload } from '../../../../shared/facts/fieldValues';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';
 import { listAllCandidates } from '../../../db/queries/ingestion/candidates';
 import { hasPromotionAdapter } from '../../../services/ingestion/promotion';

@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { setStatusUnstamped } from '../../../db/queries/ingestion/candidates';
 import { runPromotion } from '../../../services/ingestion/promotion';
 import { rebuildGraphFromSqlite } from '../../../services/series/GraphRebuilder';

@@ -1,4 +1,4 @@
-import type { PromotionSummary } from '../../../../shared/types/promotion';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { listDocuments, setDocumentNonCanonical } from '../../../db/queries/facts/documents';
 import {
   countApprovedUnpromoted,

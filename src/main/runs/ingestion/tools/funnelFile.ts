@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { IngestProviderResolution } from '../../../../shared/types/ai';
+import type { IngestProviderResolution } from '../../../../shared/types/ai/ai';
 import { currentDatabasePath, hasSeries, runInSeriesContext } from '../../../db/database';
 import { getSeriesBible, upsertSeriesBible } from '../../../db/queries/records/seriesBible';
 import { setActiveSeries } from '../../../db/queries/series/series';

@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
-import type { AiProvider, BookContext, BookIdentity, IngestProviderResolution } from '../../../../shared/types/ai';
-import type { IngestPreflight } from '../../../../shared/types/preflight';
-import type { FunnelSummary } from '../../../../shared/types/reading';
+import type { AiProvider, BookContext, BookIdentity, IngestProviderResolution } from '../../../../shared/types/ai/ai';
+import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
+import type { FunnelSummary } from '../../../../shared/types/ingestion/reading';
 import type { LaneProgress } from '../../../services/ai/laneProgress';
 import { computeIngestPreflight } from '../../../services/ingestion/preflight';
 import { type FunnelEngines, recordedIngestRun } from '../../../services/ingestion/reading/funnel';
@@ -54,7 +54,7 @@ export function describeProviderChoice({
     : '🔴 no provider chosen — nothing will run. Set KELMO_INGEST_PROVIDER for this session, or choose one in Settings';
 }
 
-export function makeHeadlessInterruptHandler({
+function makeHeadlessInterruptHandler({
   taskId,
   cancel,
   emit,

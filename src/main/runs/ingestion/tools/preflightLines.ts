@@ -1,4 +1,4 @@
-import type { IngestPreflight } from '../../../../shared/types/preflight';
+import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import { describeTokens } from '../../../services/ingestion/tasks/readingProgress';
 
 /** The price sheet of a reading, for the console. */

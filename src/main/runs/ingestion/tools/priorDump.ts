@@ -1,6 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { PriorEntry } from '../../../../shared/types/extraction';
+import type { PriorEntry } from '../../../../shared/types/ingestion/extraction';
 import { listSubjectRows } from '../../../db/queries/ingestion/priorSources';
 import { renderBiblePrior } from '../../../services/ai/extractionPrompt/priors';
 import { buildBibleDirectory } from '../../../services/ingestion/priors/bibleDirectory';

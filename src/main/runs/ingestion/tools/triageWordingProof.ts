@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
+import type { BookContext } from '../../../../shared/types/ai/ai';
 import { writeWhole } from '../../../files/writeWhole';
 import { modelTiers } from '../../../services/ai/apiKey';
 import { probeModelContext, probeResidentModels } from '../../../services/ai/ollama/ollamaContext';

@@ -1,5 +1,5 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
-import type { FactEvidence } from '../../../../shared/types/facts';
+import type { FactEvidence } from '../../../../shared/types/facts/facts';
 import { getDocument } from '../../../db/queries/facts/documents';
 
 type Citation = Pick<FactEvidence, 'documentId' | 'quote' | 'charStart' | 'charEnd'>;

@@ -28,7 +28,7 @@ export interface Question {
   body: Record<string, unknown>;
 }
 
-export interface ToolCall {
+interface ToolCall {
   name: string;
   input: unknown;
 }

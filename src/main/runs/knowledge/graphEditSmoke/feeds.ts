@@ -1,6 +1,6 @@
 import { SUBJECT_OF_NODE_TYPE } from '../../../../shared/disclosure/graphPlacement';
 import { characterNodeId } from '../../../../shared/knowledge/graphIds';
-import type { EdgeKind, EdgeKindTally, WholeGraph } from '../../../../shared/types/graphView';
+import type { EdgeKind, EdgeKindTally, WholeGraph } from '../../../../shared/types/knowledge/graphView';
 import { upsertLocationContainment } from '../../../db/queries/records/locationContainments';
 import { upsertPropProfile } from '../../../db/queries/records/propProfiles';
 import type { GraphClient } from '../../../services/graph/GraphClient';

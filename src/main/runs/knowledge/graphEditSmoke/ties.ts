@@ -1,6 +1,6 @@
 import { characterNodeId, characterRelEdgeId } from '../../../../shared/knowledge/graphIds';
 import { type TieSentence, tieSentences } from '../../../../shared/records/kinship';
-import type { WholeGraph } from '../../../../shared/types/graphView';
+import type { WholeGraph } from '../../../../shared/types/knowledge/graphView';
 import { countRowsOf, deleteRows } from '../../../db/queries/identity/tableRows';
 import {
   countCharacterRelationships,

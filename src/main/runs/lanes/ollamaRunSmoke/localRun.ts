@@ -1,5 +1,5 @@
 import type { ModelTiers } from '../../../../shared/ai/constants';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import { setModelTiers } from '../../../services/ai/apiKey';
 import { renderSystemBlocks } from '../../../services/ai/extractionPrompt';
 import type { EntityResolver } from '../../../services/lanes/consolidationResolver';
@@ -22,7 +22,7 @@ export const SMALL_MODEL = 'gate-qwen:cramped';
 export const THINKING_MODEL = 'gate-qwen:thinks';
 export const ESCALATION_MODEL = 'gate-qwen:stronger';
 export const FLEET_MODEL = 'gate-nomic-embed:fleet';
-export const USUAL_CEILING = 40960;
+const USUAL_CEILING = 40960;
 
 export interface LocalRun extends Recorder {
   server: StandIn;

@@ -1,5 +1,5 @@
 import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import {
   EXTRACT_TOOL,
   MAX_TOKENS,

@@ -1,6 +1,6 @@
 import { asList, asRecord, messageOf } from '../../../../shared/common/unknownValues';
 import { FULL_CHUNK_CHARS } from '../../../../shared/ingestion/chunkSize';
-import type { IngestProviderResolution } from '../../../../shared/types/ai';
+import type { IngestProviderResolution } from '../../../../shared/types/ai/ai';
 import { measuredCharsPerToken } from '../../../services/ai/ollama/localLane';
 import { callOllamaStructured, OLLAMA_RELEASE_KEEP_ALIVE } from '../../../services/ai/ollama/ollamaClient';
 import {

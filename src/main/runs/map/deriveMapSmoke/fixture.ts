@@ -1,4 +1,4 @@
-import type { DeriveScope } from '../../../../shared/types/places';
+import type { DeriveScope } from '../../../../shared/types/map/places';
 import { setPlacePosition } from '../../../db/queries/map/mapPlaces';
 import { type RelationHint, StubRelationExtractor } from '../../../services/lanes/mapRelationExtractor';
 import { deriveMap } from '../../../services/map/places/deriveMap';

@@ -1,4 +1,4 @@
-import { isPositioned } from '../../../../shared/map/placePositions';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';

@@ -1,4 +1,4 @@
-import { isPositioned } from '../../../../shared/map/placePositions';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import { listPlaceNames, setRelations, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { deleteLocationProfile } from '../../../db/queries/records/locationProfiles';
 import { type DescribedPlace, StubRelationExtractor } from '../../../services/lanes/mapRelationExtractor';

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { isPlacedByAuthor } from '../../../../shared/map/placePositions';
+import { isPlacedByAuthor } from '../../../../shared/map/places/placePositions';
 import { listPlaces, setPlaceCanon, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { rederiveScopeCounts } from '../../../services/map/places/deriveMap';
 import { explainPositions } from '../../../services/map/places/placeSourcesStore';

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { resolveToGlobe } from '../../../../shared/map/frameAnchors';
-import type { MapPlace, PlaceKind, Point } from '../../../../shared/types/map';
+import { resolveToGlobe } from '../../../../shared/map/frames/frameAnchors';
+import type { MapPlace, PlaceKind, Point } from '../../../../shared/types/map/map';
 import { assignPlaceToFrame, getFrame, parentChainOf } from '../../../db/queries/map/mapFrames';
 import { getPlace, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { must } from '../../kit/selfCheck';

@@ -1,5 +1,5 @@
-import { FRAME_KINDS } from '../../../../shared/types/map';
-import { VESSEL_POSITION_STATES } from '../../../../shared/types/movement';
+import { FRAME_KINDS } from '../../../../shared/types/map/map';
+import { VESSEL_POSITION_STATES } from '../../../../shared/types/map/movement';
 import { closeDatabase, getRawDatabase, initDatabase } from '../../../db/database';
 import { listAllVesselWaypoints, listFrames, listPlacesInFrame } from '../../../db/queries/map/mapFrames';
 import { loggedCheck } from '../../kit/loggedCheck';

@@ -1,4 +1,4 @@
-import { solveSimilarityLeastSquares } from '../../../../shared/map/terrainRegistration';
+import { solveSimilarityLeastSquares } from '../../../../shared/map/terrain/terrainRegistration';
 import { createChildFrame, getFrame, upsertFrame } from '../../../db/queries/map/mapFrames';
 import { setPlaceCanon, setPlacePosition } from '../../../db/queries/map/mapPlaces';
 import {

@@ -1,5 +1,5 @@
 import { isOneOf } from '../../../../shared/common/unknownValues';
-import { FRAME_KINDS, PLACE_KINDS, TRAVERSAL_SUBJECT_KINDS } from '../../../../shared/types/map';
+import { FRAME_KINDS, PLACE_KINDS, TRAVERSAL_SUBJECT_KINDS } from '../../../../shared/types/map/map';
 import {
   getPlace,
   setPlaceCanon,

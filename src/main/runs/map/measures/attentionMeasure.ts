@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { inNameOrder } from '../../../../shared/common/collator';
-import { placesNeedingAttention } from '../../../../shared/map/frameMovement/attention';
+import { placesNeedingAttention } from '../../../../shared/map/movement/frameMovement/attention';
 import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';

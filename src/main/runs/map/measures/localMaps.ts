@@ -1,4 +1,4 @@
-import type { FrameMovement, FrameWaypoint } from '../../../../shared/types/frameMovement';
+import type { FrameMovement, FrameWaypoint } from '../../../../shared/types/map/frameMovement';
 import { AUTHORS_SERIES } from '../../kit/realSeries';
 
 /** What the measures of the local maps share. */

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { ControlPoint } from '../../../../shared/map/terrainRegistration';
-import type { AlignmentProposal } from '../../../../shared/types/lanes';
-import type { Point } from '../../../../shared/types/map';
-import type { GeoJsonLayerInput } from '../../../../shared/types/terrain';
+import type { ControlPoint } from '../../../../shared/map/terrain/terrainRegistration';
+import type { AlignmentProposal } from '../../../../shared/types/ai/lanes';
+import type { Point } from '../../../../shared/types/map/map';
+import type { GeoJsonLayerInput } from '../../../../shared/types/map/terrain';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { assembleFrame } from '../../../services/map/frames/frameGraph';
 import { commitTerrainImport } from '../../../services/map/terrain/terrainImport';
@@ -16,7 +16,7 @@ export const sameOf =
   (label, found, expected) =>
     ok(label, isDeepStrictEqual(found, expected), found);
 
-export const fc = (features: unknown[]) => ({ type: 'FeatureCollection', features });
+const fc = (features: unknown[]) => ({ type: 'FeatureCollection', features });
 
 export const lines = (layer: string, ...all: number[][][]): GeoJsonLayerInput => ({
   layer,

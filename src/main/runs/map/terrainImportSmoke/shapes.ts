@@ -1,4 +1,4 @@
-import type { Point } from '../../../../shared/types/map';
+import type { Point } from '../../../../shared/types/map/map';
 import { listTerrainFeatures, setTerrainFeatures } from '../../../db/queries/map/mapFrames';
 import { listPlaceNames } from '../../../db/queries/map/mapPlaces';
 import { commitTerrainImport, previewTerrainImport } from '../../../services/map/terrain/terrainImport';

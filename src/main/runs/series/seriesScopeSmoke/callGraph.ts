@@ -12,7 +12,7 @@ export interface Unit {
   uses: { unit: Unit; at: number }[];
 }
 
-export interface Registration extends Unit {
+interface Registration extends Unit {
   isSeriesWrite: boolean;
 }
 

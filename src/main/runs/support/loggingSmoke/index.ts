@@ -10,7 +10,7 @@ import {
   sortLogRows,
 } from '../../../../shared/support/logWords';
 import { narrateTask } from '../../../../shared/tasks/taskNarration';
-import type { TaskRecord } from '../../../../shared/types/task';
+import type { TaskRecord } from '../../../../shared/types/app/task';
 import { getInstallation, logsFolder, setInstallation } from '../../../services/app/installation';
 import { __resetSessionLogForTest } from '../../../services/app/sessionLog';
 import { listLogFiles } from '../../../services/support/logFiles';

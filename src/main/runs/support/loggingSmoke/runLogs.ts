@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { FLOURISH } from '../../../../shared/tasks/taskNarration';
-import type { Quantity, TaskRecord } from '../../../../shared/types/task';
+import type { Quantity, TaskRecord } from '../../../../shared/types/app/task';
 import { logsFolder } from '../../../services/app/installation';
 import { listLogFiles, readLogFile } from '../../../services/support/logFiles';
 import { NO_COUNT_REPORTED, resultLine } from '../../../services/tasks/runLog';

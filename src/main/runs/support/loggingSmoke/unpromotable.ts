@@ -1,4 +1,4 @@
-import { BLOCKED_STATUS } from '../../../../shared/types/candidate';
+import { BLOCKED_STATUS } from '../../../../shared/types/ingestion/candidate';
 import { getCandidate, insertCandidate, updateCandidateStatus } from '../../../db/queries/ingestion/candidates';
 import { UNPROMOTABLE_TYPES } from '../../../services/ingestion/promotion';
 import { thrownBy } from '../../kit/failures';

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
 import { formatHealthChecksText } from '../../../../shared/support/healthWords';
-import type { HealthCheckResult } from '../../../../shared/types/support';
+import type { HealthCheckResult } from '../../../../shared/types/app/support';
 import { HEALTH_CHECK_IDS } from '../../../services/support/healthCheck';
 import { providerKeyEnvNames } from '../../kit/gateEnvNeutral';
 import { type Recorder, selfCheck } from '../../kit/selfCheck';

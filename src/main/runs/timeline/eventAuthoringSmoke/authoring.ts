@@ -1,4 +1,4 @@
-import { AUTHORED_EVENT_PREFIX, type EventParticipant } from '../../../../shared/types/timeline';
+import { AUTHORED_EVENT_PREFIX, type EventParticipant } from '../../../../shared/types/timeline/timeline';
 import { countEventVariantLinks, listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
 import { getEvent, listEvents, setParticipants, upsertEvent } from '../../../db/queries/timeline/storyEvents';
 import { deriveTimeline } from '../../../services/timeline/deriveTimeline';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DERIVED_EVENT_PREFIX, type StoryEvent } from '../../../../shared/types/timeline';
+import { DERIVED_EVENT_PREFIX, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../../db/database';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { createLegacyCharacter } from '../../../db/queries/records/characters/legacyCharacters';

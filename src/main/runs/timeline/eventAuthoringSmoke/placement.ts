@@ -1,7 +1,11 @@
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
-import { DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/brief';
-import type { AuthoredEventInput, EventEditReceipt, EventPatch } from '../../../../shared/types/eventAuthoring';
-import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline';
+import type {
+  AuthoredEventInput,
+  EventEditReceipt,
+  EventPatch,
+} from '../../../../shared/types/timeline/eventAuthoring';
+import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline/timeline';
+import { DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/writing/brief';
 import { searchAll } from '../../../db/queries/knowledge/search';
 import { upsertSceneProfile } from '../../../db/queries/timeline/sceneProfiles';
 import { findSceneEvent, getEvent, listEvents, listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';

@@ -2,7 +2,7 @@ import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { sum } from '../../../../shared/common/sums';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
 import { getRawDatabase } from '../../../db/database';
 import { tableRowCounts } from '../../../db/queries/upkeep/fileContents';
 import { countObservations, recordObservation } from '../../../db/queries/upkeep/storageObservations';

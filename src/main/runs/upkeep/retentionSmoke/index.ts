@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
 import { addRows } from '../../identity/seriesRows';
 import { checkOnScratchSeries } from '../scratchSeries';
 import { checkCensus, checkReclaims, checkSamples, checkStrays } from './fileChecks';

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import type { RetentionResult } from '../../../../shared/types/storage';
+import type { RetentionResult } from '../../../../shared/types/upkeep/storage';
 import { getRawDatabase } from '../../../db/database';
 import {
   applyRetentionPolicy,

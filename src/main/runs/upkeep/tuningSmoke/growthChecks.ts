@@ -1,4 +1,4 @@
-import { GROWTH_NOTICE, type GrowthReading, requireTunable, TUNABLES } from '../../../../shared/types/tuning';
+import { GROWTH_NOTICE, type GrowthReading, requireTunable, TUNABLES } from '../../../../shared/types/upkeep/tuning';
 import { BYTES_PER_MB } from '../../../../shared/upkeep/sizes';
 import { getRawDatabase } from '../../../db/database';
 import { countMoves, listMoves } from '../../../db/queries/upkeep/tuningMoves';

@@ -5,7 +5,7 @@ import {
   TUNABLE_EFFECTS,
   TUNABLES,
   type TunableEffect,
-} from '../../../../shared/types/tuning';
+} from '../../../../shared/types/upkeep/tuning';
 import { countMoves, listMoves } from '../../../db/queries/upkeep/tuningMoves';
 import {
   applyTuning,

@@ -1,4 +1,4 @@
-import type { TuningProposal } from '../../../../shared/types/tuning';
+import type { TuningProposal } from '../../../../shared/types/upkeep/tuning';
 import { computeTuning } from '../../../services/upkeep/tuningEstimator';
 
 export function proposalFor(id: string): TuningProposal {

@@ -1,4 +1,4 @@
-import { RUN_OVERRUN } from '../../../../shared/types/tuning';
+import { RUN_OVERRUN } from '../../../../shared/types/upkeep/tuning';
 import { readRuns, timeExpectationFor } from '../../../services/upkeep/tuningEstimator';
 import { addRows } from '../../identity/seriesRows';
 import type { Recorder } from '../../kit/selfCheck';

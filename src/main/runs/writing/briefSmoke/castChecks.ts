@@ -5,7 +5,7 @@ import {
   BRIEF_KIND_HEADING,
   BRIEF_SECTION_LABEL,
   type BriefInput,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { assembleBrief } from '../../../services/writing/brief/briefText';
 import { narrowRefsOfKind } from '../../../services/writing/brief/ticks';
 import type { Recorder } from '../../kit/selfCheck';

@@ -1,5 +1,5 @@
-import type { FactOrigin } from '../../../../shared/types/bible';
-import { BRIEF_CAST_FULL_CAP, type BriefCastKind } from '../../../../shared/types/brief';
+import type { FactOrigin } from '../../../../shared/types/facts/bible';
+import { BRIEF_CAST_FULL_CAP, type BriefCastKind } from '../../../../shared/types/writing/brief';
 import { getDatabase, getRawDatabase, schema } from '../../../db/database';
 import { upsertCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { upsertLocationProfile } from '../../../db/queries/records/locationProfiles';

@@ -1,6 +1,6 @@
 import { format } from 'node:util';
-import { DEFAULT_ARRANGEMENT_NAME } from '../../../../shared/types/arrangement';
-import type { BriefInput } from '../../../../shared/types/brief';
+import { DEFAULT_ARRANGEMENT_NAME } from '../../../../shared/types/sections/arrangement';
+import type { BriefInput } from '../../../../shared/types/writing/brief';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../kit/selfCheck';
 import { withEmptySeries } from '../../kit/series';
 import { checkCastBound, checkChosenRows, checkTicks, inFull } from './castChecks';

@@ -1,6 +1,10 @@
 import { eq } from 'drizzle-orm';
-import { DEFAULT_ARRANGEMENT_NAME, NO_ARRANGEMENT_NAME, SPINE_ORDER_NAME } from '../../../../shared/types/arrangement';
-import { type AssembledBrief, BRIEF_EXCERPT_LIMIT } from '../../../../shared/types/brief';
+import {
+  DEFAULT_ARRANGEMENT_NAME,
+  NO_ARRANGEMENT_NAME,
+  SPINE_ORDER_NAME,
+} from '../../../../shared/types/sections/arrangement';
+import { type AssembledBrief, BRIEF_EXCERPT_LIMIT } from '../../../../shared/types/writing/brief';
 import { schema } from '../../../db/database';
 import { countRows } from '../../../db/queries/common/countRows';
 import { previewBrief } from '../../../services/writing/brief';

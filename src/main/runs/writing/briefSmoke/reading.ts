@@ -1,4 +1,4 @@
-import { type AssembledBrief, type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/brief';
+import { type AssembledBrief, type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/writing/brief';
 import { assembleBriefFor } from '../../../services/writing/brief';
 
 export const opts = (overrides: Partial<BriefOptions> = {}): BriefOptions => ({

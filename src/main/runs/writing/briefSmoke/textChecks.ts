@@ -3,7 +3,7 @@ import {
   BRIEF_NO_TARGET,
   BRIEF_SECTION_LABEL,
   type BriefInput,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { assembleBrief } from '../../../services/writing/brief/briefText';
 import type { Recorder } from '../../kit/selfCheck';

@@ -1,4 +1,4 @@
-import { SECTION_UNPOSITIONED } from '../../../../shared/types/section';
+import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import {
   createArrangement,
   makeArrangementWorking,

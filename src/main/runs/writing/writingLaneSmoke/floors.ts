@@ -1,4 +1,4 @@
-import { BRIEF_NO_TARGET, type BriefCastDepth, DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/brief';
+import { BRIEF_NO_TARGET, type BriefCastDepth, DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/writing/brief';
 import { nextStandardWindow } from '../../../services/ai/ollama/ollamaContext/sizing';
 import { assembleBriefFor } from '../../../services/writing/brief';
 import {

@@ -1,5 +1,5 @@
 import { clamp } from '../../../../shared/common/clamp';
-import type { BriefCastDepth } from '../../../../shared/types/brief';
+import type { BriefCastDepth } from '../../../../shared/types/writing/brief';
 import { when } from '../../kit/realSeries';
 import type { Measured } from './books';
 import { type MeasuredBrief, verdictOf } from './floors';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { WritingRunCall, WritingVerdict } from '../../../../shared/types/writingRun';
+import type { WritingRunCall, WritingVerdict } from '../../../../shared/types/writing/writingRun';
 import { type ModelIdentity, recordWritingSize } from '../../../db/queries/writing/modelWritingSizes';
 import { measuredCharsPerToken } from '../../../services/ai/ollama/localLane';
 import { callOllamaProse } from '../../../services/ai/ollama/ollamaClient';

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { AssembledBrief } from '../../../../shared/types/brief';
-import type { RunRootSource } from '../../../../shared/types/writingRun';
+import type { AssembledBrief } from '../../../../shared/types/writing/brief';
+import type { RunRootSource } from '../../../../shared/types/writing/writingRun';
 import { modelIdentity, writingSizeFor } from '../../../db/queries/writing/modelWritingSizes';
 import { probeModelContext, readDigest } from '../../../services/ai/ollama/ollamaContext';
 import { getInstallation } from '../../../services/app/installation';

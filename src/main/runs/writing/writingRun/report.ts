@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { sum } from '../../../../shared/common/sums';
 import { CHARS_PER_TOKEN } from '../../../../shared/ingestion/chunkSize';
-import type { WritingRunCall } from '../../../../shared/types/writingRun';
+import type { WritingRunCall } from '../../../../shared/types/writing/writingRun';
 import { OLLAMA_ESTIMATE_MARGIN } from '../../../services/ai/ollama/ollamaContext';
 import { CAST_DEPTH_ORDER } from '../../../services/writing/runs/writingLane';
 import { verdictLine } from '../../../services/writing/runs/writingVerdict';

@@ -1,5 +1,5 @@
-import type { BriefCastDepth } from '../../../../shared/types/brief';
-import type { WritingUnit } from '../../../../shared/types/writingRun';
+import type { BriefCastDepth } from '../../../../shared/types/writing/brief';
+import type { WritingUnit } from '../../../../shared/types/writing/writingRun';
 import { WRITING_UNIT_ORDER } from '../../../services/writing/runs/writingLane';
 
 /** The window of every call: the default model's trained ceiling. */

@@ -5,8 +5,8 @@ import {
   BRIEF_NO_TARGET,
   type BriefCastDepth,
   DEFAULT_BRIEF_OPTIONS,
-} from '../../../../shared/types/brief';
-import type { WritingRunSite } from '../../../../shared/types/writingRun';
+} from '../../../../shared/types/writing/brief';
+import type { WritingRunSite } from '../../../../shared/types/writing/writingRun';
 import { openReadOnlyDatabase, readSeriesFile } from '../../../db/database';
 import { listBooks } from '../../../db/queries/sections/books';
 import { listSectionsForBook } from '../../../db/queries/sections/sections';

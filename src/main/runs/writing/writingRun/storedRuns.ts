@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { asRecord } from '../../../../shared/common/unknownValues';
-import type { WritingRunManifest } from '../../../../shared/types/writingRun';
+import type { WritingRunManifest } from '../../../../shared/types/writing/writingRun';
 import {
   measuredModels,
   modelIdentity,

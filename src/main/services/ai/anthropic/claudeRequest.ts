@@ -20,7 +20,7 @@ const modelsTriedWithTool = new Set<string>();
 /** Every model of these generations takes a forced tool. */
 const TAKES_FORCED_TOOL = /^claude-(3|[a-z]+-4)-/;
 
-export const claudeSystem = (system: StructuredAsk['system']): ClaudeParams['system'] =>
+const claudeSystem = (system: StructuredAsk['system']): ClaudeParams['system'] =>
   typeof system === 'string'
     ? system
     : system.map(({ text, cache }) => ({

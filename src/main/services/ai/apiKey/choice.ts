@@ -17,7 +17,7 @@ import type {
   IngestProviderDescription,
   IngestProviderResolution,
   RunProviderRequest,
-} from '../../../../shared/types/ai';
+} from '../../../../shared/types/ai/ai';
 import { getSettingIfReadable, setSetting } from '../../../db/queries/app/settings';
 import { assertProvider } from './environment';
 import { resolveApiKey } from './keys';

@@ -5,7 +5,7 @@ import {
   type AiProvider,
   providerNeedsApiKey,
 } from '../../../../shared/ai/constants';
-import type { KeyStatus } from '../../../../shared/types/ai';
+import type { KeyStatus } from '../../../../shared/types/ai/ai';
 import { deleteSealedKey, getSealedKey, setSealedKey } from '../../../db/queries/ai/credentials';
 import { getInstallation } from '../../app/installation';
 import { assertProvider, fromEnvironment, resolveProviderHost } from './environment';

@@ -37,7 +37,7 @@ export function modelTiersEnvError(): string | null {
 }
 
 /** Three models "triage,extraction,escalation" for the one provider that the environment names as well. */
-export function modelTiersFromEnv(provider: AiProvider): ModelTiers | null {
+function modelTiersFromEnv(provider: AiProvider): ModelTiers | null {
   if (ingestProviderForcedByEnv() !== provider || modelTiersEnvError()) return null;
   const [triage, extraction, escalation] = modelsInEnv() ?? [];
   return triage && extraction && escalation ? { triage, extraction, escalation } : null;

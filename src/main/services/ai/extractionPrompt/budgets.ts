@@ -3,7 +3,7 @@ export const MAX_TOKENS = 16384;
 
 // A local window has to hold the answer as well, and the server's memory grows with the window. So a local model gets
 // what nearly every chunk needs, and more only for a chunk whose answer was cut off.
-export const OLLAMA_EXTRACTION_OUTPUT_BUDGET = 4096;
+const OLLAMA_EXTRACTION_OUTPUT_BUDGET = 4096;
 export const OLLAMA_EXTRACTION_RETRY_OUTPUT_BUDGET = 8192;
 
 export const ollamaOutputBudget = (budget: number): number => Math.min(budget, OLLAMA_EXTRACTION_OUTPUT_BUDGET);

@@ -4,7 +4,7 @@ import type {
   KnownEntity,
   LexiconPrior,
   PriorEntry,
-} from '../../../../shared/types/extraction';
+} from '../../../../shared/types/ingestion/extraction';
 
 // The lists arrive ordered and capped, and keep their order: the same bible has to give the same text, byte for byte.
 

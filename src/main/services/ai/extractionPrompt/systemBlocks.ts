@@ -1,7 +1,7 @@
 import { BIBLE_FIELDS, type FieldSpec } from '../../../../shared/facts/bibleFields';
 import { renderBook } from '../../../../shared/ingestion/bookBlock';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { BiblePrior, KnownEntity } from '../../../../shared/types/extraction';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { BiblePrior, KnownEntity } from '../../../../shared/types/ingestion/extraction';
 import { hasSeries } from '../../../db/database';
 import { listRelationshipTypes } from '../../../db/queries/records/vocabularies';
 import type { SystemBlock } from '../structuredOutput';

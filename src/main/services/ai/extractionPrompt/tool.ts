@@ -1,11 +1,11 @@
-import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
+import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
 import {
   CANDIDATE_TYPES,
   CONFIDENCES,
   type ExtractionChunkInput,
   FIELD_ORIGINS,
-} from '../../../../shared/types/extraction';
-import { GRADES } from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/extraction';
+import { GRADES } from '../../../../shared/types/ingestion/ingestion';
 import type { LaneTool } from '../structuredOutput';
 
 const PROVENANCE_SCHEMA = {

@@ -1,5 +1,5 @@
 import { asRecord, messageOf } from '../../../../shared/common/unknownValues';
-import type { BatchAccessProbe } from '../../../../shared/types/ai';
+import type { BatchAccessProbe } from '../../../../shared/types/ai/ai';
 import { structuredConfig } from '../structuredOutput';
 import { cancelGeminiBatch, createGeminiBatch } from './geminiBatch';
 import type { GeminiRequestBody } from './geminiClient';

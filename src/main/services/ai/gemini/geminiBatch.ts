@@ -35,7 +35,7 @@ const TERMINAL = new Map<string, TerminalState>([
   ['EXPIRED', 'expired'],
 ]);
 
-export function terminalStateOf(raw: unknown): TerminalState | null {
+function terminalStateOf(raw: unknown): TerminalState | null {
   const word = asText(raw).replace(/^[A-Z]+_STATE_/, '');
   return TERMINAL.get(word.toUpperCase()) ?? null;
 }
@@ -53,7 +53,7 @@ export async function createGeminiBatch(
   return asText(valueAt(created, 'name'));
 }
 
-export const submitGeminiBatch: typeof createGeminiBatch = async (apiKey, model, requests, displayName) => {
+const submitGeminiBatch: typeof createGeminiBatch = async (apiKey, model, requests, displayName) => {
   assertBatchKeys(requests, ILLEGAL_KEY);
   const name = await createGeminiBatch(apiKey, model, requests, displayName);
   if (!name) throw new Error('gemini batch: create returned no batch name');
@@ -89,7 +89,7 @@ const inlinedIn = (holder: unknown): unknown =>
   valueAt(holder, 'inlinedResponses') ?? valueAt(holder, 'inlined_responses');
 
 /** Google puts the results in either of two places, under either spelling, in the batch itself or in a file. */
-export async function readGeminiResults(apiKey: string, batch: unknown): Promise<GeminiBatchResult[]> {
+async function readGeminiResults(apiKey: string, batch: unknown): Promise<GeminiBatchResult[]> {
   for (const holder of [valueAt(batch, 'response'), valueAt(batch, 'metadata', 'output')]) {
     const inlined = inlinedIn(holder);
     const rows = asList(inlinedIn(inlined) ?? inlined);

@@ -3,7 +3,7 @@ import { providerFetch } from '../providerFetch';
 import { geminiOutputBudget, joinSystem, type StructuredAsk, structuredConfig } from '../structuredOutput';
 import { explainGoogleError, modelNotFoundOnPath } from './googleErrors';
 
-export const API_ROOT = 'https://generativelanguage.googleapis.com';
+const API_ROOT = 'https://generativelanguage.googleapis.com';
 
 /** Another address is named by the variable that Google's own tools read. */
 export const geminiApiRoot = (): string => process.env.GOOGLE_GEMINI_BASE_URL?.trim().replace(/\/+$/, '') || API_ROOT;

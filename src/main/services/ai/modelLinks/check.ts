@@ -7,7 +7,7 @@ import {
   type ModelTiers,
   providerNeedsApiKey,
 } from '../../../../shared/ai/constants';
-import type { ListedModel, ModelLink, ModelLinkReport } from '../../../../shared/types/ai';
+import type { ListedModel, ModelLink, ModelLinkReport } from '../../../../shared/types/ai/ai';
 import { missingModelsMessage, normaliseTag } from '../ollama/ollamaContext/verdicts';
 import {
   batchCapable,
@@ -19,7 +19,7 @@ import {
 } from './families';
 import { MODEL_PICKER_PLACE } from './modelGone';
 
-export const MENTION_NEWER = true;
+const MENTION_NEWER = true;
 
 function statusOf(provider: AiProvider, model: string, list: readonly ListedModel[]): ModelLink['status'] {
   const listed = providerNeedsApiKey(provider)
@@ -51,7 +51,7 @@ export function checkModelLinks(
   return { provider, tiers: links, message: modelLinkMessage(provider, tiers, links, list) };
 }
 
-export function modelLinkMessage(
+function modelLinkMessage(
   provider: AiProvider,
   tiers: ModelTiers,
   links: readonly ModelLink[],

@@ -1,12 +1,12 @@
 import { type AiProvider, providerNeedsApiKey, rankModelChoices } from '../../../../shared/ai/constants';
-import type { ListedModel } from '../../../../shared/types/ai';
+import type { ListedModel } from '../../../../shared/types/ai/ai';
 
 /** R1: the newest stable model of the same family. R2: the same, previews allowed. R3: never a successor. */
 export type SuccessorRule = 'R1' | 'R2' | 'R3';
 export const SUCCESSOR_RULE: SuccessorRule = 'R1';
 
 /** The parts of an id that mark a model which is no stable release. */
-export const QUALIFIERS = ['preview', 'exp', 'experimental', 'latest'];
+const QUALIFIERS = ['preview', 'exp', 'experimental', 'latest'];
 const NOT_OF_A_FAMILY = ['claude', 'gemini', ...QUALIFIERS];
 /** A number of this many digits is a date. */
 const DATE_LENGTH = 8;
@@ -16,13 +16,13 @@ const partsOf = (id: string): string[] => id.toLowerCase().split(/[-_:.]/);
 export const isPreview = (id: string): boolean => partsOf(id).some((part) => QUALIFIERS.includes(part));
 
 /** "claude-sonnet-4-6" is a "sonnet", "gemini-3.6-flash-lite" a "flash-lite". */
-export const familyOf = (id: string): string =>
+const familyOf = (id: string): string =>
   partsOf(id)
     .filter((part) => /^[a-z]+$/.test(part) && !NOT_OF_A_FAMILY.includes(part))
     .join('-');
 
 /** 4.6 for "claude-sonnet-4-6" and for "gemini-4.6-flash". */
-export function releaseNumberOf(id: string): number {
+function releaseNumberOf(id: string): number {
   const [first, second] = id.split(/[-_:]/).filter((part) => /^\d+(\.\d+)?$/.test(part) && part.length < DATE_LENGTH);
   if (!first) return 0;
   return Number.parseFloat(second && !first.includes('.') ? `${first}.${second}` : first);
@@ -30,7 +30,7 @@ export function releaseNumberOf(id: string): number {
 
 const inTextOrder = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 
-export function newerFirst(a: ListedModel, b: ListedModel): number {
+function newerFirst(a: ListedModel, b: ListedModel): number {
   if (a.created && b.created && a.created !== b.created) return inTextOrder(b.created, a.created);
   return releaseNumberOf(b.id) - releaseNumberOf(a.id) || inTextOrder(a.id, b.id);
 }
@@ -39,7 +39,7 @@ export const batchCapable = (provider: AiProvider, { methods = [] }: ListedModel
   provider !== 'google' || (methods.includes('generateContent') && methods.includes('batchGenerateContent'));
 
 /** The other models of the id's family that could do its job, the newest first. */
-export function familyCandidates(
+function familyCandidates(
   provider: AiProvider,
   id: string,
   list: readonly ListedModel[],

@@ -1,5 +1,5 @@
 import type { AiProvider } from '../../../../shared/ai/constants';
-import type { ListedModel } from '../../../../shared/types/ai';
+import type { ListedModel } from '../../../../shared/types/ai/ai';
 import { testApiKey } from '../connectionTest';
 
 type Listing = ListedModel[] | null;

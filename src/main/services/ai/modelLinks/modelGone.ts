@@ -10,7 +10,7 @@ import { resolveModelTiers } from '../apiKey';
 export const MODEL_PICKER_PLACE = `${PROVIDER_CHOICE_PLACE} → the models`;
 
 /** The name under which a provider's own words are quoted. */
-export const PROVIDER_SPEAKER: Record<AiProvider, string> = {
+const PROVIDER_SPEAKER: Record<AiProvider, string> = {
   anthropic: 'Anthropic',
   google: 'Google',
   ollama: 'Ollama',

@@ -5,7 +5,7 @@ import { isAbortError, type LaneProgress, throwIfCancelled } from '../laneProgre
 import { addUsage, type TokenUsage, ZERO_USAGE } from '../tokenUsage';
 
 /** A lane stops after so many answers in a row that used up their budget without becoming readable. */
-export const BUDGET_EXHAUSTION_LIMIT = 5;
+const BUDGET_EXHAUSTION_LIMIT = 5;
 
 export interface SequentialOptions extends Pick<LaneProgress, 'signal' | 'onProgress'> {
   model?: string;

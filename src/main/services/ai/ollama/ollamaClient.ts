@@ -1,5 +1,5 @@
 import { asList, asRecord, asText, messageOf, parseJson } from '../../../../shared/common/unknownValues';
-import type { TruncationVerdict } from '../../../../shared/types/localModels';
+import type { TruncationVerdict } from '../../../../shared/types/ai/localModels';
 import { abortError } from '../laneProgress';
 import { modelGoneAtCallMessage } from '../modelLinks';
 import { toOllamaFormat } from '../structuredOutput';
@@ -17,10 +17,10 @@ import {
 import { type CallSettings, detectPromptTruncation, modelThinks, ollamaOptions } from './ollamaContext';
 
 /** Long enough for a lane's next item to find the model loaded; the server's own default is several minutes. */
-export const OLLAMA_RUN_KEEP_ALIVE = '60s';
+const OLLAMA_RUN_KEEP_ALIVE = '60s';
 export const OLLAMA_RELEASE_KEEP_ALIVE = 0;
-export const REQUEST_TIMEOUT_MS = 600_000;
-export const RELEASE_TIMEOUT_MS = 10_000;
+const REQUEST_TIMEOUT_MS = 600_000;
+const RELEASE_TIMEOUT_MS = 10_000;
 
 interface Call extends CallSettings, ServerOptions {
   model: string;
@@ -33,7 +33,7 @@ export interface OllamaCallInput extends Call {
   schema?: object;
 }
 
-export interface OllamaToolCall {
+interface OllamaToolCall {
   name: string;
   arguments: Record<string, unknown>;
 }
@@ -78,9 +78,9 @@ interface CallKind<Answer> {
 const PROMPT_TOO_LONG = /(?:exceeds|longer than) the (?:available )?context|exceed_context_size/i;
 const MODEL_NOT_FOUND = /model\s+(?:\\?['"])?[^'"\s\\]+(?:\\?['"])?\s+not found/i;
 
-export const isOutputTruncated = (answer: unknown): boolean => asRecord(answer).done_reason === 'length';
+const isOutputTruncated = (answer: unknown): boolean => asRecord(answer).done_reason === 'length';
 
-export const notAnswering = (host: string, error: unknown): string => `${host} is not answering — ${messageOf(error)}`;
+const notAnswering = (host: string, error: unknown): string => `${host} is not answering — ${messageOf(error)}`;
 
 export function ollamaFailureDetail(
   host: string,
@@ -192,7 +192,7 @@ function singleTurn<Answer>(
   };
 }
 
-export function parseJsonOrNull(text: string): object | null {
+function parseJsonOrNull(text: string): object | null {
   const value = parseJson(text.trim());
   return typeof value === 'object' ? value : null;
 }

@@ -1,5 +1,5 @@
 import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
-import type { PullProgress } from '../../../../shared/types/localModels';
+import type { PullProgress } from '../../../../shared/types/ai/localModels';
 import { abortError } from '../laneProgress';
 import { type Deadline, withDeadline } from './deadline';
 import { askLocalServer, bodyTextOf, localHost, statusOf, withServerWords } from './localServer';
@@ -16,7 +16,7 @@ export function setPullStallMsForGates(ms: number | null): void {
   stallMs = ms ?? PULL_STALL_MS;
 }
 
-export function pullFailedMessage(model: string, said: string): string {
+function pullFailedMessage(model: string, said: string): string {
   const sentence = /file does not exist|not found|manifest unknown/i.test(said)
     ? `Ollama has no model called ${model}. Check the name at ${LIBRARY_PAGE} (a name and a size, like qwen2.5:7b), then try again.`
     : `Ollama could not download ${model}. Nothing you chose has changed.`;

@@ -1,5 +1,5 @@
 import { type AiProvider, type ModelTiers, providerNeedsApiKey } from '../../../../shared/ai/constants';
-import type { RunAsks, RunAuthorisation, RunAuthorisationInput } from '../../../../shared/types/ai';
+import type { RunAsks, RunAuthorisation, RunAuthorisationInput } from '../../../../shared/types/ai/ai';
 import { modelTiers, resolveIngestProviderDetailed } from '../apiKey';
 import { assertProviderCanRun, coTenancyWarning, coTenants, probeResidentModels } from '../ollama/ollamaContext';
 import { spendQuestion } from './spendQuestion';

@@ -1,5 +1,5 @@
 import { CO_TENANCY_ALLOW_ENV_VAR, PROVIDER_CHOICE_PLACE, SPEND_ALLOW_ENV_VAR } from '../../../../shared/ai/constants';
-import type { RunAsks } from '../../../../shared/types/ai';
+import type { RunAsks } from '../../../../shared/types/ai/ai';
 import { resolveAllowCoTenancy } from '../apiKey';
 import { coTenancyQuestion } from './door';
 

@@ -5,7 +5,7 @@ import {
   PROVIDER_CHOICE_PLACE,
   providerBillsMoney,
 } from '../../../../shared/ai/constants';
-import type { SpendAmount, SpendWork } from '../../../../shared/types/ai';
+import type { SpendAmount, SpendWork } from '../../../../shared/types/ai/ai';
 
 export const spendFor = (lane: string, extra: Omit<SpendWork, 'lane'> = {}): SpendWork => ({ lane, ...extra });
 

@@ -1,4 +1,4 @@
-import type { ConvergenceMint, MintOptions, MintUndoReport } from '../../../../shared/types/convergence';
+import type { ConvergenceMint, MintOptions, MintUndoReport } from '../../../../shared/types/audits/convergence';
 import { AUTHOR_ON_TIMELINE } from '../../../db/queries/timeline/eventHistory';
 import { withEventActor } from '../../../db/queries/timeline/storyEvents';
 import type { GraphClient } from '../../graph/GraphClient';

@@ -6,10 +6,10 @@ import {
   variantedKindOf,
 } from '../../../../shared/audits/convergence';
 import { composeConvergenceLabel, composeVariantKey } from '../../../../shared/records/variantNames';
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { ConvergenceMint, MintOptions, UnmintedParticipant } from '../../../../shared/types/convergence';
-import type { StoryEvent } from '../../../../shared/types/timeline';
-import type { VariantMint, VariantOptions } from '../../../../shared/types/variants';
+import type { ConvergenceMint, MintOptions, UnmintedParticipant } from '../../../../shared/types/audits/convergence';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { VariantMint, VariantOptions } from '../../../../shared/types/records/variants';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { setFactRatified } from '../../../db/queries/facts/bibleFacts';
 import { getMintByEvent, upsertMint } from '../../../db/queries/records/variants/variantMints';

@@ -1,7 +1,7 @@
 import { counted } from '../../../../shared/common/counted';
 import { isOneOf } from '../../../../shared/common/unknownValues';
-import type { MintUndoReport } from '../../../../shared/types/convergence';
-import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity';
+import type { MintUndoReport } from '../../../../shared/types/audits/convergence';
+import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { listVariantLinksFor } from '../../../db/queries/records/variants/entityVariants';

@@ -4,7 +4,7 @@ import {
   composeConvergenceLabel,
   composeVariantKey,
 } from '../../../../shared/records/variantNames';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { listMintedRefs } from '../../../db/queries/records/variants/variantMints';
 import { sha256 } from '../../../files/sha256';
 import { entityRowExists } from '../../records/variants/variantRecords';

@@ -1,8 +1,8 @@
-import { resolveFromGlobe } from '../../../../shared/map/frameAnchors';
+import { resolveFromGlobe } from '../../../../shared/map/frames/frameAnchors';
 import { blankLocation } from '../../../../shared/records/blankRecords';
-import type { DemoSeedSummary } from '../../../../shared/types/audit';
-import type { Point } from '../../../../shared/types/map';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
+import type { DemoSeedSummary } from '../../../../shared/types/audits/audit';
+import type { Point } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import { assignPlaceToFrame, parentChainOf, setTerrainFeatures, upsertFrame } from '../../../db/queries/map/mapFrames';
 import { getPlace, setRelations, upsertPlace } from '../../../db/queries/map/mapPlaces';

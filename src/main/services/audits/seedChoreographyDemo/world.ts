@@ -1,4 +1,4 @@
-import type { FrameAnchor, Point, TerrainFeatureInput } from '../../../../shared/types/map';
+import type { FrameAnchor, Point, TerrainFeatureInput } from '../../../../shared/types/map/map';
 import type { PlaceInput, RelationInput } from '../../../db/queries/map/mapPlaces';
 
 /**

@@ -13,9 +13,9 @@ import type {
   CounterfactualRecord,
   LocatedVia,
   ProseAnchorReport,
-} from '../../../../shared/types/anchoring';
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { DisclosureEventKind, DisclosurePosition } from '../../../../shared/types/disclosure';
+} from '../../../../shared/types/disclosure/anchoring';
+import type { DisclosureEventKind, DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
 import { listDisclosuresForFact } from '../../../db/queries/disclosure/factDisclosures';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';

@@ -6,8 +6,8 @@ import type {
   LocatedVia,
   ProseAnchorReport,
   RungTally,
-} from '../../../../shared/types/anchoring';
-import type { DisclosureEvent } from '../../../../shared/types/disclosure';
+} from '../../../../shared/types/disclosure/anchoring';
+import type { DisclosureEvent } from '../../../../shared/types/disclosure/disclosure';
 
 const REFUSED_SAMPLE_CAP = 25;
 const EMPTY_TALLY: RungTally = { chapter: 0, document: 0, authored: 0 };

@@ -4,8 +4,12 @@ import { classifyAbsent, type LocateOutcome, locate } from '../../../../shared/d
 import { ANCHOR_RECOVERY_AT_SEAM } from '../../../../shared/disclosure/anchoring/metric';
 import { type AnchorWindow, windowsToWalk } from '../../../../shared/disclosure/anchoring/windows';
 import { indexFor } from '../../../../shared/facts/quotes/documentIndex';
-import type { AnchorRefusal, AnchorSeamBuild, CounterfactualRecord } from '../../../../shared/types/anchoring';
-import type { DisclosureEventKind } from '../../../../shared/types/disclosure';
+import type {
+  AnchorRefusal,
+  AnchorSeamBuild,
+  CounterfactualRecord,
+} from '../../../../shared/types/disclosure/anchoring';
+import type { DisclosureEventKind } from '../../../../shared/types/disclosure/disclosure';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import type { AnchorResolver } from '../../lanes/anchorResolver';
 

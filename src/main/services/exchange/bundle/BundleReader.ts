@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, type Gunzip } from 'node:zlib';
-import type { BundleManifest } from '../../../../shared/types/exchange';
+import type { BundleManifest } from '../../../../shared/types/exchange/exchange';
 import { readPieces } from '../../../files/filePieces';
 import { manifestBytesOf, notABundle, PREFIX_BYTES, parseHeader } from './header';
 

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
 import { formatBytes } from '../../../../shared/exchange/exchangeWords';
 import { isUnsafeEntryPath } from '../../../../shared/exchange/manifest';
-import type { BundleEntry, BundleManifest } from '../../../../shared/types/exchange';
+import type { BundleEntry, BundleManifest } from '../../../../shared/types/exchange/exchange';
 import { type Fingerprint, PIECE_BYTES, writePieces } from '../../../files/filePieces';
 import { type BundleReader, readBundle } from './BundleReader';
 

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { BUNDLE_MAGIC } from '../../../../shared/exchange/bundleFormat';
 import { readManifest } from '../../../../shared/exchange/manifest';
-import type { BundleManifest } from '../../../../shared/types/exchange';
+import type { BundleManifest } from '../../../../shared/types/exchange/exchange';
 
 /** The magic, and the length of the manifest. */
 export const PREFIX_BYTES = 8;

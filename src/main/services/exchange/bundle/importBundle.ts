@@ -2,8 +2,12 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { BUNDLE_DB_ENTRY } from '../../../../shared/exchange/bundleFormat';
-import type { BundleImportPreview, BundleManifest, ForeignCodeReport } from '../../../../shared/types/exchange';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
+import type {
+  BundleImportPreview,
+  BundleManifest,
+  ForeignCodeReport,
+} from '../../../../shared/types/exchange/exchange';
 import { findDamage, upgradeImportedDatabase } from '../../../db/queries/exchange/importedDatabase';
 import {
   afterOtherImports,

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { BUNDLE_DB_ENTRY, BUNDLE_DIRS, BUNDLE_FORMAT_VERSION } from '../../../../shared/exchange/bundleFormat';
 import { isUnsafeEntryPath } from '../../../../shared/exchange/manifest';
-import type { BundleEntry, BundleManifest, CollectionSettings } from '../../../../shared/types/exchange';
+import type { BundleEntry, BundleManifest, CollectionSettings } from '../../../../shared/types/exchange/exchange';
 import { stageDatabase } from '../../../db/queries/exchange/stagedCopy';
 import { removeDatabase } from '../../../files/databaseFiles';
 import { fingerprintOf, readPieces, startFingerprint } from '../../../files/filePieces';

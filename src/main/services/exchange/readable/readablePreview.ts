@@ -11,7 +11,7 @@ import type {
   ReadableImportPreview,
   ReadablePreview,
   ReadableProblem,
-} from '../../../../shared/types/readable';
+} from '../../../../shared/types/exchange/readable';
 import { thisBuildSchema } from '../../../db/queries/exchange/readableRows';
 import { mapInSlices } from './mapInSlices';
 

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { HEX64 } from '../../../../shared/exchange/shelfIndex';
-import type { HeldTexts } from '../../../../shared/types/exchange';
-import type { SeriesRecord } from '../../../../shared/types/series';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
+import type { HeldTexts } from '../../../../shared/types/exchange/exchange';
 import { listHeldHashes } from '../../../db/queries/exchange/seriesTexts';
 import { listSeries } from '../../../db/queries/series/series';
 

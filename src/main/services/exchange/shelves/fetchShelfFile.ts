@@ -3,7 +3,7 @@ import { mkdir, realpath, rm, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { COLLECTION_INDEX_FILE, HEX64, unsafeShelfFile } from '../../../../shared/exchange/shelfIndex';
-import { SHELF_UNREADABLE, type ShelfEntry, type ShelfFetchResult } from '../../../../shared/types/exchange';
+import { SHELF_UNREADABLE, type ShelfEntry, type ShelfFetchResult } from '../../../../shared/types/exchange/exchange';
 import { readPieces, writePieces } from '../../../files/filePieces';
 import { isInside } from '../../../files/isInside';
 import { failureMessage } from '../../app/failureMessage';

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { shelfAddressOf } from '../../../../shared/exchange/shelfAddress';
-import type { FollowShelfResult } from '../../../../shared/types/exchange';
+import type { FollowShelfResult } from '../../../../shared/types/exchange/exchange';
 import { insertShelf, listFollowedShelves } from '../../../db/queries/exchange/followedShelves';
 import { isFolder } from '../../../files/isFolder';
 

@@ -1,5 +1,5 @@
 import { SHELF_MAX_REDIRECTS } from '../../../../shared/exchange/shelfIndex';
-import type { ShelfUnreadableReason } from '../../../../shared/types/exchange';
+import type { ShelfUnreadableReason } from '../../../../shared/types/exchange/exchange';
 
 export type HttpsClient = (url: string, init: RequestInit) => Promise<Response>;
 

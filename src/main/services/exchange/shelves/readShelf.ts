@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { parseJson } from '../../../../shared/common/unknownValues';
 import { shelfAddressOf } from '../../../../shared/exchange/shelfAddress';
 import { COLLECTION_INDEX_FILE, checkShelfIndex, SHELF_INDEX_MAX_BYTES } from '../../../../shared/exchange/shelfIndex';
-import { type FollowedShelf, SHELF_UNREADABLE, type ShelfRead } from '../../../../shared/types/exchange';
+import { type FollowedShelf, SHELF_UNREADABLE, type ShelfRead } from '../../../../shared/types/exchange/exchange';
 import { getChecked, type ShelfIo, streamCapped, type Unanswered } from './https';
 
 export type ShelfPlace = Pick<FollowedShelf, 'kind' | 'address'>;

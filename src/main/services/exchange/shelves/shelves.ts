@@ -1,4 +1,4 @@
-import type { OpenedShelf, ShelfFetchResult } from '../../../../shared/types/exchange';
+import type { OpenedShelf, ShelfFetchResult } from '../../../../shared/types/exchange/exchange';
 import { requireShelf } from '../../../db/queries/exchange/followedShelves';
 import { createLogger } from '../../app/logger';
 import { alreadyHave } from './alreadyHave';

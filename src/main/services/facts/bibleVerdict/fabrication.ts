@@ -3,7 +3,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
 import { isSpan } from '../../../../shared/facts/quotes/quoteRecovery';
 import { skeletonText, skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
-import type { CodePointSpan } from '../../../../shared/types/citation';
+import type { CodePointSpan } from '../../../../shared/types/facts/citation';
 import type { ClaimRow, EvidenceRow, VerdictRows } from '../../../db/queries/facts/verdict/verdictRows';
 
 /** Whether the quotes that evidence claims stand in the prose. No locator is believed: every span is cut again. */

@@ -1,6 +1,6 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { isSpan, type RecoveryOutcome, recoverQuoteOutcome } from '../../../../shared/facts/quotes/quoteRecovery';
-import type { CodePointSpan } from '../../../../shared/types/citation';
+import type { CodePointSpan } from '../../../../shared/types/facts/citation';
 import type { VerdictReader } from '../../../db/queries/facts/verdict/verdictReader';
 import { readClaims } from '../../../db/queries/facts/verdict/verdictRows';
 import type { BibleVerdict } from './assembly';
@@ -9,7 +9,7 @@ import { isCoarse, type Prose, proseOf } from './fabrication';
 /** What the recovery of quotes would make of every coarse row. Nothing is written. */
 
 /** A row whose words the document has and the recovery doesn't find, or the other way round. */
-export interface RecoveryDivergence {
+interface RecoveryDivergence {
   claim: string;
   outcome: RecoveryOutcome['outcome'];
   matchCount: number;

@@ -9,7 +9,7 @@ export const isKnownSubjectKind = (kind: string): boolean => SHAPES.has(kind);
 export const isScoredSubjectKind = (kind: string): boolean => SHAPES.get(kind) === 'name';
 
 /** One rule for the count of subjects and for its noise floor. SQL's `lower` would fold ASCII only. */
-export const subjectKey = (kind: string, ref: string): string => JSON.stringify([kind, ref.trim().toLowerCase()]);
+const subjectKey = (kind: string, ref: string): string => JSON.stringify([kind, ref.trim().toLowerCase()]);
 
 export const subjectsOf = (facts: readonly { kind: string; ref: string }[]): Set<string> =>
   new Set(facts.map(({ kind, ref }) => subjectKey(kind, ref)));

@@ -30,7 +30,7 @@ interface Agreement {
   jaccard: number;
 }
 
-export interface ReadingPair {
+interface ReadingPair {
   a: string;
   b: string;
   subjectsA: number;

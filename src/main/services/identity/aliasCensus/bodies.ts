@@ -2,7 +2,7 @@ import { isRecord, parseJson } from '../../../../shared/common/unknownValues';
 import { nullProseMarker } from '../../../../shared/identity/fieldContest';
 import { countFilled, filledText } from '../../../../shared/identity/filledValues';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { getProfileRow } from '../../../db/queries/identity/profileRows';
 import { rowsOf, tableExists } from '../../../db/queries/identity/tableRows';
 import { listSuspectRows } from '../nameTriage';
@@ -11,7 +11,7 @@ import { listSuspectRows } from '../nameTriage';
 
 export const BODY_COLUMNS = ['build', 'distinctive_features', 'movement_style', 'wardrobe_tendency'];
 
-export const payloadKeyFor = (column: string): string =>
+const payloadKeyFor = (column: string): string =>
   column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
 
 export interface BodyValue {

@@ -1,8 +1,8 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import { classifyContest, emptyClassCounts } from '../../../../shared/identity/fieldContest';
-import type { ColumnConflict } from '../../../../shared/types/identity';
-import type { TableRow } from '../../../../shared/types/identityLedger';
+import type { ColumnConflict } from '../../../../shared/types/identity/identity';
+import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { rowsOf, tableExists } from '../../../db/queries/identity/tableRows';
 
 export interface GenuineConflict extends ColumnConflict {

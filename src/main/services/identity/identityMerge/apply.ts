@@ -7,8 +7,8 @@ import type {
   MergeCheck,
   MergePlan,
   MergeResult,
-} from '../../../../shared/types/identity';
-import type { MergePayload } from '../../../../shared/types/identityLedger';
+} from '../../../../shared/types/identity/identity';
+import type { MergePayload } from '../../../../shared/types/identity/identityLedger';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import { insertLedgerEntry } from '../../../db/queries/identity/ledger';
 import { countDanglingEvidence, FACTS } from '../../../db/queries/identity/namedFacts';

@@ -4,7 +4,7 @@ import type {
   IdentityMergeEntry,
   LinkPayload,
   MergePayload,
-} from '../../../../shared/types/identityLedger';
+} from '../../../../shared/types/identity/identityLedger';
 import { emptyPayload } from './merge';
 
 /** When a decision can't be undone without the rest of its run. */

@@ -1,6 +1,6 @@
 import { JOINED_SHAPES, type JoinedShape, rewriteParts } from '../../../../shared/identity/nameRewrites';
 import { type MergeSite, SITES } from '../../../../shared/identity/nameSites';
-import type { FactOp, TableRow } from '../../../../shared/types/identityLedger';
+import type { FactOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import { findSiteRows, keyAfter, readingPicker, type SiteRow } from '../../../db/queries/identity/siteRows';

@@ -2,7 +2,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { parseJsonArray } from '../../../../shared/identity/fieldContest';
 import { type NameChange, rewriteCell } from '../../../../shared/identity/nameRewrites';
 import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
-import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identityLedger';
+import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
 import { axesOf } from '../../../db/queries/identity/pairRows';
 import { type Decision, foldedIntoMovedFact, perDecision } from './entanglement';

@@ -1,6 +1,6 @@
 import type { NameChange } from '../../../../shared/identity/nameRewrites';
-import type { MergeResult } from '../../../../shared/types/identity';
-import type { FactOp, MergePayload, RowOp } from '../../../../shared/types/identityLedger';
+import type { MergeResult } from '../../../../shared/types/identity/identity';
+import type { FactOp, MergePayload, RowOp } from '../../../../shared/types/identity/identityLedger';
 
 /** One name on its way into another. Every step writes what it did into the payload, and counts it in the result. */
 export interface Merge extends NameChange {

@@ -1,6 +1,6 @@
 import type { NameChange } from '../../../../shared/identity/nameRewrites';
 import { CARRIED_SITES, type MergeSite, SITES } from '../../../../shared/identity/nameSites';
-import type { MergeSubjectKind } from '../../../../shared/types/identity';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS, findPairRows, linkTablesOf, type PairTable, TIES } from '../../../db/queries/identity/pairRows';
 import { findSiteRows } from '../../../db/queries/identity/siteRows';

@@ -3,7 +3,7 @@ import {
   type RollbackResult,
   VERDICTS,
   type Verdict,
-} from '../../../../shared/types/identity';
+} from '../../../../shared/types/identity/identity';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import {
   deleteLedgerEntry,

@@ -1,5 +1,5 @@
 import { type MergeSite, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
-import type { DeletedRowRecord, RowOp, TableRow } from '../../../../shared/types/identityLedger';
+import type { DeletedRowRecord, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { findPairRows, isDuplicatePair, isSelfPair, type PairTable, TIES } from '../../../db/queries/identity/pairRows';
 import { collides, findSiteRows, keyAfter, type SiteRow } from '../../../db/queries/identity/siteRows';
 import { deleteRows, hasRow, rowsOf, updateCells, updateRows } from '../../../db/queries/identity/tableRows';

@@ -1,8 +1,8 @@
 import { parseJsonArray } from '../../../../shared/identity/fieldContest';
 import { revertCell } from '../../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
-import type { RollbackResult } from '../../../../shared/types/identity';
-import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identityLedger';
+import type { RollbackResult } from '../../../../shared/types/identity/identity';
+import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identity/identityLedger';
 import { disownedRunOf } from '../../../db/queries/identity/disownedNames';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import {

@@ -1,15 +1,15 @@
 import { indexCodePoints } from '../../../../shared/common/codePoints';
 import { countEach } from '../../../../shared/common/countEach';
 import { parseRoman } from '../../../../shared/common/romanNumerals';
-import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/chapterSpine';
+import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/ingestion/chapterSpine';
 import { isInCapitals } from '../../sections/chapterHeadings';
 import { isBlank, type Line, toLines } from '../intake/lines';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
 
 /** In code points. Headings that stand closer together are a table of contents. */
-export const MIN_CHAPTER_SPAN = 2000;
-export const MIN_CHAPTERS = 2;
+const MIN_CHAPTER_SPAN = 2000;
+const MIN_CHAPTERS = 2;
 const LONGEST_HEADING = 120;
 /** A title beneath a heading has ended within so many lines, empty ones included. */
 const TITLE_REACH = 6;
@@ -23,7 +23,7 @@ const HEADING_LABEL = /^(?:#{1,6}\s+)?(?:chapter|adventure)\s+/i;
 /** "Chapter 3 was the worst." is a sentence. */
 const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
 
-export const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
+const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
 
 interface Body extends Pick<ChapterSpine, 'bookTitle' | 'bodyStart' | 'bodyEnd'> {
   lines: Line[];

@@ -1,5 +1,9 @@
-import type { ChapterCounts, ChapterSpineSummary, DocumentSpineResult } from '../../../../shared/types/chapterSpine';
-import type { StoredDocument } from '../../../../shared/types/document';
+import type {
+  ChapterCounts,
+  ChapterSpineSummary,
+  DocumentSpineResult,
+} from '../../../../shared/types/ingestion/chapterSpine';
+import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import { listDocuments } from '../../../db/queries/facts/documents';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { detectChapters } from './chapterDetection';

@@ -1,14 +1,14 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { ConsolidationWorkload } from '../../../../shared/types/consolidation';
-import { type CandidateType, ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/extraction';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { ConsolidationWorkload } from '../../../../shared/types/ingestion/consolidation';
+import { type CandidateType, ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
 import { type CandidateTitle, eachPendingTitle, getCandidate } from '../../../db/queries/ingestion/candidates';
 import type { ConsolidationCluster } from '../../lanes/consolidationResolver';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { groupLookAlikes } from './lookAlikes';
 
-export const toMember = ({ id, ...candidate }: IngestionCandidate) => ({ ...candidate, candidateId: id });
+const toMember = ({ id, ...candidate }: IngestionCandidate) => ({ ...candidate, candidateId: id });
 
 /** A candidate as it stood when the model was asked. */
 export type Member = ReturnType<typeof toMember>;

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { ConsolidationSummary } from '../../../../shared/types/consolidation';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { ConsolidationSummary } from '../../../../shared/types/ingestion/consolidation';
 import { inTransaction } from '../../../db/database';
 import { getCandidate, insertCandidate, updateCandidateStatusBulk } from '../../../db/queries/ingestion/candidates';
 import type { ClusterResolution, EntityResolver, ResolvedGroup } from '../../lanes/consolidationResolver';

@@ -2,7 +2,7 @@ import { forEachInSlices } from '../../tasks/inSlices';
 
 /** Finds titles that may name one thing. It is generous, for dictated notes spell by ear: a model tells them apart. */
 
-export const STOPWORDS: ReadonlySet<string> = new Set(
+const STOPWORDS: ReadonlySet<string> = new Set(
   'the a an and or of in on at to for with his her its their as is was vs'.split(' '),
 );
 
@@ -11,7 +11,7 @@ const MIN_SHARE_OF_WORDS = 0.67;
 const MIN_SHARED_WORDS = 2;
 const MIN_PREFIX_LENGTH = 2;
 
-export const normalizeTitle = (title: string): string =>
+const normalizeTitle = (title: string): string =>
   title
     .toLowerCase()
     .replace(/\([^)]*\)/g, ' ')
@@ -21,21 +21,21 @@ export const normalizeTitle = (title: string): string =>
     .replace(/^(?:the|an?) /, '');
 
 /** "Concept — Part A" and "Concept — Part B" have one head. */
-export const headOf = (title: string): string => normalizeTitle(title.split(/\s[—–:-]\s/, 1)[0] ?? '');
+const headOf = (title: string): string => normalizeTitle(title.split(/\s[—–:-]\s/, 1)[0] ?? '');
 
 /** How a word sounds, roughly: "tobias" gives "tbs". */
-export const skeleton = (token: string): string =>
+const skeleton = (token: string): string =>
   (token.slice(0, 1) + token.slice(1).replace(/[aeiouy]/g, '')).replace(/(.)\1+/g, '$1');
 
 const shorterFirst = <Item extends { length: number }>(one: Item, other: Item): [Item, Item] =>
   one.length <= other.length ? [one, other] : [other, one];
 
-export function skeletonsMatch(one: string, other: string): boolean {
+function skeletonsMatch(one: string, other: string): boolean {
   const [shorter, longer] = shorterFirst(one, other);
   return one === other || (shorter.length >= MIN_PREFIX_LENGTH && longer.startsWith(shorter));
 }
 
-export const significantTokens = (normalized: string): string[] =>
+const significantTokens = (normalized: string): string[] =>
   normalized.split(' ').filter((token) => token !== '' && !STOPWORDS.has(token));
 
 const skeletonsOf = (normalized: string): string[] => significantTokens(normalized).map(skeleton);

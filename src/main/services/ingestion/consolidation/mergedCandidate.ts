@@ -1,12 +1,12 @@
 import { asList, asText } from '../../../../shared/common/unknownValues';
-import type { CandidateInput } from '../../../../shared/types/candidate';
-import type { CandidateType } from '../../../../shared/types/extraction';
+import type { CandidateInput } from '../../../../shared/types/ingestion/candidate';
+import type { CandidateType } from '../../../../shared/types/ingestion/extraction';
 import type { ResolvedGroup } from '../../lanes/consolidationResolver';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { mergePayloads, unionFieldProvenance } from '../reading/itemMerge';
 import type { Member } from './clusters';
 
-export function dedupeAliases(canonical: string, names: readonly string[]): string[] {
+function dedupeAliases(canonical: string, names: readonly string[]): string[] {
   const taken = new Set(['', canonical.trim().toLowerCase()]);
   const isNew = (folded: string): boolean => !taken.has(folded) && !!taken.add(folded);
   return names.map((name) => name.trim()).filter((name) => isNew(name.toLowerCase()));

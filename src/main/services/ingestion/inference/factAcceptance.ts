@@ -1,6 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import type { BibleSubjectKind } from '../../../../shared/types/bible';
-import type { FactAcceptance } from '../../../../shared/types/inference';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
+import type { FactAcceptance } from '../../../../shared/types/ingestion/inference';
 import { getFact, setFactCanonical, setFactRatified } from '../../../db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';
 import { archiveRecord } from '../../../db/queries/facts/supersededQueries';
@@ -16,7 +16,7 @@ import { updateSecretRows } from '../../records/secretGraph';
 type SubjectWriter = (graph: GraphClient, ref: string, fields: Record<string, string>) => void;
 
 /** They write as the tool: a write of the author's would make the fact hers, and drop the citation she accepted it on. */
-export const SUBJECT_WRITERS: { [Kind in BibleSubjectKind]?: SubjectWriter } = {
+const SUBJECT_WRITERS: { [Kind in BibleSubjectKind]?: SubjectWriter } = {
   character: (graph, ref, fields) => updateCharacterRows(graph, ref, fields, 'tool'),
   location: (graph, ref, fields) => updateLocationRows(graph, ref, fields, 'tool'),
   story_arc: (graph, ref, fields) => updateStoryArcRows(graph, ref, fields, 'tool'),
@@ -25,7 +25,7 @@ export const SUBJECT_WRITERS: { [Kind in BibleSubjectKind]?: SubjectWriter } = {
   lexicon: (_graph, ref, fields) => updateLexiconTerm(ref, fields),
 };
 
-export const WHERE_INSTEAD: { [Kind in BibleSubjectKind]?: string } = {
+const WHERE_INSTEAD: { [Kind in BibleSubjectKind]?: string } = {
   relationship: "Set it on the relationship itself, from either character's Relationships panel",
   containment: "Set it on the containment edge, from the place's Contains/Within panel",
   skill: "Set it on the character's Skills panel",

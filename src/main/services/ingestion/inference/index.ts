@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { InferenceProposal, InferenceResult } from '../../../../shared/types/inference';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { InferenceProposal, InferenceResult } from '../../../../shared/types/ingestion/inference';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { InferenceEngine } from '../../lanes/inference';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';

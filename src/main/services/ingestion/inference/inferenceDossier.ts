@@ -4,9 +4,9 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asText } from '../../../../shared/common/unknownValues';
 import { CHARACTER_FIELDS, type FieldSpec } from '../../../../shared/facts/bibleFields';
-import type { BibleSubjectKind, EvidenceLocator } from '../../../../shared/types/bible';
-import type { BibleFact } from '../../../../shared/types/facts';
-import type { DossierPassage, InferenceDossier } from '../../../../shared/types/inference';
+import type { BibleSubjectKind, EvidenceLocator } from '../../../../shared/types/facts/bible';
+import type { BibleFact } from '../../../../shared/types/facts/facts';
+import type { DossierPassage, InferenceDossier } from '../../../../shared/types/ingestion/inference';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
@@ -25,7 +25,7 @@ interface Citation {
   locator: EvidenceLocator;
 }
 
-export interface CitedPassage extends DossierPassage, Citation {
+interface CitedPassage extends DossierPassage, Citation {
   /** The fields whose facts cite it. */
   supports: string[];
 }

@@ -1,5 +1,5 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import type { InferenceResult, InferredField } from '../../../../shared/types/inference';
+import type { InferenceResult, InferredField } from '../../../../shared/types/ingestion/inference';
 import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';
 import type { GraphClient } from '../../graph/GraphClient';

@@ -12,7 +12,7 @@ import {
   estimateTokens,
 } from '../../../../shared/ingestion/chunkSize';
 import { isTableRowLine } from '../../../../shared/ingestion/gfmTable';
-import type { DocumentChunk, SegmentKind } from '../../../../shared/types/chunk';
+import type { DocumentChunk, SegmentKind } from '../../../../shared/types/ingestion/chunk';
 import { sha256 } from '../../../files/sha256';
 import { isTurnStart } from './dialogueTurns';
 import { createHeadingTrail } from './headings';

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { codePointCount } from '../../../../shared/common/codePoints';
-import type { DocumentInput } from '../../../../shared/types/document';
+import type { DocumentInput } from '../../../../shared/types/ingestion/document';
 import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
 import { sha256 } from '../../../files/sha256';
 import { type HtmlConversion, htmlToMarkdown, looksLikeHtml, NO_TABLES, type TableCounts } from './htmlToMarkdown';
@@ -38,10 +38,10 @@ const FORMAT_BY_EXTENSION: Record<string, SourceFormat> = {
   '.markdown': 'markdown',
 };
 
-export const sniffFormat = (text: string): SourceFormat =>
+const sniffFormat = (text: string): SourceFormat =>
   looksLikeHtml(text.slice(0, HTML_SNIFF_CHARS)) ? 'html' : 'markdown';
 
-export const isHtmlSource = (path: string, head: string): boolean =>
+const isHtmlSource = (path: string, head: string): boolean =>
   (FORMAT_BY_EXTENSION[extname(path).toLowerCase()] ?? sniffFormat(head)) === 'html';
 
 const withLineFeeds = (text: string): string => text.replace(/\r\n?/g, '\n');

@@ -1,5 +1,5 @@
 import type { TaskStage } from '../../../../shared/tasks/taskNarration';
-import type { DocumentWho } from '../../../../shared/types/document';
+import type { DocumentWho } from '../../../../shared/types/ingestion/document';
 import { inTransaction } from '../../../db/database';
 import {
   getDocument,

@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 
-export const BINARY_PROBE_BYTES = 64 * 1024;
+const BINARY_PROBE_BYTES = 64 * 1024;
 
 const OWN_FILES: Record<string, string> = { '.kelmocollection': 'collection', '.kelmobundle': 'series bundle' };
 

@@ -1,6 +1,6 @@
 import { codePointCount, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { isTableDelimiterLine, isTableRowLine } from '../../../../shared/ingestion/gfmTable';
-import type { CapturedTable } from '../../../../shared/types/documentTable';
+import type { CapturedTable } from '../../../../shared/types/ingestion/documentTable';
 import { createHeadingTrail, isHeadingLine } from './headings';
 import { isBlank, type Line, toLines } from './lines';
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
-import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../../shared/types/packet';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
+import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../../shared/types/ingestion/packet';
 import { inTransaction } from '../../../db/database';
 import { getDocument, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
 import { deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';

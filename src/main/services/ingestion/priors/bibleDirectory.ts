@@ -2,7 +2,7 @@ import { inNameOrder } from '../../../../shared/common/collator';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { asList, asRecord, asText, isEmptyValue, parseJson } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
-import type { BiblePrior, KnownEntity, PriorEntry } from '../../../../shared/types/extraction';
+import type { BiblePrior, KnownEntity, PriorEntry } from '../../../../shared/types/ingestion/extraction';
 import {
   eachProposedEntity,
   listRatifiedFields,
@@ -14,7 +14,7 @@ import { readOrNone } from './readOrNone';
 
 /** What the bible calls things and what it lacks, for the model that reads. Never a value. */
 
-export const DEFAULT_PRIOR_CAP = 300;
+const DEFAULT_PRIOR_CAP = 300;
 const DEFAULT_KNOWN_CAP = 200;
 
 const PRIOR_DOMAINS = ['character', 'location', 'prop', 'secret', 'story_arc'] as const;

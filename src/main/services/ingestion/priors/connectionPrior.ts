@@ -1,14 +1,14 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
-import type { ConnectionPrior } from '../../../../shared/types/extraction';
+import type { ConnectionPrior } from '../../../../shared/types/ingestion/extraction';
 import { eachChunkText, listSubjectNames, listTies } from '../../../db/queries/ingestion/priorSources';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { readOrNone } from './readOrNone';
 
 /** The ties that the bible holds, and the pairs of characters who share passages without one. */
 
-export const DEFAULT_TARGET_CAP = 150;
-export const DEFAULT_SHARED_CHUNK_FLOOR = 1;
+const DEFAULT_TARGET_CAP = 150;
+const DEFAULT_SHARED_CHUNK_FLOOR = 1;
 const MIN_NAME_LENGTH = 3;
 
 export interface ScannedConnections extends ConnectionPrior {

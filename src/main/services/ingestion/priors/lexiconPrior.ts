@@ -1,15 +1,15 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
-import type { LexiconPrior } from '../../../../shared/types/extraction';
+import type { LexiconPrior } from '../../../../shared/types/ingestion/extraction';
 import { eachDocumentText, listSubjectNames, type NamedKind } from '../../../db/queries/ingestion/priorSources';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { readOrNone } from './readOrNone';
 
 /** The terms that the bible holds, and the words that the author marked or keeps quoting and no term explains. */
 
-export const DEFAULT_TERM_CAP = 120;
-export const DEFAULT_MARKUP_FLOOR = 1;
-export const DEFAULT_QUOTE_FLOOR = 3;
+const DEFAULT_TERM_CAP = 120;
+const DEFAULT_MARKUP_FLOOR = 1;
+const DEFAULT_QUOTE_FLOOR = 3;
 
 const SPAN_RE = /^[A-Za-z][A-Za-z'’\- ]{2,39}$/;
 const MAX_SPAN_WORDS = 3;
@@ -40,7 +40,7 @@ export interface ScannedLexicon extends LexiconPrior {
 
 export const hasLexiconSteer = ({ held, targets }: LexiconPrior): boolean => held.length > 0 || targets.length > 0;
 
-export function normalizeSpan(raw: string): string | null {
+function normalizeSpan(raw: string): string | null {
   const span = raw
     .trim()
     .replace(/[.,;:!?]+$/, '')

@@ -1,5 +1,5 @@
-import type { BookContext } from '../../../../shared/types/ai';
-import type { BiblePrior, KnownEntity } from '../../../../shared/types/extraction';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { BiblePrior, KnownEntity } from '../../../../shared/types/ingestion/extraction';
 import { renderSystemBlocks } from '../../ai/extractionPrompt';
 import { priorKeyFromBlocks } from '../reuse';
 import { buildBibleDirectory, buildKnownDirectoryFromDb } from './bibleDirectory';

@@ -1,7 +1,7 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { DeclinedCandidate, ProposedConflict, VariantRouting } from '../../../../shared/types/promotion';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { DeclinedCandidate, ProposedConflict, VariantRouting } from '../../../../shared/types/ingestion/promotion';
 import type { GraphClient } from '../../graph/GraphClient';
 
 export type Payload = IngestionCandidate['payload'];

@@ -1,7 +1,7 @@
 import { asText } from '../../../../shared/common/unknownValues';
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { SkippedFact } from '../../../../shared/types/promotion';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { SkippedFact } from '../../../../shared/types/ingestion/promotion';
 import { characterRefExists, resolveCharacterRef } from '../../../db/queries/records/characters/characterRefs';
 import { upsertLocationContainment } from '../../../db/queries/records/locationContainments';
 import { relationshipTypeExists } from '../../../db/queries/records/vocabularies';
@@ -21,7 +21,7 @@ import { planFacts } from './factPlan';
 
 /** What joins two names. An edge is written only with a fact that can be cited, and never onto a name that was guessed. */
 
-export const IDENTITY_CLAIM_PHRASES = [
+const IDENTITY_CLAIM_PHRASES = [
   'same character',
   'same person',
   'same individual',

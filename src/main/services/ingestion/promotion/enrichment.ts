@@ -1,8 +1,8 @@
 import { decodeList } from '../../../../shared/common/storedValues';
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, fieldNames } from '../../../../shared/facts/bibleFields';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { ProposedConflict } from '../../../../shared/types/promotion';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { ProposedConflict } from '../../../../shared/types/ingestion/promotion';
 import { listAuthoredFields } from '../../../db/queries/facts/bibleFacts';
 import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
 import { dispositionMayOverwriteCanon, resolveIngestDisposition } from '../ingestDisposition';
@@ -20,8 +20,7 @@ export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | und
 export const presentFields = (payload: Payload, cols: readonly string[]): Payload =>
   Object.fromEntries(cols.flatMap((field) => (isEmptyValue(payload[field]) ? [] : [[field, payload[field]]])));
 
-export const serializeForReport = (value: unknown): string =>
-  Array.isArray(value) ? value.join(', ') : String(value ?? '');
+const serializeForReport = (value: unknown): string => (Array.isArray(value) ? value.join(', ') : String(value ?? ''));
 
 /** The fields that she wrote and that the record still shows. */
 export function authorHeldFields(kind: CataloguedKind, ref: string, row: SubjectRow | undefined): Set<string> {

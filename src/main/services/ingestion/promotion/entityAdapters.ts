@@ -1,6 +1,6 @@
 import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { ScenePlacement } from '../../../../shared/types/scene';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { ScenePlacement } from '../../../../shared/types/records/scene';
 import { stampSubjectCanon } from '../../../db/database';
 import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
 import { createLexiconTerm, updateLexiconTerm } from '../../../db/queries/records/lexicon';
@@ -106,7 +106,7 @@ export const character: Adapter = (graph, candidate) => {
   return { ...outcome, routed: { base, variantKey, label, documentId: candidate.documentId ?? '', reused } };
 };
 
-export function resolveScenePlacement({ documentId, sourceChunkId }: IngestionCandidate): ScenePlacement {
+function resolveScenePlacement({ documentId, sourceChunkId }: IngestionCandidate): ScenePlacement {
   const chunk = getChunk(sourceChunkId);
   const chapterId = chunk && documentId ? resolveChapterAt(documentId, chunk.charStart) : null;
   return { chapterId, documentId, charStart: chunk?.charStart ?? null, charEnd: chunk?.charEnd ?? null };

@@ -2,11 +2,11 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { isCitation, isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
-import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/bible';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { FieldProvenanceEntry } from '../../../../shared/types/extraction';
-import type { BibleFact } from '../../../../shared/types/facts';
-import type { FactAddress, SkippedFact } from '../../../../shared/types/promotion';
+import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/facts/bible';
+import type { BibleFact } from '../../../../shared/types/facts/facts';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { FactAddress, SkippedFact } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import { enqueueCitationReview, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
@@ -39,7 +39,7 @@ export function evidenceOf(candidate: IngestionCandidate, entry: FieldProvenance
 }
 
 /** Unplaced quotes all have the span of their chunk, so only their words tell them apart. */
-export const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: ResolvedEvidence): string =>
+const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: ResolvedEvidence): string =>
   JSON.stringify([
     documentId,
     charStart,
@@ -48,7 +48,7 @@ export const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: 
     ...(isPendingCitation(locator) ? [skeletonText(quote)] : []),
   ]);
 
-export const skipReasonFor = (kind: CataloguedKind, field: string): SkippedFact['reason'] =>
+const skipReasonFor = (kind: CataloguedKind, field: string): SkippedFact['reason'] =>
   BIBLE_FIELDS[kind].some((spec) => spec.field === field && spec.kind !== 'scalar')
     ? 'not-provenanceable'
     : 'not-on-row';

@@ -1,9 +1,9 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { isCatalogued } from '../../../../shared/facts/bibleFields';
 import { coercePayload } from '../../../../shared/facts/fieldValues';
-import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/candidate';
-import { CANDIDATE_TYPES } from '../../../../shared/types/extraction';
-import type { PromotePreflight, PromotionSummary, SkippedFact } from '../../../../shared/types/promotion';
+import { BLOCKED_STATUS, type IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
+import type { PromotePreflight, PromotionSummary, SkippedFact } from '../../../../shared/types/ingestion/promotion';
 import {
   countApprovedUnpromotedByType,
   getCandidate,
@@ -30,7 +30,7 @@ import { clearEvidenceCache } from './promotionEvidence';
 
 export { identityClaimPhrase } from './edgeAdapters';
 
-export const ADAPTERS: ReadonlyMap<string, Adapter> = new Map([
+const ADAPTERS: ReadonlyMap<string, Adapter> = new Map([
   ['character', entities.character],
   ['location', entities.location],
   ['story_arc', entities.storyArc],
@@ -64,7 +64,7 @@ const UNPROMOTABLE_REASONS = new Map([
   ],
 ]);
 
-export const unpromotableReason = (type: string): string =>
+const unpromotableReason = (type: string): string =>
   UNPROMOTABLE_REASONS.get(type) ?? 'no promotion adapter is registered for this type';
 
 export function promotePreflight(): PromotePreflight {
@@ -80,7 +80,7 @@ export function promotePreflight(): PromotePreflight {
   return preflight;
 }
 
-export function coerceCandidate(candidate: IngestionCandidate): IngestionCandidate {
+function coerceCandidate(candidate: IngestionCandidate): IngestionCandidate {
   const { candidateType: type, payload } = candidate;
   return isCatalogued(type) ? { ...candidate, payload: coercePayload(type, payload) } : candidate;
 }

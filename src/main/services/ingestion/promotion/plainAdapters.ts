@@ -1,6 +1,6 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import { SINGLETON } from '../../../../shared/types/bible';
-import type { NoteKind } from '../../../../shared/types/records';
+import { SINGLETON } from '../../../../shared/types/facts/bible';
+import type { NoteKind } from '../../../../shared/types/records/records';
 import { getDraft } from '../../../db/queries/records/drafts';
 import { getNote } from '../../../db/queries/records/roleRefNotes';
 import { getSetupPayoff } from '../../../db/queries/records/setupPayoffs';

@@ -2,9 +2,9 @@ import { classifyClaim } from '../../../../shared/facts/quotes/claims';
 import { clearEvidenceCache as clearQuoteIndexes } from '../../../../shared/facts/quotes/documentIndex';
 import { normalizeQuote } from '../../../../shared/facts/quotes/quoteFolding';
 import { locateQuote } from '../../../../shared/facts/quotes/quoteLocator';
-import type { EvidenceLocator } from '../../../../shared/types/bible';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import type { QuoteSpan } from '../../../../shared/types/citation';
+import type { EvidenceLocator } from '../../../../shared/types/facts/bible';
+import type { QuoteSpan } from '../../../../shared/types/facts/citation';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
 

@@ -1,12 +1,12 @@
 import { countEach } from '../../../../shared/common/countEach';
-import type { BookContext } from '../../../../shared/types/ai';
+import type { BookContext } from '../../../../shared/types/ai/ai';
 import {
   type BiblePrior,
   CANDIDATE_TYPES,
   type ChunkExtraction,
   type KnownEntity,
-} from '../../../../shared/types/extraction';
-import type { ExtractionSummary } from '../../../../shared/types/reading';
+} from '../../../../shared/types/ingestion/extraction';
+import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import {
   deletePendingCandidatesByChunks,

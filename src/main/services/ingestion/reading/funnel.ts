@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/reading';
-import type { TaskRecord } from '../../../../shared/types/task';
+import type { TaskRecord } from '../../../../shared/types/app/task';
+import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/ingestion/reading';
 import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';

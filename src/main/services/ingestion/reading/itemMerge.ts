@@ -5,13 +5,13 @@ import type {
   ExtractedItem,
   FieldProvenanceEntry,
   KnownEntity,
-} from '../../../../shared/types/extraction';
-import type { Grade } from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/extraction';
+import type { Grade } from '../../../../shared/types/ingestion/ingestion';
 
 /** What many chunks say of one thing becomes one candidate, with all their fields and all their quotations. */
 
 /** Content, not things: never merged. */
-export const PASSAGE_TYPES: readonly CandidateType[] = ['draft_prose', 'commentary'];
+const PASSAGE_TYPES: readonly CandidateType[] = ['draft_prose', 'commentary'];
 const SINGLETON_TYPES: readonly CandidateType[] = ['series_bible'];
 const GRADE_RANK: Record<Grade, number> = { high: 3, medium: 2, low: 1, unrelated: 0 };
 const RATIONALE_CONFLICT_CAP = 5;
@@ -23,7 +23,7 @@ export interface SourcedItem extends ExtractedItem {
   chunkId: string;
 }
 
-export interface ValueConflict {
+interface ValueConflict {
   field: string;
   kept: string;
   discarded: string;
@@ -112,7 +112,7 @@ export function mergePayloads(payloads: readonly Payload[]) {
   return { payload: Object.fromEntries(merged), fieldsUnioned, conflicts };
 }
 
-export function mergeRationale(base: string, memberCount: number, conflicts: readonly ValueConflict[]): string {
+function mergeRationale(base: string, memberCount: number, conflicts: readonly ValueConflict[]): string {
   const named = conflicts
     .slice(0, RATIONALE_CONFLICT_CAP)
     .map(({ field, kept, discarded }) => `${field} ("${kept}" kept vs "${discarded}")`);
@@ -123,7 +123,7 @@ export function mergeRationale(base: string, memberCount: number, conflicts: rea
 }
 
 /** The first of equals. */
-export const bestGrade = (grades: readonly Grade[]): Grade =>
+const bestGrade = (grades: readonly Grade[]): Grade =>
   grades.reduce((best, grade) => ((GRADE_RANK[grade] ?? 0) > (GRADE_RANK[best] ?? 0) ? grade : best));
 
 export function mergeItems(sourced: readonly SourcedItem[]) {

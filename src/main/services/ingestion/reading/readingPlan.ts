@@ -1,7 +1,7 @@
 import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { StoredChunk } from '../../../../shared/types/chunk';
-import type { ChunkExtraction, ExtractionChunkInput } from '../../../../shared/types/extraction';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import type { ChunkExtraction, ExtractionChunkInput } from '../../../../shared/types/ingestion/extraction';
 import { candidateProducersByChunk } from '../../../db/queries/ingestion/candidates';
 import { listChunksByDocument, readBankedExtractions } from '../../../db/queries/ingestion/ingestionChunks';
 import { forEachInSlices } from '../../tasks/inSlices';

@@ -1,9 +1,9 @@
 import { countEach } from '../../../../shared/common/countEach';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { StoredChunk } from '../../../../shared/types/chunk';
-import { TRIAGE_TYPES, TRIAGE_WORTHS } from '../../../../shared/types/ingestion';
-import type { TriageSummary } from '../../../../shared/types/reading';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import { TRIAGE_TYPES, TRIAGE_WORTHS } from '../../../../shared/types/ingestion/ingestion';
+import type { TriageSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import { listChunksByDocument, updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
 import type { LaneProgress } from '../../ai/laneProgress';

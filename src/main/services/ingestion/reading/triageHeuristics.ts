@@ -1,4 +1,4 @@
-import type { TriageType, TriageWorth } from '../../../../shared/types/ingestion';
+import type { TriageType, TriageWorth } from '../../../../shared/types/ingestion/ingestion';
 import { isTurnStart } from '../intake/dialogueTurns';
 
 /** The free first look at a chunk. It spares the model only what is plainly a list or chaff. */
@@ -10,7 +10,7 @@ const MIN_PROSE_CHARS = 40;
 const TERMINAL_PUNCT_PROSE = 0.5;
 const FIRST_PERSON_MUSING = 0.06;
 const BULLET_NOTE_FRACTION = 0.3;
-export const DEFAULT_ESCALATE_BELOW = 0.6;
+const DEFAULT_ESCALATE_BELOW = 0.6;
 
 const TERMINAL_PUNCT = new Set(`.!?"')”’`);
 const FIRST_PERSON = new Set("i i'm i've i'd i'll me my mine myself".split(' '));
@@ -19,7 +19,7 @@ const STOP_WORDS = new Set(
 );
 const BULLET_RE = /^\s*(?:[-*•]|\d+[.)])\s/;
 
-export const WORTH_BY_TYPE: Record<TriageType, TriageWorth> = {
+const WORTH_BY_TYPE: Record<TriageType, TriageWorth> = {
   book_prose: 'high',
   musing: 'medium',
   transcript: 'medium',
@@ -27,7 +27,7 @@ export const WORTH_BY_TYPE: Record<TriageType, TriageWorth> = {
   boilerplate: 'skip',
 };
 
-export interface TriageSignals {
+interface TriageSignals {
   terminalPunctFrac: number;
   firstPersonFrac: number;
   turnFrac: number;
@@ -53,7 +53,7 @@ const shareOf = <T>(all: readonly T[], holds: (each: T) => boolean): number =>
   all.filter(holds).length / (all.length || 1);
 const lengthOfRuns = (text: string, run: RegExp): number => text.length - text.replace(run, '').length;
 
-export function computeSignals(text: string): TriageSignals {
+function computeSignals(text: string): TriageSignals {
   const lines = text.split('\n').filter((line) => line.trim() !== '');
   const words: string[] = text.toLowerCase().match(/[a-z']+/g) ?? [];
   const letters = lengthOfRuns(text, /[\p{L}\p{M}]+/gu);

@@ -1,9 +1,9 @@
 import { counted } from '../../../../shared/common/counted';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { ConsolidationSummary } from '../../../../shared/types/consolidation';
-import type { InferenceResult } from '../../../../shared/types/inference';
-import type { RunDeclined } from '../../../../shared/types/reading';
-import type { Quantity } from '../../../../shared/types/task';
+import type { Quantity } from '../../../../shared/types/app/task';
+import type { ConsolidationSummary } from '../../../../shared/types/ingestion/consolidation';
+import type { InferenceResult } from '../../../../shared/types/ingestion/inference';
+import type { RunDeclined } from '../../../../shared/types/ingestion/reading';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { inferenceEngineFor, resolverFor } from '../../lanes/ingestEngines';

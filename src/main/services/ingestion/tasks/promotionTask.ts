@@ -1,8 +1,8 @@
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { promoteSummarySentence } from '../../../../shared/ingestion/promoteSummary';
-import type { PromotionSummary } from '../../../../shared/types/promotion';
-import type { Quantity } from '../../../../shared/types/task';
+import type { Quantity } from '../../../../shared/types/app/task';
+import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { currentDatabasePath, hasSeries } from '../../../db/database';
 import { createLogger } from '../../app/logger';
 import type { GraphClient } from '../../graph/GraphClient';

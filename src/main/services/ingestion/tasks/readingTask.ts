@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import { isAiProvider } from '../../../../shared/ai/constants';
-import type { BookContext, RunProviderRequest, SpendWork } from '../../../../shared/types/ai';
-import type { IngestPreflight } from '../../../../shared/types/preflight';
-import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/reading';
+import type { BookContext, RunProviderRequest, SpendWork } from '../../../../shared/types/ai/ai';
+import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
+import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/ingestion/reading';
 import { currentDatabasePath } from '../../../db/database';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';

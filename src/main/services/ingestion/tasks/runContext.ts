@@ -1,4 +1,4 @@
-import type { RunAsks } from '../../../../shared/types/ai';
+import type { RunAsks } from '../../../../shared/types/ai/ai';
 import { hasSeries } from '../../../db/database';
 import type { GraphClient } from '../../graph/GraphClient';
 

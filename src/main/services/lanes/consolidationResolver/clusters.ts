@@ -1,5 +1,5 @@
 import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
-import { GRADES, type Grade } from '../../../../shared/types/ingestion';
+import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import { coerceJsonObject } from '../../ai/structuredOutput';
 
 /** What the model is shown of a candidate. */

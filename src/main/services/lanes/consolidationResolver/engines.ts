@@ -1,6 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { renderBook } from '../../../../shared/ingestion/bookBlock';
-import type { BookContext } from '../../../../shared/types/ai';
+import type { BookContext } from '../../../../shared/types/ai/ai';
 import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';

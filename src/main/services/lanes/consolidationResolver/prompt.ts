@@ -1,5 +1,5 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
-import { GRADES } from '../../../../shared/types/ingestion';
+import { GRADES } from '../../../../shared/types/ingestion/ingestion';
 import type { LaneTool } from '../../ai/structuredOutput';
 import type { ClusterMember, ConsolidationCluster } from './clusters';
 

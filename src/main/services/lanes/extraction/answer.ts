@@ -1,5 +1,5 @@
 import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
-import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
+import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
 import {
   CANDIDATE_TYPES,
   type ChunkExtraction,
@@ -7,8 +7,8 @@ import {
   type ExtractedItem,
   FIELD_ORIGINS,
   type FieldProvenanceEntry,
-} from '../../../../shared/types/extraction';
-import { GRADES, type Grade } from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/extraction';
+import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import type { ClaudeBatchEntry } from '../../ai/anthropic/claudeBatch';
 import { isCutOff, toolInputOf } from '../../ai/anthropic/claudeRequest';
 import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
@@ -21,7 +21,7 @@ export const emptyExtraction = (id: string): ChunkExtraction => ({ id, items: []
 export const failedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), failed: true });
 
 /** Whether an entry has its quote or its reasoning is for promotion to judge. */
-export const toFields = (raw: unknown): FieldProvenanceEntry[] =>
+const toFields = (raw: unknown): FieldProvenanceEntry[] =>
   asList(raw).flatMap((element) => {
     const entry = asRecord(element);
     const { origin, confidence } = entry;
@@ -34,7 +34,7 @@ export const toFields = (raw: unknown): FieldProvenanceEntry[] =>
 
 const toGrade = (raw: unknown): Grade => (isOneOf(GRADES, raw) ? raw : 'low');
 
-export function toItem(raw: unknown): ExtractedItem | null {
+function toItem(raw: unknown): ExtractedItem | null {
   const item = asRecord(raw);
   if (!isOneOf(CANDIDATE_TYPES, item.candidate_type)) return null;
   return {

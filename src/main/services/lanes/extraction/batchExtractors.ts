@@ -1,6 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { ModelTiers } from '../../../../shared/ai/constants';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import { runClaudeBatch } from '../../ai/anthropic/claudeBatch';
 import { modelTiers, resolveApiKey } from '../../ai/apiKey';
 import type { BatchJob } from '../../ai/batchRun';

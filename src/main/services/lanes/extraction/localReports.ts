@@ -1,6 +1,6 @@
 import { CHARS_PER_TOKEN } from '../../../../shared/ingestion/chunkSize';
 import { n } from '../../../../shared/tasks/taskNarration';
-import type { ChunkExtraction } from '../../../../shared/types/extraction';
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import type { KeyedAsk } from '../../ai/batchRun';
 import type { LaneProgress } from '../../ai/laneProgress';
 import {

@@ -1,11 +1,11 @@
 import type { AiProvider, ModelTiers } from '../../../../shared/ai/constants';
-import type { BookContext } from '../../../../shared/types/ai';
+import type { BookContext } from '../../../../shared/types/ai/ai';
 import type {
   BiblePrior,
   ChunkExtraction,
   ExtractionChunkInput,
   KnownEntity,
-} from '../../../../shared/types/extraction';
+} from '../../../../shared/types/ingestion/extraction';
 import { escalationWillRun } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent } from '../../ai/extractionPrompt';

@@ -1,6 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
-import type { BookContext } from '../../../../shared/types/ai';
-import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/inference';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { InferenceDossier, InferenceProposal } from '../../../../shared/types/ingestion/inference';
 import { resolveApiKey } from '../../ai/apiKey';
 import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';

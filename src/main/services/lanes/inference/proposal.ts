@@ -1,6 +1,6 @@
 import { asList, asRecord, asText, isOneOf, isRecord } from '../../../../shared/common/unknownValues';
-import { FACT_CONFIDENCES } from '../../../../shared/types/bible';
-import type { InferenceDossier, InferenceProposal, InferredField } from '../../../../shared/types/inference';
+import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
+import type { InferenceDossier, InferenceProposal, InferredField } from '../../../../shared/types/ingestion/inference';
 
 export function toField(raw: unknown, legal: ReadonlySet<string>): InferredField | null {
   const conclusion = asRecord(raw);

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
-import { PRESENCES, type PresenceAnswer, type PresenceScene } from '../../../../shared/types/scenePresence';
+import { PRESENCES, type PresenceAnswer, type PresenceScene } from '../../../../shared/types/timeline/scenePresence';
 import type { LaneTool } from '../../ai/structuredOutput';
 
 export const PRESENCE_TEMPERATURE = 0;

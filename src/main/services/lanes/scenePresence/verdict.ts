@@ -5,16 +5,16 @@ import type {
   PresenceAnswer,
   PresenceRefusal,
   PresenceVerdict,
-} from '../../../../shared/types/scenePresence';
+} from '../../../../shared/types/timeline/scenePresence';
 
-export const MIN_QUOTE_WORDS = 4;
+const MIN_QUOTE_WORDS = 4;
 
 const ELISION = /\[\s*(?:\.{2,}|…)\s*\]|\.{2,}|…|-{2,}/;
 
 const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCase();
 
 /** A quote may leave words out, as long as its pieces stand in the text in their order. */
-export function quoteInSpan(quote: string, spanText: string): boolean {
+function quoteInSpan(quote: string, spanText: string): boolean {
   const [whole, text] = [normalizeQuote(quote), normalizeQuote(spanText)];
   if (whole !== '' && text.includes(whole)) return true;
   const pieces = quote

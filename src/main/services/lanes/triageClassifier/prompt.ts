@@ -1,6 +1,11 @@
 import { renderBook } from '../../../../shared/ingestion/bookBlock';
-import type { BookContext } from '../../../../shared/types/ai';
-import { BOOK_RELEVANCES, TRIAGE_TYPES, TRIAGE_WORTHS, type TriageType } from '../../../../shared/types/ingestion';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import {
+  BOOK_RELEVANCES,
+  TRIAGE_TYPES,
+  TRIAGE_WORTHS,
+  type TriageType,
+} from '../../../../shared/types/ingestion/ingestion';
 import type { LaneTool } from '../../ai/structuredOutput';
 
 export const MAX_TOKENS = 256;

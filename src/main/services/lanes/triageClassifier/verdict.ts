@@ -6,7 +6,7 @@ import {
   TRIAGE_WORTHS,
   type TriageType,
   type TriageWorth,
-} from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/ingestion';
 
 export interface TriageVerdict {
   id: string;

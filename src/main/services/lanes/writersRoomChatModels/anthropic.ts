@@ -1,7 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
 import { asList, asRecord, parseJson } from '../../../../shared/common/unknownValues';
-import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/chat';
+import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { type ClaudeParams, sendClaudeMessage } from '../../ai/anthropic/claudeRequest';
 import { missingKeyMessage, resolveApiKey } from '../../ai/apiKey';
 import { claudeClient } from '../../ai/providerClients';

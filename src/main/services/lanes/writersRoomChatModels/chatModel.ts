@@ -1,5 +1,5 @@
 import type { AiProvider } from '../../../../shared/ai/constants';
-import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/chat';
+import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import type { LaneTool } from '../../ai/structuredOutput';
 
 export interface ChatToolSpec {

@@ -1,6 +1,6 @@
 import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
 import { asList, asRecord, asText, isRecord, valueAt } from '../../../../shared/common/unknownValues';
-import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/chat';
+import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { parseResult } from '../../../../shared/writing/transcript';
 import { missingKeyMessage, resolveApiKey } from '../../ai/apiKey';
 import { finishReasonOf, type GeminiPart, generateGeminiContent } from '../../ai/gemini/geminiClient';

@@ -1,4 +1,4 @@
-import type { TranscriptEntry } from '../../../../shared/types/chat';
+import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { callOllamaChat, type OllamaChatInput, type OllamaMessage } from '../../ai/ollama/ollamaClient';
 import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, type ChatTurn, mintCallId } from './chatModel';

@@ -1,8 +1,8 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/anchorFit';
-import { manualAnchorRefusal } from '../../../../shared/map/anchorWords';
-import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/frames';
-import type { FrameAnchor, MapFrame } from '../../../../shared/types/map';
+import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/frames/anchorFit';
+import { manualAnchorRefusal } from '../../../../shared/map/frames/anchorWords';
+import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/map/frames';
+import type { FrameAnchor, MapFrame } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import { getFrame, isExactGlobeFold, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
 import {
@@ -27,8 +27,7 @@ interface ChildModel {
 
 type FanOut = Omit<ChildAnchorSummary, 'anchor' | 'kind'>;
 
-export const isUnsolvedChildAnchor = (frame: FrameAnchor): boolean =>
-  frame.anchorScale === 1 && frame.anchorRotationDeg === 0;
+const isUnsolvedChildAnchor = (frame: FrameAnchor): boolean => frame.anchorScale === 1 && frame.anchorRotationDeg === 0;
 
 const isVirginAnchor = (frame: FrameAnchor): boolean =>
   isUnsolvedChildAnchor(frame) && frame.anchorTx === 0 && frame.anchorTy === 0;

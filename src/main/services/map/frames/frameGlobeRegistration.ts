@@ -5,16 +5,21 @@ import {
   fitGlobeAnchor,
   pastDateLine,
   toSolvedAnchor,
-} from '../../../../shared/map/anchorFit';
-import { wrapLon } from '../../../../shared/map/coordinateSolver';
-import { applyAnchor, longitudeNear, resolveFromGlobe, resolveToGlobe } from '../../../../shared/map/frameAnchors';
-import { isPositioned } from '../../../../shared/map/placePositions';
+} from '../../../../shared/map/frames/anchorFit';
+import {
+  applyAnchor,
+  longitudeNear,
+  resolveFromGlobe,
+  resolveToGlobe,
+} from '../../../../shared/map/frames/frameAnchors';
+import { wrapLon } from '../../../../shared/map/places/coordinateSolver';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import type {
   GlobeRegistrationPreview,
   GlobeRegistrationSummary,
   RegistrationForecast,
-} from '../../../../shared/types/frames';
-import type { MapFrame, MapPlace, Point } from '../../../../shared/types/map';
+} from '../../../../shared/types/map/frames';
+import type { MapFrame, MapPlace, Point } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import {
   isExactGlobeFold,
@@ -99,7 +104,7 @@ export function fromGlobeInto(chain: readonly MapFrame[], fitted?: MapFrame): (p
   return (point) => resolveFromGlobe(chain, liesAcross ? pastDateLine(point) : point);
 }
 
-export const registrationRefusal = (frameName: string, geographic: boolean): string | null =>
+const registrationRefusal = (frameName: string, geographic: boolean): string | null =>
   geographic
     ? `“${frameName}” is a country map: its coordinates already are the globe’s, so it is never re-registered. Place its members by dropping them on it, or type their coordinates.`
     : null;

@@ -1,7 +1,7 @@
 import { asList } from '../../../../shared/common/unknownValues';
-import { COUNTRY_BASEMAP_SOURCE } from '../../../../shared/map/basemapSources';
-import type { FrameAssembly } from '../../../../shared/types/frames';
-import type { TerrainFeature } from '../../../../shared/types/map';
+import { COUNTRY_BASEMAP_SOURCE } from '../../../../shared/map/frames/basemapSources';
+import type { FrameAssembly } from '../../../../shared/types/map/frames';
+import type { TerrainFeature } from '../../../../shared/types/map/map';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import {
   getFrame,
@@ -12,7 +12,7 @@ import {
 } from '../../../db/queries/map/mapFrames';
 
 /** Whether there is nothing to draw. A polygon isn't judged beyond being empty. */
-export function isDegenerate({ geometryType, coordinates }: TerrainFeature): boolean {
+function isDegenerate({ geometryType, coordinates }: TerrainFeature): boolean {
   if (coordinates.length === 0) return true;
   const [x, y] = asList(coordinates[0]);
   return geometryType === 'LineString' && coordinates.map(asList).every((point) => point[0] === x && point[1] === y);

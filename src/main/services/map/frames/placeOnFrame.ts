@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { inNameOrder } from '../../../../shared/common/collator';
-import { norm } from '../../../../shared/map/presenceLadder';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
 import type {
   BibleOnlyLocation,
   GlobePlacingResult,
   PlacingItem,
   PlacingResult,
-} from '../../../../shared/types/frames';
-import type { MapPlace } from '../../../../shared/types/map';
+} from '../../../../shared/types/map/frames';
+import type { MapPlace } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import {
   getFrame,

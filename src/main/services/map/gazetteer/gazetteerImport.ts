@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { APPROVED_GAZETTEER_LICENCES, SHARE_ALIKE_GAZETTEER_LICENCES } from '../../../../shared/map/gazetteer';
+import { APPROVED_GAZETTEER_LICENCES, SHARE_ALIKE_GAZETTEER_LICENCES } from '../../../../shared/map/places/gazetteer';
 import { SUPPORT_TO } from '../../../../shared/support/makerAddresses';
-import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../shared/types/gazetteer';
+import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../shared/types/map/gazetteer';
 import { getAttributedSource, upsertAttributedSource } from '../../../db/queries/map/attributedSources';
 import { replaceGazetteerEntries } from '../../../db/queries/map/gazetteer';
 import { inRegistryTransaction } from '../../../db/registry';

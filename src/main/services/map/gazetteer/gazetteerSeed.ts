@@ -1,10 +1,10 @@
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
-import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../../shared/map/basemapSources';
+import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../../shared/map/frames/basemapSources';
 import type {
   AttributedSourceInput,
   GazetteerEntryInput,
   GazetteerSeedOutcome,
-} from '../../../../shared/types/gazetteer';
+} from '../../../../shared/types/map/gazetteer';
 import { upsertAttributedSource } from '../../../db/queries/map/attributedSources';
 import { addGazetteerEntries, countGazetteerEntries, replaceGazetteerEntries } from '../../../db/queries/map/gazetteer';
 import { inRegistryTransaction } from '../../../db/registry';

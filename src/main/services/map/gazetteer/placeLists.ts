@@ -1,6 +1,6 @@
 import { csvCells, csvLines, csvNumber } from '../../../../shared/common/csv';
 import { asList, asRecord } from '../../../../shared/common/unknownValues';
-import type { GazetteerEntryInput } from '../../../../shared/types/gazetteer';
+import type { GazetteerEntryInput } from '../../../../shared/types/map/gazetteer';
 
 /** Reads the author's own lists of place names. A row without a name or a point on the globe is skipped and counted. */
 

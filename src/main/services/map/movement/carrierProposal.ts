@@ -3,8 +3,8 @@ import { inNameOrder } from '../../../../shared/common/collator';
 import { countedGrouped } from '../../../../shared/common/counted';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { type CharacterPresence, detectCoTravel, looksCollective } from '../../../../shared/map/carrierSigns';
-import { norm } from '../../../../shared/map/presenceLadder';
+import { type CharacterPresence, detectCoTravel, looksCollective } from '../../../../shared/map/movement/carrierSigns';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
 import {
   type CarrierApproval,
   type CarrierApprovalOutcome,
@@ -15,8 +15,8 @@ import {
   type CarrierUndoResult,
   PROPOSAL_FINDING_KIND,
   type SceneRef,
-} from '../../../../shared/types/mapProposals';
-import { DRIVES_RELATION, type FrameMembership } from '../../../../shared/types/movement';
+} from '../../../../shared/types/map/mapProposals';
+import { DRIVES_RELATION, type FrameMembership } from '../../../../shared/types/map/movement';
 import { inTransaction } from '../../../db/database';
 import { dismissedFindingSet } from '../../../db/queries/audits/findingDismissal';
 import {

@@ -1,7 +1,7 @@
 import { finishAtOnce } from '../../../../shared/common/steps';
-import { type FramePlane, frameMovementOf, planeOf } from '../../../../shared/map/frameMovement';
-import { placesNeedingAttention } from '../../../../shared/map/frameMovement/attention';
-import type { AttentionList, FrameMovement } from '../../../../shared/types/frameMovement';
+import { type FramePlane, frameMovementOf, planeOf } from '../../../../shared/map/movement/frameMovement';
+import { placesNeedingAttention } from '../../../../shared/map/movement/frameMovement/attention';
+import type { AttentionList, FrameMovement } from '../../../../shared/types/map/frameMovement';
 import { isExactGlobeFold } from '../../../db/queries/map/mapFrames';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';

@@ -1,8 +1,8 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { counted } from '../../../../shared/common/counted';
-import { isOnGlobe } from '../../../../shared/map/presenceLadder';
-import { resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/vesselPositions';
-import type { MapFrame, VesselWaypointInput } from '../../../../shared/types/map';
+import { isOnGlobe } from '../../../../shared/map/movement/presenceLadder';
+import { resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/movement/vesselPositions';
+import type { MapFrame, VesselWaypointInput } from '../../../../shared/types/map/map';
 import type {
   FrameAssignment,
   FrameAssignmentResult,
@@ -13,7 +13,7 @@ import type {
   VesselRef,
   VoyageAfterChange,
   WaypointResult,
-} from '../../../../shared/types/movement';
+} from '../../../../shared/types/map/movement';
 import { inTransaction } from '../../../db/database';
 import {
   assignPlaceToFrame,
@@ -40,14 +40,14 @@ export const listVesselFrames = (): MapFrame[] =>
     .filter(({ frameKind }) => frameKind === 'vessel')
     .sort((one, other) => inNameOrder(one.name, other.name) || inNameOrder(one.id, other.id));
 
-export function vesselFrameOf(placeId: string): VesselRef | null {
+function vesselFrameOf(placeId: string): VesselRef | null {
   const standsOn = new Set(frameRefsOf(placeId).map(({ frameId }) => frameId));
   const vessel = listVesselFrames().find(({ id }) => standsOn.has(id));
   return vessel ? refTo(vessel) : null;
 }
 
 /** By the id of each place aboard. */
-export const vesselMembership = (): Map<string, VesselRef> =>
+const vesselMembership = (): Map<string, VesselRef> =>
   new Map(
     listVesselFrames().flatMap((vessel) =>
       listPlaceIdsInFrame(vessel.id).map((placeId) => [placeId, refTo(vessel)] as const),

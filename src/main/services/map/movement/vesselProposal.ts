@@ -1,15 +1,15 @@
 import { counted } from '../../../../shared/common/counted';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { norm } from '../../../../shared/map/presenceLadder';
-import { proposeVessels } from '../../../../shared/map/vesselEvidence';
-import { scanManuscriptVessels } from '../../../../shared/map/vesselPhrases';
-import type { MapFrame } from '../../../../shared/types/map';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import { proposeVessels } from '../../../../shared/map/movement/vesselEvidence';
+import { scanManuscriptVessels } from '../../../../shared/map/movement/vesselPhrases';
+import type { MapFrame } from '../../../../shared/types/map/map';
 import type {
   VesselPromotion,
   VesselPromotionReport,
   VesselProposal,
   VesselProposalReport,
-} from '../../../../shared/types/mapProposals';
+} from '../../../../shared/types/map/mapProposals';
 import { inTransaction } from '../../../db/database';
 import { listDocuments } from '../../../db/queries/facts/documents';
 import { getFrame, listFrames, upsertFrame } from '../../../db/queries/map/mapFrames';

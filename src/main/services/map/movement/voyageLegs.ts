@@ -1,6 +1,6 @@
 import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { citedAtOf } from '../../../../shared/identity/citedRanges';
-import { readVesselPhrase, VESSEL_TYPE } from '../../../../shared/map/vesselPhrases';
+import { readVesselPhrase, VESSEL_TYPE } from '../../../../shared/map/movement/vesselPhrases';
 import { scanRateClues } from '../../../../shared/timeline/clockClues';
 import { defaultRateFor } from '../../../../shared/timeline/travelRates';
 import {
@@ -10,8 +10,8 @@ import {
   readLeg,
   summarise,
 } from '../../../../shared/timeline/voyageSolver';
-import type { MapFrame } from '../../../../shared/types/map';
-import type { LegReading, RateContradiction, StatedRate, VoyageLegs } from '../../../../shared/types/voyage';
+import type { MapFrame } from '../../../../shared/types/map/map';
+import type { LegReading, RateContradiction, StatedRate, VoyageLegs } from '../../../../shared/types/timeline/voyage';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { readSceneSpans } from '../../../db/queries/identity/citedRanges';
 import { listAllVesselWaypoints, listPlaceIdsInFrame } from '../../../db/queries/map/mapFrames';
@@ -60,7 +60,7 @@ function travelCluesOf({ id, contentHash }: { id: string; contentHash: string })
 const documentsInStoreOrder = () => listDocumentHeads().reverse();
 
 /** The rates that the prose states inside a scene. */
-export function readStatedRates(): StatedRate[] {
+function readStatedRates(): StatedRate[] {
   const spans = readSceneSpans();
   return documentsInStoreOrder().flatMap((document) => {
     const ownSpans = spans.filter(({ documentId }) => documentId === document.id);
@@ -83,7 +83,7 @@ function typeWordsInProse(vesselName: string): (string | undefined)[] {
 }
 
 /** The kind of craft, from the vessel's name, from the places aboard, or from the manuscript. */
-export function vesselTypeWordFor({ id, name }: Pick<MapFrame, 'id' | 'name'>): string | null {
+function vesselTypeWordFor({ id, name }: Pick<MapFrame, 'id' | 'name'>): string | null {
   const typeWordIn = (phrases: string[]) => phrases.map((phrase) => readVesselPhrase(phrase)?.typeWord).find(hasRate);
   return (
     typeWordIn([name]) ??
@@ -111,7 +111,7 @@ function legReaders(): (() => LegReading[])[] {
   });
 }
 
-export const readAllLegs = (): LegReading[] => legReaders().flatMap((read) => read());
+const readAllLegs = (): LegReading[] => legReaders().flatMap((read) => read());
 
 export const voyageFindings = (): RateContradiction[] => readAllLegs().flatMap(legFindings);
 

@@ -1,9 +1,9 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
-import { placeSuggester } from '../../../../shared/map/placeSuggestions';
-import { norm } from '../../../../shared/map/presenceLadder';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import { placeSuggester } from '../../../../shared/map/places/placeSuggestions';
 import { closeGroups, type LinkedPair, orderedPair, otherOf } from '../../../../shared/records/variantGroups';
-import type { BatchLinkResult, LinkResult, LocationLinkCandidate } from '../../../../shared/types/places';
+import type { BatchLinkResult, LinkResult, LocationLinkCandidate } from '../../../../shared/types/map/places';
 import { inTransaction } from '../../../db/database';
 import { assertContainment, retractContainment } from '../../../db/queries/map/containmentEdges';
 import { listPlaceNames } from '../../../db/queries/map/mapPlaces';

@@ -1,16 +1,16 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
-import { findDuplicateNames } from '../../../../shared/map/placeDuplicates';
-import { leverageOf } from '../../../../shared/map/placeLeverage';
-import { isPositioned } from '../../../../shared/map/placePositions';
-import { norm } from '../../../../shared/map/presenceLadder';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import { findDuplicateNames } from '../../../../shared/map/places/placeDuplicates';
+import { leverageOf } from '../../../../shared/map/places/placeLeverage';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import type {
   AssembledMap,
   MapOnlyPlace,
   PendingMerge,
   PlaceDuplicates,
   PlaceLeverage,
-} from '../../../../shared/types/places';
+} from '../../../../shared/types/map/places';
 import { listPlaceNames, listPlaces, listRelations } from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { canonicalNameOf, readCanonicalNames, readVariantGroups, variantClassOf } from './seedPlaces';
@@ -35,7 +35,7 @@ export const assemblePlaceLeverage = (): PlaceLeverage[] => leverageOf(listPlace
 export const variantNamesFor = (placeName: string, groupOf = readVariantGroups()): string[] =>
   groupOf.get(norm(placeName))?.filter((name) => norm(name) !== norm(placeName)) ?? [];
 
-export const listPlaceDuplicateCandidates = (groupOf = readVariantGroups()): PlaceDuplicates['candidates'] =>
+const listPlaceDuplicateCandidates = (groupOf = readVariantGroups()): PlaceDuplicates['candidates'] =>
   findDuplicateNames(
     listPlaceNames(),
     (one, other) => groupOf.has(norm(one)) && groupOf.get(norm(one)) === groupOf.get(norm(other)),

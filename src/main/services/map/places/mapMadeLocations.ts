@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { isOneOf } from '../../../../shared/common/unknownValues';
-import { norm } from '../../../../shared/map/presenceLadder';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
 import { blankLocation } from '../../../../shared/records/blankRecords';
-import { type MapPlace, PLACE_KINDS, type PlaceKind } from '../../../../shared/types/map';
-import { AUTHORED_PLACE_PREFIX, type NewPlaceInput, type PlacePromotion } from '../../../../shared/types/places';
+import { type MapPlace, PLACE_KINDS, type PlaceKind } from '../../../../shared/types/map/map';
+import { AUTHORED_PLACE_PREFIX, type NewPlaceInput, type PlacePromotion } from '../../../../shared/types/map/places';
 import { stampSubjectCanon } from '../../../db/database';
 import { namesIn } from '../../../db/queries/history/recordSnapshot';
 import { savedRowOf } from '../../../db/queries/history/savedForms';
@@ -18,13 +18,13 @@ import { listMapOnlyPlaces } from './mapGraph';
 
 export const FROM_REF_SETBY = 'map:from-ref';
 export const OPEN_GROUND_SETBY = 'map:open-ground';
-export const MAP_CONFIRM_SETBY = 'map:canon';
+const MAP_CONFIRM_SETBY = 'map:canon';
 const MAP_CREATE_SETBYS = [FROM_REF_SETBY, OPEN_GROUND_SETBY, MAP_CONFIRM_SETBY];
 
 export const isMapCreated = (name: string): boolean =>
   isOneOf(MAP_CREATE_SETBYS, savedRowOf('location', name)?.canonSetBy);
 
-export const kindFor = (chosen?: string | null): PlaceKind => (isOneOf(PLACE_KINDS, chosen) ? chosen : 'unknown');
+const kindFor = (chosen?: string | null): PlaceKind => (isOneOf(PLACE_KINDS, chosen) ? chosen : 'unknown');
 
 /** The hints say what the author can do about a blank name, and about one that is on the map. */
 export function refuseNewPlaceName(

@@ -1,13 +1,13 @@
-import { isOnFrame } from '../../../../shared/map/placePositions';
-import { norm } from '../../../../shared/map/presenceLadder';
-import type { MapPlace } from '../../../../shared/types/map';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import { isOnFrame } from '../../../../shared/map/places/placePositions';
+import type { MapPlace } from '../../../../shared/types/map/map';
 import {
   AUTHORED_PLACE_PREFIX,
   type NewPlaceResult,
   type NewPlaceStatus,
   type PlaceAtPointInput,
   type PlaceRemoval,
-} from '../../../../shared/types/places';
+} from '../../../../shared/types/map/places';
 import { savedRowOf } from '../../../db/queries/history/savedForms';
 import { readContainment, retractContainmentsOfLocation } from '../../../db/queries/map/containmentEdges';
 import { getFrame, placeIntoFrame } from '../../../db/queries/map/mapFrames';
@@ -58,7 +58,7 @@ function refuseOtherName({ name, frameId }: PlaceAtPointInput): string | null {
   return `“${name.trim()}” was not created: ${isHere ? 'it is already on this map' : 'it is already on the map'}.`;
 }
 
-export const refusePlaceAtPoint = (input: PlaceAtPointInput): string | null =>
+const refusePlaceAtPoint = (input: PlaceAtPointInput): string | null =>
   refuseNewPlaceName(
     input.name,
     input.placeKind,
@@ -84,7 +84,7 @@ export const createPlaceAtPoint = (graph: GraphClient, input: PlaceAtPointInput)
   });
 
 /** What depends on a place, in short sentences. */
-export function pointersTo(name: string): string[] {
+function pointersTo(name: string): string[] {
   const parents = readContainment().edges.filter(({ parentKind }) => parentKind === 'location');
   const sources: [names: string[], one: string, many: string][] = [
     [listEventSettings(), 'event takes place here', 'events take place here'],

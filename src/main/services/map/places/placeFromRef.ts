@@ -1,5 +1,5 @@
-import { norm } from '../../../../shared/map/presenceLadder';
-import type { PlaceFromRefInput, PlaceFromRefResult } from '../../../../shared/types/places';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import type { PlaceFromRefInput, PlaceFromRefResult } from '../../../../shared/types/map/places';
 import { getFrame } from '../../../db/queries/map/mapFrames';
 import { getPlace, setPlacePosition } from '../../../db/queries/map/mapPlaces';
 import type { GraphClient } from '../../graph/GraphClient';

@@ -3,9 +3,9 @@ import { isDeepStrictEqual as same } from 'node:util';
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { solveCoordinates } from '../../../../shared/map/coordinateSolver';
-import { explainSentence } from '../../../../shared/map/placeSources';
-import type { PositionExplanation } from '../../../../shared/types/places';
+import { solveCoordinates } from '../../../../shared/map/places/coordinateSolver';
+import { explainSentence } from '../../../../shared/map/places/placeSources';
+import type { PositionExplanation } from '../../../../shared/types/map/places';
 import { currentDatabasePath, hasSeries, inTransaction, isIsolatable, runInSeriesContext } from '../../../db/database';
 import { listPlaces, listRelations } from '../../../db/queries/map/mapPlaces';
 import {

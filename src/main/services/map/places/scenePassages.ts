@@ -1,10 +1,10 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { indexFor } from '../../../../shared/facts/quotes/documentIndex';
 import { expandToReadingWindow } from '../../../../shared/facts/quotes/readingWindow';
-import { nameHitsIn } from '../../../../shared/map/nameHits';
-import { norm } from '../../../../shared/map/presenceLadder';
-import type { SceneContext, ScenePassage } from '../../../../shared/types/places';
-import type { PlacedSceneProfile } from '../../../../shared/types/scene';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import { nameHitsIn } from '../../../../shared/map/places/nameHits';
+import type { SceneContext, ScenePassage } from '../../../../shared/types/map/places';
+import type { PlacedSceneProfile } from '../../../../shared/types/records/scene';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listSceneSettings } from '../../../db/queries/map/placeSettings';
 import { getPlacedSceneProfile } from '../../../db/queries/timeline/sceneProfiles';

@@ -1,7 +1,7 @@
-import { norm } from '../../../../shared/map/presenceLadder';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
 import { closeGroups } from '../../../../shared/records/variantGroups';
-import type { PlaceKind } from '../../../../shared/types/map';
-import type { KnowledgeLocation } from '../../../../shared/types/records';
+import type { PlaceKind } from '../../../../shared/types/map/map';
+import type { KnowledgeLocation } from '../../../../shared/types/records/records';
 import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listEventSettings } from '../../../db/queries/map/placeSettings';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';

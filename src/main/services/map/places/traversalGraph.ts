@@ -1,5 +1,5 @@
 import { orderedPair } from '../../../../shared/records/variantGroups';
-import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map';
+import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map/map';
 import { deleteTraversalEdge, getTraversalEdge, upsertTraversalEdge } from '../../../db/queries/map/traversalEdges';
 
 /** That one can get from here to there directly. What the passage is like, one-way or locked, the author says in words. */

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { AlignmentProposal } from '../../../../shared/types/lanes';
-import type { PartialAlignments } from '../../../../shared/types/terrain';
+import type { AlignmentProposal } from '../../../../shared/types/ai/lanes';
+import type { PartialAlignments } from '../../../../shared/types/map/terrain';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
 import { isImportOwned } from './terrainImport/planPlaces';

@@ -3,7 +3,7 @@ import { basename, parse } from 'node:path';
 import { asList, asRecord, messageOf } from '../../../../shared/common/unknownValues';
 import { firstWarnings, type ImportOptions } from '../../../../shared/map/terrain/importInputs';
 import { normalizeSvgMap } from '../../../../shared/map/terrain/svgMap';
-import type { GeoJsonLayerInput, LoadedSourceFile, LoadedSources } from '../../../../shared/types/terrain';
+import type { GeoJsonLayerInput, LoadedSourceFile, LoadedSources } from '../../../../shared/types/map/terrain';
 import { finishInSlices } from '../../tasks/inSlices';
 
 /** The files that the author has loaded for an import. They outlast a commit and a switch of series. */

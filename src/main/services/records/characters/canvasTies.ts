@@ -1,4 +1,4 @@
-import type { TieDetails } from '../../../../shared/types/character';
+import type { TieDetails } from '../../../../shared/types/records/character';
 import type { Given } from '../../../db/queries/records/recordStore';
 import type { GraphClient } from '../../graph/GraphClient';
 import { savedWrite } from '../../history/savedWrites';

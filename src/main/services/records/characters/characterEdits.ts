@@ -1,7 +1,7 @@
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { CharacterRecord } from '../../../../shared/types/character';
-import type { CharacterListEdits } from '../../../../shared/types/characterEdits';
-import type { SaveSource } from '../../../../shared/types/history';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { SaveSource } from '../../../../shared/types/facts/history';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
+import type { CharacterListEdits } from '../../../../shared/types/records/characterEdits';
 import { hasSeries } from '../../../db/database';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import type { Given } from '../../../db/queries/records/recordStore';
@@ -13,7 +13,7 @@ import { updateCharacterRows } from './characters';
 import { addCharacterRelationshipRows, removeCharacterRelationshipRows, tieRefusal } from './characterTies';
 
 /** Refuses skills and ties that can't be added, before anything is written. */
-export function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
+function checkCharacterLists(name: string, { addSkills = [], addTies = [] }: CharacterListEdits): void {
   if (!hasSeries()) return;
   const refusal =
     (addSkills.length > 0 ? skillRefusal(name) : null) ??

@@ -1,4 +1,4 @@
-import type { Provenance } from '../../../../shared/types/bible';
+import type { Provenance } from '../../../../shared/types/facts/bible';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { getCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import {
@@ -75,7 +75,7 @@ function rehomeSkills(keepName: string, removeName: string): void {
 }
 
 /** Gives one character's ties and skills to another and deletes it, with all else that was said of it. */
-export function mergeCharactersRows(graph: GraphClient, keepName: string, removeName: string): CharacterMergeResult {
+function mergeCharactersRows(graph: GraphClient, keepName: string, removeName: string): CharacterMergeResult {
   const result = rehomeTies(keepName, removeName);
   rehomeSkills(keepName, removeName);
   const kept = getCharacterProfile(keepName);

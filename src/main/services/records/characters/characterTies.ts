@@ -1,5 +1,5 @@
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../shared/types/character';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../shared/types/records/character';
 import { characterRefExists } from '../../../db/queries/records/characters/characterRefs';
 import {
   deleteCharacterRelationship,

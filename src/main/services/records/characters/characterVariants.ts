@@ -1,5 +1,5 @@
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { VariantRuling } from '../../../../shared/types/variants';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { VariantRuling } from '../../../../shared/types/records/variants';
 import { getCharacterProfile } from '../../../db/queries/records/characters/characterProfiles';
 import { listVariantRulings } from '../../../db/queries/records/variants/entityVariants';
 import { variantOperations } from '../variants/variantOperations';

@@ -1,6 +1,6 @@
 import { CHARACTER_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { vocabToken } from '../../../../shared/records/kinship';
-import type { CharacterRecord } from '../../../../shared/types/character';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
 import {
   deleteCharacterProfile,
   getCharacterProfile,
@@ -17,7 +17,7 @@ import { cleanupOrphanSkills, createSkillEdges } from './characterSkills';
 import { createTieEdges } from './characterTies';
 
 /** The fields of a character that can be set, texts before lists. */
-export const CHARACTER_SET_COLS = [...fieldNames(CHARACTER_FIELDS, 'scalar'), ...fieldNames(CHARACTER_FIELDS, 'array')];
+const CHARACTER_SET_COLS = [...fieldNames(CHARACTER_FIELDS, 'scalar'), ...fieldNames(CHARACTER_FIELDS, 'array')];
 
 /** The nodes alone, for whoever writes all ties and skills after them. */
 export const characterNodes = recordNodes<CharacterRecord>('Character');

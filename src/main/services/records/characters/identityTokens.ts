@@ -1,5 +1,5 @@
 import { vocabToken } from '../../../../shared/records/kinship';
-import type { BibleActor } from '../../../../shared/types/bible';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
 import { LENIENT } from '../../../db/queries/records/recordStore';
 import { genderExists, pronounSetExists } from '../../../db/queries/records/vocabularies';
 

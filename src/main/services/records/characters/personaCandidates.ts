@@ -1,7 +1,7 @@
 import { byName } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { type LinkedPair, orderedPair } from '../../../../shared/records/variantGroups';
-import type { CharacterRecord } from '../../../../shared/types/character';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
 import {
   BODY_FIELDS,
   type BodyDetail,
@@ -10,8 +10,8 @@ import {
   type PersonaOutcome,
   type PersonaProposal,
   type SecretEvidence,
-} from '../../../../shared/types/persona';
-import type { SecretProfile } from '../../../../shared/types/records';
+} from '../../../../shared/types/records/persona';
+import type { SecretProfile } from '../../../../shared/types/records/records';
 import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';
 import { listVariantLinks, listVariantRulings } from '../../../db/queries/records/variants/entityVariants';
@@ -22,10 +22,10 @@ import { isSameName } from './sameName';
  * suggests: whatever the author has linked or ruled on is hers, and doesn't come up again.
  */
 
-export const IDENTITY_SECRET = /hidden identity|concealed identity|\bidentity\b/i;
+const IDENTITY_SECRET = /hidden identity|concealed identity|\bidentity\b/i;
 
 /** Shorter names stand inside too many other words. */
-export const MIN_NAME_LENGTH = 4;
+const MIN_NAME_LENGTH = 4;
 
 /** What the series holds about its people, as the stores give it. */
 interface Cast {
@@ -76,7 +76,7 @@ function facesIn(
   return more.length > 0 ? 'ambiguous' : orderedPair(one, other);
 }
 
-export const bodyDetails = (character: CharacterRecord | undefined): BodyDetail[] =>
+const bodyDetails = (character: CharacterRecord | undefined): BodyDetail[] =>
   BODY_FIELDS.map((field) => ({ field, value: character?.[field].trim() ?? '' })).filter(({ value }) => value !== '');
 
 const evidenceOf = ({ name, content, keeper, keptFrom, knownBy }: SecretProfile): SecretEvidence => ({

@@ -5,7 +5,7 @@ const fold = (name: string): string => normalizeName(name.normalize('NFD').repla
 const wordsOf = (folded: string): string[] => [...new Set(folded.split(' ').filter(Boolean))];
 
 /** How many letters have to be put in, taken out or exchanged to make one text of the other. */
-export function levenshtein(one: string, other: string): number {
+function levenshtein(one: string, other: string): number {
   let distances = Array.from({ length: other.length + 1 }, (_, taken) => taken);
   for (let place = 1; place <= one.length; place += 1) {
     const next = [place];

@@ -1,5 +1,5 @@
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/records/variants';
 import type { GraphClient } from '../../graph/GraphClient';
 import { mirror } from '../../graph/mirror';
 import { asAct } from '../mirroredRecords';

@@ -1,9 +1,14 @@
 import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
 import { closeGroups, orderedPair } from '../../../../shared/records/variantGroups';
 import { composeVariantKey, validateVariantLabel } from '../../../../shared/records/variantNames';
-import type { BibleActor } from '../../../../shared/types/bible';
-import type { BibleFact } from '../../../../shared/types/facts';
-import type { VariantAxis, VariantCreation, VariantKind, VariantOptions } from '../../../../shared/types/variants';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import type { BibleFact } from '../../../../shared/types/facts/facts';
+import type {
+  VariantAxis,
+  VariantCreation,
+  VariantKind,
+  VariantOptions,
+} from '../../../../shared/types/records/variants';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { upsertFact } from '../../../db/queries/facts/bibleFacts';
 import {

@@ -5,7 +5,7 @@ import {
   LIBRARY_SITE,
   type ModelTiers,
 } from '../../../../shared/ai/constants';
-import type { HealthFinding } from '../../../../shared/types/support';
+import type { HealthFinding } from '../../../../shared/types/app/support';
 import { getAllKeyStatuses, isProviderConfigured, keyEnvNames, resolveModelTiers } from '../../ai/apiKey';
 import { testLocalDaemon } from '../../ai/connectionTest';
 import { checkModelLinks, listModelsForCheck, MODEL_PICKER_PLACE } from '../../ai/modelLinks';

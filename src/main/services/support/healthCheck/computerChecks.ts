@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { HealthFinding } from '../../../../shared/types/support';
+import type { HealthFinding } from '../../../../shared/types/app/support';
 import { probeDatabase } from '../../../db/queries/support/probeDatabase';
 import { invalidateGpuProbeCache, probeGpu } from '../../ai/gpuProbe';
 import { getInstallation } from '../../app/installation';

@@ -1,4 +1,4 @@
-import type { HealthFix } from '../../../../shared/types/support';
+import type { HealthFix } from '../../../../shared/types/app/support';
 
 export const REPORT_A_PROBLEM = 'Use Settings → Support → Report a problem, so we can see what happened.';
 

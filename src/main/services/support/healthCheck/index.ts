@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { HealthCheckResult, HealthFinding } from '../../../../shared/types/support';
+import type { HealthCheckResult, HealthFinding } from '../../../../shared/types/app/support';
 import { checkAiApps, checkEnvironmentKeys, checkModels, checkOllama } from './aiChecks';
 import { checkDatabase, checkDataFolder, checkGraph, checkGraphicsCard, checkKeyStorage } from './computerChecks';
 import { REPORT_A_PROBLEM } from './fixes';

@@ -1,5 +1,5 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
-import type { BundledLogFile, LogFileRow, SupportBundle } from '../../../../shared/types/support';
+import type { BundledLogFile, LogFileRow, SupportBundle } from '../../../../shared/types/app/support';
 import { listLogFiles, readLogFile } from '../logFiles';
 import { bytesOf, elideMiddle, extractProblemLines, firstBytes, MAX_PROBLEM_LINES, PROBLEM_LINE_MAX } from './excerpts';
 import { type PrivateTexts, redactSecrets } from './redaction';

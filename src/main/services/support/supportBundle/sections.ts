@@ -1,5 +1,5 @@
 import { counted } from '../../../../shared/common/counted';
-import type { BundledLogFile, LogFileRow, SupportBundle } from '../../../../shared/types/support';
+import type { BundledLogFile, LogFileRow, SupportBundle } from '../../../../shared/types/app/support';
 
 /** The wording of a support report. */
 

@@ -1,4 +1,4 @@
-import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { sha256 } from '../../../files/sha256';
 
 export const slug = (text: string): string =>

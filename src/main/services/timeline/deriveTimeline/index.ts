@@ -1,6 +1,6 @@
 import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
-import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
+import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { inTransaction, withUnsyncedCommits } from '../../../db/database';
 import type { EventActor } from '../../../db/queries/timeline/eventHistory';
 import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sceneProfiles';
@@ -24,7 +24,7 @@ const writesOf = ({ toWrite, toPrune }: DerivationPlan): (() => void)[] => [
   ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => inTransaction(() => ids.forEach(deleteEvent))),
 ];
 
-export function deriveTimelineRows(): TimelineDeriveSummary {
+function deriveTimelineRows(): TimelineDeriveSummary {
   const plan = planDerivation(readEventSources(listSceneProfilesWithPlacement()), listEvents());
   for (const write of writesOf(plan)) write();
   return plan.summary;

@@ -1,5 +1,5 @@
-import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/storyClock';
-import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
+import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import type { DerivedEvent } from '../../../db/queries/timeline/storyEvents';
 import { eventIdResolver } from './eventIds';
 import type { readEventSources } from './sources';

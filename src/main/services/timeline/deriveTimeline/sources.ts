@@ -1,11 +1,11 @@
 import { inNameOrder } from '../../../../shared/common/collator';
-import type { ChapterRecord } from '../../../../shared/types/book';
-import type { PlacedSceneProfile } from '../../../../shared/types/scene';
+import type { PlacedSceneProfile } from '../../../../shared/types/records/scene';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import {
   DERIVED_EVENT_PREFIX,
   type EventParticipant,
   SCENE_PROFILE_EVENT_PREFIX,
-} from '../../../../shared/types/timeline';
+} from '../../../../shared/types/timeline/timeline';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
 import { listStoryArcs } from '../../../db/queries/records/storyArcs';

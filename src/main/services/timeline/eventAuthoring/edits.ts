@@ -4,14 +4,14 @@ import type {
   EventDeleteResult,
   EventPatch,
   EventWriteResult,
-} from '../../../../shared/types/eventAuthoring';
+} from '../../../../shared/types/timeline/eventAuthoring';
 import {
   AUTHORED_EVENT_PREFIX,
   DERIVED_EVENT_PREFIX,
   isAuthoredEvent,
   PLACEMENT_OCCURRED_KIND,
   type StoryEvent,
-} from '../../../../shared/types/timeline';
+} from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
 import { listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
 import { deleteEvent, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';

@@ -1,5 +1,5 @@
 import { asText, isOneOf } from '../../../../shared/common/unknownValues';
-import { type EventParticipant, PARTICIPANT_KINDS, type StoryEvent } from '../../../../shared/types/timeline';
+import { type EventParticipant, PARTICIPANT_KINDS, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { hasSeries } from '../../../db/database';
 import { requireFinite } from '../../../db/queries/common/writtenFields';
 import { findSceneEvent, getEvent } from '../../../db/queries/timeline/storyEvents';
@@ -35,7 +35,7 @@ export const assertRevealChapter = (chapter: unknown): number | null =>
 
 const keyOf = ({ entityKind, entityRef }: EventParticipant): string => `${entityKind}:${entityRef}`;
 
-export function assertNoDuplicateParticipants(participants: readonly EventParticipant[]): void {
+function assertNoDuplicateParticipants(participants: readonly EventParticipant[]): void {
   const keys = participants.map(keyOf);
   const repeats = [...new Set(keys.filter((key, at) => keys.indexOf(key) < at))].map((key) => `"${key}"`);
   if (repeats.length === 0) return;

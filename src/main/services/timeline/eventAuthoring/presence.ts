@@ -1,10 +1,10 @@
-import type { EventWriteResult } from '../../../../shared/types/eventAuthoring';
+import type { EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
 import {
   isAuthoredEvent,
   type NamedOnlyMark,
   type ParticipantKind,
   SCENE_PROFILE_EVENT_PREFIX,
-} from '../../../../shared/types/timeline';
+} from '../../../../shared/types/timeline/timeline';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { getScenePresenceRow, markScenePresenceAuthored } from '../../../db/queries/timeline/sceneProfiles';
 import {

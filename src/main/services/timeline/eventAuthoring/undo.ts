@@ -1,6 +1,6 @@
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
-import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/eventAuthoring';
-import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline';
+import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
+import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { getEvent } from '../../../db/queries/timeline/storyEvents';
 import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
 import { assertDatabase } from './guards';

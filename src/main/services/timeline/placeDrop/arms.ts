@@ -1,6 +1,6 @@
-import { norm } from '../../../../shared/map/presenceLadder';
-import type { PlaceDropArm, PlaceDropInput } from '../../../../shared/types/placeDrop';
-import { type EventParticipant, isAuthoredEvent } from '../../../../shared/types/timeline';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import type { PlaceDropArm, PlaceDropInput } from '../../../../shared/types/map/placeDrop';
+import { type EventParticipant, isAuthoredEvent } from '../../../../shared/types/timeline/timeline';
 import { listEvents } from '../../../db/queries/timeline/storyEvents';
 import { findLinkedPlace } from '../../map/places/locationLinks';
 

@@ -3,8 +3,8 @@ import type {
   PlaceDropInput,
   PlaceDropOutcome,
   PlaceDropPreview,
-} from '../../../../shared/types/placeDrop';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+} from '../../../../shared/types/map/placeDrop';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { getEvent } from '../../../db/queries/timeline/storyEvents';
 import type { GraphClient } from '../../graph/GraphClient';
 import { createdWrite } from '../../history/notedWrites';

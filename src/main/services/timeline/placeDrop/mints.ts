@@ -1,6 +1,6 @@
 import { blankLocation, EMPTY_CHARACTER } from '../../../../shared/records/blankRecords';
-import type { MoverKind } from '../../../../shared/types/movement';
-import type { PlaceDropMint } from '../../../../shared/types/placeDrop';
+import type { MoverKind } from '../../../../shared/types/map/movement';
+import type { PlaceDropMint } from '../../../../shared/types/map/placeDrop';
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';
 import { recordAuthoredWrite } from '../../facts/authoredWrites';
 import type { GraphClient } from '../../graph/GraphClient';

@@ -1,5 +1,5 @@
 import { parseStoredTime } from '../../../../shared/common/storedTime';
-import type { GrowthReading } from '../../../../shared/types/tuning';
+import type { GrowthReading } from '../../../../shared/types/upkeep/tuning';
 import { listObservations } from '../../../db/queries/upkeep/storageObservations';
 
 const PROJECTION_DAYS = 90;

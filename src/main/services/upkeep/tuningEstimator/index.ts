@@ -6,7 +6,7 @@ import {
   TUNABLES,
   type Tunable,
   type TuningReport,
-} from '../../../../shared/types/tuning';
+} from '../../../../shared/types/upkeep/tuning';
 import { formatDuration } from '../../../../shared/upkeep/formatDuration';
 import { BYTES_PER_MB } from '../../../../shared/upkeep/sizes';
 import { listMoves, recordMove } from '../../../db/queries/upkeep/tuningMoves';
@@ -26,7 +26,7 @@ interface Observation {
 
 const nothingObserved = (count: number): Observation => ({ observed: null, count, basis: '' });
 
-export function observationFor(tunable: Tunable, growth: GrowthReading, { healthy }: RunEvidence): Observation {
+function observationFor(tunable: Tunable, growth: GrowthReading, { healthy }: RunEvidence): Observation {
   if (tunable.id === GROWTH_NOTICE) {
     if (!growth.available) return nothingObserved(growth.have);
     return {

@@ -5,7 +5,7 @@ import {
   type TunableValue,
   type TuningClamp,
   type TuningProposal,
-} from '../../../../shared/types/tuning';
+} from '../../../../shared/types/upkeep/tuning';
 import { latestMove } from '../../../db/queries/upkeep/tuningMoves';
 
 const NEARLY_EQUAL = 0.005;

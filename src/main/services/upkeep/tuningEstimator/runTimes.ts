@@ -1,7 +1,7 @@
 import { DEFAULT_INGEST_PROVIDER } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
-import type { RunEvidence, RunTiming, TimeExpectation } from '../../../../shared/types/tuning';
+import type { RunEvidence, RunTiming, TimeExpectation } from '../../../../shared/types/upkeep/tuning';
 import { formatDuration } from '../../../../shared/upkeep/formatDuration';
 import { listRuns } from '../../../db/queries/ingestion/ingestionRuns';
 

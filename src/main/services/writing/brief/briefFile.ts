@@ -6,7 +6,7 @@ import {
   type BriefFormat,
   type BriefOptions,
   type BriefReport,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { writeWhole } from '../../../files/writeWhole';
 import { createLogger } from '../../app/logger';
 import { writingPrompt } from '../runs/writingLane/prompt';

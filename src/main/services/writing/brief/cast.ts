@@ -12,7 +12,7 @@ import {
   type BriefCollected,
   type BriefFact,
   type BriefOptions,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';

@@ -1,10 +1,10 @@
+import type { SecretProfile } from '../../../../shared/types/records/records';
 import {
   BRIEF_CHOSEN_KINDS,
   type BriefChosenKind,
   type BriefChosenRow,
   type BriefOptions,
-} from '../../../../shared/types/brief';
-import type { SecretProfile } from '../../../../shared/types/records';
+} from '../../../../shared/types/writing/brief';
 import { listDrafts } from '../../../db/queries/records/drafts';
 import { listNotes } from '../../../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';

@@ -1,6 +1,6 @@
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
-import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/brief';
-import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline';
+import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { applyTicks, collectedLists } from './ticks';
 

@@ -13,7 +13,7 @@ import {
   type BriefOptions,
   type BriefPreview,
   type OpenThread,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { getSeriesBible } from '../../../db/queries/records/seriesBible';
 import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
 import { resolveReadingOrder } from '../../../db/queries/sections/arrangements';

@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
-import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/brief';
+import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/writing/brief';
 import type { IdentityDecision } from '../../../db/queries/writing/briefSources';
 
 /** Follows a name through the merges that came after it. Merges in a circle end before the first repeat. */

@@ -1,8 +1,8 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
-import type { ArrangementSlot } from '../../../../shared/types/arrangement';
-import type { BriefCastKind, BriefPriorChapter } from '../../../../shared/types/brief';
+import type { ArrangementSlot } from '../../../../shared/types/sections/arrangement';
+import type { BriefCastKind, BriefPriorChapter } from '../../../../shared/types/writing/brief';
 import {
   type CastCitation,
   type ChapterSpan,

@@ -1,6 +1,6 @@
 import { type BriefSelectionRef, selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import type { ListKind } from '../../../../shared/records/knowledgeSidebar';
-import type { BriefCollected, BriefOptions, BriefSelectionNotice } from '../../../../shared/types/brief';
+import type { BriefCollected, BriefOptions, BriefSelectionNotice } from '../../../../shared/types/writing/brief';
 
 export interface NarrowedRefs {
   narrowed: boolean;

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { GrantedAuthorisation } from '../../../../shared/types/ai';
-import type { ChapterRecord } from '../../../../shared/types/book';
-import type { ApprovalRequest, TranscriptEntry } from '../../../../shared/types/chat';
+import type { GrantedAuthorisation } from '../../../../shared/types/ai/ai';
 import type { PushArgs, PushName } from '../../../../shared/types/ipc';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
+import type { ApprovalRequest, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { newMessage, WRITERS_ROOM_MAX_TURNS } from '../../../../shared/writing/conversation';
 import { parseTranscript, transcriptEnvelope, withEveryCallAnswered } from '../../../../shared/writing/transcript';
 import { currentDatabasePath, openDatabasePath } from '../../../db/database';

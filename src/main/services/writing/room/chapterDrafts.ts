@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { dirname, join, win32 } from 'node:path';
-import type { ChapterRecord } from '../../../../shared/types/book';
-import { isInBook } from '../../../../shared/types/section';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
+import { isInBook } from '../../../../shared/types/sections/section';
 import { currentDatabasePath } from '../../../db/database';
 import { getDraft, listDrafts } from '../../../db/queries/records/drafts';
 import { getBook } from '../../../db/queries/sections/books';

@@ -6,7 +6,7 @@ import type {
   ConversationMessage,
   ToolCallInfo,
   TranscriptEntry,
-} from '../../../../shared/types/chat';
+} from '../../../../shared/types/writing/chat';
 import { outcomeOf } from '../../../../shared/writing/transcript';
 import { failureMessage } from '../../app/failureMessage';
 import type { ChatModel, ChatRequest, ChatTurn } from '../../lanes/writersRoomChatModels';
@@ -29,7 +29,7 @@ export interface ChatLoopInput extends ChatRequest {
   newId?(): string;
 }
 
-export const ceilingSentence = (maxTurns: number): string =>
+const ceilingSentence = (maxTurns: number): string =>
   `I stopped after ${maxTurns} model calls, the most one message may use. Nothing was lost — send another message to carry on from here.`;
 
 /** Results stay in the conversation for good: one turn of a model must not make it too long ever to be sent again. */

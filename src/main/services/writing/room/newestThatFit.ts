@@ -1,5 +1,5 @@
 import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
-import type { TranscriptEntry } from '../../../../shared/types/chat';
+import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { requiredContext } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, OLLAMA_CHAT_OUTPUT_TOKENS } from '../../lanes/writersRoomChatModels';
 

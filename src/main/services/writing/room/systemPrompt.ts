@@ -3,7 +3,7 @@ import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
 import { byName } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
-import type { ChapterRecord } from '../../../../shared/types/book';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import { getStoredChapterState } from '../../../db/queries/records/chapterStates';
 import { listCharacterRelationships } from '../../../db/queries/records/characters/characterRelationships';
 import { listLocationProfiles, withRoomsInOrder } from '../../../db/queries/records/locationProfiles';

@@ -1,9 +1,9 @@
 import { toSafeInteger } from '../../../../shared/common/storedValues';
 import { asRecord, asText, isRecord } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, fieldNames } from '../../../../shared/facts/bibleFields';
-import type { ChapterRecord } from '../../../../shared/types/book';
-import type { ApprovalRequest } from '../../../../shared/types/chat';
 import type { PushArgs } from '../../../../shared/types/ipc';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
+import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
 import { REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import { getDraft, listDrafts } from '../../../db/queries/records/drafts';

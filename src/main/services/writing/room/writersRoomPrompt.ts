@@ -5,7 +5,7 @@ import type {
   KnowledgeLocation,
   KnowledgeSeriesBible,
   KnowledgeStoryArc,
-} from '../../../../shared/types/records';
+} from '../../../../shared/types/records/records';
 import type { CastSketch } from '../../../db/queries/writing/castSketches';
 
 export interface PromptCharacter extends Partial<CastSketch> {

@@ -1,13 +1,13 @@
 import { type AiProvider, providerBillsMoney, providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { codePointCount } from '../../../../shared/common/codePoints';
-import type { RunAsks, SpendWork } from '../../../../shared/types/ai';
-import type { BriefReport } from '../../../../shared/types/brief';
+import type { RunAsks, SpendWork } from '../../../../shared/types/ai/ai';
+import type { BriefReport } from '../../../../shared/types/writing/brief';
 import type {
   GenerationAnswer,
   GenerationRefused,
   GenerationWritten,
   WritingAttempt,
-} from '../../../../shared/types/writingRun';
+} from '../../../../shared/types/writing/writingRun';
 import { modelIdentity, recordWritingSize, writingSizeFor } from '../../../db/queries/writing/modelWritingSizes';
 import { resolveIngestProvider, resolveModelTiers } from '../../ai/apiKey';
 import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';

@@ -1,6 +1,6 @@
-import type { BookContext } from '../../../../shared/types/ai';
-import type { AssembledBrief, BriefOptions } from '../../../../shared/types/brief';
-import type { GenerationRefused, WritingRunSite } from '../../../../shared/types/writingRun';
+import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { AssembledBrief, BriefOptions } from '../../../../shared/types/writing/brief';
+import type { GenerationRefused, WritingRunSite } from '../../../../shared/types/writing/writingRun';
 import { hasSeries } from '../../../db/database';
 import { getSection } from '../../../db/queries/sections/sections';
 import { currentSeries } from '../../../db/queries/series/series';

@@ -1,6 +1,6 @@
 import { wordCount } from '../../../../shared/sections/sectionDivergence';
-import type { ChapterFromDocument } from '../../../../shared/types/chapterSpine';
-import type { GenerationRef } from '../../../../shared/types/writingRun';
+import type { ChapterFromDocument } from '../../../../shared/types/ingestion/chapterSpine';
+import type { GenerationRef } from '../../../../shared/types/writing/writingRun';
 import { hasSeries } from '../../../db/database';
 import { getDocumentByHash } from '../../../db/queries/facts/documents';
 import { getBook } from '../../../db/queries/sections/books';

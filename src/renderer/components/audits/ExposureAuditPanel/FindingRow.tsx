@@ -1,4 +1,4 @@
-import type { ExposureFinding, ExposureFindingKind } from '../../../../shared/types/disclosure';
+import type { ExposureFinding, ExposureFindingKind } from '../../../../shared/types/disclosure/disclosure';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { Button } from '../../shared/buttons/Button';
 import { FindingActions } from '../../shared/findings/FindingActions';

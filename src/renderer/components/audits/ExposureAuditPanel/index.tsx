@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { liveFindings } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
-import type { ExposureAudit, ExposureFinding } from '../../../../shared/types/disclosure';
+import type { ExposureAudit, ExposureFinding } from '../../../../shared/types/disclosure/disclosure';
 import { useFindingDismissals } from '../../../hooks/useFindingDismissals';
 import { Button } from '../../shared/buttons/Button';
 import { optionsOf } from '../../shared/fields/Choice';

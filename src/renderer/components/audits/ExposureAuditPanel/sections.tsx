@@ -4,7 +4,7 @@ import {
   type ExposureAudit,
   type ExposureFinding,
   type ExposureFindingKind,
-} from '../../../../shared/types/disclosure';
+} from '../../../../shared/types/disclosure/disclosure';
 import { Callout } from '../../shared/status/Callout';
 import { Note } from '../../shared/status/Note';
 import { FindingGroup, FindingList } from '../frame/FindingGroups';

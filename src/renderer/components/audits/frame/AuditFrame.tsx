@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import type { AuditFindingKind } from '../../../../shared/types/findingDismissal';
+import type { AuditFindingKind } from '../../../../shared/types/audits/findingDismissal';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { DismissedDrawer } from '../../shared/findings/DismissedDrawer';
 import { FindingActionsError } from '../../shared/findings/FindingActions';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { CrossVariantCause } from '../../../../shared/types/audit';
+import type { CrossVariantCause } from '../../../../shared/types/audits/audit';
 import { Note } from '../../shared/status/Note';
 
 const LOOKS = {

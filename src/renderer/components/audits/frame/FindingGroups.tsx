@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { AuditFinding } from '../../../../shared/types/audit';
+import type { AuditFinding } from '../../../../shared/types/audits/audit';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Note } from '../../shared/status/Note';
 import { TONE_TEXT, type Tone } from '../../shared/tones';

@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { EMPTY_CHARACTER } from '../../../../shared/records/blankRecords';
-import type { CharacterRecord } from '../../../../shared/types/character';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
 import { useRequest } from '../../../hooks/useRequest';
 import { useWritingStore } from '../../../stores/writingStore';
 import type { PersonaDeclaration } from '../../identity/PersonaOffer';

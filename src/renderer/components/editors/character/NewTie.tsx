@@ -3,7 +3,7 @@ import { capNote } from '../../../../shared/common/listSearch';
 import { EMPTY_CHARACTER } from '../../../../shared/records/blankRecords';
 import { bareTie, tieKey } from '../../../../shared/records/characterLists';
 import { type TieEnd, tieSentences } from '../../../../shared/records/kinship';
-import type { CharacterTie } from '../../../../shared/types/character';
+import type { CharacterTie } from '../../../../shared/types/records/character';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useUnsavedPart } from '../../../hooks/useUnsavedParts';

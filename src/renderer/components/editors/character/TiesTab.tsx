@@ -9,7 +9,7 @@ import {
   tieWord,
 } from '../../../../shared/records/characterLists';
 import type { TieEnd } from '../../../../shared/records/kinship';
-import type { CharacterTie, TieDetails } from '../../../../shared/types/character';
+import type { CharacterTie, TieDetails } from '../../../../shared/types/records/character';
 import type { Request } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';

@@ -1,4 +1,4 @@
-import type { CharacterRecord } from '../../../../shared/types/character';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
 import type { FormField } from '../frame/FormFields';
 import type { Vocabularies } from './useVocabularies';
 

@@ -7,7 +7,7 @@ import {
   withEndRenamed,
   withSkill,
 } from '../../../../shared/records/characterLists';
-import type { CharacterTie } from '../../../../shared/types/character';
+import type { CharacterTie } from '../../../../shared/types/records/character';
 import { type Request, useRequest } from '../../../hooks/useRequest';
 import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 

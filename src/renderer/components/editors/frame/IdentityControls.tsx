@@ -1,5 +1,5 @@
 import { type ComponentProps, useMemo } from 'react';
-import type { MergeSubjectKind } from '../../../../shared/types/identity';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { useWritingStore } from '../../../stores/writingStore';
 import { AbsorbControl } from '../../identity/AbsorbControl';
 import { DisownControl } from '../../identity/DisownControl';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ImageEdits } from '../../../../shared/types/image';
+import type { ImageEdits } from '../../../../shared/types/records/image';
 import type { StagedImages } from '../../pictures/useStagedImages';
 import { type EditorSave, useEditorSave } from './useEditorSave';
 import { type StagedForm, useStagedForm } from './useStagedForm';

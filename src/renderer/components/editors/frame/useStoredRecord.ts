@@ -1,5 +1,5 @@
 import { notFoundMessage } from '../../../../shared/records/recordRefusals';
-import type { BibleSubjectKind } from '../../../../shared/types/bible';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { type Request, useRequest } from '../../../hooks/useRequest';
 
 /**

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import type { MergeSubjectKind } from '../../../../shared/types/identity';
-import type { VariantCreation, VariantOptions } from '../../../../shared/types/variants';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { VariantCreation, VariantOptions } from '../../../../shared/types/records/variants';
 import { useRequest } from '../../../hooks/useRequest';
 import { DisclosurePanel } from '../../disclosure/DisclosurePanel';
 import { AuthorshipNotice } from '../../facts/AuthorshipNotice';

@@ -5,7 +5,7 @@ import { isCitedReviewState } from '../../../../shared/facts/citationReview';
 import { DETACHED_CLAIM, missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
 import { rangeInContext } from '../../../../shared/facts/strongRanges';
 import { dotted } from '../../../../shared/history/historyWords';
-import type { CitationReviewListing, CodePointSpan, RescanAttempt } from '../../../../shared/types/citation';
+import type { CitationReviewListing, CodePointSpan, RescanAttempt } from '../../../../shared/types/facts/citation';
 import { Absent } from '../../history/Value';
 import { Button } from '../../shared/buttons/Button';
 import { PassageInContext } from '../../shared/prose/PassageInContext';

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { CitationVerdict } from '../../../../shared/facts/citationReview';
 import { citationNotice, rescanNotice, verdictNotice } from '../../../../shared/facts/citationWords';
-import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/citation';
+import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/facts/citation';
 import { useAction, useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { recountBadge } from '../../layout/useNavCounts';

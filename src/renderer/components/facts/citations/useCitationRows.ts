@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { CITATION_VERDICTS } from '../../../../shared/facts/citationReview';
-import type { CitationReviewFilter, CitationReviewListing } from '../../../../shared/types/citation';
+import type { CitationReviewFilter, CitationReviewListing } from '../../../../shared/types/facts/citation';
 import { useRequest } from '../../../hooks/useRequest';
 
 /** A claim brings kilobytes of the book, and a first reading leaves thousands: they are read as the author gets there. */

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { type CanonState, ORIGINS, originWord, type QueueView } from '../../../../shared/facts/ratificationWords';
-import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/bible';
-import type { RatificationFilter } from '../../../../shared/types/facts';
-import type { SubjectQueueFilter } from '../../../../shared/types/subjectQueue';
+import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/facts/bible';
+import type { RatificationFilter } from '../../../../shared/types/facts/facts';
+import type { SubjectQueueFilter } from '../../../../shared/types/facts/subjectQueue';
 import { Choice } from '../../shared/fields/Choice';
 import { Field } from '../../shared/fields/Field';
 import { Segments } from '../../shared/fields/Segments';

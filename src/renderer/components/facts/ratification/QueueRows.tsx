@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { dotted } from '../../../../shared/history/historyWords';
-import type { RatificationRow } from '../../../../shared/types/facts';
-import type { SubjectQueueRow } from '../../../../shared/types/subjectQueue';
+import type { RatificationRow } from '../../../../shared/types/facts/facts';
+import type { SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { ValueText } from '../../history/Value';
 import { Button } from '../../shared/buttons/Button';
 import { Badge } from '../../shared/status/Chip';

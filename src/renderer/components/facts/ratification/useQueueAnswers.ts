@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import type { QueueQuestion } from '../../../../shared/facts/ratificationWords';
-import type { RatificationQueue, RatificationRow } from '../../../../shared/types/facts';
-import type { SubjectQueue } from '../../../../shared/types/subjectQueue';
+import type { RatificationQueue, RatificationRow } from '../../../../shared/types/facts/facts';
+import type { SubjectQueue } from '../../../../shared/types/facts/subjectQueue';
 import { useRequest } from '../../../hooks/useRequest';
 import { readAttributions } from '../FactProvenancePanel';
 

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { acceptanceNotice, openingQuestion, type QueueQuestion } from '../../../../shared/facts/ratificationWords';
-import type { RatificationRow } from '../../../../shared/types/facts';
+import type { RatificationRow } from '../../../../shared/types/facts/facts';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { recountBadge } from '../../layout/useNavCounts';
 import { useSelection } from '../useSelection';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { byCodeUnits, inNameOrder } from '../../../../shared/common/collator';
-import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/superseded';
+import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/facts/superseded';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';
 import { Field } from '../../shared/fields/Field';

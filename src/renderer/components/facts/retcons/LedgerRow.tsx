@@ -1,4 +1,4 @@
-import type { RetconLedgerRow } from '../../../../shared/types/superseded';
+import type { RetconLedgerRow } from '../../../../shared/types/facts/superseded';
 import { Absent, ValueText } from '../../history/Value';
 import { Badge } from '../../shared/status/Chip';
 import { OriginBadge } from '../OriginBadge';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/superseded';
+import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/facts/superseded';
 import { useRequest } from '../../../hooks/useRequest';
 
 /** With `after`, the rows are those that follow the rows of that answer. */

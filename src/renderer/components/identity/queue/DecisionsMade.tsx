@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { decisionSentence } from '../../../../shared/identity/queueWords';
-import type { IdentityDecisionRow } from '../../../../shared/types/identity';
+import type { IdentityDecisionRow } from '../../../../shared/types/identity/identity';
 import { useRowAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
 import { Section } from '../../shared/layout/Section';

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { type CardChoices, viewCard } from '../../../../shared/identity/queueChoices';
 import { glossOf, KIND_WORDS } from '../../../../shared/identity/queueWords';
-import type { IdentityQueueGroup } from '../../../../shared/types/identity';
-import type { IdentityDecision } from '../../../../shared/types/identityActs';
+import type { IdentityQueueGroup } from '../../../../shared/types/identity/identity';
+import type { IdentityDecision } from '../../../../shared/types/identity/identityActs';
 import type { Action } from '../../../hooks/useAction';
 import { Button, type ButtonProps } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { type CardChoices, NO_CHOICES } from '../../../../shared/identity/queueChoices';
-import type { IdentityQueueGroup } from '../../../../shared/types/identity';
-import type { IdentityDecision } from '../../../../shared/types/identityActs';
+import type { IdentityQueueGroup } from '../../../../shared/types/identity/identity';
+import type { IdentityDecision } from '../../../../shared/types/identity/identityActs';
 import { useRowAction } from '../../../hooks/useAction';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Failure } from '../../shared/status/Failure';

@@ -1,5 +1,5 @@
 import { memberHint, memberWeight } from '../../../../shared/identity/queueWords';
-import type { IdentityQueueMember, MergeSubjectKind } from '../../../../shared/types/identity';
+import type { IdentityQueueMember, MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { FactProvenancePanel } from '../../facts/FactProvenancePanel';
 import { Button } from '../../shared/buttons/Button';
 import { Tick } from '../../shared/fields/Tick';

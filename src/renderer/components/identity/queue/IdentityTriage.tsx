@@ -6,7 +6,7 @@ import {
   type TriageCounts,
   type TriageEntry,
   type TriageKind,
-} from '../../../../shared/types/nameTriage';
+} from '../../../../shared/types/identity/nameTriage';
 import { useRequest } from '../../../hooks/useRequest';
 import { Segments } from '../../shared/fields/Segments';
 import { Section } from '../../shared/layout/Section';

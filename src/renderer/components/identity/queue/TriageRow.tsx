@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { namedIn, shapeNote, triageWords, whyListed } from '../../../../shared/identity/triageWords';
-import type { TriageEntry, TriageKind } from '../../../../shared/types/nameTriage';
+import type { TriageEntry, TriageKind } from '../../../../shared/types/identity/nameTriage';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Toolbar } from '../../shared/layout/Toolbar';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { readPayload } from '../../../../shared/ingestion/candidatePayload';
-import type { IngestionCandidate } from '../../../../shared/types/candidate';
-import { GRADES, type Grade } from '../../../../shared/types/ingestion';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import { useAction } from '../../../hooks/useAction';
 import { FormDialog } from '../../shared/dialogs/FormDialog';
 import { Choice } from '../../shared/fields/Choice';

@@ -1,6 +1,6 @@
 import { inWords, STATUS_FILTERS } from '../../../../shared/ingestion/reviewWords';
-import { type CandidateListing, NO_READING } from '../../../../shared/types/candidate';
-import { GRADES } from '../../../../shared/types/ingestion';
+import { type CandidateListing, NO_READING } from '../../../../shared/types/ingestion/candidate';
+import { GRADES } from '../../../../shared/types/ingestion/ingestion';
 import { Choice, type Option, optionsOf } from '../../shared/fields/Choice';
 import { Segments } from '../../shared/fields/Segments';
 import { ListSearch } from '../../shared/lists/ListSearch';

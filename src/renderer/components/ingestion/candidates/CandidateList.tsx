@@ -1,7 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { inWords, RULINGS, titleOf } from '../../../../shared/ingestion/reviewWords';
-import { CANDIDATES_A_PAGE, type CandidateListing, type CandidateRow } from '../../../../shared/types/candidate';
+import {
+  CANDIDATES_A_PAGE,
+  type CandidateListing,
+  type CandidateRow,
+} from '../../../../shared/types/ingestion/candidate';
 import { Button, IconButton } from '../../shared/buttons/Button';
 import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';

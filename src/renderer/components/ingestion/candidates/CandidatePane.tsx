@@ -3,7 +3,7 @@ import { beginningOf } from '../../../../shared/common/codePoints';
 import { attributionLabel, type CandidateAttribution } from '../../../../shared/facts/candidateAttribution';
 import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/candidatePayload';
 import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
-import type { CandidateRow, IngestionCandidate } from '../../../../shared/types/candidate';
+import type { CandidateRow, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';

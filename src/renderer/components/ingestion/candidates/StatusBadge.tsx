@@ -1,5 +1,5 @@
 import { statusChipClass } from '../../../../shared/ingestion/reviewWords';
-import type { CandidateRow } from '../../../../shared/types/candidate';
+import type { CandidateRow } from '../../../../shared/types/ingestion/candidate';
 import { Badge } from '../../shared/status/Chip';
 
 export const StatusBadge = ({ candidate: { status, promotedAt } }: { candidate: CandidateRow }) => (

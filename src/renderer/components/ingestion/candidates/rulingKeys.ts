@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { RULINGS } from '../../../../shared/ingestion/reviewWords';
-import type { CandidateStatus } from '../../../../shared/types/ingestion';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 
 /** The ruling that a key stands for, when it is pressed in the list or on the open candidate's buttons. */
 export function rulingOfKey(event: KeyboardEvent): CandidateStatus | undefined {

@@ -5,8 +5,8 @@ import {
   type CandidateFilter,
   type CandidateRow,
   UNFILTERED,
-} from '../../../../shared/types/candidate';
-import type { CandidateStatus } from '../../../../shared/types/ingestion';
+} from '../../../../shared/types/ingestion/candidate';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useTicks } from '../../shared/lists/useTicks';

@@ -6,7 +6,7 @@ import {
   type StoredTextSort,
   storedTextLine,
 } from '../../../../shared/ingestion/readHistoryWords';
-import type { StoredText } from '../../../../shared/types/readHistory';
+import type { StoredText } from '../../../../shared/types/ingestion/readHistory';
 import { Button } from '../../shared/buttons/Button';
 import { Modal } from '../../shared/dialogs/Modal';
 import { Choice, optionsOf } from '../../shared/fields/Choice';

@@ -8,7 +8,7 @@ import {
   unreadSeriesLine,
   unreadShelvesLine,
 } from '../../../../shared/ingestion/readHistoryWords';
-import type { ReadHistory, ShelfHistory } from '../../../../shared/types/readHistory';
+import type { ReadHistory, ShelfHistory } from '../../../../shared/types/ingestion/readHistory';
 import { useAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
 import { Stack } from '../../shared/layout/Stack';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { SourceAnswers, SourceHints } from '../../../../shared/ingestion/sourceAnswers';
-import type { PreparedImport } from '../../../../shared/types/authorship';
-import type { StoredText } from '../../../../shared/types/readHistory';
+import type { PreparedImport } from '../../../../shared/types/facts/authorship';
+import type { StoredText } from '../../../../shared/types/ingestion/readHistory';
 import { useAction } from '../../../hooks/useAction';
 import type { Banner } from '../useBanner';
 

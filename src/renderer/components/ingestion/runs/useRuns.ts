@@ -7,8 +7,8 @@ import {
   inferenceSentence,
   readingSentence,
 } from '../../../../shared/ingestion/runSentences';
-import type { TriageCounts } from '../../../../shared/types/nameTriage';
-import type { ReadingOptions } from '../../../../shared/types/reading';
+import type { TriageCounts } from '../../../../shared/types/identity/nameTriage';
+import type { ReadingOptions } from '../../../../shared/types/ingestion/reading';
 import { useRequest } from '../../../hooks/useRequest';
 import { useProductionStore } from '../../../stores/productionStore';
 import { recountBadge } from '../../layout/useNavCounts';

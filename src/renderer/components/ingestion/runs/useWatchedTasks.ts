@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { taskSentence, WATCHED_TASKS } from '../../../../shared/ingestion/runSentences';
-import type { TaskRecord } from '../../../../shared/types/task';
+import type { TaskRecord } from '../../../../shared/types/app/task';
 import type { Banner } from '../useBanner';
 
 /** Follows readings and promotions in the banner, wherever they were begun. */

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { type GfmTable, parseGfmTable, serializeGfmTable } from '../../../../shared/ingestion/gfmTable';
-import type { DocumentTableListing } from '../../../../shared/types/documentTable';
+import type { DocumentTableListing } from '../../../../shared/types/ingestion/documentTable';
 import { useAction } from '../../../hooks/useAction';
 import type { CardDraft } from '../../../hooks/useCardDraft';
 import { Button } from '../../shared/buttons/Button';

@@ -17,7 +17,7 @@ import {
   type Viewport,
 } from '../../../../shared/knowledge/view/graphGeometry';
 import type { GraphScene, SceneNode } from '../../../../shared/knowledge/view/graphScene';
-import type { NodePosition } from '../../../../shared/types/graphView';
+import type { NodePosition } from '../../../../shared/types/knowledge/graphView';
 import type { CanvasPalette } from '../../../canvasPalette';
 import { GraphPainter } from './GraphPainter';
 

@@ -1,5 +1,5 @@
 import type { SceneNode } from '../../../../shared/knowledge/view/graphScene';
-import type { GraphNodeType } from '../../../../shared/types/graphView';
+import type { GraphNodeType } from '../../../../shared/types/knowledge/graphView';
 import type { CanvasPalette } from '../../../canvasPalette';
 
 /** Sizes are pixels on the screen, whatever the zoom; those of text are multiplied by the text scale. */

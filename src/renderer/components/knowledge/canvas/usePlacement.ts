@@ -8,7 +8,7 @@ import {
   type Positions,
 } from '../../../../shared/knowledge/view/graphArrangements';
 import { degreesOf } from '../../../../shared/knowledge/view/graphElements';
-import type { GraphLayout, NodePosition, PlacedBy, WholeGraph } from '../../../../shared/types/graphView';
+import type { GraphLayout, NodePosition, PlacedBy, WholeGraph } from '../../../../shared/types/knowledge/graphView';
 import { forceLayout } from './forceLayout';
 
 /** One value, so that no arrangement is ever laid out or saved with the positions of another. */

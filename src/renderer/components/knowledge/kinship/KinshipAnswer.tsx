@@ -15,8 +15,8 @@ import type {
   KinshipMatch,
   KinshipQueryResult,
   KinshipQuerySpec,
-} from '../../../../shared/types/kinshipQuery';
-import type { RelationshipType } from '../../../../shared/types/vocabulary';
+} from '../../../../shared/types/knowledge/kinshipQuery';
+import type { RelationshipType } from '../../../../shared/types/records/vocabulary';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
 import { Section } from '../../shared/layout/Section';

@@ -7,8 +7,8 @@ import {
   type TieDraft,
   toQuery,
 } from '../../../../shared/knowledge/kinshipForm';
-import type { KinshipQuerySpec } from '../../../../shared/types/kinshipQuery';
-import type { Gender, RelationshipType } from '../../../../shared/types/vocabulary';
+import type { KinshipQuerySpec } from '../../../../shared/types/knowledge/kinshipQuery';
+import type { Gender, RelationshipType } from '../../../../shared/types/records/vocabulary';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';
 import { Field } from '../../shared/fields/Field';

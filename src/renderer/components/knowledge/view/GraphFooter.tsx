@@ -7,7 +7,7 @@ import {
   structureSentence,
   TYPE_PLURALS,
 } from '../../../../shared/knowledge/view/graphStructure';
-import type { GraphNodeType } from '../../../../shared/types/graphView';
+import type { GraphNodeType } from '../../../../shared/types/knowledge/graphView';
 import { useCanvasPalette } from '../../../canvasPalette';
 import { NODE_FILLS } from '../canvas/graphStyle';
 import type { GraphViewState } from './useGraphView';

@@ -1,5 +1,5 @@
 import { type GraphNodeSummary, VARIANT_GLYPH } from '../../../../shared/knowledge/view/graphElements';
-import type { GraphMetadata, VariantIdentity } from '../../../../shared/types/graphView';
+import type { GraphMetadata, VariantIdentity } from '../../../../shared/types/knowledge/graphView';
 import { Badge } from '../../shared/status/Chip';
 import { Note } from '../../shared/status/Note';
 

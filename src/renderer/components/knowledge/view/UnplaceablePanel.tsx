@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { toolbarControl } from '../../../../shared/knowledge/graphChrome';
 import { splitNodeId } from '../../../../shared/knowledge/graphIds';
-import type { GraphAsOfView } from '../../../../shared/types/storyAsOf';
+import type { GraphAsOfView } from '../../../../shared/types/disclosure/storyAsOf';
 import { FloatingPanel } from '../../shared/layout/FloatingPanel';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Note } from '../../shared/status/Note';

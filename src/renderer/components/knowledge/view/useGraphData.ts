@@ -1,9 +1,9 @@
 import { startTransition, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayoutId } from '../../../../shared/knowledge/view/graphArrangements';
 import type { GraphViewEdge } from '../../../../shared/knowledge/view/graphElements';
-import type { StructuralAudit } from '../../../../shared/types/audit';
-import type { WholeGraph } from '../../../../shared/types/graphView';
-import type { VariantRollUp } from '../../../../shared/types/variants';
+import type { StructuralAudit } from '../../../../shared/types/audits/audit';
+import type { WholeGraph } from '../../../../shared/types/knowledge/graphView';
+import type { VariantRollUp } from '../../../../shared/types/records/variants';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import type { Arrangement } from '../canvas/usePlacement';
 import { dropGraphView } from '../canvas/viewMemory';

@@ -1,5 +1,5 @@
-import { pathPoint } from '../../../../shared/map/globeGeometry';
-import type { Point } from '../../../../shared/types/map';
+import { pathPoint } from '../../../../shared/map/drawing/globeGeometry';
+import type { Point } from '../../../../shared/types/map/map';
 import { addSvg, setAttributes } from './surface';
 
 /** The browser paints in tiles, and would work through one path of the whole map once for each of them. */

@@ -17,7 +17,7 @@ export interface Room {
 
 export const NO_ROOM: Room = { width: DEFAULT_SIDE, height: DEFAULT_SIDE, top: 0, bottom: 0 };
 
-export function overlayInsets(container: Element, { top, bottom }: FitAround = {}): Pick<Room, 'top' | 'bottom'> {
+function overlayInsets(container: Element, { top, bottom }: FitAround = {}): Pick<Room, 'top' | 'bottom'> {
   const box = container.getBoundingClientRect();
   // A hidden panel says it stands at the window's top edge.
   const [above, below] = [top, bottom].map((panel) => panel?.checkVisibility() && panel.getBoundingClientRect());

@@ -1,4 +1,4 @@
-import type { Point } from '../../../../shared/types/map';
+import type { Point } from '../../../../shared/types/map/map';
 import type { Room } from './fit';
 import { type LabelSpot, type Mark, PLACE_MARK } from './marks';
 

@@ -1,5 +1,5 @@
-import { MARKER_HIT_RADIUS_PX, nearestWithin } from '../../../../shared/map/mapPointer';
-import type { Point } from '../../../../shared/types/map';
+import { MARKER_HIT_RADIUS_PX, nearestWithin } from '../../../../shared/map/drawing/mapPointer';
+import type { Point } from '../../../../shared/types/map/map';
 import { addCrowd, type CrowdStyle } from './crowd';
 import type { Room } from './fit';
 import { type Attributes, addSvg, pointerIn, setAttributes } from './surface';
@@ -145,6 +145,15 @@ export function addMarkLayer<Datum>(sheet: SVGElement, kind: MarkKind): MarkLaye
   surface.addEventListener('pointermove', (event) => inCrowd.length > 0 && event.buttons === 0 && singleOut(event));
   surface.addEventListener('dragover', singleOut, { capture: true });
 
+  /** The unseen circle around a mark can lie over a neighbour's dot: the nearer of them is meant. */
+  function markOf(event: Event): Mark<Datum> | undefined {
+    const target = event.target as Element;
+    const onTop = byElement.get(target.closest(`.${kind.className}`) ?? layer.element);
+    if (!onTop || !target.matches('.map-hit')) return onTop;
+    const marks = [onTop, ...layer.marks.values()];
+    return nearestWithin(pointerIn(surface, event), marks, ({ xy }) => xy, MARKER_HIT_RADIUS_PX)?.thing ?? onTop;
+  }
+
   const layer: MarkLayer<Datum> = {
     element: addSvg(sheet, 'g'),
     marks: new Map(),
@@ -175,7 +184,7 @@ export function addMarkLayer<Datum>(sheet: SVGElement, kind: MarkKind): MarkLaye
       }
       crowd?.paint(inCrowd);
     },
-    markOf: ({ target }) => byElement.get((target as Element).closest(`.${kind.className}`) ?? layer.element),
+    markOf,
     on(name, listener) {
       layer.element.addEventListener(name, (event) => {
         const mark = layer.markOf(event);

@@ -1,6 +1,6 @@
-import { dropTargetLabel } from '../../../../shared/map/mapPointer';
-import { type DrawnMover, type MoverStack, moverStacks } from '../../../../shared/map/moverStops';
-import type { Point } from '../../../../shared/types/map';
+import { dropTargetLabel } from '../../../../shared/map/drawing/mapPointer';
+import { type DrawnMover, type MoverStack, moverStacks } from '../../../../shared/map/movement/moverStops';
+import type { Point } from '../../../../shared/types/map/map';
 import { NO_ROOM, type Room } from './fit';
 import { createLabelSpace, type LabelSpace } from './labelSpace';
 import { linesOn } from './lines';
@@ -40,7 +40,7 @@ const AROUND_A_CARRIER: readonly LabelSpot[] = [
   ),
 ];
 
-export type Leg = readonly [from: Readonly<Point>, to: Readonly<Point>];
+type Leg = readonly [from: Readonly<Point>, to: Readonly<Point>];
 
 /** Points are in the map's own coordinates. */
 export interface PlacedMover extends DrawnMover {

@@ -1,7 +1,7 @@
 import { type D3DragEvent, drag } from 'd3-drag';
 import { pointer, select } from 'd3-selection';
-import { CLICK_SLOP_PX, pastSlop } from '../../../../shared/map/mapPointer';
-import type { Point } from '../../../../shared/types/map';
+import { CLICK_SLOP_PX, pastSlop } from '../../../../shared/map/drawing/mapPointer';
+import type { Point } from '../../../../shared/types/map/map';
 import './map.css';
 
 export type Attributes = Record<string, string | number>;

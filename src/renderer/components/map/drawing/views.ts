@@ -1,5 +1,5 @@
-import type { Rotation } from '../../../../shared/map/globeGeometry';
-import type { ZoomTransform } from '../../../../shared/map/mapPointer';
+import type { Rotation } from '../../../../shared/map/drawing/globeGeometry';
+import type { ZoomTransform } from '../../../../shared/map/drawing/mapPointer';
 import { registerSeriesScopedStore } from '../../../stores/seriesScope';
 
 /** How each map was left, for as long as the series stays open: two series can have maps of the same id. */

@@ -1,5 +1,5 @@
 import { liveFindings } from '../../../../shared/audits/boardCounts';
-import type { CarrierFinding } from '../../../../shared/types/movement';
+import type { CarrierFinding } from '../../../../shared/types/map/movement';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingCard, FindingFact } from '../../audits/frame/FindingCard';

@@ -6,7 +6,7 @@ import {
   findingEnds,
   findingEndTitle,
 } from '../../../../shared/audits/findingEnds';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { Button } from '../../shared/buttons/Button';
 import { Note } from '../../shared/status/Note';
 import { ScenePassageReader } from './ScenePassageReader';

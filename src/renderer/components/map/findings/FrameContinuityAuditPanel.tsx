@@ -1,5 +1,5 @@
 import { frameBoardCounts } from '../../../../shared/audits/boardCounts';
-import type { FrameAuditResult, FrameFinding } from '../../../../shared/types/audit';
+import type { FrameAuditResult, FrameFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingFact } from '../../audits/frame/FindingCard';
 import { FindingGroup, FindingsByReality } from '../../audits/frame/FindingGroups';

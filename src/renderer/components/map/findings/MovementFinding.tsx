@@ -6,9 +6,9 @@ import type {
   LegJudgement,
   SpatialFinding,
   SpatialFindingKind,
-} from '../../../../shared/types/audit';
-import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../../shared/types/findingDismissal';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+} from '../../../../shared/types/audits/audit';
+import { MOVEMENT_FINDING_KIND_BY_MAP } from '../../../../shared/types/audits/findingDismissal';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { FindingCard, FindingFact } from '../../audits/frame/FindingCard';
 import { FindingActions } from '../../shared/findings/FindingActions';

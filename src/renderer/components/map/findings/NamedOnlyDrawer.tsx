@@ -1,5 +1,5 @@
 import { findScene } from '../../../../shared/audits/findingEnds';
-import type { NamedOnlyMark, StoryEvent } from '../../../../shared/types/timeline';
+import type { NamedOnlyMark, StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
 import { VirtualList } from '../../shared/lists/VirtualList';

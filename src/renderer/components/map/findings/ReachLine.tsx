@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { TraversalReach } from '../../../../shared/types/audit';
+import type { TraversalReach } from '../../../../shared/types/audits/audit';
 import { Note } from '../../shared/status/Note';
 
 const Strong = ({ children }: { children: ReactNode }) => (

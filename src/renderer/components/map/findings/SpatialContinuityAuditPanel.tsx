@@ -1,6 +1,6 @@
 import { spatialBoardCounts } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
-import type { SpatialAuditResult, SpatialFinding } from '../../../../shared/types/audit';
+import type { SpatialAuditResult, SpatialFinding } from '../../../../shared/types/audits/audit';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingGroup, FindingsByReality, KindGroups } from '../../audits/frame/FindingGroups';
 import { FindingCounts } from '../../shared/findings/FindingActions';

@@ -1,7 +1,7 @@
 import { type AuditFetchState, auditStateNote } from '../../../../shared/audits/auditFetchState';
 import { liveFindings } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
-import type { TraversalAuditResult, TraversalFinding, TraversalReach } from '../../../../shared/types/audit';
+import type { TraversalAuditResult, TraversalFinding, TraversalReach } from '../../../../shared/types/audits/audit';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { AuditFrame } from '../../audits/frame/AuditFrame';
 import { FindingCard, FindingFact } from '../../audits/frame/FindingCard';

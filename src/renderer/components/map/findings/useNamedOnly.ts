@@ -1,6 +1,6 @@
 import { createContext } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
-import type { NamedOnlyMark } from '../../../../shared/types/timeline';
+import type { NamedOnlyMark } from '../../../../shared/types/timeline/timeline';
 import { useRequest } from '../../../hooks/useRequest';
 
 /** Answers why it was refused, or null when it is stored. */

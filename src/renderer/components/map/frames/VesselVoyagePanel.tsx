@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import type { MapFrame, VesselWaypoint } from '../../../../shared/types/map';
-import type { VoyageAfterChange } from '../../../../shared/types/movement';
-import type { LegReading, ReadingSlot } from '../../../../shared/types/voyage';
+import type { MapFrame, VesselWaypoint } from '../../../../shared/types/map/map';
+import type { VoyageAfterChange } from '../../../../shared/types/map/movement';
+import type { LegReading, ReadingSlot } from '../../../../shared/types/timeline/voyage';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button, IconButton } from '../../shared/buttons/Button';

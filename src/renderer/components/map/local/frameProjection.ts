@@ -1,5 +1,5 @@
 import { type GeoGeometryObjects, geoArea, geoBounds, geoIdentity, geoMercator, geoPath, geoStream } from 'd3-geo';
-import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map';
+import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map/map';
 
 /** From a frame's coordinates onto a plane with y downwards, before it is fitted and zoomed. */
 export interface FrameProjection {

@@ -1,8 +1,8 @@
-import { longitudeNear } from '../../../../shared/map/frameAnchors';
-import { computeExtent } from '../../../../shared/map/frameMovement/extent';
-import { placementGrid } from '../../../../shared/map/placementGrid';
-import type { FrameExtent } from '../../../../shared/types/frameMovement';
-import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map';
+import { longitudeNear } from '../../../../shared/map/frames/frameAnchors';
+import { placementGrid } from '../../../../shared/map/frames/placementGrid';
+import { computeExtent } from '../../../../shared/map/movement/frameMovement/extent';
+import type { FrameExtent } from '../../../../shared/types/map/frameMovement';
+import type { MapPlace, Point, TerrainFeature } from '../../../../shared/types/map/map';
 import { geographicBox, isFramePlaced, isGeographic, toGeometry } from './frameProjection';
 
 const BLANK_SIDE = 100;

@@ -8,8 +8,8 @@ import {
   MAX_DEPTH,
   type RosterRow,
   searchRoster,
-} from '../../../../shared/map/carrierRoster';
-import { moverDetailsRoute } from '../../../../shared/map/moverStops';
+} from '../../../../shared/map/movement/carrierRoster';
+import { moverDetailsRoute } from '../../../../shared/map/movement/moverStops';
 import { ListSearch } from '../../shared/lists/ListSearch';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { MoverList, MoverName, RouteLink } from './moverParts';

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useStore } from 'zustand';
-import { moverMember } from '../../../../shared/map/moverKeys';
+import { moverMember } from '../../../../shared/map/movement/moverKeys';
 import type { EventDraft } from '../../../../shared/timeline/eventForm';
 import { sceneOptionsOf } from '../../../../shared/timeline/storyEvents';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { EventEditor } from '../../timeline/events/EventEditor';
 import { DropChooser } from './DropChooser';
 import type { MoverEditor } from './useMoverEditor';

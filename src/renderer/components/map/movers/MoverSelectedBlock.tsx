@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
-import type { MoverOnLeg } from '../../../../shared/map/choreography';
-import { moverKeyOf, moverMember } from '../../../../shared/map/moverKeys';
+import type { MoverOnLeg } from '../../../../shared/map/movement/choreography';
+import { moverKeyOf, moverMember } from '../../../../shared/map/movement/moverKeys';
 import { Button } from '../../shared/buttons/Button';
 import { Stack } from '../../shared/layout/Stack';
 import { Failure } from '../../shared/status/Failure';

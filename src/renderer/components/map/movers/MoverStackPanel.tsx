@@ -1,5 +1,5 @@
-import type { MoverMember } from '../../../../shared/map/moverKeys';
-import { moverDetailsRoute } from '../../../../shared/map/moverStops';
+import type { MoverMember } from '../../../../shared/map/movement/moverKeys';
+import { moverDetailsRoute } from '../../../../shared/map/movement/moverStops';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { MoverList, MoverName, RouteLink } from './moverParts';
 

@@ -1,5 +1,5 @@
-import type { MoverMember } from '../../../../shared/map/moverKeys';
-import { type MoverStop, type StopVerb, verbsFor } from '../../../../shared/map/moverStops';
+import type { MoverMember } from '../../../../shared/map/movement/moverKeys';
+import { type MoverStop, type StopVerb, verbsFor } from '../../../../shared/map/movement/moverStops';
 import { Button } from '../../shared/buttons/Button';
 import { Note } from '../../shared/status/Note';
 

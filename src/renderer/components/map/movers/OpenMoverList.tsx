@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { moverMember } from '../../../../shared/map/moverKeys';
+import { moverMember } from '../../../../shared/map/movement/moverKeys';
 import { CarrierListPanel } from './CarrierListPanel';
 import { MoverStackPanel } from './MoverStackPanel';
 import type { MoverEditor } from './useMoverEditor';

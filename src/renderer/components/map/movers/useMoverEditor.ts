@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { type FindingEnd, findingEndTitle } from '../../../../shared/audits/findingEnds';
-import { moverMember, moverParticipant } from '../../../../shared/map/moverKeys';
+import { moverMember, moverParticipant } from '../../../../shared/map/movement/moverKeys';
 import {
   dropIntent,
   type MoverStop,
@@ -9,11 +9,11 @@ import {
   type StopVerb,
   stopsAt,
   swapLocation,
-} from '../../../../shared/map/moverStops';
+} from '../../../../shared/map/movement/moverStops';
 import { charactersToMint, type EventDraft } from '../../../../shared/timeline/eventForm';
-import type { AuthoredEventInput, EventPatch } from '../../../../shared/types/eventAuthoring';
-import type { StoryEvent } from '../../../../shared/types/timeline';
-import type { ParticipantOptions } from '../../../../shared/types/timelineModel';
+import type { AuthoredEventInput, EventPatch } from '../../../../shared/types/timeline/eventAuthoring';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
+import type { ParticipantOptions } from '../../../../shared/types/timeline/timelineModel';
 import { mayLeave } from '../../../stores/typing';
 import type { WriteJob } from '../../timeline/events/useWriteRunner';
 import type { Choreography } from '../playback/useChoreography';

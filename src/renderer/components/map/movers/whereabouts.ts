@@ -1,4 +1,4 @@
-import { lastStopAt, scenePosAt } from '../../../../shared/map/choreography';
+import { lastStopAt, scenePosAt } from '../../../../shared/map/movement/choreography';
 import type { MoverEditor } from './useMoverEditor';
 
 /** The names of a mover's last place and of the last movement scene at a position. */

@@ -1,4 +1,4 @@
-import type { PlaceDuplicates } from '../../../../shared/types/places';
+import type { PlaceDuplicates } from '../../../../shared/types/map/places';
 import { Button } from '../../shared/buttons/Button';
 import { Note } from '../../shared/status/Note';
 import { FindingRow } from './FindingRow';

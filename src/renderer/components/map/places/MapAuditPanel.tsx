@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { counted } from '../../../../shared/common/counted';
-import { isPositioned } from '../../../../shared/map/placePositions';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import { offersCanonOnRow, type UnpositionedRow, unpositionedRows } from '../../../../shared/map/worklists/mapAudit';
-import type { MapPlace } from '../../../../shared/types/map';
-import type { AssembledMap, PlaceDuplicates, PlaceLeverage } from '../../../../shared/types/places';
+import type { MapPlace } from '../../../../shared/types/map/map';
+import type { AssembledMap, PlaceDuplicates, PlaceLeverage } from '../../../../shared/types/map/places';
 import { PanelSection } from '../../audits/frame/AuditFrame';
 import { Button } from '../../shared/buttons/Button';
 import type { VirtualListProps } from '../../shared/lists/VirtualList';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { UnplacedMover } from '../../../../shared/types/movement';
-import type { PlaceDropArm, PlaceDropMint, PlaceDropPreview } from '../../../../shared/types/placeDrop';
+import type { UnplacedMover } from '../../../../shared/types/map/movement';
+import type { PlaceDropArm, PlaceDropMint, PlaceDropPreview } from '../../../../shared/types/map/placeDrop';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
 import { Callout } from '../../shared/status/Callout';

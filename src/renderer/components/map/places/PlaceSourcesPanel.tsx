@@ -1,13 +1,13 @@
 import { useMemo } from 'react';
-import { isPositioned } from '../../../../shared/map/placePositions';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import {
   explainSentence,
   placeSourceRows,
   sourcesEmptyState,
   sourcesHeadline,
   splitUnpositioned,
-} from '../../../../shared/map/placeSources';
-import type { AssembledMap, PositionExplanation } from '../../../../shared/types/places';
+} from '../../../../shared/map/places/placeSources';
+import type { AssembledMap, PositionExplanation } from '../../../../shared/types/map/places';
 import { PanelSection } from '../../audits/frame/AuditFrame';
 import { ListSearch } from '../../shared/lists/ListSearch';
 import { useListSearch } from '../../shared/lists/useListSearch';

@@ -7,8 +7,8 @@ import {
   unplacedBoxContents,
   unplacedBoxSentence,
 } from '../../../../shared/map/worklists/unplacedBox';
-import type { MapPlace } from '../../../../shared/types/map';
-import type { UnplacedMover } from '../../../../shared/types/movement';
+import type { MapPlace } from '../../../../shared/types/map/map';
+import type { UnplacedMover } from '../../../../shared/types/map/movement';
 import { useRememberedFlag } from '../../../hooks/useRememberedFlag';
 import { Button, IconButton } from '../../shared/buttons/Button';
 import { ListSearch } from '../../shared/lists/ListSearch';

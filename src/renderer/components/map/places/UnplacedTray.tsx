@@ -1,7 +1,7 @@
 import { GripVertical } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
 import type { ListNoun } from '../../../../shared/common/listSearch';
-import type { UnplacedMover } from '../../../../shared/types/movement';
+import type { UnplacedMover } from '../../../../shared/types/map/movement';
 import { Button } from '../../shared/buttons/Button';
 import { Stack } from '../../shared/layout/Stack';
 import { ListSearch } from '../../shared/lists/ListSearch';

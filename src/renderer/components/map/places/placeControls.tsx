@@ -1,4 +1,4 @@
-import { type MapPlace, PLACE_KINDS, type PlaceKind } from '../../../../shared/types/map';
+import { type MapPlace, PLACE_KINDS, type PlaceKind } from '../../../../shared/types/map/map';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';
 import { CommitField } from '../../shared/fields/Field';

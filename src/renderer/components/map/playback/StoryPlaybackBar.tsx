@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { counted } from '../../../../shared/common/counted';
-import { type SeqRange, scenePosAt } from '../../../../shared/map/choreography';
+import { type SeqRange, scenePosAt } from '../../../../shared/map/movement/choreography';
 import { Button } from '../../shared/buttons/Button';
 import { Slider } from '../../shared/fields/Slider';
 import { PaceLine } from './PaceLine';

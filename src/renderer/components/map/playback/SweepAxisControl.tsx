@@ -1,5 +1,5 @@
 import { SWEEP_AXES } from '../../../../shared/app/appearance';
-import type { GlideBasis } from '../../../../shared/types/storyClock';
+import type { GlideBasis } from '../../../../shared/types/timeline/storyClock';
 import { sweepAxisTint, sweepAxisWord } from './sweepAxisLook';
 import { TintedButton } from './TintedButton';
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { useStore } from 'zustand';
 import { counted } from '../../../../shared/common/counted';
-import { arrivalSentence } from '../../../../shared/map/choreography';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import { arrivalSentence } from '../../../../shared/map/movement/choreography';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
 import { Note } from '../../shared/status/Note';

@@ -4,7 +4,7 @@ import { createStore, type StoreApi } from 'zustand';
  * What changes with every frame while a story plays. It is kept outside of the page's state: the bar, the drawings and
  * the pace line listen to it, and no panel is drawn again.
  */
-export interface PlayheadState {
+interface PlayheadState {
   /** Need not be a whole number. */
   seqIndex: number;
   playing: boolean;

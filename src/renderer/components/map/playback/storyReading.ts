@@ -1,5 +1,5 @@
-import { sceneLabel } from '../../../../shared/map/moverStops';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import { sceneLabel } from '../../../../shared/map/movement/moverStops';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 
 /** What a map needs beside the movement in order to play it. */
 export async function readStory() {

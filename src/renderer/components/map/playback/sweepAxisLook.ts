@@ -1,4 +1,4 @@
-import type { GlideBasis } from '../../../../shared/types/storyClock';
+import type { GlideBasis } from '../../../../shared/types/timeline/storyClock';
 import { TONE_TEXT } from '../../shared/tones';
 
 export const sweepAxisWord = (basis: GlideBasis): string => (basis === 'story-time' ? 'story time' : 'scene order');

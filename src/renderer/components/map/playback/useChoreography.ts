@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import type { CarrierGlyph } from '../../../../shared/map/carrierRoster';
+import type { CarrierGlyph } from '../../../../shared/map/movement/carrierRoster';
 import {
   type ChoreographyArrival,
   createStageReader,
@@ -11,11 +11,11 @@ import {
   type Stage,
   type Staging,
   storyTimingOf,
-} from '../../../../shared/map/choreography';
-import { moverKeyOf } from '../../../../shared/map/moverKeys';
-import type { StopWaypoint } from '../../../../shared/map/moverStops';
+} from '../../../../shared/map/movement/choreography';
+import { moverKeyOf } from '../../../../shared/map/movement/moverKeys';
+import type { StopWaypoint } from '../../../../shared/map/movement/moverStops';
 import { voyageSpansFrom } from '../../../../shared/timeline/glideParameter';
-import type { StoryEvent, TimelineLayout } from '../../../../shared/types/timeline';
+import type { StoryEvent, TimelineLayout } from '../../../../shared/types/timeline/timeline';
 import type { MoverFeed } from '../drawing/options';
 import type { StoryReading } from './storyReading';
 import { type Playback, usePlayback } from './usePlayback';

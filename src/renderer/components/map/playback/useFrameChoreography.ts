@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
-import { type FrameGlyph, type FrameMover, frameStaging } from '../../../../shared/map/choreography';
-import type { FrameMovement } from '../../../../shared/types/frameMovement';
+import { type FrameGlyph, type FrameMover, frameStaging } from '../../../../shared/map/movement/choreography';
+import type { FrameMovement } from '../../../../shared/types/map/frameMovement';
 import { type StoryReading, sceneLabelsOf } from './storyReading';
 import { type Choreography, useChoreography } from './useChoreography';
 

@@ -6,8 +6,8 @@ import {
   type DrawnMover,
   globeStaging,
   rangeWithEvents,
-} from '../../../../shared/map/choreography';
-import type { AssembledMovement } from '../../../../shared/types/movement';
+} from '../../../../shared/map/movement/choreography';
+import type { AssembledMovement } from '../../../../shared/types/map/movement';
 import { readStory, type StoryReading, sceneLabelsOf } from './storyReading';
 import { type Choreography, useChoreography } from './useChoreography';
 

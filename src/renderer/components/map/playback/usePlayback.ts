@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useStore } from 'zustand';
-import { isAtEnd, type SeqRange, type StoryTiming } from '../../../../shared/map/choreography';
+import { isAtEnd, type SeqRange, type StoryTiming } from '../../../../shared/map/movement/choreography';
 import { createPlayhead } from './playhead';
 import { useStorySweep } from './useStorySweep';
 import { useSweepAxis } from './useSweepAxis';

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
-import { isAtEnd, type SeqRange, type StoryTiming, sweepOf } from '../../../../shared/map/choreography';
-import type { GlideBasis } from '../../../../shared/types/storyClock';
+import { isAtEnd, type SeqRange, type StoryTiming, sweepOf } from '../../../../shared/map/movement/choreography';
+import type { GlideBasis } from '../../../../shared/types/timeline/storyClock';
 import type { Playhead } from './playhead';
 
 /** A hidden window gets no frames. The first one afterwards must not carry all the minutes in between. */

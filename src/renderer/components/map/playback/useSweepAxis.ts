@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { DEFAULT_SWEEP_AXIS } from '../../../../shared/app/appearance';
-import type { GlideBasis } from '../../../../shared/types/storyClock';
+import type { GlideBasis } from '../../../../shared/types/timeline/storyClock';
 import { useRequest } from '../../../hooks/useRequest';
 
 /** One setting for both maps. It is only a preference: playing goes on where it can't be read or kept. */

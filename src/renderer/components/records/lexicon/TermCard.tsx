@@ -1,5 +1,5 @@
 import { evidenceLine, type LexiconDraft, LIST_FIELDS, TEXT_FIELDS } from '../../../../shared/records/lexiconWords';
-import type { LexiconTermView } from '../../../../shared/types/records';
+import type { LexiconTermView } from '../../../../shared/types/records/records';
 import { useAction } from '../../../hooks/useAction';
 import type { CardDraft } from '../../../hooks/useCardDraft';
 import { HistoryPanel } from '../../history/HistoryPanel';

@@ -1,4 +1,4 @@
-import type { Gender, KinshipTerm, RelationshipType } from '../../../../shared/types/vocabulary';
+import type { Gender, KinshipTerm, RelationshipType } from '../../../../shared/types/records/vocabulary';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { CommitField } from '../../shared/fields/Field';
 import { Grid } from '../../shared/lists/Grid';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { PronounForms } from '../../../../shared/types/vocabulary';
+import type { PronounForms } from '../../../../shared/types/records/vocabulary';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
 import { Toolbar } from '../../shared/layout/Toolbar';

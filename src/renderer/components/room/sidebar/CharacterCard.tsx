@@ -1,5 +1,5 @@
 import { typeInWords } from '../../../../shared/records/kinship';
-import type { CharacterRecord, CharacterTie } from '../../../../shared/types/character';
+import type { CharacterRecord, CharacterTie } from '../../../../shared/types/records/character';
 import { useRequest } from '../../../hooks/useRequest';
 import { RowText } from '../../shared/lists/RowText';
 import { Chip } from '../../shared/status/Chip';

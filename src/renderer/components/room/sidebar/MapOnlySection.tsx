@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { isInertQuery, matchesQuery } from '../../../../shared/common/listSearch';
-import type { MapOnlyPlace, PlacePromotion } from '../../../../shared/types/places';
+import type { MapOnlyPlace, PlacePromotion } from '../../../../shared/types/map/places';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useWritingStore } from '../../../stores/writingStore';

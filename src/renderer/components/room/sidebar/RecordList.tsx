@@ -6,8 +6,8 @@ import {
   type ListedRecords,
   type ListKind,
 } from '../../../../shared/records/knowledgeSidebar';
-import type { CharacterRecord } from '../../../../shared/types/character';
-import type { KnowledgeDraft } from '../../../../shared/types/records';
+import type { CharacterRecord } from '../../../../shared/types/records/character';
+import type { KnowledgeDraft } from '../../../../shared/types/records/records';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { RowText } from '../../shared/lists/RowText';

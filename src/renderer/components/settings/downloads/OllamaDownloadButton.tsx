@@ -1,4 +1,4 @@
-import type { PullProgress } from '../../../../shared/types/localModels';
+import type { PullProgress } from '../../../../shared/types/ai/localModels';
 import { useAction } from '../../../hooks/useAction';
 import { startDownload, useModelDownloads } from '../../../stores/modelDownloads';
 import { Button } from '../../shared/buttons/Button';

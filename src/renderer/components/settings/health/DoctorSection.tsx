@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { needsAttention } from '../../../../shared/support/healthWords';
-import type { HealthCheckResult } from '../../../../shared/types/support';
+import type { HealthCheckResult } from '../../../../shared/types/app/support';
 import { useAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
 import { HEALTH_STATUS_WORDS } from '../../../../shared/support/healthWords';
-import type { HealthCheckResult, HealthStatus } from '../../../../shared/types/support';
+import type { HealthCheckResult, HealthStatus } from '../../../../shared/types/app/support';
 import { CopyButton } from '../../shared/buttons/CopyButton';
 import { Code, Note } from '../../shared/status/Note';
 import { TONE_TEXT, type Tone } from '../../shared/tones';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
-import type { KeyStatus, KeyTestResult } from '../../../../shared/types/ai';
-import type { HealthCheckResult } from '../../../../shared/types/support';
+import type { KeyStatus, KeyTestResult } from '../../../../shared/types/ai/ai';
+import type { HealthCheckResult } from '../../../../shared/types/app/support';
 import { useAction } from '../../../hooks/useAction';
 import { useDownloadLanded } from '../../../stores/modelDownloads';
 import { DataUseLine } from '../../ai/DataUseLine';

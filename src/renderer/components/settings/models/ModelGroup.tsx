@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
-import type { ModelReportGroup, ModelReportRow, ModelStatus } from '../../../../shared/types/modelReport';
+import type { ModelReportGroup, ModelReportRow, ModelStatus } from '../../../../shared/types/ai/modelReport';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Fold } from '../../shared/layout/Fold';
 import { Code, Note } from '../../shared/status/Note';

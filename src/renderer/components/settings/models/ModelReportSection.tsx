@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { AI_PROVIDER_LABELS, AI_PROVIDERS, type AiProvider } from '../../../../shared/ai/constants';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
-import type { ModelReport } from '../../../../shared/types/modelReport';
+import type { ModelReport } from '../../../../shared/types/ai/modelReport';
 import { useAction } from '../../../hooks/useAction';
 import { type Request, useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';

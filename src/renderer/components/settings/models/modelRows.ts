@@ -1,6 +1,6 @@
 import { providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { byCodeUnits, inNameOrder } from '../../../../shared/common/collator';
-import { MODEL_STATUSES, type ModelReportGroup, type ModelReportRow } from '../../../../shared/types/modelReport';
+import { MODEL_STATUSES, type ModelReportGroup, type ModelReportRow } from '../../../../shared/types/ai/modelReport';
 
 export const SORT_WORDS = { newest: 'Newest first', name: 'Name', status: 'Status' };
 export type ModelSort = keyof typeof SORT_WORDS;

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { BatchAccessProbe } from '../../../../shared/types/ai';
+import type { BatchAccessProbe } from '../../../../shared/types/ai/ai';
 import { useAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';

@@ -1,5 +1,5 @@
 import type { MODEL_TIER_ROLES } from '../../../../shared/ai/constants';
-import type { ModelLink } from '../../../../shared/types/ai';
+import type { ModelLink } from '../../../../shared/types/ai/ai';
 import type { ModelContextAnswer } from '../../../../shared/types/ipc/ai';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';

@@ -5,7 +5,7 @@ import {
   providerNeedsApiKey,
 } from '../../../../shared/ai/constants';
 import { ingestChoiceControl } from '../../../../shared/ai/ingestChoiceControl';
-import type { IngestProviderSettings } from '../../../../shared/types/ai';
+import type { IngestProviderSettings } from '../../../../shared/types/ai/ai';
 import { type Action, useActionsInTurn } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';

@@ -1,4 +1,4 @@
-import { STORAGE_CLASS_INFO, type StorageClassTally } from '../../../../shared/types/storage';
+import { STORAGE_CLASS_INFO, type StorageClassTally } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { type Column, Table } from '../../shared/lists/Table';
 import { Note } from '../../shared/status/Note';

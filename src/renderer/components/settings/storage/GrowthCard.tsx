@@ -1,6 +1,11 @@
 import { useState } from 'react';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
-import { findTunable, type GrowthReading, type TunableValue, type TuningReport } from '../../../../shared/types/tuning';
+import {
+  findTunable,
+  type GrowthReading,
+  type TunableValue,
+  type TuningReport,
+} from '../../../../shared/types/upkeep/tuning';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type PolicyDescription, REFUSAL_TEXT, type RetentionResult } from '../../../../shared/types/storage';
+import { type PolicyDescription, REFUSAL_TEXT, type RetentionResult } from '../../../../shared/types/upkeep/storage';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
-import type { MaintenanceResult, SeriesCensus } from '../../../../shared/types/storage';
+import type { MaintenanceResult, SeriesCensus } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { useAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';

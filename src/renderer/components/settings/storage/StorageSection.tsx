@@ -1,5 +1,5 @@
 import { counted } from '../../../../shared/common/counted';
-import type { AppCensus } from '../../../../shared/types/storage';
+import type { AppCensus } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { useRequest } from '../../../hooks/useRequest';
 import { useSeriesStore } from '../../../stores/seriesStore';

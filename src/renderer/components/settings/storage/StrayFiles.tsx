@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import type { StrayFile } from '../../../../shared/types/storage';
+import type { StrayFile } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { Button } from '../../shared/buttons/Button';
 import { ConfirmDialog } from '../../shared/dialogs/ConfirmDialog';

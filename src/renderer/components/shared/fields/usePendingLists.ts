@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 /** The form with the texts that still stand in its add boxes added to their lists, and the fields that got one. */
-export function withPendingItems<Form extends object>(
+function withPendingItems<Form extends object>(
   form: Form,
   pending: Readonly<Record<string, string | undefined>>,
 ): { form: Form; added: string[] } {

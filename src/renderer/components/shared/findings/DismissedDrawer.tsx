@@ -1,5 +1,5 @@
 import { counted } from '../../../../shared/common/counted';
-import type { FindingDismissal } from '../../../../shared/types/findingDismissal';
+import type { FindingDismissal } from '../../../../shared/types/audits/findingDismissal';
 import { Button } from '../buttons/Button';
 import { Fold } from '../layout/Fold';
 import { VirtualList } from '../lists/VirtualList';

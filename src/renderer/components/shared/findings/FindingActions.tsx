@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import { INTENDED_REASON } from '../../../../shared/types/findingDismissal';
+import { INTENDED_REASON } from '../../../../shared/types/audits/findingDismissal';
 import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { Button } from '../buttons/Button';
 import { Note } from '../status/Note';

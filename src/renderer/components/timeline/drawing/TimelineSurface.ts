@@ -17,7 +17,7 @@ import {
   xOf,
   zoomLimitsOf,
 } from '../../../../shared/timeline/layout/viewport';
-import type { EventOverride, StoryEvent } from '../../../../shared/types/timeline';
+import type { EventOverride, StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { type Picture, paintTimeline } from './paintTimeline';
 
 export interface Scene extends Pick<Picture, 'arrangement' | 'selected' | 'palette'> {

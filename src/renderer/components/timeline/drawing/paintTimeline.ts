@@ -17,8 +17,8 @@ import {
   type Viewport,
   xOf,
 } from '../../../../shared/timeline/layout/viewport';
-import type { StoryEvent } from '../../../../shared/types/timeline';
-import type { TimelineTrack } from '../../../../shared/types/timelineModel';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
+import type { TimelineTrack } from '../../../../shared/types/timeline/timelineModel';
 import type { CanvasPalette } from '../../../canvasPalette';
 import { circle, clipped, fitted, fontOf, line, type Pen, stretch, text } from './pen';
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { arrangeTimeline, type TimelineInputs, wholeSpanOf } from '../../../../shared/timeline/layout/arrangement';
-import type { EventOverride, StoryEvent, TimelineLayout } from '../../../../shared/types/timeline';
+import type { EventOverride, StoryEvent, TimelineLayout } from '../../../../shared/types/timeline/timeline';
 import { useCanvasTextScale } from '../../../appearance';
 import { useCanvasPalette } from '../../../canvasPalette';
 import { type Scene, TimelineSurface } from './TimelineSurface';

@@ -1,6 +1,10 @@
 import { useState } from 'react';
 import { undoLabel } from '../../../../shared/timeline/storyEvents';
-import type { AuthoredEventInput, EventEditReceipt, EventPatch } from '../../../../shared/types/eventAuthoring';
+import type {
+  AuthoredEventInput,
+  EventEditReceipt,
+  EventPatch,
+} from '../../../../shared/types/timeline/eventAuthoring';
 import { ReadAfterWriteError, type WriteJob } from './useWriteRunner';
 
 export interface EventWrites<Result> {

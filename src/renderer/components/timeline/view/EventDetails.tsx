@@ -1,6 +1,6 @@
 import { laneKey } from '../../../../shared/timeline/layout/arrangement';
 import type { SceneOption } from '../../../../shared/timeline/storyEvents';
-import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline';
+import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { Stack } from '../../shared/layout/Stack';
 import { Badge } from '../../shared/status/Chip';
 import { DetailList } from '../../shared/status/DetailList';

@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { groupGatherByKind, keyOf, matchesGatherQuery, sortGather } from '../../../../shared/audits/gather';
-import type { EventAnnotation, GatherItem, GatherKind } from '../../../../shared/types/gather';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { EventAnnotation, GatherItem, GatherKind } from '../../../../shared/types/audits/gather';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { IconButton } from '../../shared/buttons/Button';
 import { Fold } from '../../shared/layout/Fold';
 import { Stack } from '../../shared/layout/Stack';

@@ -1,5 +1,5 @@
 import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
-import type { TimelineAsOfEntry } from '../../../../shared/types/storyAsOf';
+import type { TimelineAsOfEntry } from '../../../../shared/types/disclosure/storyAsOf';
 import { ArrangementPicker, BookPicker } from '../../disclosure/Pickers';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';

@@ -1,7 +1,7 @@
 import { isInertQuery } from '../../../../shared/common/listSearch';
-import { sceneLabel } from '../../../../shared/map/moverStops';
-import { TIMELINE_SEARCH_NOUN, timelineEventHaystack } from '../../../../shared/map/timelineTab';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import { TIMELINE_SEARCH_NOUN, timelineEventHaystack } from '../../../../shared/map/drawing/timelineTab';
+import { sceneLabel } from '../../../../shared/map/movement/moverStops';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { Stack } from '../../shared/layout/Stack';
 import { ListSearch } from '../../shared/lists/ListSearch';
 import { useListSearch } from '../../shared/lists/useListSearch';

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { keyOf } from '../../../../shared/audits/gather';
-import type { EventAnnotation } from '../../../../shared/types/gather';
-import type { EventOverride } from '../../../../shared/types/timeline';
+import type { EventAnnotation } from '../../../../shared/types/audits/gather';
+import type { EventOverride } from '../../../../shared/types/timeline/timeline';
 
 /** What a write of an event can change. */
 async function readStory() {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { groupHolding } from '../../../../shared/records/variantGroups';
-import type { StoryEvent } from '../../../../shared/types/timeline';
-import type { VariantGroup } from '../../../../shared/types/variants';
+import type { VariantGroup } from '../../../../shared/types/records/variants';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRealityStore } from '../../../stores/realityStore';
 import { askBeforeLeaving } from '../../../stores/typing';
 

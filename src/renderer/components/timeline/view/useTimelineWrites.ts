@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { mintMessage, mintUndoMessage } from '../../../../shared/timeline/convergenceWords';
-import type { TimelineDeriveSummary } from '../../../../shared/types/storyClock';
+import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { useAction } from '../../../hooks/useAction';
 import { useEventWrites } from '../events/useEventWrites';
 import { useWriteRunner, type WriteJob } from '../events/useWriteRunner';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { arrangementLensRequest } from '../../../../shared/disclosure/readingOrder';
 import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
-import type { StoryEvent } from '../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRequest } from '../../../hooks/useRequest';
 import { useReaderLens } from '../../disclosure/useReaderLens';
 

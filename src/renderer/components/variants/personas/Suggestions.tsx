@@ -8,7 +8,7 @@ import {
   pairLabel,
   sidesOf,
 } from '../../../../shared/identity/personaWords';
-import type { PersonaProposal, SecretEvidence } from '../../../../shared/types/persona';
+import type { PersonaProposal, SecretEvidence } from '../../../../shared/types/records/persona';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
 import { Stack } from '../../shared/layout/Stack';

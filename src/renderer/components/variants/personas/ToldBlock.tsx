@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { AUDIENCE, isAudienceExposure } from '../../../../shared/disclosure/assembly';
 import { orderedPair } from '../../../../shared/records/variantGroups';
-import type { DisclosurePosition } from '../../../../shared/types/disclosure';
+import type { DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useUnsavedPart } from '../../../hooks/useUnsavedParts';

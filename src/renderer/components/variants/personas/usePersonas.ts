@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { answeredLine, type PersonaAnswer } from '../../../../shared/identity/personaWords';
 import { stillLinkedLine } from '../../../../shared/records/variantWords';
-import type { VariantRuling } from '../../../../shared/types/variants';
+import type { VariantRuling } from '../../../../shared/types/records/variants';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { useReasons } from '../useReasons';

@@ -5,7 +5,7 @@ import {
   type BriefNotices,
   type BriefPreview,
   type BriefSectionMeasure,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { Section } from '../../shared/layout/Section';
 import { Stack } from '../../shared/layout/Stack';
 import { type Column, Table } from '../../shared/lists/Table';

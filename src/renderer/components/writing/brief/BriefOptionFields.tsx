@@ -4,7 +4,7 @@ import {
   type BriefCastDepth,
   type BriefFormat,
   type BriefOptions,
-} from '../../../../shared/types/brief';
+} from '../../../../shared/types/writing/brief';
 import { Choice, optionsOf } from '../../shared/fields/Choice';
 import { CONTROL_BOX, Labelled, type LabelledProps } from '../../shared/fields/Labelled';
 

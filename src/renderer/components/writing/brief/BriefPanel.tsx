@@ -1,8 +1,12 @@
 import { useMemo, useState } from 'react';
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { LIST_LABEL } from '../../../../shared/records/knowledgeSidebar';
-import { BRIEF_SELECTION_KINDS, type BriefOptions, DEFAULT_BRIEF_OPTIONS } from '../../../../shared/types/brief';
-import type { RosterEntry } from '../../../../shared/types/section';
+import type { RosterEntry } from '../../../../shared/types/sections/section';
+import {
+  BRIEF_SELECTION_KINDS,
+  type BriefOptions,
+  DEFAULT_BRIEF_OPTIONS,
+} from '../../../../shared/types/writing/brief';
 import { useRequest } from '../../../hooks/useRequest';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';

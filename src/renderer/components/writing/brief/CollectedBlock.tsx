@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { LIST_LABEL } from '../../../../shared/records/knowledgeSidebar';
-import type { BriefCollected, BriefItem } from '../../../../shared/types/brief';
+import type { BriefCollected, BriefItem } from '../../../../shared/types/writing/brief';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Tick } from '../../shared/fields/Tick';

@@ -1,5 +1,5 @@
-import { BRIEF_CAST_DEPTH_LABEL, type BriefCastDepth } from '../../../../shared/types/brief';
-import type { GenerationRefused, GenerationWritten, WritingAttempt } from '../../../../shared/types/writingRun';
+import { BRIEF_CAST_DEPTH_LABEL, type BriefCastDepth } from '../../../../shared/types/writing/brief';
+import type { GenerationRefused, GenerationWritten, WritingAttempt } from '../../../../shared/types/writing/writingRun';
 import { Button } from '../../shared/buttons/Button';
 import { Callout } from '../../shared/status/Callout';
 import { Note } from '../../shared/status/Note';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { STORY_ELEMENT_KINDS, STORY_KINDS_TO_PLAN, storyReadiness } from '../../../../shared/records/storyReadiness';
-import type { BriefCastDepth } from '../../../../shared/types/brief';
+import type { BriefCastDepth } from '../../../../shared/types/writing/brief';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
-import type { GenerationAnswer, WritingAttempt } from '../../../../shared/types/writingRun';
+import type { GenerationAnswer, WritingAttempt } from '../../../../shared/types/writing/writingRun';
 import { useAction } from '../../../hooks/useAction';
 import type { BriefSubject } from './useBriefPreview';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
-import { BRIEF_SELECTION_KINDS, type BriefOptions, type BriefPreview } from '../../../../shared/types/brief';
+import { BRIEF_SELECTION_KINDS, type BriefOptions, type BriefPreview } from '../../../../shared/types/writing/brief';
 import { type Request, useRequest } from '../../../hooks/useRequest';
 import { LIST_FIELD } from '../../../stores/recordWrites';
 import { useWritingStore } from '../../../stores/writingStore';

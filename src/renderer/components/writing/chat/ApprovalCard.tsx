@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ApprovalRequest } from '../../../../shared/types/chat';
+import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
 import { REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { useAction } from '../../../hooks/useAction';
 import { Button } from '../../shared/buttons/Button';

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { ConversationMessage } from '../../../../shared/types/chat';
+import type { ConversationMessage } from '../../../../shared/types/writing/chat';
 import { senderOf } from '../../../../shared/writing/conversation';
 import { ChooseProviderAction } from '../../shared/ChooseProviderAction';
 import { ToolCallCard } from './ToolCallCard';

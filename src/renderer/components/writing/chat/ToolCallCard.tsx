@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ToolCallInfo } from '../../../../shared/types/chat';
+import type { ToolCallInfo } from '../../../../shared/types/writing/chat';
 import { Note } from '../../shared/status/Note';
 import { TONE_TEXT } from '../../shared/tones';
 

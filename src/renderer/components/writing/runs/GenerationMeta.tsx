@@ -1,4 +1,4 @@
-import type { WritingGenerationSummary } from '../../../../shared/types/writingRun';
+import type { WritingGenerationSummary } from '../../../../shared/types/writing/writingRun';
 import { fmtMs } from '../../../../shared/writing/fmtMs';
 import { Badge } from '../../shared/status/Chip';
 

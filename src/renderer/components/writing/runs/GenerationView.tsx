@@ -1,4 +1,4 @@
-import type { ReadableRun, WritingGenerationText } from '../../../../shared/types/writingRun';
+import type { ReadableRun, WritingGenerationText } from '../../../../shared/types/writing/writingRun';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';

@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router';
-import type { ReadableRun, WritingGenerationSummary } from '../../../../shared/types/writingRun';
+import type { ReadableRun, WritingGenerationSummary } from '../../../../shared/types/writing/writingRun';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';

@@ -1,5 +1,5 @@
 import { counted } from '../../../../shared/common/counted';
-import type { ReadableRun, WritingRunListing, WritingRunReading } from '../../../../shared/types/writingRun';
+import type { ReadableRun, WritingRunListing, WritingRunReading } from '../../../../shared/types/writing/writingRun';
 import { fmtMs } from '../../../../shared/writing/fmtMs';
 import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';

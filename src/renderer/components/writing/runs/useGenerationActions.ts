@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import type { ChapterFromDocument } from '../../../../shared/types/chapterSpine';
-import type { GenerationRef } from '../../../../shared/types/writingRun';
+import type { ChapterFromDocument } from '../../../../shared/types/ingestion/chapterSpine';
+import type { GenerationRef } from '../../../../shared/types/writing/writingRun';
 import { type Action, useAction } from '../../../hooks/useAction';
 import { useProductionStore } from '../../../stores/productionStore';
 

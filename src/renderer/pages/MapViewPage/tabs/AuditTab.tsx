@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { TIMELINE_TAB } from '../../../../shared/app/links';
 import { auditColumnHeadline, auditSectionSummaries } from '../../../../shared/map/worklists/mapAudit';
-import type { PendingMerge } from '../../../../shared/types/places';
+import type { PendingMerge } from '../../../../shared/types/map/places';
 import { CarrierAuditPanel } from '../../../components/map/findings/CarrierAuditPanel';
 import { MovementFindingsPointer } from '../../../components/map/findings/MovementFindingsPointer';
 import { CarrierProposalPanel } from '../../../components/map/findings/proposals/CarrierProposalPanel';

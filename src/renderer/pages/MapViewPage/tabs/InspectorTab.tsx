@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { recordRoute } from '../../../../shared/app/links';
-import { isPositioned } from '../../../../shared/map/placePositions';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
 import { MapSidePanel } from '../../../components/map/places/MapSidePanel';
 import { Button } from '../../../components/shared/buttons/Button';
 import { ConfirmDialog } from '../../../components/shared/dialogs/ConfirmDialog';

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { describeRunOutcome, type RunOutcome } from '../../../../shared/ai/runOutcome';
 import { counted } from '../../../../shared/common/counted';
 import type { Cancelled } from '../../../../shared/types/ipc/series';
-import type { DeriveScope, MapDeriveSummary } from '../../../../shared/types/places';
+import type { DeriveScope, MapDeriveSummary } from '../../../../shared/types/map/places';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';

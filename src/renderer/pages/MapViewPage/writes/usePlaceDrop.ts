@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { moverKeyOf, moverParticipant } from '../../../../shared/map/moverKeys';
-import { swapLocation } from '../../../../shared/map/moverStops';
-import type { UnplacedMover } from '../../../../shared/types/movement';
-import type { PlaceDropArm, PlaceDropInput } from '../../../../shared/types/placeDrop';
+import { moverKeyOf, moverParticipant } from '../../../../shared/map/movement/moverKeys';
+import { swapLocation } from '../../../../shared/map/movement/moverStops';
+import type { UnplacedMover } from '../../../../shared/types/map/movement';
+import type { PlaceDropArm, PlaceDropInput } from '../../../../shared/types/map/placeDrop';
 import { useAction } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
 import type { Gestures } from '../useGestures';

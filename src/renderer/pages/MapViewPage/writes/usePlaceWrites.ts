@@ -1,4 +1,4 @@
-import type { PlaceKind } from '../../../../shared/types/map';
+import type { PlaceKind } from '../../../../shared/types/map/map';
 import type { LatLon } from '../../../components/map/globe/useGlobe/options';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';

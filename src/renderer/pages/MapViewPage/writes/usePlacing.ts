@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { placementLanding } from '../../../../shared/map/worklists/placementLanding';
 import { BIBLE_KEY } from '../../../../shared/map/worklists/placementRows';
-import type { MapPlace } from '../../../../shared/types/map';
+import type { MapPlace } from '../../../../shared/types/map/map';
 import type { LatLon } from '../../../components/map/globe/useGlobe/options';
 import type { Gestures } from '../useGestures';
 import type { MapData } from '../useMapData';

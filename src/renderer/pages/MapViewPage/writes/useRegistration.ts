@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
-import { isPositioned } from '../../../../shared/map/placePositions';
-import type { GlobeRegistrationPreview } from '../../../../shared/types/frames';
+import { isPositioned } from '../../../../shared/map/places/placePositions';
+import type { GlobeRegistrationPreview } from '../../../../shared/types/map/frames';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';
 

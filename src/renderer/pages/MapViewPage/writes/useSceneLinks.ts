@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
-import type { PlaceFromRefInput } from '../../../../shared/types/places';
+import type { PlaceFromRefInput } from '../../../../shared/types/map/places';
 import type { LinkOutcome } from '../../../components/map/places/SceneLinkPanel';
 import { useRequest } from '../../../hooks/useRequest';
 import type { MapData } from '../useMapData';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { UnplacedMover } from '../../../../shared/types/movement';
+import type { UnplacedMover } from '../../../../shared/types/map/movement';
 import { trayRowKey } from '../../../components/map/places/UnplacedTray';
 import type { Gestures } from '../useGestures';
 import type { MapData } from '../useMapData';

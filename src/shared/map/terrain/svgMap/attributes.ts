@@ -1,4 +1,4 @@
-import type { Point } from '../../../types/map';
+import type { Point } from '../../../types/map/map';
 
 /** The values of an SVG tag's attributes. No pattern here goes back over a long text, whatever a file holds. */
 

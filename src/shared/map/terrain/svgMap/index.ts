@@ -1,6 +1,6 @@
 import type { Steps } from '../../../common/steps';
-import type { FeatureKind, Point } from '../../../types/map';
-import type { ImportFeature, ImportReading, SvgLayerReport } from '../../../types/terrain';
+import type { FeatureKind, Point } from '../../../types/map/map';
+import type { ImportFeature, ImportReading, SvgLayerReport } from '../../../types/map/terrain';
 import { applyMatrix, attr, numbersIn } from './attributes';
 import { elementsOf, markupOf, type SvgElement } from './elements';
 import { MOST_POSITIONS } from './paths';

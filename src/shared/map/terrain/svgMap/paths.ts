@@ -1,4 +1,4 @@
-import type { Point } from '../../../types/map';
+import type { Point } from '../../../types/map/map';
 import { NUMBER } from './attributes';
 
 export interface Subpath {

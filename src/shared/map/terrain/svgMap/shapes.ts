@@ -1,4 +1,4 @@
-import type { Point } from '../../../types/map';
+import type { Point } from '../../../types/map/map';
 import { attr, numAttr, parsePointList } from './attributes';
 import { parsePathSubpaths, type Subpath } from './paths';
 

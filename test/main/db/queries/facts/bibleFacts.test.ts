@@ -12,6 +12,7 @@ import {
   setFactRatified,
   upsertFact,
 } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listFactsFiltered } from '../../../../../src/main/db/queries/facts/factFilters';
 import { factImage } from '../../../../../src/main/db/queries/facts/factHistory';
 import { listFactHistory, listFactHistoryById } from '../../../../../src/main/db/queries/facts/factHistoryEntries';
 import { rollbackInferredFacts } from '../../../../../src/main/db/queries/facts/inferredRollback';
@@ -19,7 +20,7 @@ import {
   getCharacterProfile,
   upsertCharacterProfile,
 } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
-import type { FactOrigin } from '../../../../../src/shared/types/bible';
+import type { FactOrigin } from '../../../../../src/shared/types/facts/bible';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();
@@ -183,4 +184,15 @@ test('a rollback takes back inferences since a time, but not what the author vou
   expect(listFactsForSubject('character', 'Mara').map((fact) => fact.field)).toEqual(['age', 'occupation']);
   expect(getCharacterProfile('Mara')).toMatchObject({ occupation: 'pilot', fatalFlaw: '', age: 'forty' });
   expect(getCharacterProfile('Ivo')?.fatalFlaw).toBe('greed');
+});
+
+test('a filter lists what is still to be ratified, by subject and then by field', () => {
+  const [, , ratified] = [{ field: 'species' }, {}, { subjectRef: 'Ivo' }, { subjectRef: 'émile' }].map((more) =>
+    upsertFact(occupation('pilot', more)),
+  );
+  setFactRatified(ratified?.id ?? '', true, 'human');
+  const listed = (query?: string) =>
+    listFactsFiltered({ query }).map(({ subjectRef, field }) => `${subjectRef} ${field}`);
+  expect(listed()).toEqual(['émile occupation', 'Mara occupation', 'Mara species']);
+  expect(listed('SPEC')).toEqual(['Mara species']);
 });

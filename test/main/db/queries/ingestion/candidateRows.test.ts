@@ -2,7 +2,11 @@ import { expect, test } from 'vitest';
 import { listCandidateRows } from '../../../../../src/main/db/queries/ingestion/candidateRows';
 import { insertCandidate } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
-import { CANDIDATES_A_PAGE, type CandidateFilter, NO_READING } from '../../../../../src/shared/types/candidate';
+import {
+  CANDIDATES_A_PAGE,
+  type CandidateFilter,
+  NO_READING,
+} from '../../../../../src/shared/types/ingestion/candidate';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();

@@ -15,7 +15,7 @@ import {
   updateCandidateStatus,
   updateCandidateStatusBulk,
 } from '../../../../../src/main/db/queries/ingestion/candidates';
-import type { CandidateInput } from '../../../../../src/shared/types/candidate';
+import type { CandidateInput } from '../../../../../src/shared/types/ingestion/candidate';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();

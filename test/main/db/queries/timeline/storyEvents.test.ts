@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { getDatabase, schema } from '../../../../../src/main/db/database';
 import * as events from '../../../../../src/main/db/queries/timeline/storyEvents';
-import { coResidentOffsets } from '../../../../../src/shared/types/timeline';
+import { coResidentOffsets } from '../../../../../src/shared/types/timeline/timeline';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { findPersonaCandidates } from '../../../../../src/main/services/records/characters/personaCandidates';
 import { isSameName } from '../../../../../src/main/services/records/characters/sameName';
-import type { CharacterRecord } from '../../../../../src/shared/types/character';
-import type { SecretProfile } from '../../../../../src/shared/types/records';
+import type { CharacterRecord } from '../../../../../src/shared/types/records/character';
+import type { SecretProfile } from '../../../../../src/shared/types/records/records';
 
 test.each([
   { a: 'Renée Moreau', b: 'moreau, RENEE', same: true },

@@ -1,6 +1,6 @@
 import { and, eq, ne, notInArray, or } from 'drizzle-orm';
 import { isOneOf } from '../../../../../shared/common/unknownValues';
-import type { MapFrame } from '../../../../../shared/types/map';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import {
   DRIVES_RELATION,
   type EventRange,
@@ -8,7 +8,7 @@ import {
   MEMBER_KINDS,
   type MembershipRequest,
   type MembershipResult,
-} from '../../../../../shared/types/movement';
+} from '../../../../../shared/types/map/movement';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 import { getFrame } from '../mapFrames';
@@ -39,7 +39,7 @@ function spanOf({ fromEventId, toEventId }: EventRange): Span | null {
 }
 
 /** The frames that it lies on or is ever carried in, and theirs. */
-export function ancestorsOf(frameId: string): Set<string> {
+function ancestorsOf(frameId: string): Set<string> {
   const parentsOf = (id: string): string[] => {
     const carriers = getDatabase()
       .select({ parentRef: edges.parentRef })

@@ -3,7 +3,7 @@ import { byCodeUnits, inNameOrder } from '../../../../../shared/common/collator'
 import { countEach } from '../../../../../shared/common/countEach';
 import { groupBy } from '../../../../../shared/common/groupBy';
 import { isOneOf } from '../../../../../shared/common/unknownValues';
-import { norm } from '../../../../../shared/map/presenceLadder';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import {
   CONTAINMENT_PRECEDENCE,
   type ContainedKind,
@@ -12,7 +12,7 @@ import {
   DRIVES_RELATION,
   MEMBER_KINDS,
   type ShownContainment,
-} from '../../../../../shared/types/movement';
+} from '../../../../../shared/types/map/movement';
 import { getDatabase, schema } from '../../../database';
 import { listLocationContainments } from '../../records/locationContainments';
 import { listFrames } from '../mapFrames';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, type SQL, sql } from 'drizzle-orm';
-import type { MergeSubjectKind } from '../../../../../shared/types/identity';
-import type { ContainmentEdge, ContainmentPair } from '../../../../../shared/types/movement';
+import type { MergeSubjectKind } from '../../../../../shared/types/identity/identity';
+import type { ContainmentEdge, ContainmentPair } from '../../../../../shared/types/map/movement';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 

@@ -6,8 +6,13 @@ import {
   resolveFromGlobe,
   resolveToGlobe,
   solveAnchorInto,
-} from '../../../../../shared/map/frameAnchors';
-import type { FrameAnchor, FrameDeleteSummary, FrameReparentSummary, MapFrame } from '../../../../../shared/types/map';
+} from '../../../../../shared/map/frames/frameAnchors';
+import type {
+  FrameAnchor,
+  FrameDeleteSummary,
+  FrameReparentSummary,
+  MapFrame,
+} from '../../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { changeFrame, getFrame, listChildFrames, parentChainOf } from './frames';
 import { listPlacesInFrame } from './memberships';

@@ -1,7 +1,7 @@
 import { eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 import { isOneOf } from '../../../../../shared/common/unknownValues';
-import { chainOf } from '../../../../../shared/map/frameAnchors';
-import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../../../shared/types/map';
+import { chainOf } from '../../../../../shared/map/frames/frameAnchors';
+import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../../../shared/types/map/map';
 import { getDatabase, type SeriesDatabase, schema } from '../../../database';
 import { perConnection } from '../../../perConnection';
 
@@ -12,7 +12,7 @@ export type FrameInput = Pick<MapFrame, 'id' | 'name'> & { frameKind: string } &
 
 export const noSuchFrame = (id: string): string => `There is no frame with id "${id}".`;
 
-export function assertFrameKind(kind: string): asserts kind is FrameKind {
+function assertFrameKind(kind: string): asserts kind is FrameKind {
   if (isOneOf(FRAME_KINDS, kind)) return;
   throw new Error(`"${kind}" is not a kind of map frame. The kinds are: ${FRAME_KINDS.join(', ')}.`);
 }

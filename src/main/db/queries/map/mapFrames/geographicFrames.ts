@@ -1,7 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm';
-import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/basemapSources';
-import { isIdentityAnchor } from '../../../../../shared/map/frameAnchors';
-import type { MapFrame } from '../../../../../shared/types/map';
+import { COUNTRY_BASEMAP_SOURCE, MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/frames/basemapSources';
+import { isIdentityAnchor } from '../../../../../shared/map/frames/frameAnchors';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import { schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 

@@ -1,5 +1,5 @@
 import { and, eq, inArray } from 'drizzle-orm';
-import type { FrameRef, MapFrame, MapPlace, Point } from '../../../../../shared/types/map';
+import type { FrameRef, MapFrame, MapPlace, Point } from '../../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { idsIn } from '../../common/idLists';
 import { preparedInsert } from '../../common/preparedWrites';

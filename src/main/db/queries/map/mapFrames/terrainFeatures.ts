@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, type SQL } from 'drizzle-orm';
 import { decodeList } from '../../../../../shared/common/storedValues';
 import { isRecord, parseJson } from '../../../../../shared/common/unknownValues';
-import type { TerrainFeature, TerrainFeatureInput } from '../../../../../shared/types/map';
+import type { TerrainFeature, TerrainFeatureInput } from '../../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { preparedInsert } from '../../common/preparedWrites';
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { eq, type SQL } from 'drizzle-orm';
 import { inNameOrder } from '../../../../../shared/common/collator';
 import { groupBy } from '../../../../../shared/common/groupBy';
-import type { VesselWaypoint, VesselWaypointInput } from '../../../../../shared/types/map';
+import type { VesselWaypoint, VesselWaypointInput } from '../../../../../shared/types/map/map';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 import { getPlace } from '../mapPlaces';

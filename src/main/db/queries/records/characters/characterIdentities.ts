@@ -1,4 +1,4 @@
-import type { CharacterRecord } from '../../../../../shared/types/character';
+import type { CharacterRecord } from '../../../../../shared/types/records/character';
 import { getDatabase, schema } from '../../../database';
 
 export type CharacterIdentity = Pick<CharacterRecord, 'name' | 'gender' | 'occupation'>;

@@ -1,6 +1,6 @@
 import { CHARACTER_FIELDS } from '../../../../../shared/facts/bibleFields';
 import { vocabToken } from '../../../../../shared/records/kinship';
-import type { CharacterProfile } from '../../../../../shared/types/character';
+import type { CharacterProfile } from '../../../../../shared/types/records/character';
 import { getDatabase, schema } from '../../../database';
 import { cataloguedFields, type Field, LENIENT, recordStore } from '../recordStore';
 

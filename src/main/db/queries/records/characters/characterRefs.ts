@@ -1,7 +1,11 @@
 import { eq } from 'drizzle-orm';
 import { byName } from '../../../../../shared/common/collator';
 import { normalizeName } from '../../../../../shared/identity/names';
-import { type CharacterRefResolution, NAME_MATCHES, type NameMatch } from '../../../../../shared/types/character';
+import {
+  type CharacterRefResolution,
+  NAME_MATCHES,
+  type NameMatch,
+} from '../../../../../shared/types/records/character';
 import { schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 import { listCharacterNames } from './characterProfiles';
@@ -11,7 +15,7 @@ export const characterRefExists = (name: string): boolean =>
   countRows(schema.characterProfiles, eq(schema.characterProfiles.name, name)) > 0;
 
 /** How closely a typed text means a stored name, if at all. */
-export function classifyNameMatch(typed: string, stored: string): NameMatch | null {
+function classifyNameMatch(typed: string, stored: string): NameMatch | null {
   if (typed === stored) return 'exact';
   const [asked, held] = [normalizeName(typed), normalizeName(stored)];
   if (asked === '' || !held.includes(asked)) return null;

@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, or, sql } from 'drizzle-orm';
 import { fieldNames, RELATIONSHIP_FIELDS } from '../../../../../shared/facts/bibleFields';
 import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
-import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../../shared/types/character';
+import type { CharacterRelationship, CharacterTie, TieDetails } from '../../../../../shared/types/records/character';
 import { getDatabase, hasSeries, type SeriesDatabase, schema } from '../../../database';
 import { perConnection } from '../../../perConnection';
 import { countRows } from '../../common/countRows';

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
-import type { CharacterSkill } from '../../../../../shared/types/character';
+import type { CharacterSkill } from '../../../../../shared/types/records/character';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
 

@@ -3,7 +3,7 @@ import type {
   LegacyCharacter,
   LegacyCharacterChanges,
   NewLegacyCharacter,
-} from '../../../../../shared/types/legacyCharacter';
+} from '../../../../../shared/types/records/legacyCharacter';
 import { getDatabase, schema } from '../../../database';
 import { requireName, writtenFields } from '../../common/writtenFields';
 

@@ -1,6 +1,6 @@
 import { and, eq, or, sql } from 'drizzle-orm';
 import { otherOf } from '../../../../../shared/records/variantGroups';
-import type { VariantLink, VariantRuling } from '../../../../../shared/types/variants';
+import type { VariantLink, VariantRuling } from '../../../../../shared/types/records/variants';
 import { getDatabase, type SeriesDatabase, schema } from '../../../database';
 import { perConnection } from '../../../perConnection';
 import { countRows } from '../../common/countRows';

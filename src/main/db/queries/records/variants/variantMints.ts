@@ -1,13 +1,13 @@
 import { eq, type SQL } from 'drizzle-orm';
 import { decodeList } from '../../../../../shared/common/storedValues';
 import { serializeFieldValue } from '../../../../../shared/facts/fieldValues';
-import type { MintedEntry, VariantMint } from '../../../../../shared/types/variants';
+import type { MintedEntry, VariantMint } from '../../../../../shared/types/records/variants';
 import { getDatabase, schema } from '../../../database';
 
 const { variantMints } = schema;
 
 /** The versions that a mint made or found. What names no record is left out. */
-export const parseMinted = (stored: unknown): MintedEntry[] =>
+const parseMinted = (stored: unknown): MintedEntry[] =>
   decodeList(stored)
     .map((entry) => {
       const { kind, ref, sourceRef } = Object(entry) as Partial<MintedEntry>;

@@ -1,5 +1,5 @@
 import { and, eq, inArray } from 'drizzle-orm';
-import type { VariantReason } from '../../../../../shared/types/variants';
+import type { VariantReason } from '../../../../../shared/types/records/variants';
 import { getDatabase, schema } from '../../../database';
 
 const { entityVariantReasons: reasons } = schema;

@@ -1,7 +1,7 @@
 import { routeOfRow } from '../../../../../shared/knowledge/searchRows';
-import { arrivalSentence, choreographyArrival } from '../../../../../shared/map/choreography';
-import { clusterMarkerView } from '../../../../../shared/map/globeMarkers';
-import type { SearchHit } from '../../../../../shared/types/search';
+import { clusterMarkerView } from '../../../../../shared/map/drawing/globeMarkers';
+import { arrivalSentence, choreographyArrival } from '../../../../../shared/map/movement/choreography';
+import type { SearchHit } from '../../../../../shared/types/knowledge/search';
 import type { Recorder } from '../../../kit/selfCheck';
 import { allHold } from '../conditions';
 import { placeAt } from './fixtures';

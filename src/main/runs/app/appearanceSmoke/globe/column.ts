@@ -1,13 +1,13 @@
 import { auditBadge } from '../../../../../shared/audits/auditFetchState';
-import { RIGHT_TABS, rightTabRows } from '../../../../../shared/map/mapRightTabs';
+import { RIGHT_TABS, rightTabRows } from '../../../../../shared/map/drawing/mapRightTabs';
 import {
   explainSentence,
   placeSourceRows,
   sourcesEmptyState,
   sourcesHeadline,
   splitUnpositioned,
-} from '../../../../../shared/map/placeSources';
-import type { PositionExplanation } from '../../../../../shared/types/places';
+} from '../../../../../shared/map/places/placeSources';
+import type { PositionExplanation } from '../../../../../shared/types/map/places';
 import type { Recorder } from '../../../kit/selfCheck';
 import { allHold, areDistinct } from '../conditions';
 import { placeAt } from './fixtures';

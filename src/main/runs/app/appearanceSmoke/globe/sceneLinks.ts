@@ -1,4 +1,4 @@
-import { confirmSentence, selectAllVisible, summariseBatch } from '../../../../../shared/map/refBatch';
+import { confirmSentence, selectAllVisible, summariseBatch } from '../../../../../shared/map/places/refBatch';
 import type { Recorder } from '../../../kit/selfCheck';
 import { allHold } from '../conditions';
 import { bodyOf, has, standsBefore, textOf } from './sources';

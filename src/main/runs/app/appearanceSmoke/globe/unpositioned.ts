@@ -1,7 +1,7 @@
 import { offersCanonOnRow, unpositionedRows } from '../../../../../shared/map/worklists/mapAudit';
 import { placementLanding } from '../../../../../shared/map/worklists/placementLanding';
 import { unplacedBoxContents, unplacedBoxSentence } from '../../../../../shared/map/worklists/unplacedBox';
-import type { UnplacedMover } from '../../../../../shared/types/movement';
+import type { UnplacedMover } from '../../../../../shared/types/map/movement';
 import type { Recorder } from '../../../kit/selfCheck';
 import { allHold, areDistinct, isFilled } from '../conditions';
 import { placeAt, unplacedPlaces } from './fixtures';

@@ -1,6 +1,6 @@
 import { composeConvergenceLabel, composeVariantKey } from '../../../../../shared/records/variantNames';
-import type { EventParticipant } from '../../../../../shared/types/timeline';
-import type { VariantKind } from '../../../../../shared/types/variants';
+import type { VariantKind } from '../../../../../shared/types/records/variants';
+import type { EventParticipant } from '../../../../../shared/types/timeline/timeline';
 import { declareAuthorship } from '../../../../db/queries/facts/authorship';
 import { upsertFact } from '../../../../db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../../db/queries/records/characters/characterProfiles';

@@ -1,5 +1,5 @@
 import { convergingFiguresIn } from '../../../../../shared/records/variantGroups';
-import type { ConvergenceMint } from '../../../../../shared/types/convergence';
+import type { ConvergenceMint } from '../../../../../shared/types/audits/convergence';
 import { listFactsForSubject } from '../../../../db/queries/facts/bibleFacts';
 import { getCharacterProfile } from '../../../../db/queries/records/characters/characterProfiles';
 import { listVariantLinksFor } from '../../../../db/queries/records/variants/entityVariants';

@@ -1,5 +1,5 @@
 import type { AuditedGraph } from '../../../../../shared/audits/structuralAudit';
-import type { StructuralAudit } from '../../../../../shared/types/audit';
+import type { StructuralAudit } from '../../../../../shared/types/audits/audit';
 import { upsertCharacterProfile } from '../../../../db/queries/records/characters/characterProfiles';
 import { upsertLocationProfile } from '../../../../db/queries/records/locationProfiles';
 import { upsertVariantLink } from '../../../../db/queries/records/variants/entityVariants';

@@ -1,5 +1,5 @@
 import { convergingFiguresIn } from '../../../../../shared/records/variantGroups';
-import type { VariantGroup } from '../../../../../shared/types/variants';
+import type { VariantGroup } from '../../../../../shared/types/records/variants';
 import { deleteLocationProfile } from '../../../../db/queries/records/locationProfiles';
 import { upsertPropProfile } from '../../../../db/queries/records/propProfiles';
 import { assembleVariantRollUp } from '../../../../services/audits/variantRollUp';

@@ -1,4 +1,4 @@
-import type { VariantKind } from '../../../../../shared/types/variants';
+import type { VariantKind } from '../../../../../shared/types/records/variants';
 import { getRawDatabase } from '../../../../db/database';
 import { linkEntityVariantPair } from '../../../../services/records/variants/variantRecords';
 

@@ -1,4 +1,8 @@
-import type { AnchorProgress, AnchorRefusal, CounterfactualRecord } from '../../../../../shared/types/anchoring';
+import type {
+  AnchorProgress,
+  AnchorRefusal,
+  CounterfactualRecord,
+} from '../../../../../shared/types/disclosure/anchoring';
 import { countDisclosures } from '../../../../db/queries/disclosure/factDisclosures';
 import { updateSecretProfile } from '../../../../db/queries/records/secretProfiles';
 import type { Expectations } from '../../../kit/expectations';

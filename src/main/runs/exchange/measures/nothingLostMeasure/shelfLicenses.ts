@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { licenseDisagreement, shelfLicenseLabel } from '../../../../../shared/exchange/exchangeWords';
 import { COLLECTION_INDEX_FILE } from '../../../../../shared/exchange/shelfIndex';
-import type { ShelfEntry } from '../../../../../shared/types/exchange';
+import type { ShelfEntry } from '../../../../../shared/types/exchange/exchange';
 import { sha256 } from '../../../../files/sha256';
 import { previewBundle } from '../../../../services/exchange/bundle/importBundle';
 import { writeCollection } from '../../../../services/exchange/collections';

@@ -1,6 +1,6 @@
 import { codePointCount } from '../../../../../shared/common/codePoints';
-import type { EvidenceLocator, FactOrigin } from '../../../../../shared/types/bible';
-import type { CodePointSpan } from '../../../../../shared/types/citation';
+import type { EvidenceLocator, FactOrigin } from '../../../../../shared/types/facts/bible';
+import type { CodePointSpan } from '../../../../../shared/types/facts/citation';
 import { getDatabase, getRawDatabase, schema } from '../../../../db/database';
 
 export const PROSE_DOC_ID = 'doc-sweep-prose';

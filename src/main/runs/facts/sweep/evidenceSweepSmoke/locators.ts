@@ -1,5 +1,5 @@
 import { isCitation, isTerminalForIngest } from '../../../../../shared/facts/evidence';
-import { EVIDENCE_LOCATORS, type EvidenceLocator } from '../../../../../shared/types/bible';
+import { EVIDENCE_LOCATORS, type EvidenceLocator } from '../../../../../shared/types/facts/bible';
 import { getRawDatabase, migrateEvidenceLocatorChecks } from '../../../../db/database';
 import { getFact, upsertFact } from '../../../../db/queries/facts/bibleFacts';
 import { EVIDENCE_LOCATOR_CHECK } from '../../../../db/tables/checks';

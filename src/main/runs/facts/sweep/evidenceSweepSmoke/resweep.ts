@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { CodePointSpan } from '../../../../../shared/types/citation';
+import type { CodePointSpan } from '../../../../../shared/types/facts/citation';
 import { getRawDatabase, readSeriesFile } from '../../../../db/database';
 import { upsertFact } from '../../../../db/queries/facts/bibleFacts';
 import {

@@ -11,7 +11,7 @@ import { withSeriesFile } from '../../../kit/series';
 
 /** Small series that are seeded row by row: the stores would refuse much of what a verdict has to find. */
 
-export const DOC_ID = 'doc-verdict-fixture';
+const DOC_ID = 'doc-verdict-fixture';
 export const GHOST_DOC_ID = 'doc-that-was-pruned';
 
 export const GOOD_QUOTE = 'a courier of the Hollow Reach';

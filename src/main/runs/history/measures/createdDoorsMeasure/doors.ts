@@ -1,4 +1,4 @@
-import type { UnplacedMover } from '../../../../../shared/types/movement';
+import type { UnplacedMover } from '../../../../../shared/types/map/movement';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { mintOnTimeline } from '../../../../services/audits/convergenceMint';
 import type { GraphClient } from '../../../../services/graph/GraphClient';

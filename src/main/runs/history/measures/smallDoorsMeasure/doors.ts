@@ -1,4 +1,4 @@
-import type { MintedEntry, VariantKind } from '../../../../../shared/types/variants';
+import type { MintedEntry, VariantKind } from '../../../../../shared/types/records/variants';
 import { setFactRatified } from '../../../../db/queries/facts/bibleFacts';
 import { getLexiconTerm } from '../../../../db/queries/records/lexicon';
 import { mintOnTimeline } from '../../../../services/audits/convergenceMint';

@@ -1,5 +1,5 @@
 import { quoteNames } from '../../../../../shared/identity/names';
-import { NAME_SHAPES, type UnrowedRef } from '../../../../../shared/types/nameTriage';
+import { NAME_SHAPES, type UnrowedRef } from '../../../../../shared/types/identity/nameTriage';
 import type { CorpusCensus, GroupCensus } from '../../../../services/identity/aliasCensus';
 import { listSuspectRows, listTriage, listUnrowedRefs } from '../../../../services/identity/nameTriage';
 import { classTally, orNone, say, tally } from '../censusKit';

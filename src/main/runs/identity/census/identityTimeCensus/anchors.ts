@@ -45,7 +45,7 @@ export interface ColumnFill {
   filled: number;
 }
 
-export function isSet(value: unknown, zeroIsEmpty = false): boolean {
+function isSet(value: unknown, zeroIsEmpty = false): boolean {
   const text = filledText(value);
   return text !== '' && !(zeroIsEmpty && (text === '0' || text === '0.0'));
 }

@@ -35,22 +35,22 @@ export const ATEMPORAL_BY_NATURE = [
 
 export const NATURES = ['temporal', 'atemporal', 'unclassified'] as const;
 
-export function classifyField(field: string): (typeof NATURES)[number] {
+function classifyField(field: string): (typeof NATURES)[number] {
   if (TEMPORAL_BY_NATURE.includes(field)) return 'temporal';
   return ATEMPORAL_BY_NATURE.includes(field) ? 'atemporal' : 'unclassified';
 }
 
-export const isHedged = (values: readonly string[]): boolean => values.some(isHedge);
+const isHedged = (values: readonly string[]): boolean => values.some(isHedge);
 
 /** The first and the last place in story order at which a name takes part in an event. */
-export interface MemberRange {
+interface MemberRange {
   name: string;
   stamps: number;
   min: number | null;
   max: number | null;
 }
 
-export function memberRange(name: string): MemberRange {
+function memberRange(name: string): MemberRange {
   const positions = listStampedPositions(name);
   return { name, stamps: positions.length, min: positions.at(0) ?? null, max: positions.at(-1) ?? null };
 }
@@ -58,7 +58,7 @@ export function memberRange(name: string): MemberRange {
 const startsByEndOf = ({ min }: MemberRange, { max }: MemberRange): boolean =>
   min !== null && max !== null && min <= max;
 
-export const rangesOverlap = (a: MemberRange, b: MemberRange): boolean => startsByEndOf(a, b) && startsByEndOf(b, a);
+const rangesOverlap = (a: MemberRange, b: MemberRange): boolean => startsByEndOf(a, b) && startsByEndOf(b, a);
 
 function stampVerdict(ranged: readonly MemberRange[]): CitedVerdict {
   if (ranged.length < 2) return 'indeterminate';
@@ -67,7 +67,7 @@ function stampVerdict(ranged: readonly MemberRange[]): CitedVerdict {
 
 export type GroupTime = ReturnType<typeof censusGroupTime>;
 
-export function censusGroupTime(
+function censusGroupTime(
   label: string,
   names: readonly string[],
   contentCols: readonly string[],

@@ -1,5 +1,5 @@
 import { HEDGE_MARKERS, NULL_PROSE_MARKERS, STOPWORDS } from '../../../../../shared/identity/fieldContest';
-import { CONTEST_CLASSES } from '../../../../../shared/types/identity';
+import { CONTEST_CLASSES } from '../../../../../shared/types/identity/identity';
 import { readSeriesFile } from '../../../../db/database';
 import { stackOf } from '../../../kit/closings';
 import { type Recorder, type SelfCheckOptions, selfCheck } from '../../../kit/selfCheck';

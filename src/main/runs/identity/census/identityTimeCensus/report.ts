@@ -3,13 +3,13 @@ import { groupBy } from '../../../../../shared/common/groupBy';
 import { sumOf } from '../../../../../shared/common/sums';
 import { emptyCitedRange, MIN_DISTINCT_EVENTS } from '../../../../../shared/identity/citedRanges';
 import { quoteNames } from '../../../../../shared/identity/names';
-import { CONTEST_CLASSES, type ContestClass } from '../../../../../shared/types/identity';
-import type { CitedRange } from '../../../../../shared/types/identityActs';
+import { CONTEST_CLASSES, type ContestClass } from '../../../../../shared/types/identity/identity';
+import type { CitedRange } from '../../../../../shared/types/identity/identityActs';
 import { classTally, orNone, say, tally } from '../censusKit';
 import type { ColumnFill } from './anchors';
 import { type GroupTime, NATURES, type TimeCensus } from './census';
 
-export const pct = (filled: number, rows: number): string =>
+const pct = (filled: number, rows: number): string =>
   rows === 0 ? '  —  ' : `${String(Math.round((filled * 100) / rows)).padStart(3)}%`;
 
 const whereOf = ({ table, column }: ColumnFill): string => `${table}.${column}`.padEnd(38);

@@ -36,7 +36,7 @@ export const VOCABULARY_LEDGER: readonly VocabularyRow[] = [
   ...['timespan', 'timeframe', 'validFrom', 'validUntil', 'onset'].map((word) => free(word)),
 ];
 
-export const MARKER_LAYER_WARNING =
+const MARKER_LAYER_WARNING =
   "33-05's 320 comment markers are a false-positive source: separate the comment layer from the code layer";
 
 export function reportVocabulary(): void {

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { classifyContest } from '../../../../../shared/identity/fieldContest';
-import type { ContestClass } from '../../../../../shared/types/identity';
+import type { ContestClass } from '../../../../../shared/types/identity/identity';
 import { countRowsOf } from '../../../../db/queries/identity/tableRows';
 import { upsertCharacterProfile } from '../../../../db/queries/records/characters/characterProfiles';
 import { previewAbsorb } from '../../../../services/identity/absorb';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { DisownRequest } from '../../../../../shared/types/identityActs';
-import type { DisownPayload } from '../../../../../shared/types/identityLedger';
+import type { DisownRequest } from '../../../../../shared/types/identity/identityActs';
+import type { DisownPayload } from '../../../../../shared/types/identity/identityLedger';
 import { listLedgerEntries } from '../../../../db/queries/identity/ledger';
 import { countStamps, factsOn, getProfileRow, setProfileColumn } from '../../../../db/queries/identity/profileRows';
 import { countRowsOf, deleteRows, insertRow, rowsOf } from '../../../../db/queries/identity/tableRows';

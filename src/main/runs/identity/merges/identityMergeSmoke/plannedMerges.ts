@@ -1,4 +1,4 @@
-import type { MergePlan } from '../../../../../shared/types/identity';
+import type { MergePlan } from '../../../../../shared/types/identity/identity';
 import { countRowsOf, hasRow, rowsOf, valuesOf } from '../../../../db/queries/identity/tableRows';
 import { applyMerges, rollbackMerges, verifyMergeByQuery } from '../../../../services/identity/identityMerge';
 import { planGroup, planMerges } from '../../../../services/identity/identityPlan';

@@ -1,4 +1,4 @@
-import type { MergePayload, TableRow } from '../../../../../shared/types/identityLedger';
+import type { MergePayload, TableRow } from '../../../../../shared/types/identity/identityLedger';
 import { listLedgerEntries } from '../../../../db/queries/identity/ledger';
 import { getProfileRow, insertProfileRow } from '../../../../db/queries/identity/profileRows';
 import { countVariantLinks } from '../../../../db/queries/records/variants/entityVariants';

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
-import { PERSONA_OUTCOMES, type PersonaCandidateReport } from '../../../../../shared/types/persona';
+import { PERSONA_OUTCOMES, type PersonaCandidateReport } from '../../../../../shared/types/records/persona';
 import { upsertCharacterProfile } from '../../../../db/queries/records/characters/characterProfiles';
 import { upsertSecretProfile } from '../../../../db/queries/records/secretProfiles';
 import { countVariantLinks } from '../../../../db/queries/records/variants/entityVariants';

@@ -1,4 +1,4 @@
-import type { IngestionRun } from '../../../../../shared/types/ingestionRun';
+import type { IngestionRun } from '../../../../../shared/types/ingestion/ingestionRun';
 import { getRawDatabase } from '../../../../db/database';
 import { getDocument, isDocumentNonCanonical, setDocumentKind } from '../../../../db/queries/facts/documents';
 import {

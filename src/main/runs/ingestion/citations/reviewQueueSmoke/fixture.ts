@@ -1,8 +1,8 @@
 import { sliceByCodepoint } from '../../../../../shared/common/codePoints';
 import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../../shared/facts/citationReview';
 import { isCitation } from '../../../../../shared/facts/evidence';
-import type { CitationReviewListing, CodePointSpan } from '../../../../../shared/types/citation';
-import type { FieldProvenanceEntry } from '../../../../../shared/types/extraction';
+import type { CitationReviewListing, CodePointSpan } from '../../../../../shared/types/facts/citation';
+import type { FieldProvenanceEntry } from '../../../../../shared/types/ingestion/extraction';
 import { listCitationReviews } from '../../../../db/queries/facts/citationReviewQueue';
 import { getFactEvidence } from '../../../../db/queries/facts/factEvidence';
 import { listChunksByDocument } from '../../../../db/queries/ingestion/ingestionChunks';

@@ -1,5 +1,5 @@
 import { AI_PROVIDERS, providerNeedsApiKey } from '../../../../../shared/ai/constants';
-import type { RunAsks } from '../../../../../shared/types/ai';
+import type { RunAsks } from '../../../../../shared/types/ai/ai';
 import { setModelListerForGates } from '../../../../services/ai/modelLinks';
 import { runCitationRescan } from '../../../../services/ingestion/citationRescanRun';
 import type { RescanAnswer, RescanQuestion } from '../../../../services/lanes/citationRescanner';

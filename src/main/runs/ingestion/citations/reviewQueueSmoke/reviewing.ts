@@ -1,7 +1,7 @@
 import { isSettledReviewState } from '../../../../../shared/facts/citationReview';
 import { locateQuote } from '../../../../../shared/facts/quotes/quoteLocator';
 import { expandToReadingWindow } from '../../../../../shared/facts/quotes/readingWindow';
-import type { SpanAcceptance } from '../../../../../shared/types/citation';
+import type { SpanAcceptance } from '../../../../../shared/types/facts/citation';
 import { CITATION_REVIEW_CHANNELS } from '../../../../../shared/types/ipc/citations';
 import { getRawDatabase } from '../../../../db/database';
 import * as queue from '../../../../db/queries/facts/citationReviewQueue';

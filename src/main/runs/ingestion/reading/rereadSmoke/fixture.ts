@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { BookContext } from '../../../../../shared/types/ai';
-import type { IngestPreflight } from '../../../../../shared/types/preflight';
+import type { BookContext } from '../../../../../shared/types/ai/ai';
+import type { IngestPreflight } from '../../../../../shared/types/ingestion/preflight';
 import { listCandidatesByStatus } from '../../../../db/queries/ingestion/candidates';
 import { listChunksByDocument } from '../../../../db/queries/ingestion/ingestionChunks';
 import { openRun, recordModelUsed } from '../../../../db/queries/ingestion/ingestionRuns';

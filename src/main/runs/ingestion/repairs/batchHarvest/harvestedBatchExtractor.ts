@@ -1,6 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { messageOf } from '../../../../../shared/common/unknownValues';
-import type { ChunkExtraction } from '../../../../../shared/types/extraction';
+import type { ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
 import type { LaneProgress } from '../../../../services/ai/laneProgress';
 import { claudeClient } from '../../../../services/ai/providerClients';
 import type { Extractor } from '../../../../services/ingestion/reading/extraction';

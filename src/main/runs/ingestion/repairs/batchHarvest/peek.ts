@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { IngestionRun } from '../../../../../shared/types/ingestionRun';
+import type { IngestionRun } from '../../../../../shared/types/ingestion/ingestionRun';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { getRun } from '../../../../db/queries/ingestion/ingestionRuns';
 import { countIn, withCopyOfSeries } from '../../../kit/realSeries';

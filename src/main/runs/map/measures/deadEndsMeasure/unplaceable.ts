@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
 import { totalsBy } from '../../../../../shared/common/totalsBy';
-import type { FrameMovement } from '../../../../../shared/types/frameMovement';
-import type { MapFrame } from '../../../../../shared/types/map';
+import type { FrameMovement } from '../../../../../shared/types/map/frameMovement';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import { listFrames } from '../../../../db/queries/map/mapFrames';
 import { assembleFrameMovement } from '../../../../services/map/movement/frameMovement';
 import { printLines, startClock, when } from '../../../kit/realSeries';

@@ -1,10 +1,10 @@
-import { norm } from '../../../../../shared/map/presenceLadder';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import { closeGroups } from '../../../../../shared/records/variantGroups';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../../../../../shared/timeline/glideParameter';
 import { EARTH_RADIUS_KM, MIN_LEG_KM } from '../../../../../shared/timeline/travelRates';
-import type { FrameFinding, SpatialFinding } from '../../../../../shared/types/audit';
-import type { Movement, MovementWaypoint } from '../../../../../shared/types/movement';
-import { clockEventsOf } from '../../../../../shared/types/timeline';
+import type { FrameFinding, SpatialFinding } from '../../../../../shared/types/audits/audit';
+import type { Movement, MovementWaypoint } from '../../../../../shared/types/map/movement';
+import { clockEventsOf } from '../../../../../shared/types/timeline/timeline';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { listLocationContainments } from '../../../../db/queries/records/locationContainments';
 import { listVariantLinks } from '../../../../db/queries/records/variants/entityVariants';

@@ -1,8 +1,8 @@
 import { messageOf } from '../../../../../shared/common/unknownValues';
-import { isIdentityAnchor } from '../../../../../shared/map/frameAnchors';
+import { isIdentityAnchor } from '../../../../../shared/map/frames/frameAnchors';
 import { greatCircleKm } from '../../../../../shared/timeline/travelRates';
-import type { FrameFinding, SpatialFinding } from '../../../../../shared/types/audit';
-import type { MapFrame } from '../../../../../shared/types/map';
+import type { FrameFinding, SpatialFinding } from '../../../../../shared/types/audits/audit';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import { listFrames } from '../../../../db/queries/map/mapFrames';
 import { assembleFrameContinuityAudit, assembleSpatialAudit } from '../../../../services/audits/movementAudits';
 import { assembleFrame } from '../../../../services/map/frames/frameGraph';

@@ -6,7 +6,7 @@ import {
   refDrift,
   rowDrift,
 } from '../../../../../shared/audits/applyDrift';
-import { norm } from '../../../../../shared/map/presenceLadder';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import { listVesselWaypoints } from '../../../../db/queries/map/mapFrames';
 import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
 import { listEvents } from '../../../../db/queries/timeline/storyEvents';

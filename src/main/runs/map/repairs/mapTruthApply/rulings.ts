@@ -1,6 +1,6 @@
 import type { MeasuredPlace } from '../../../../../shared/audits/applyDrift';
-import { isIdentityAnchor } from '../../../../../shared/map/frameAnchors';
-import { norm } from '../../../../../shared/map/presenceLadder';
+import { isIdentityAnchor } from '../../../../../shared/map/frames/frameAnchors';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import { listEvents } from '../../../../db/queries/timeline/storyEvents';
 import { listUnplacedRefs } from '../../../../services/map/places/locationLinks';
 import { AUTHORS_SERIES } from '../../../kit/realSeries';

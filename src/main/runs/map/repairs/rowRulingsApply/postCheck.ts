@@ -1,5 +1,5 @@
 import { type MeasuredPlace, outsideFrance } from '../../../../../shared/audits/applyDrift';
-import { isIdentityAnchor } from '../../../../../shared/map/frameAnchors';
+import { isIdentityAnchor } from '../../../../../shared/map/frames/frameAnchors';
 import { greatCircleKm } from '../../../../../shared/timeline/travelRates';
 import { listPlaceIdsInFrame, listPlacesInFrame } from '../../../../db/queries/map/mapFrames';
 import { getMapLayout } from '../../../../db/queries/map/mapLayout';

@@ -1,11 +1,11 @@
 import { LIBRARY_SITE } from '../../../../../shared/ai/constants';
 import { asList, asRecord, asText, parseJson } from '../../../../../shared/common/unknownValues';
-import type { CatalogEntry, ModelCatalog } from '../../../../../shared/types/localModels';
+import type { CatalogEntry, ModelCatalog } from '../../../../../shared/types/ai/localModels';
 import { getSettingIfReadable, setSetting } from '../../../../db/queries/app/settings';
 import { LIBRARY_PAGE, type LibraryModel, manifestBytes, parseLibrary, readLibraryPage } from './library';
 
 const CATALOG_KEY = 'ollama_catalog';
-export const TOP_MODELS = 14;
+const TOP_MODELS = 14;
 const MANIFESTS_AT_ONCE = 6;
 
 export const SHIPPED_CATALOG: CatalogEntry[] = [

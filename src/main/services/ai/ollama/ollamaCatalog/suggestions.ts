@@ -5,7 +5,7 @@ import type {
   GpuProbeResult,
   MemoryBudget,
   ModelSuggestion,
-} from '../../../../../shared/types/localModels';
+} from '../../../../../shared/types/ai/localModels';
 
 /** The rest of the memory is for the context window and whatever else is running. */
 const WEIGHTS_SHARE = 0.8;

@@ -1,10 +1,10 @@
 import { FULL_CHUNK_CHARS } from '../../../../../shared/ingestion/chunkSize';
-import type { BookContext } from '../../../../../shared/types/ai';
-import type { ContextDemand } from '../../../../../shared/types/localModels';
+import type { BookContext } from '../../../../../shared/types/ai/ai';
+import type { ContextDemand } from '../../../../../shared/types/ai/localModels';
 import { EXTRACT_TOOL, MAX_TOKENS, ollamaOutputBudget, renderSystemBlocks } from '../../extractionPrompt';
 import { requiredContext } from './sizing';
 
-export const FALLBACK_BOOK: BookContext = { title: 'unknown', logline: 'unknown' };
+const FALLBACK_BOOK: BookContext = { title: 'unknown', logline: 'unknown' };
 
 /** The least that reading a book asks: one full chunk, with nothing known of the story yet. */
 export const extractionContextDemand = (book: BookContext): ContextDemand => ({

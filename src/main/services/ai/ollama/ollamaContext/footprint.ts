@@ -1,4 +1,4 @@
-import type { ModelGeometry } from '../../../../../shared/types/localModels';
+import type { ModelGeometry } from '../../../../../shared/types/ai/localModels';
 
 /** The yardstick of footprints: the memory of a common graphics card. */
 export const VRAM_8GB_BYTES = 8 * 1024 ** 3;

@@ -1,5 +1,5 @@
 import { AI_PROVIDER_LABELS, providerNeedsApiKey } from '../../../../../shared/ai/constants';
-import type { BookContext, IngestProviderResolution, RunConsent } from '../../../../../shared/types/ai';
+import type { BookContext, IngestProviderResolution, RunConsent } from '../../../../../shared/types/ai/ai';
 import { ingestChoiceRefusal, requireApiKey, resolveModelTiers, unchosenNotice } from '../../apiKey';
 import { checkModelLinks, listModelsForCheck } from '../../modelLinks';
 import { extractionContextFloor } from './extractionFloor';

@@ -1,16 +1,16 @@
 import { asList, asRecord, asText } from '../../../../../shared/common/unknownValues';
-import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/localModels';
+import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/ai/localModels';
 import { withDeadline } from '../deadline';
 import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
 
 /** Questions to the local server that load no model. None of them throws: a failure is part of the answer. */
 
-export const PROBE_TIMEOUT_MS = 4000;
-export const THINKING_CAPABILITY = 'thinking';
+const PROBE_TIMEOUT_MS = 4000;
+const THINKING_CAPABILITY = 'thinking';
 
 const capabilitiesByModel = new Map<string, string[]>();
 
-export function rememberCapabilities(model: string, capabilities: string[]): void {
+function rememberCapabilities(model: string, capabilities: string[]): void {
   capabilitiesByModel.set(model, capabilities);
 }
 export const forgetCapabilities = (): void => capabilitiesByModel.clear();
@@ -57,13 +57,13 @@ export function readSuffixed(info: unknown, suffix: string): { key: string; valu
   return found;
 }
 
-export function readModelfileNumCtx(parameters: unknown): number | null {
+function readModelfileNumCtx(parameters: unknown): number | null {
   if (typeof parameters !== 'string') return null;
   const stated = parameters.split('\n').map((line) => /^(?:PARAMETER\s+)?num_ctx\s+(\d+)/i.exec(line.trim())?.[1]);
   return stated.map(positiveNumber).find((window) => window !== null) ?? null;
 }
 
-export const emptyContext = (model: string, host: string, error: string): ModelContextProbe => ({
+const emptyContext = (model: string, host: string, error: string): ModelContextProbe => ({
   model,
   host,
   trainedContext: null,

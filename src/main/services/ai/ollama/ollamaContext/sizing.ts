@@ -1,11 +1,11 @@
 import { CHARS_PER_TOKEN } from '../../../../../shared/ingestion/chunkSize';
-import type { ContextDemand } from '../../../../../shared/types/localModels';
+import type { ContextDemand } from '../../../../../shared/types/ai/localModels';
 
 /** What a server is taken to use when a request names no window. Only for diagnostics: no model's limit is guessed. */
 export const OLLAMA_ASSUMED_SERVER_CONTEXT = 4096;
 /** Characters per token vary with model and language, and an estimate that is too low loses text. */
 export const OLLAMA_ESTIMATE_MARGIN = 1.25;
-export const STANDARD_WINDOWS = [4096, 8192, 16384, 32768, 65536, 131072];
+const STANDARD_WINDOWS = [4096, 8192, 16384, 32768, 65536, 131072];
 
 export const promptTokens = (chars: number): number =>
   Math.ceil((Math.max(0, chars) / CHARS_PER_TOKEN) * OLLAMA_ESTIMATE_MARGIN);

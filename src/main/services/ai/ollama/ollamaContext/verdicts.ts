@@ -1,15 +1,15 @@
 import { asRecord, numberOrNull } from '../../../../../shared/common/unknownValues';
-import type { ModelTiers } from '../../../../../shared/types/ai';
+import type { ModelTiers } from '../../../../../shared/types/ai/ai';
 import type {
   ContextFitVerdict,
   ModelContextProbe,
   ResidentModel,
   TruncationVerdict,
-} from '../../../../../shared/types/localModels';
+} from '../../../../../shared/types/ai/localModels';
 import { nextStandardWindow } from './sizing';
 
 /** A prompt that was read to within so many tokens of the window counts as cut. */
-export const OLLAMA_TRUNCATION_SLACK = 16;
+const OLLAMA_TRUNCATION_SLACK = 16;
 
 export function detectPromptTruncation(response: unknown, numCtx: number): TruncationVerdict {
   const { prompt_eval_count, eval_count } = asRecord(response);

@@ -1,7 +1,7 @@
-import type { ChapterRecord } from '../../../../../shared/types/book';
-import type { ChapterFromDocument } from '../../../../../shared/types/chapterSpine';
-import type { StoredDocument } from '../../../../../shared/types/document';
-import { SECTION_UNPOSITIONED } from '../../../../../shared/types/section';
+import type { ChapterFromDocument } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
+import type { ChapterRecord } from '../../../../../shared/types/sections/book';
+import { SECTION_UNPOSITIONED } from '../../../../../shared/types/sections/section';
 import { inTransaction } from '../../../../db/database';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { listBooks } from '../../../../db/queries/sections/books';

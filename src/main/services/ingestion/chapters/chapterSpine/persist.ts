@@ -1,6 +1,6 @@
 import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
-import type { BookRecord, ChapterRecord } from '../../../../../shared/types/book';
-import type { DetectedChapter, PersistedSpine } from '../../../../../shared/types/chapterSpine';
+import type { DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { inTransaction } from '../../../../db/database';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';

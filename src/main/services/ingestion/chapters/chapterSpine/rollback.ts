@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { BookRecord, ChapterRecord } from '../../../../../shared/types/book';
+import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { inTransaction } from '../../../../db/database';
 import { updateBook } from '../../../../db/queries/sections/books';
 import {

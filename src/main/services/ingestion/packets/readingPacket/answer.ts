@@ -1,6 +1,6 @@
 import { asList, asRecord, isOneOf, isRecord, parseJson } from '../../../../../shared/common/unknownValues';
-import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/extraction';
-import type { PacketAnswerReport } from '../../../../../shared/types/packet';
+import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
+import type { PacketAnswerReport } from '../../../../../shared/types/ingestion/packet';
 import { buildExtraction } from '../../../lanes/extraction/answer';
 import type { ReadingPacket } from './plan';
 

@@ -1,10 +1,10 @@
-import type { StoredChunk } from '../../../../../shared/types/chunk';
-import type { PacketBudget, PacketOutline } from '../../../../../shared/types/packet';
+import type { StoredChunk } from '../../../../../shared/types/ingestion/chunk';
+import type { PacketBudget, PacketOutline } from '../../../../../shared/types/ingestion/packet';
 
 /** How much text goes into a packet, and which. */
 
 /** Tokens of answer to expect for each token of text. */
-export const ANSWER_RATIO = 2;
+const ANSWER_RATIO = 2;
 export const DEFAULT_PACKET_TEXT_TOKENS = 8000;
 const LEAST_TEXT_TOKENS = 500;
 const WORDS_PER_TOKEN = 0.75;

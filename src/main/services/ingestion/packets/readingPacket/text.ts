@@ -1,6 +1,6 @@
 import { counted } from '../../../../../shared/common/counted';
 import { estimateTokens } from '../../../../../shared/ingestion/chunkSize';
-import type { BookContext } from '../../../../../shared/types/ai';
+import type { BookContext } from '../../../../../shared/types/ai/ai';
 import { EXTRACT_TOOL, renderSystemBlocks } from '../../../ai/extractionPrompt';
 import type { SystemBlock } from '../../../ai/structuredOutput';
 import { priorToSend, type ReadingSteer } from '../../priors/readingSteer';

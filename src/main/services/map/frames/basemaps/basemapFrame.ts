@@ -1,7 +1,7 @@
 import { inGroupsOf } from '../../../../../shared/common/inGroupsOf';
-import { isPositioned } from '../../../../../shared/map/placePositions';
-import type { BasemapSummary } from '../../../../../shared/types/frames';
-import type { FeatureKind } from '../../../../../shared/types/map';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
+import type { BasemapSummary } from '../../../../../shared/types/map/frames';
+import type { FeatureKind } from '../../../../../shared/types/map/map';
 import { inTransaction } from '../../../../db/database';
 import {
   assignPlaceToFrame,

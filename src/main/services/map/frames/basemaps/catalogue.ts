@@ -1,7 +1,7 @@
 import { geoArea, geoBounds, geoCentroid, geoContains } from 'd3-geo';
 import type { MultiPolygon, Polygon } from 'geojson';
 import { inNameOrder } from '../../../../../shared/common/collator';
-import type { Point } from '../../../../../shared/types/map';
+import type { Point } from '../../../../../shared/types/map/map';
 
 /** A real country or body of water, in longitude and latitude. Its outer rings run clockwise. */
 export interface Outline {

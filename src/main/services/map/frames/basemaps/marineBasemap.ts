@@ -1,5 +1,5 @@
-import { MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/basemapSources';
-import type { MarineBasemapEntry, MarineBasemapSummary } from '../../../../../shared/types/frames';
+import { MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/frames/basemapSources';
+import type { MarineBasemapEntry, MarineBasemapSummary } from '../../../../../shared/types/map/frames';
 import { createBasemapFrame } from './basemapFrame';
 import { makeCatalogue, measure, type Outline } from './catalogue';
 import areasText from './marineAreas.jsonl?raw';

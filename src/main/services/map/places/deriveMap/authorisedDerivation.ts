@@ -1,6 +1,6 @@
-import type { RunAsks, RunAuthorisationInput } from '../../../../../shared/types/ai';
+import type { RunAsks, RunAuthorisationInput } from '../../../../../shared/types/ai/ai';
 import type { Cancelled } from '../../../../../shared/types/ipc/series';
-import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/places';
+import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/map/places';
 import { authoriseRun, spendFor } from '../../../ai/runAuthorisation';
 import { relationExtractorFor } from '../../../lanes/ingestEngines';
 import { deriveMap, mapDerivationWorkload, rederiveScopeCounts } from '.';

@@ -1,8 +1,8 @@
 import { byName } from '../../../../../shared/common/collator';
 import { createSerialQueue } from '../../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../../shared/common/unknownValues';
-import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/placePositions';
-import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/places';
+import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/places/placePositions';
+import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/map/places';
 import { currentDatabasePath } from '../../../../db/database';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';

@@ -1,6 +1,6 @@
-import { norm } from '../../../../../shared/map/presenceLadder';
-import type { MapPlace } from '../../../../../shared/types/map';
-import { DERIVED_PREFIX } from '../../../../../shared/types/places';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
+import type { MapPlace } from '../../../../../shared/types/map/map';
+import { DERIVED_PREFIX } from '../../../../../shared/types/map/places';
 import { sha256 } from '../../../../files/sha256';
 
 export const isDerived = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(DERIVED_PREFIX);

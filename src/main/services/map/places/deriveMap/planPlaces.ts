@@ -1,12 +1,12 @@
 import { byName } from '../../../../../shared/common/collator';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import {
   AUTHOR_OWNED_POSITION,
   isPlacedByAuthor,
   isRevisableProvisional,
-} from '../../../../../shared/map/placePositions';
-import { norm } from '../../../../../shared/map/presenceLadder';
-import type { MapPlace } from '../../../../../shared/types/map';
-import type { DeriveScope } from '../../../../../shared/types/places';
+} from '../../../../../shared/map/places/placePositions';
+import type { MapPlace } from '../../../../../shared/types/map/map';
+import type { DeriveScope } from '../../../../../shared/types/map/places';
 import { clearedPosition, type PlaceInput, rescuedPositionSource } from '../../../../db/queries/map/mapPlaces';
 import { type SeedPlace, type Seeds, seedFinder } from '../seedPlaces';
 import { derivedIdsOf, isDerived, parkingIdOf } from './placeIds';

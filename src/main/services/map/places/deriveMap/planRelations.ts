@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
-import type { PlaceRelation } from '../../../../../shared/types/map';
+import type { PlaceRelation } from '../../../../../shared/types/map/map';
 import type { RelationHint } from '../../../lanes/mapRelationExtractor';
 import { canonicalNameOf, type Seeds, seedFinder } from '../seedPlaces';
 import type { PlacePlan } from './planPlaces';

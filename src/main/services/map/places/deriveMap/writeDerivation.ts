@@ -1,8 +1,8 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
-import { solveCoordinates } from '../../../../../shared/map/coordinateSolver';
-import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/placePositions';
-import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map';
-import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/places';
+import { solveCoordinates } from '../../../../../shared/map/places/coordinateSolver';
+import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/places/placePositions';
+import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map/map';
+import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/map/places';
 import { listMergeCanonicals } from '../../../../db/queries/map/containmentEdges';
 import { getMapLayout, removePlacePositions, savePlacePositions } from '../../../../db/queries/map/mapLayout';
 import {

@@ -5,9 +5,9 @@ import {
   registerImport,
   solveImportRegistration,
 } from '../../../../../shared/map/terrain/importRegistration';
-import type { ControlPoint } from '../../../../../shared/map/terrainRegistration';
-import type { AlignmentProposal } from '../../../../../shared/types/lanes';
-import type { GeoJsonLayerInput, ImportFeature, TerrainImportSummary } from '../../../../../shared/types/terrain';
+import type { ControlPoint } from '../../../../../shared/map/terrain/terrainRegistration';
+import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
+import type { GeoJsonLayerInput, ImportFeature, TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import {
   type GivenFeature,
   putPlacesOnFrame,

@@ -1,7 +1,7 @@
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
-import type { AlignmentProposal } from '../../../../../shared/types/lanes';
-import type { MapPlace, Point } from '../../../../../shared/types/map';
-import type { TerrainImportSummary } from '../../../../../shared/types/terrain';
+import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
+import type { MapPlace, Point } from '../../../../../shared/types/map/map';
+import type { TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import { membershipConflict } from '../../../../db/queries/map/mapFrames';
 import { listPlaces, type PlaceInput } from '../../../../db/queries/map/mapPlaces';
 import { derivedIdsOf } from '../../places/deriveMap/placeIds';

@@ -9,9 +9,9 @@ import {
   registerImport,
   solveImportRegistration,
 } from '../../../../../shared/map/terrain/importRegistration';
-import { type ControlPoint, RegistrationError } from '../../../../../shared/map/terrainRegistration';
-import { FEATURE_KINDS, type FeatureKind } from '../../../../../shared/types/map';
-import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../shared/types/terrain';
+import { type ControlPoint, RegistrationError } from '../../../../../shared/map/terrain/terrainRegistration';
+import { FEATURE_KINDS, type FeatureKind } from '../../../../../shared/types/map/map';
+import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../shared/types/map/terrain';
 import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
 import { finishInSlices } from '../../../tasks/inSlices';
 import { requireFrame } from './requireFrame';

@@ -1,4 +1,4 @@
-import type { MapFrame } from '../../../../../shared/types/map';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import { getFrame } from '../../../../db/queries/map/mapFrames';
 
 export function requireFrame(caller: string, frameId: string): MapFrame {

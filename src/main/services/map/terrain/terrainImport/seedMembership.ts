@@ -1,7 +1,7 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
-import { isPositioned } from '../../../../../shared/map/placePositions';
-import type { Point } from '../../../../../shared/types/map';
-import type { ContainmentSeedSummary } from '../../../../../shared/types/terrain';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
+import type { Point } from '../../../../../shared/types/map/map';
+import type { ContainmentSeedSummary } from '../../../../../shared/types/map/terrain';
 import { parentChainOf, putPlacesOnFrame } from '../../../../db/queries/map/mapFrames';
 import { listPlaces, listRelations } from '../../../../db/queries/map/mapPlaces';
 import { fromGlobeInto } from '../../frames/frameGlobeRegistration';

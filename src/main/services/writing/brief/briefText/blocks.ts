@@ -14,7 +14,7 @@ import {
   INSTRUCTION_HEADING,
   type NamingRule,
   type OpenThread,
-} from '../../../../../shared/types/brief';
+} from '../../../../../shared/types/writing/brief';
 import {
   type BriefBlock,
   blockText,

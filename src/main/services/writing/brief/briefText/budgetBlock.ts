@@ -9,7 +9,7 @@ import {
   type BriefOptions,
   type BriefSectionMeasure,
   type BriefSelectionNotice,
-} from '../../../../../shared/types/brief';
+} from '../../../../../shared/types/writing/brief';
 import { notCarriedPhrase } from './castBlock';
 import { blockText, bullet, emphasis, labelled } from './markup';
 

@@ -10,7 +10,7 @@ import {
   type BriefCastSource,
   type BriefFormat,
   type BriefNotCarried,
-} from '../../../../../shared/types/brief';
+} from '../../../../../shared/types/writing/brief';
 import { emptyBlock } from './blocks';
 import { type BriefBlock, blockText, emphasis, heading, labelled } from './markup';
 

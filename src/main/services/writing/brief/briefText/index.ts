@@ -10,7 +10,7 @@ import {
   type BriefSection,
   INSTRUCTION_HEADING,
   RULES_HEADING,
-} from '../../../../../shared/types/brief';
+} from '../../../../../shared/types/writing/brief';
 import {
   beforeBlock,
   chosenBlock,

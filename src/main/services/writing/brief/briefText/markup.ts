@@ -1,5 +1,5 @@
 import { codePointCount } from '../../../../../shared/common/codePoints';
-import type { BriefFormat } from '../../../../../shared/types/brief';
+import type { BriefFormat } from '../../../../../shared/types/writing/brief';
 
 const UNDERLINE: Record<number, string> = { 1: '=', 2: '-' };
 

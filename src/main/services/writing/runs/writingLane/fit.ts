@@ -1,6 +1,6 @@
-import { BRIEF_CAST_DEPTH_LABEL, type BriefCastDepth } from '../../../../../shared/types/brief';
-import type { ContextDemand } from '../../../../../shared/types/localModels';
-import type { WritingFitRemedy, WritingUnit } from '../../../../../shared/types/writingRun';
+import type { ContextDemand } from '../../../../../shared/types/ai/localModels';
+import { BRIEF_CAST_DEPTH_LABEL, type BriefCastDepth } from '../../../../../shared/types/writing/brief';
+import type { WritingFitRemedy, WritingUnit } from '../../../../../shared/types/writing/writingRun';
 import { nextStandardWindow, requiredContext } from '../../../ai/ollama/ollamaContext/sizing';
 import { unitOutputTokens } from './sizes';
 

@@ -1,5 +1,5 @@
-import { INSTRUCTION_HEADING, type NamingRule } from '../../../../../shared/types/brief';
-import { WRITING_UNIT, type WritingUnit } from '../../../../../shared/types/writingRun';
+import { INSTRUCTION_HEADING, type NamingRule } from '../../../../../shared/types/writing/brief';
+import { WRITING_UNIT, type WritingUnit } from '../../../../../shared/types/writing/writingRun';
 
 const WORLD_HEADING = 'THE WORLD SO FAR';
 

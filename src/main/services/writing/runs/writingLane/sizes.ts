@@ -5,7 +5,7 @@ import {
   type WritingRetryPlan,
   type WritingSizeKnowledge,
   type WritingUnit,
-} from '../../../../../shared/types/writingRun';
+} from '../../../../../shared/types/writing/writingRun';
 
 export const WRITING_UNIT_ORDER = Object.keys(WRITING_UNIT) as WritingUnit[];
 const TOKENS_PER_WORD = 1.4;

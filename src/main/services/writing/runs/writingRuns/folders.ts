@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { RunRootSource } from '../../../../../shared/types/writingRun';
+import type { RunRootSource } from '../../../../../shared/types/writing/writingRun';
 
 export const RUN_ROOT_DIRNAME = 'writing-runs';
 export const WRITING_RUN_MANIFEST_FILE = 'run.json';
@@ -12,7 +12,7 @@ export function resolveRunRoot(userDataDir: string): { root: string; source: Run
 }
 
 /** Run ids sort by time as plain text. */
-export const newRunId = (now = new Date()): string => now.toISOString().replace(/[:.]/g, '-');
+const newRunId = (now = new Date()): string => now.toISOString().replace(/[:.]/g, '-');
 
 /** Two runs that end in the same millisecond must not share a folder. */
 export function unusedRunId(root: string): string {

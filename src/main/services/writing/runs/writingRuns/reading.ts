@@ -7,7 +7,7 @@ import type {
   WritingGenerationText,
   WritingRunListing,
   WritingRunReading,
-} from '../../../../../shared/types/writingRun';
+} from '../../../../../shared/types/writing/writingRun';
 import { isFolder } from '../../../../files/isFolder';
 import { isSafeRunId, WRITING_RUN_MANIFEST_FILE } from './folders';
 

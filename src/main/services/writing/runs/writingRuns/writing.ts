@@ -1,13 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BriefCastDepth } from '../../../../../shared/types/brief';
+import type { BriefCastDepth } from '../../../../../shared/types/writing/brief';
 import type {
   WritingRunCall,
   WritingRunManifest,
   WritingRunSite,
   WritingUnit,
   WritingVerdict,
-} from '../../../../../shared/types/writingRun';
+} from '../../../../../shared/types/writing/writingRun';
 import { writeWhole } from '../../../../files/writeWhole';
 import type { ProseResult } from '../../../lanes/proseWriter';
 import { writingVerdict } from '../writingVerdict';

@@ -4,7 +4,7 @@ import {
   BRIEF_SECTION_LABEL,
   type BriefCastKind,
   type NamingRule,
-} from '../../../../../shared/types/brief';
+} from '../../../../../shared/types/writing/brief';
 
 /** Rules and cast are read back out of the brief that was sent, so that a model is judged by what it was shown. */
 

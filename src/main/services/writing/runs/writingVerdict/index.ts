@@ -1,5 +1,5 @@
 import { wordCount } from '../../../../../shared/sections/sectionDivergence';
-import type { WritingVerdict } from '../../../../../shared/types/writingRun';
+import type { WritingVerdict } from '../../../../../shared/types/writing/writingRun';
 import { parseCast, parseNamingRules } from './briefSections';
 import { aliasViolations, countWholeWord, unknownProperNouns } from './namesInProse';
 

@@ -1,8 +1,8 @@
 import { inNameOrder } from '../../../../../shared/common/collator';
 import { escapeRegExp } from '../../../../../shared/common/escapeRegExp';
 import { groupBy } from '../../../../../shared/common/groupBy';
-import type { NamingRule } from '../../../../../shared/types/brief';
-import type { AliasViolation, UnknownNameCandidates } from '../../../../../shared/types/writingRun';
+import type { NamingRule } from '../../../../../shared/types/writing/brief';
+import type { AliasViolation, UnknownNameCandidates } from '../../../../../shared/types/writing/writingRun';
 
 const isWordChar = (character = ''): boolean => /[\w'À-ÿ]/.test(character);
 

@@ -1,6 +1,6 @@
 import { AI_PROVIDER_LABELS, type AiProvider } from '../../../../../shared/ai/constants';
 import { TIER_LABELS } from '../../../../../shared/ingestion/preflightWords';
-import type { IngestPreflight } from '../../../../../shared/types/preflight';
+import type { IngestPreflight } from '../../../../../shared/types/ingestion/preflight';
 import { Button } from '../../../shared/buttons/Button';
 import { Choice, type Option } from '../../../shared/fields/Choice';
 import { Stack } from '../../../shared/layout/Stack';

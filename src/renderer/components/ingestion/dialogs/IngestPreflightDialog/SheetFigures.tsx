@@ -5,7 +5,7 @@ import {
   type SheetRemark,
   sortingRemarks,
 } from '../../../../../shared/ingestion/preflightWords';
-import type { IngestPreflight } from '../../../../../shared/types/preflight';
+import type { IngestPreflight } from '../../../../../shared/types/ingestion/preflight';
 import { DataUseLine } from '../../../ai/DataUseLine';
 import { ChooseProviderAction } from '../../../shared/ChooseProviderAction';
 import { Stack } from '../../../shared/layout/Stack';

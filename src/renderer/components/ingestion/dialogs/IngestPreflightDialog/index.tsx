@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { startLabel } from '../../../../../shared/ingestion/preflightWords';
 import { HANDS, type Hand } from '../../../../../shared/ingestion/sourceAnswers';
-import type { IngestPreflight } from '../../../../../shared/types/preflight';
+import type { IngestPreflight } from '../../../../../shared/types/ingestion/preflight';
 import { useRequest } from '../../../../hooks/useRequest';
 import { Button } from '../../../shared/buttons/Button';
 import { Modal } from '../../../shared/dialogs/Modal';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { AiProvider, ModelTiers } from '../../../../../shared/ai/constants';
 import { unwrapIpcMessage } from '../../../../../shared/ai/runOutcome';
 import { modelsNotListedNote, TIER_LABELS } from '../../../../../shared/ingestion/preflightWords';
-import type { RunProviderRequest } from '../../../../../shared/types/ai';
+import type { RunProviderRequest } from '../../../../../shared/types/ai/ai';
 
 /** A provider and models for one run; Settings keeps what it has. */
 export type RunChoice = RunProviderRequest;

@@ -1,5 +1,5 @@
 import { packetContents, reportLines } from '../../../../../shared/ingestion/packetWords';
-import type { PacketOutline } from '../../../../../shared/types/packet';
+import type { PacketOutline } from '../../../../../shared/types/ingestion/packet';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { Note } from '../../../shared/status/Note';

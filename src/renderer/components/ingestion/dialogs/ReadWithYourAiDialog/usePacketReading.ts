@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../../../shared/ai/runOutcome';
 import type { SourceAnswers } from '../../../../../shared/ingestion/sourceAnswers';
-import type { AcceptedPacket, PacketPlan } from '../../../../../shared/types/packet';
-import type { StoredText } from '../../../../../shared/types/readHistory';
+import type { AcceptedPacket, PacketPlan } from '../../../../../shared/types/ingestion/packet';
+import type { StoredText } from '../../../../../shared/types/ingestion/readHistory';
 import { useAction } from '../../../../hooks/useAction';
 
 /** A file, or a text that the series holds, and what the author has said of it. */

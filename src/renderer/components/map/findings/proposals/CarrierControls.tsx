@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { sceneArrivalRoute } from '../../../../../shared/app/links';
-import type { CarrierProposal, CarrierShape } from '../../../../../shared/types/mapProposals';
+import type { CarrierProposal, CarrierShape } from '../../../../../shared/types/map/mapProposals';
 import { Button } from '../../../shared/buttons/Button';
 import { Choice, optionsOf } from '../../../shared/fields/Choice';
 import { Fold } from '../../../shared/layout/Fold';

@@ -3,7 +3,7 @@ import {
   type CarrierProposal,
   type CarrierShape,
   PROPOSAL_FINDING_KIND,
-} from '../../../../../shared/types/mapProposals';
+} from '../../../../../shared/types/map/mapProposals';
 import { useFindingDismissals } from '../../../../hooks/useFindingDismissals';
 import { PanelSection } from '../../../audits/frame/AuditFrame';
 import { Button } from '../../../shared/buttons/Button';

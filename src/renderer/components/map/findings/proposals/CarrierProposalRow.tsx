@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import type { CarrierProposal, SceneRef } from '../../../../../shared/types/mapProposals';
+import type { CarrierProposal, SceneRef } from '../../../../../shared/types/map/mapProposals';
 import { FindingFact } from '../../../audits/frame/FindingCard';
 import { Button } from '../../../shared/buttons/Button';
 import { VirtualList } from '../../../shared/lists/VirtualList';

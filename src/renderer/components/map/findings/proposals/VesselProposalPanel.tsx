@@ -1,6 +1,10 @@
 import { useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import type { UnnamedVessel, VesselPromotionReport, VesselProposal } from '../../../../../shared/types/mapProposals';
+import type {
+  UnnamedVessel,
+  VesselPromotionReport,
+  VesselProposal,
+} from '../../../../../shared/types/map/mapProposals';
 import { Button } from '../../../shared/buttons/Button';
 import { VirtualList } from '../../../shared/lists/VirtualList';
 import { Badge } from '../../../shared/status/Chip';

@@ -1,7 +1,7 @@
 import { unwrapIpcMessage } from '../../../../../shared/ai/runOutcome';
 import { counted } from '../../../../../shared/common/counted';
 import { EMPTY_CHARACTER } from '../../../../../shared/records/blankRecords';
-import type { CarrierApproval, CarrierProposal } from '../../../../../shared/types/mapProposals';
+import type { CarrierApproval, CarrierProposal } from '../../../../../shared/types/map/mapProposals';
 import type { FindingDismissals } from '../../../../hooks/useFindingDismissals';
 import type { Outcome } from './useProposals';
 

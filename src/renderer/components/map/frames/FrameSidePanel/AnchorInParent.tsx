@@ -5,9 +5,9 @@ import {
   fanOutForecast,
   manualAnchorRefusal,
   scaleText,
-} from '../../../../../shared/map/anchorWords';
-import type { ChildAnchorPreview, ChildAnchorSummary } from '../../../../../shared/types/frames';
-import type { MapFrame } from '../../../../../shared/types/map';
+} from '../../../../../shared/map/frames/anchorWords';
+import type { ChildAnchorPreview, ChildAnchorSummary } from '../../../../../shared/types/map/frames';
+import type { MapFrame } from '../../../../../shared/types/map/map';
 import { useAction } from '../../../../hooks/useAction';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';

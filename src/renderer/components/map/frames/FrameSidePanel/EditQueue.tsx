@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { capNote } from '../../../../../shared/common/listSearch';
 import { type PlacementRow, placementRows } from '../../../../../shared/map/worklists/placementRows';
-import type { BibleOnlyLocation } from '../../../../../shared/types/frames';
-import type { MapPlace } from '../../../../../shared/types/map';
+import type { BibleOnlyLocation } from '../../../../../shared/types/map/frames';
+import type { MapPlace } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { ListSearch } from '../../../shared/lists/ListSearch';
 import { RowText } from '../../../shared/lists/RowText';

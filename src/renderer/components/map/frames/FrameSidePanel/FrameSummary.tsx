@@ -1,6 +1,6 @@
 import { counted } from '../../../../../shared/common/counted';
-import type { FrameAssembly } from '../../../../../shared/types/frames';
-import { FRAME_KINDS, type FrameKind } from '../../../../../shared/types/map';
+import type { FrameAssembly } from '../../../../../shared/types/map/frames';
+import { FRAME_KINDS, type FrameKind } from '../../../../../shared/types/map/map';
 import { Choice } from '../../../shared/fields/Choice';
 import { RowText } from '../../../shared/lists/RowText';
 import { DetailList } from '../../../shared/status/DetailList';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { FrameKind, MapPlace } from '../../../../../shared/types/map';
+import type { FrameKind, MapPlace } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { DetailList } from '../../../shared/status/DetailList';

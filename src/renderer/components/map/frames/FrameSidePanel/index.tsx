@@ -1,6 +1,6 @@
 import { countVertices } from '../../../../../shared/map/terrain/importRegistration';
-import type { FrameAssembly } from '../../../../../shared/types/frames';
-import type { TerrainFeature } from '../../../../../shared/types/map';
+import type { FrameAssembly } from '../../../../../shared/types/map/frames';
+import type { TerrainFeature } from '../../../../../shared/types/map/map';
 import { DetailList } from '../../../shared/status/DetailList';
 import { Note } from '../../../shared/status/Note';
 import { EditQueue, type QueueProps } from './EditQueue';

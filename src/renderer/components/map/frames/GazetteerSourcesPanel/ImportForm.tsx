@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { countedGrouped } from '../../../../../shared/common/counted';
-import { APPROVED_GAZETTEER_LICENCES } from '../../../../../shared/map/gazetteer';
-import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../../shared/types/gazetteer';
+import { APPROVED_GAZETTEER_LICENCES } from '../../../../../shared/map/places/gazetteer';
+import type { GazetteerImportOutcome, GazetteerImportRequest } from '../../../../../shared/types/map/gazetteer';
 import { useAction } from '../../../../hooks/useAction';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { AttributedSource } from '../../../../../shared/types/gazetteer';
+import type { AttributedSource } from '../../../../../shared/types/map/gazetteer';
 import { useAction } from '../../../../hooks/useAction';
 import { PanelSection } from '../../../audits/frame/AuditFrame';
 import { Button } from '../../../shared/buttons/Button';

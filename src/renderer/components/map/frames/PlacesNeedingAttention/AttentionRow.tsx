@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import type { AttentionPlace } from '../../../../../shared/types/frameMovement';
+import type { AttentionPlace } from '../../../../../shared/types/map/frameMovement';
 import { Button } from '../../../shared/buttons/Button';
 import { Stack } from '../../../shared/layout/Stack';
 import { Note } from '../../../shared/status/Note';

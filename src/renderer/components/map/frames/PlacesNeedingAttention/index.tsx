@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { isInertQuery } from '../../../../../shared/common/listSearch';
 import { type AttentionSort, attentionGroups, SORTS } from '../../../../../shared/map/worklists/attentionGroups';
-import type { AttentionPlace } from '../../../../../shared/types/frameMovement';
+import type { AttentionPlace } from '../../../../../shared/types/map/frameMovement';
 import { Button } from '../../../shared/buttons/Button';
 import { Choice, optionsOf } from '../../../shared/fields/Choice';
 import { Fold } from '../../../shared/layout/Fold';

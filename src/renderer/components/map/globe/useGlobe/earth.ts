@@ -7,8 +7,8 @@ import {
   greatCircleArc,
   type Rotation,
   toVector,
-} from '../../../../../shared/map/globeGeometry';
-import type { Point } from '../../../../../shared/types/map';
+} from '../../../../../shared/map/drawing/globeGeometry';
+import type { Point } from '../../../../../shared/types/map/map';
 import type { Room } from '../../drawing/fit';
 import { REST_MS } from '../../drawing/lines';
 import { addSheet, addSvg, setAttributes } from '../../drawing/surface';

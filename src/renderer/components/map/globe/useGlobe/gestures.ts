@@ -1,5 +1,5 @@
-import { toCoordinate, turnOnto } from '../../../../../shared/map/globeGeometry';
-import type { Point } from '../../../../../shared/types/map';
+import { toCoordinate, turnOnto } from '../../../../../shared/map/drawing/globeGeometry';
+import type { Point } from '../../../../../shared/types/map/map';
 import { onDrag, pointerIn } from '../../drawing/surface';
 import type { Globe } from './globe';
 import { namesUnder } from './markers';

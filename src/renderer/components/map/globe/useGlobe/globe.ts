@@ -1,6 +1,6 @@
-import { cameraOf, type Disc } from '../../../../../shared/map/globeGeometry';
-import { clusterPlaces, markerCensus } from '../../../../../shared/map/globeMarkers';
-import type { MapPlace, PlaceRelation, Point } from '../../../../../shared/types/map';
+import { cameraOf, type Disc } from '../../../../../shared/map/drawing/globeGeometry';
+import { clusterPlaces, markerCensus } from '../../../../../shared/map/drawing/globeMarkers';
+import type { MapPlace, PlaceRelation, Point } from '../../../../../shared/types/map/map';
 import { FIT_GAP, MARGIN, NO_ROOM, type Room, SMALLEST_BAND } from '../../drawing/fit';
 import { addSurface } from '../../drawing/surface';
 import { type GlobeView, recallGlobeView, rememberGlobeView } from '../../drawing/views';

@@ -1,12 +1,12 @@
-import { type Camera, greatCircleArc, toVector, type Vector } from '../../../../../shared/map/globeGeometry';
+import { type Camera, greatCircleArc, toVector, type Vector } from '../../../../../shared/map/drawing/globeGeometry';
 import {
   type Cluster,
   clusterMarkerView,
   markerTooltip,
   type PositionedPlace,
-} from '../../../../../shared/map/globeMarkers';
-import { DROP_REACH_PX, nearestWithin } from '../../../../../shared/map/mapPointer';
-import type { PlaceRelation, Point } from '../../../../../shared/types/map';
+} from '../../../../../shared/map/drawing/globeMarkers';
+import { DROP_REACH_PX, nearestWithin } from '../../../../../shared/map/drawing/mapPointer';
+import type { PlaceRelation, Point } from '../../../../../shared/types/map/map';
 import { NO_ROOM, type Room } from '../../drawing/fit';
 import { AROUND_A_DOT, BESIDE_A_LARGE_DOT, createLabelSpace } from '../../drawing/labelSpace';
 import { linesOn } from '../../drawing/lines';

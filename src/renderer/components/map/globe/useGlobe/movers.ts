@@ -4,8 +4,8 @@ import {
   greatCircleArc,
   toCoordinate,
   toVector,
-} from '../../../../../shared/map/globeGeometry';
-import type { Point } from '../../../../../shared/types/map';
+} from '../../../../../shared/map/drawing/globeGeometry';
+import type { Point } from '../../../../../shared/types/map/map';
 import type { Room } from '../../drawing/fit';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
 import { type Markers, namesUnder } from './markers';

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
-import type { MarkerCensus } from '../../../../../shared/map/globeMarkers';
-import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map';
+import type { MarkerCensus } from '../../../../../shared/map/drawing/globeMarkers';
+import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map/map';
 import type { FitAround, MoverOptions } from '../../drawing/options';
 
 /** As much of a mover as the globe reads. */

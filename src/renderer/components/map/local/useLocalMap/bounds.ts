@@ -1,7 +1,7 @@
-import { computeExtent } from '../../../../../shared/map/frameMovement/extent';
-import type { ZoomTransform } from '../../../../../shared/map/mapPointer';
-import type { FrameExtent } from '../../../../../shared/types/frameMovement';
-import type { Point } from '../../../../../shared/types/map';
+import type { ZoomTransform } from '../../../../../shared/map/drawing/mapPointer';
+import { computeExtent } from '../../../../../shared/map/movement/frameMovement/extent';
+import type { FrameExtent } from '../../../../../shared/types/map/frameMovement';
+import type { Point } from '../../../../../shared/types/map/map';
 import { FIT_GAP, MARGIN, type Room, SMALLEST_BAND } from '../../drawing/fit';
 
 /** How much is shown around content that is a single point: of a plain map, and in degrees. */

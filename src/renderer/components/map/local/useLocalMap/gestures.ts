@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
-import { placesUnder, unzoomed, zoomed } from '../../../../../shared/map/mapPointer';
-import type { Point } from '../../../../../shared/types/map';
+import { placesUnder, unzoomed, zoomed } from '../../../../../shared/map/drawing/mapPointer';
+import type { Point } from '../../../../../shared/types/map/map';
 import { type Drag, onDrag, pointerIn } from '../../drawing/surface';
 import type { LocalMap } from './localMap';
 import type { LocalMapOptions } from './options';

@@ -1,9 +1,15 @@
 import { select } from 'd3-selection';
 import { type D3ZoomEvent, zoom, zoomIdentity } from 'd3-zoom';
 import type { RefObject } from 'react';
-import { CLICK_SLOP_PX, NO_ZOOM, unzoomed, type ZoomTransform, zoomed } from '../../../../../shared/map/mapPointer';
-import type { FrameExtent } from '../../../../../shared/types/frameMovement';
-import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map';
+import {
+  CLICK_SLOP_PX,
+  NO_ZOOM,
+  unzoomed,
+  type ZoomTransform,
+  zoomed,
+} from '../../../../../shared/map/drawing/mapPointer';
+import type { FrameExtent } from '../../../../../shared/types/map/frameMovement';
+import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map/map';
 import { NO_ROOM, type Room } from '../../drawing/fit';
 import { addSurface } from '../../drawing/surface';
 import { recallFrameView, rememberFrameView } from '../../drawing/views';

@@ -1,5 +1,5 @@
-import { type NamedAnchor, type ZoomTransform, zoomed } from '../../../../../shared/map/mapPointer';
-import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map';
+import { type NamedAnchor, type ZoomTransform, zoomed } from '../../../../../shared/map/drawing/mapPointer';
+import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map/map';
 import { NO_ROOM, type Room } from '../../drawing/fit';
 import { AROUND_A_DOT, BESIDE_A_LARGE_DOT, createLabelSpace } from '../../drawing/labelSpace';
 import {

@@ -1,7 +1,12 @@
 import type { RefObject } from 'react';
-import { longitudeNear } from '../../../../../shared/map/frameAnchors';
-import { type NamedAnchor, placePointUnder, type ZoomTransform, zoomed } from '../../../../../shared/map/mapPointer';
-import type { Point } from '../../../../../shared/types/map';
+import {
+  type NamedAnchor,
+  placePointUnder,
+  type ZoomTransform,
+  zoomed,
+} from '../../../../../shared/map/drawing/mapPointer';
+import { longitudeNear } from '../../../../../shared/map/frames/frameAnchors';
+import type { Point } from '../../../../../shared/types/map/map';
 import type { LabelSpace } from '../../drawing/labelSpace';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
 import { type FrameProjection, isGeographic } from '../frameProjection';

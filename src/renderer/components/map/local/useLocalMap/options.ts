@@ -1,4 +1,4 @@
-import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map';
+import type { MapFrame, MapPlace, Point, TerrainFeature } from '../../../../../shared/types/map/map';
 import type { FitAround, MoverOptions } from '../../drawing/options';
 
 export interface MapSelection {

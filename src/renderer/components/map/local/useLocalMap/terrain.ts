@@ -1,9 +1,9 @@
 import type { GeoGeometryObjects } from 'd3-geo';
 import { groupBy } from '../../../../../shared/common/groupBy';
-import { NO_ZOOM, unzoomed, type ZoomTransform } from '../../../../../shared/map/mapPointer';
+import { NO_ZOOM, unzoomed, type ZoomTransform } from '../../../../../shared/map/drawing/mapPointer';
 import { outlineOf } from '../../../../../shared/map/terrain/outline';
-import type { FrameExtent } from '../../../../../shared/types/frameMovement';
-import type { FeatureKind, Point, TerrainFeature } from '../../../../../shared/types/map';
+import type { FrameExtent } from '../../../../../shared/types/map/frameMovement';
+import type { FeatureKind, Point, TerrainFeature } from '../../../../../shared/types/map/map';
 import { addSheet, addSvg, setAttributes } from '../../drawing/surface';
 import type { FrameProjection } from '../frameProjection';
 import { boxAround, chained } from './bounds';

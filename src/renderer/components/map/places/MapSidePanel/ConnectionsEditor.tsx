@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import type { TraversalEdge } from '../../../../../shared/types/map';
+import type { TraversalEdge } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { Code, Note } from '../../../shared/status/Note';

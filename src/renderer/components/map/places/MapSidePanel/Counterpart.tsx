@@ -1,4 +1,4 @@
-import type { MapPlace } from '../../../../../shared/types/map';
+import type { MapPlace } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 
 /** The place that is inspected, among all that its relations and connections may lead to. */

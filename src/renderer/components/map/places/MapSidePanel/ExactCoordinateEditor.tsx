@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { readCoordinates } from '../../../../../shared/map/placeWords';
-import type { MapPlace } from '../../../../../shared/types/map';
+import { readCoordinates } from '../../../../../shared/map/places/placeWords';
+import type { MapPlace } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { Note } from '../../../shared/status/Note';

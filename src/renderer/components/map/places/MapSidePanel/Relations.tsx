@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { arcText } from '../../../../../shared/map/placeWords';
-import type { PlaceRelation } from '../../../../../shared/types/map';
+import { arcText } from '../../../../../shared/map/places/placeWords';
+import type { PlaceRelation } from '../../../../../shared/types/map/map';
 import { Note } from '../../../shared/status/Note';
 import { PanelGroup } from '../PanelGroup';
 import { PanelList } from '../PanelList';

@@ -1,6 +1,6 @@
-import { isPositioned } from '../../../../../shared/map/placePositions';
-import { positionText } from '../../../../../shared/map/placeWords';
-import type { MapFrame, MapPlace, PlaceRelation } from '../../../../../shared/types/map';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
+import { positionText } from '../../../../../shared/map/places/placeWords';
+import type { MapFrame, MapPlace, PlaceRelation } from '../../../../../shared/types/map/map';
 import { PanelSection } from '../../../audits/frame/AuditFrame';
 import { Button } from '../../../shared/buttons/Button';
 import { Stack } from '../../../shared/layout/Stack';

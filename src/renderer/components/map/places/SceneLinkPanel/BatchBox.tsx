@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import { isPositioned } from '../../../../../shared/map/placePositions';
-import { batchHead, confirmSentence, summariseBatch } from '../../../../../shared/map/refBatch';
-import type { MapPlace } from '../../../../../shared/types/map';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
+import { batchHead, confirmSentence, summariseBatch } from '../../../../../shared/map/places/refBatch';
+import type { MapPlace } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { Tick } from '../../../shared/fields/Tick';
 import { Note } from '../../../shared/status/Note';

@@ -1,6 +1,6 @@
 import { counted } from '../../../../../shared/common/counted';
-import type { MapFrame, MapPlace } from '../../../../../shared/types/map';
-import type { LocationLinkCandidate } from '../../../../../shared/types/places';
+import type { MapFrame, MapPlace } from '../../../../../shared/types/map/map';
+import type { LocationLinkCandidate } from '../../../../../shared/types/map/places';
 import { Button } from '../../../shared/buttons/Button';
 import { Note } from '../../../shared/status/Note';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type MapFrame, PLACE_KINDS, type PlaceKind } from '../../../../../shared/types/map';
+import { type MapFrame, PLACE_KINDS, type PlaceKind } from '../../../../../shared/types/map/map';
 import { Button } from '../../../shared/buttons/Button';
 import { Choice } from '../../../shared/fields/Choice';
 import { Field } from '../../../shared/fields/Field';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { counted } from '../../../../../shared/common/counted';
-import type { PlaceKind } from '../../../../../shared/types/map';
-import type { LocationLinkCandidate, SceneContext } from '../../../../../shared/types/places';
+import type { PlaceKind } from '../../../../../shared/types/map/map';
+import type { LocationLinkCandidate, SceneContext } from '../../../../../shared/types/map/places';
 import { useAction } from '../../../../hooks/useAction';
 import { Button } from '../../../shared/buttons/Button';
 import { SearchChoice } from '../../../shared/fields/SearchChoice';

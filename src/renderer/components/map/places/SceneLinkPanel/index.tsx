@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
 import type { ListNoun } from '../../../../../shared/common/listSearch';
-import { isSelectable } from '../../../../../shared/map/refBatch';
-import type { BatchLinkResult, LocationLinkCandidate, RefDismissal } from '../../../../../shared/types/places';
+import { isSelectable } from '../../../../../shared/map/places/refBatch';
+import type { BatchLinkResult, LocationLinkCandidate, RefDismissal } from '../../../../../shared/types/map/places';
 import { PanelSection } from '../../../audits/frame/AuditFrame';
 import { Button } from '../../../shared/buttons/Button';
 import { Fold } from '../../../shared/layout/Fold';

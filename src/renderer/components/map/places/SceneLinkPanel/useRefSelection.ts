@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { pruneSelection, selectAllVisible, toggleRef } from '../../../../../shared/map/refBatch';
-import type { LocationLinkCandidate } from '../../../../../shared/types/places';
+import { pruneSelection, selectAllVisible, toggleRef } from '../../../../../shared/map/places/refBatch';
+import type { LocationLinkCandidate } from '../../../../../shared/types/map/places';
 import type { Ticks } from '../../../shared/lists/useTicks';
 
 type Selection = { selected: ReadonlySet<string>; anchorIndex: number | null };

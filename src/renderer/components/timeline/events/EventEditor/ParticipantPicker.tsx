@@ -5,8 +5,12 @@ import {
   listFilterSentence,
   listFilterTone,
 } from '../../../../../shared/common/listSearch';
-import { type EventParticipant, PARTICIPANT_KINDS, type ParticipantKind } from '../../../../../shared/types/timeline';
-import type { ParticipantOptions } from '../../../../../shared/types/timelineModel';
+import {
+  type EventParticipant,
+  PARTICIPANT_KINDS,
+  type ParticipantKind,
+} from '../../../../../shared/types/timeline/timeline';
+import type { ParticipantOptions } from '../../../../../shared/types/timeline/timelineModel';
 import { Button } from '../../../shared/buttons/Button';
 import { Choice } from '../../../shared/fields/Choice';
 import { ListSearch } from '../../../shared/lists/ListSearch';

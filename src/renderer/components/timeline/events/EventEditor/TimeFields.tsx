@@ -1,5 +1,5 @@
 import { anchorSetByWords, type EventForm, isDateTouched } from '../../../../../shared/timeline/eventForm';
-import type { StoryEvent } from '../../../../../shared/types/timeline';
+import type { StoryEvent } from '../../../../../shared/types/timeline/timeline';
 import { Choice, type Option } from '../../../shared/fields/Choice';
 import { Field, NumberField } from '../../../shared/fields/Field';
 import { Note } from '../../../shared/status/Note';

@@ -9,9 +9,9 @@ import {
   withDraft,
 } from '../../../../../shared/timeline/eventForm';
 import type { SceneOption } from '../../../../../shared/timeline/storyEvents';
-import type { AuthoredEventInput, EventPatch } from '../../../../../shared/types/eventAuthoring';
-import { isAuthoredEvent, type StoryEvent } from '../../../../../shared/types/timeline';
-import type { ParticipantOptions } from '../../../../../shared/types/timelineModel';
+import type { AuthoredEventInput, EventPatch } from '../../../../../shared/types/timeline/eventAuthoring';
+import { isAuthoredEvent, type StoryEvent } from '../../../../../shared/types/timeline/timeline';
+import type { ParticipantOptions } from '../../../../../shared/types/timeline/timelineModel';
 import { useUnsavedTyping } from '../../../../hooks/useUnsavedTyping';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';

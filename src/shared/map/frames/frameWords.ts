@@ -1,0 +1,88 @@
+import { counted } from '../../common/counted';
+import type { BasemapSummary, PlacingResult } from '../../types/map/frames';
+import type { FrameDeleteSummary, FrameReparentSummary } from '../../types/map/map';
+
+/** What the author is told of her work on a local map. */
+
+export function basemapSentence({ name, polygons, vertices, adopted, notAdopted, reused }: BasemapSummary): string {
+  const built = `${name} · ${counted(polygons, 'shape')} · ${vertices.toLocaleString()} vertices · ${adopted} of your ${adopted + notAdopted} positioned places adopted`;
+  return reused ? `${built} · refreshed the existing frame` : built;
+}
+
+/** What a frame holds before it is deleted. */
+export interface FrameContents {
+  places: number;
+  handPositioned: number;
+  features: number;
+  children: number;
+  waypoints: number;
+}
+
+export function deletionForecast({ places, handPositioned, features, children, waypoints }: FrameContents): string {
+  const lost = [
+    features > 0 && counted(features, 'terrain feature'),
+    waypoints > 0 && counted(waypoints, 'voyage stop'),
+  ];
+  const byHand = handPositioned > 0 ? ` (${handPositioned} of them you positioned by hand)` : '';
+  const sentences = [
+    children > 0 && `It holds ${counted(children, 'nested map')}, which must be moved out first.`,
+    lost.some(Boolean) && `${lost.filter(Boolean).join(' and ')} will be removed with it.`,
+    places > 0
+      ? `${counted(places, 'place')}${byHand} will leave this map and stay in your story.`
+      : 'It holds no places.',
+  ];
+  return sentences.filter(Boolean).join(' ');
+}
+
+export function deletionSentence(summary: FrameDeleteSummary): string {
+  if (!summary.deleted) return summary.refusedReason ?? 'That frame could not be deleted.';
+  const { placesReleased: places, placesReleasedHandPositioned: byHand } = summary;
+  const { terrainFeaturesDeleted: features, vesselWaypointsDeleted: stops } = summary;
+  const kept = byHand > 0 ? ` (${byHand} you had positioned by hand — kept, with their coordinates)` : '';
+  const sentences = [
+    `Deleted “${summary.frameName}”.`,
+    places > 0 ? `${counted(places, 'place')} released to the globe${kept}.` : 'It held no places.',
+    features > 0 && `${counted(features, 'terrain feature')} removed with it.`,
+    stops > 0 && `${counted(stops, 'voyage stop')} removed with the vessel.`,
+  ];
+  return sentences.filter(Boolean).join(' ');
+}
+
+const UNNOTICED_SHIFT_DEG = 1e-6;
+
+export function reparentSentence(summary: FrameReparentSummary, nameOf: (frameId: string) => string): string {
+  const { reparented, refusedReason, frameId, newParentFrameId, movedOnGlobe } = summary;
+  if (!reparented) return refusedReason ?? 'That frame could not be moved.';
+  const home = newParentFrameId === null ? 'out to the globe' : `into “${nameOf(newParentFrameId)}”`;
+  const shift =
+    movedOnGlobe < UNNOTICED_SHIFT_DEG
+      ? 'It kept its position on the globe.'
+      : `⚠️ It shifted ${movedOnGlobe.toFixed(4)}° on the globe.`;
+  return `Moved “${nameOf(frameId)}” ${home}. ${shift}`;
+}
+
+export const placedOneSentence = (name: string, { placed, skipped }: PlacingResult): string =>
+  placed.length > 0
+    ? `Placed ${name} (dashed — drag it where it belongs).`
+    : `${name} was not placed: ${skipped.map(({ reason }) => reason).join('; ')}`;
+
+export function placedTogetherSentence({ placed, skipped }: PlacingResult): string {
+  const done =
+    placed.length > 1
+      ? `Placed ${placed.length} together on one spot (${placed.map(({ name }) => name).join(', ')}), shown large and gold. Drag any of them to move them all; click open map to release the group`
+      : `Placed ${placed.length} on this frame (dashed — drag it where it belongs)`;
+  const minted = placed.filter((place) => place.minted).length;
+  const left = skipped.map(({ name, reason }) => `${name} (${reason})`).join('; ');
+  return `${done}${minted > 0 ? `, ${minted} of them new to the map` : ''}.${left && ` Skipped ${skipped.length}: ${left}`}`;
+}
+
+/** One line for the warnings of the attention list. There is one for each place of another tree of maps. */
+export function attentionWarningsNote(warnings: readonly string[]): string | null {
+  const ofPlaces = warnings.filter((warning) => warning.startsWith('place '));
+  const ofFrame = warnings.filter((warning) => !warning.startsWith('place '));
+  const uncarried =
+    ofPlaces.length > 0
+      ? [`${counted(ofPlaces.length, 'position')} on other maps can’t be carried over to this one.`]
+      : [];
+  return [...uncarried, ...ofFrame].join(' ') || null;
+}

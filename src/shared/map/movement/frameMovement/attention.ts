@@ -1,0 +1,41 @@
+import { inNameOrder } from '../../../common/collator';
+import { groupBy } from '../../../common/groupBy';
+import type { AttentionList, AttentionPlace, FrameMovement } from '../../../types/map/frameMovement';
+import type { StoryEventWithChapter } from '../../../types/timeline/timeline';
+
+type ListedEvent = Pick<StoryEventWithChapter, 'id' | 'title' | 'chapterId' | 'chapterTitle'>;
+type Mover = AttentionPlace['movers'][number];
+
+const byFirstScene = (one: Mover, other: Mover): number =>
+  (one.scenes[0]?.seqIndex ?? 0) - (other.scenes[0]?.seqIndex ?? 0);
+
+/** The places that a map can't show, each with those who stand there and when. */
+export function placesNeedingAttention(movement: FrameMovement, events: readonly ListedEvent[]): AttentionList {
+  const { unplaceableInFrame, warnings } = movement.audit;
+  const eventWithId = new Map(events.map((event) => [event.id, event]));
+  const moversAt = new Map(unplaceableInFrame.map(({ placeId }) => [placeId, [] as Mover[]]));
+  for (const { entityKind, entityRef, waypoints } of movement.movements) {
+    const lost = waypoints.filter(({ placeId }) => moversAt.has(placeId));
+    for (const [placeId, stops] of groupBy(lost, (stop) => stop.placeId)) {
+      const seqIndexOf = new Map(stops.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
+      const scenes = Array.from(seqIndexOf, ([eventId, seqIndex]) => {
+        return { eventId, seqIndex, title: eventWithId.get(eventId)?.title ?? '' };
+      });
+      moversAt.get(placeId)?.push({ entityKind, entityRef, scenes });
+    }
+  }
+
+  const places = unplaceableInFrame.map((place): AttentionPlace => {
+    const movers = moversAt.get(place.placeId) ?? [];
+    const first = movers.toSorted(byFirstScene)[0]?.scenes[0];
+    const event = first && eventWithId.get(first.eventId);
+    return {
+      ...place,
+      movers: movers.sort((one, other) => byFirstScene(one, other) || inNameOrder(one.entityRef, other.entityRef)),
+      firstSeq: first?.seqIndex ?? null,
+      chapter: event?.chapterId ? { id: event.chapterId, title: event.chapterTitle ?? '' } : null,
+      sceneCount: new Set(movers.flatMap(({ scenes }) => scenes.map(({ eventId }) => eventId))).size,
+    };
+  });
+  return { places, warnings: [...warnings] };
+}

@@ -1,0 +1,113 @@
+import type { Steps } from '../../../common/steps';
+import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../../types/map/frameMovement';
+import type { FrameAssembly } from '../../../types/map/frames';
+import type { MapFrame, MapPlace } from '../../../types/map/map';
+import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../../types/map/movement';
+import { isIdentityAnchor, longitudeNear, resolveToGlobe } from '../../frames/frameAnchors';
+import { computeExtent } from './extent';
+import { type FoldedPlace, type FoldTarget, foldPlaces } from './placeFold';
+
+/** The movement of the story as one local map shows it. A stop that the map can't place is kept, without a point. */
+
+/** What movement needs to know of a map, without the weight of its terrain. */
+export interface FramePlane extends FoldTarget {
+  extent: FrameExtent | null;
+  /** Its x is the longitude and its y the latitude. */
+  isOnIdentity: boolean;
+}
+
+const widthOf = (extent: FrameExtent | null): number => (extent ? extent.maxX - extent.minX : 0);
+
+export function planeOf(
+  { frame, parentChain, terrainFeatures, places, coordinateSpace }: FrameAssembly,
+  tree: { liesAcrossDateLine: boolean; rootIsBasemap: boolean },
+): FramePlane {
+  const isRoot = frame.parentFrameId === null;
+  const isOnIdentity = isRoot && isIdentityAnchor(frame) && coordinateSpace === 'geographic';
+  const plane: FramePlane = {
+    frameId: frame.id,
+    liesAcrossDateLine: tree.liesAcrossDateLine,
+    meridian: tree.rootIsBasemap && !isRoot ? resolveToGlobe(parentChain, [0, 0])[0] : null,
+    extent: computeExtent(terrainFeatures, places),
+    isOnIdentity,
+  };
+  if (!isOnIdentity || widthOf(plane.extent) <= 180) return plane;
+  // A country across the date line would otherwise be as wide as the world.
+  const extent = computeExtent(terrainFeatures, places, (lon) => longitudeNear(lon, 180));
+  return widthOf(extent) < widthOf(plane.extent) ? { ...plane, extent, meridian: 180 } : plane;
+}
+
+/** What is the same for every map. */
+export interface StoryMovement {
+  movement: AssembledMovement;
+  frames: readonly MapFrame[];
+  visited: readonly MapPlace[];
+}
+
+/** Each once: those where anybody stands, in story order, and then those where only a carrier does. */
+export function visitedPlaces({ presences, carrierRoster }: CarriedJoin, places: readonly MapPlace[]): MapPlace[] {
+  const placeWithId = new Map(places.map((place) => [place.id, place]));
+  const ids = new Set(presences.map(({ place }) => place.id));
+  for (const { placeId } of carrierRoster?.places ?? []) ids.add(placeId);
+  return [...ids].flatMap((id) => placeWithId.get(id) ?? []);
+}
+
+const NOWHERE: FoldedPlace = { point: null, origin: 'unresolved', sourceFrameId: null };
+
+function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
+  if (!point || !extent) return point !== null;
+  const [x, y] = point;
+  return extent.minX <= x && x <= extent.maxX && extent.minY <= y && y <= extent.maxY;
+}
+
+// Field by field: spreading the stop is many times slower, and a long series has tens of thousands.
+function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameExtent | null): FrameWaypoint {
+  const waypoint: FrameWaypoint = {
+    eventId: stop.eventId,
+    seqIndex: stop.seqIndex,
+    placeName: stop.placeName,
+    placeId: stop.placeId,
+    frameX: folded.point?.[0] ?? null,
+    frameY: folded.point?.[1] ?? null,
+    origin: folded.origin,
+    sourceFrameId: folded.sourceFrameId,
+    inExtent: isInside(folded, extent),
+    uncertain: stop.uncertain,
+    timeAnchor: stop.timeAnchor,
+    anchorKind: stop.anchorKind,
+    positionInheritedFrom: stop.positionInheritedFrom,
+  };
+  if (stop.carriedBy) waypoint.carriedBy = stop.carriedBy;
+  return waypoint;
+}
+
+/** Every place is folded at once, a stop only when it is asked for: an audit needs few of them. */
+export function foldIntoFrame({ extent, ...plane }: FramePlane, { frames, visited }: StoryMovement) {
+  const folds = foldPlaces(plane, frames, visited);
+  const waypointAt = (stop: MovementWaypoint): FrameWaypoint =>
+    waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent);
+  return { ...folds, waypointAt };
+}
+
+export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
+  const { byPlaceId, waypointAt, ...troubles } = foldIntoFrame(plane, story);
+  const { seqRange, carriers, audit } = story.movement;
+  const movements: FrameMovement['movements'] = [];
+  for (const mover of story.movement.movements) {
+    yield;
+    movements.push({ ...mover, waypoints: mover.waypoints.map(waypointAt) });
+  }
+  const placeCoords = [...new Set(carriers?.places.map(({ placeId }) => placeId))].flatMap((placeId) => {
+    const point = byPlaceId.get(placeId)?.point;
+    return point ? { placeId, frameX: point[0], frameY: point[1] } : [];
+  });
+  const { unpositionedPlaces, ...ofPresences } = audit;
+  return {
+    frameId: plane.frameId,
+    movements,
+    seqRange,
+    extent: plane.extent,
+    audit: { ...ofPresences, ...troubles },
+    ...(carriers && { carriers: { ...carriers, placeCoords } }),
+  };
+}

@@ -1,0 +1,40 @@
+import type { TaskStage } from '../../tasks/taskNarration';
+
+/** The log listing takes a run log's name apart at its hyphens, so a kind has none. */
+export type TaskKind = 'ingest' | 'promote' | 'consolidate' | 'infer' | 'rescan' | 'map' | 'presence';
+
+/** "12 chunks": what a task expects to produce, or did. */
+export interface Quantity {
+  count: number;
+  noun: string;
+}
+
+export interface TaskProgress {
+  done: number;
+  total: number;
+}
+
+/** A background task at one moment. What is not known is absent, never 0. Times are ISO texts. */
+export interface TaskRecord {
+  id: string;
+  kind: TaskKind;
+  /** The title of the book or series it works on. */
+  series: string;
+  title: string;
+  startedAt: string;
+  updatedAt: string;
+  stage: TaskStage;
+  detail: string;
+  state: 'running' | 'done' | 'failed' | 'cancelled';
+  intent?: Quantity;
+  logPath: string;
+  cancellable: boolean;
+  /** The last batch that the task submitted to a provider. */
+  batchId?: string;
+  progress?: TaskProgress;
+  /** The reason of a task that failed or was cancelled; a task that is done may leave a short summary. */
+  error?: string;
+  outcome?: Quantity;
+  /** Of the passages sent to a model, how many came back read. */
+  coverage?: { read: number; sent: number };
+}

@@ -1,0 +1,80 @@
+/** Why a line that looks like a heading opens no chapter, in the order in which the author is told. */
+export const HEADING_REJECTIONS = [
+  'bare-numeral',
+  'not-standalone',
+  'below-min-span',
+  'outside-body',
+  'non-monotonic',
+] as const;
+type HeadingRejections = Record<(typeof HEADING_REJECTIONS)[number], number>;
+
+export interface DetectedChapter {
+  number: number;
+  title: string;
+  headingText: string;
+  /** Code points, from its heading's line up to the next chapter's. */
+  charStart: number;
+  charEnd: number;
+}
+
+/** The chapters found in one text. */
+export interface ChapterSpine {
+  bookTitle: string | null;
+  chapters: DetectedChapter[];
+  /** Low when a heading fell out of the count. */
+  confidence: 'high' | 'low' | 'none';
+  ruleFired: 'roman-title-monotonic' | 'labelled-number-monotonic' | 'none';
+  rejected: HeadingRejections;
+  titleTreatment: 'as-written-whitespace-collapsed';
+  bodyStart: number;
+  bodyEnd: number;
+  /** Why there is no spine, or why it may be incomplete. */
+  reason?: string;
+}
+
+export interface ChapterCounts {
+  chaptersCreated: number;
+  chaptersUpdated: number;
+  chaptersSkippedAuthored: number;
+}
+
+export interface PersistedSpine extends ChapterCounts {
+  bookId: string;
+  bookCreated: boolean;
+  bookOutcome: 'matched' | 'adopted' | 'created';
+  bookTitle: string;
+  /** Of an adopted book. */
+  bookTitleBefore?: string;
+}
+
+export interface DocumentSpineResult extends Pick<ChapterSpine, 'confidence' | 'rejected' | 'reason'> {
+  documentId: string;
+  documentTitle: string;
+  chaptersDetected: number;
+  persisted: PersistedSpine | null;
+}
+
+export interface ChapterSpineSummary extends ChapterCounts {
+  documentsScanned: number;
+  documentsWithSpine: number;
+  documentsWithoutSpine: number;
+  results: DocumentSpineResult[];
+}
+
+/** What became of a generation that the author keeps as a chapter. */
+export type ChapterFromDocument =
+  | { ok: false; why: string }
+  | {
+      ok: true;
+      chapterId: string;
+      bookId: string;
+      documentId: string;
+      title: string;
+      charStart: number;
+      charEnd: number;
+      number: number;
+      alreadyPromoted: boolean;
+      bookOutcome: 'matched' | 'created';
+      /** The chapter that it branches from. */
+      parent: { chapterId: string; title: string; number: number } | null;
+    };

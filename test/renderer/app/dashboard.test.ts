@@ -1,0 +1,142 @@
+import { afterAll, expect, test } from 'vitest';
+import { createBook, listBooks } from '../../../src/main/db/queries/sections/books';
+import { deleteChapter, listChapters } from '../../../src/main/db/queries/sections/chapters';
+import { backendWith } from '../bookBackend';
+import { type Answers, closeBrowser, openPage } from '../kit';
+import { emptyShelf, seriesNamed, standIn } from '../standIn';
+
+afterAll(closeBrowser);
+
+async function openDashboard(chapters: Record<string, string>, more: Answers = {}) {
+  const { bookId, answers } = backendWith(chapters, more);
+  const { page } = await openPage(answers);
+  const main = page.getByRole('main');
+  const press = (name: string) => main.getByRole('button', { name, exact: true }).click();
+  await main.getByRole('button', { name: /^Chapter 1: / }).waitFor();
+  return { bookId, page, main, press, dialog: page.getByRole('dialog') };
+}
+
+test('a story that does not open says why, and another one can be opened', async () => {
+  const salt = seriesNamed('The Salt Road');
+  const shelf = { ...emptyShelf(), series: [salt, seriesNamed('Nine Winters')] };
+  const { page } = await openPage(standIn(shelf));
+  await page.getByRole('button', { name: 'No Series' }).click();
+  shelf.series = [salt];
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  const notice = page.getByRole('dialog', { name: 'This story did not open' });
+  await notice.getByText('Series not found: nine-winters', { exact: true }).waitFor();
+  await page.keyboard.press('Enter');
+
+  await page.getByRole('button', { name: 'No Series' }).click();
+  await page.getByRole('button', { name: 'The Salt Road', exact: true }).click();
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await page.close();
+});
+
+test.each(['chapter:list', 'book:list'] as const)('a failed %s never looks like no chapters', async (channel) => {
+  let isDamaged = true;
+  function read(bookId?: string) {
+    if (isDamaged) throw new Error(`Error invoking remote method '${channel}': Error: The story's file is damaged.`);
+    return bookId ? listChapters(bookId) : listBooks();
+  }
+  const { page } = await openPage(backendWith({ Harbour: 'Fog.' }, { [channel]: read }).answers);
+  const main = page.getByRole('main');
+  await main.getByText("The story's file is damaged.").waitFor();
+  expect(await page.getByText('No chapters yet').count()).toBe(0);
+  isDamaged = false;
+  await main.getByRole('button', { name: 'Try again' }).click();
+  await main.getByRole('button', { name: /^Chapter 1: Harbour/ }).waitFor();
+  await page.close();
+});
+
+test('a new book takes the place of the other on the desk, and the next chapter', async () => {
+  const { bookId, page, main, press, dialog } = await openDashboard({ Harbour: '' });
+  await press('+ Book');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('  Nine Winters ');
+  await page.keyboard.press('Enter');
+  await main.getByText('No chapters yet. Create one to get started.').waitFor();
+  const [, second] = listBooks();
+  expect(second).toMatchObject({ number: 2, title: 'Nine Winters' });
+
+  await press('+ Chapter');
+  await page.keyboard.type('First Frost');
+  await page.keyboard.press('Enter');
+  await main.getByRole('button', { name: /^Chapter 1: First Frost/ }).waitFor();
+  expect(await page.getByText('not in this arrangement').count()).toBe(0);
+  expect(await dialog.count()).toBe(0);
+  expect([bookId, second?.id].map((id) => listChapters(id as string).map(({ title }) => title))).toEqual([
+    ['Harbour'],
+    ['First Frost'],
+  ]);
+  await page.close();
+});
+
+test('without the list of books a chapter still comes into the open one, and no book gets the number of another', async () => {
+  let isListLost = false;
+  const { page, press, dialog } = await openDashboard(
+    { Harbour: '' },
+    {
+      'book:create': (book) => {
+        isListLost = true;
+        return createBook(book);
+      },
+      'book:list': () => {
+        if (isListLost) throw new Error("The story's file is damaged.");
+        return listBooks();
+      },
+    },
+  );
+  await press('+ Book');
+  await page.keyboard.type('Nine Winters');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+  await press('+ Chapter');
+  await page.keyboard.type('First Frost');
+  await page.keyboard.press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+  const second = listBooks()[1]?.id ?? '';
+  expect(listChapters(second).map(({ title }) => title)).toEqual(['First Frost']);
+
+  await press('+ Book');
+  await page.keyboard.press('Enter');
+  await dialog.getByText("The story's file is damaged.").waitFor();
+  expect(listBooks().map(({ number }) => number)).toEqual([1, 2]);
+  await page.close();
+});
+
+test('what fails says so, loses nothing and can be done again', async () => {
+  let diskIsFull = true;
+  const whenThereIsRoom =
+    <Args extends unknown[], Answer>(act: (...args: Args) => Answer) =>
+    (...args: Args): Answer => {
+      if (diskIsFull) throw new Error("Error invoking remote method 'any': Error: The disk is full.");
+      return act(...args);
+    };
+  const { bookId, page, main, press, dialog } = await openDashboard(
+    { Harbour: 'Fog.', Ford: '' },
+    { 'chapter:delete': whenThereIsRoom(deleteChapter), 'book:create': whenThereIsRoom(createBook) },
+  );
+  const deleteHarbour = async () => {
+    await main.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Delete' }).click();
+    await dialog.getByText('Delete "Harbour"? This removes ALL scenes and their data. Its prose is deleted').waitFor();
+    await dialog.getByRole('button', { name: 'Delete' }).click();
+  };
+
+  await deleteHarbour();
+  await dialog.getByText('Delete failed: The disk is full.').waitFor();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await press('+ Book');
+  await dialog.getByLabel('Book Title').fill('Nine Winters');
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await dialog.getByText('The disk is full.').waitFor();
+  expect(await dialog.getByLabel('Book Title').inputValue()).toBe('Nine Winters');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  expect(listChapters(bookId)).toHaveLength(2);
+
+  diskIsFull = false;
+  await deleteHarbour();
+  await main.getByRole('button', { name: 'Chapter 1: Ford' }).waitFor();
+  expect(await main.getByRole('listitem').count()).toBe(1);
+  await page.close();
+});

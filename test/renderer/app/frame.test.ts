@@ -1,0 +1,174 @@
+import { afterAll, expect, test } from 'vitest';
+import { divergenceFromBranch } from '../../../src/shared/sections/sectionDivergence';
+import { NAV_ENTRIES } from '../../../src/shared/types/app/navChrome';
+import type { LineageRow } from '../../../src/shared/types/sections/section';
+import { closeBrowser, openPage } from '../kit';
+import { emptyShelf, seriesNamed, standIn, task } from '../standIn';
+
+afterAll(closeBrowser);
+
+function shelfWith(...names: string[]) {
+  const series = names.map((name) => seriesNamed(name));
+  return { ...emptyShelf(), series, open: series[0] ?? null };
+}
+
+test('without a series a page offers to make one, and then shows itself where the author was', async () => {
+  const { page } = await openPage(standIn(emptyShelf()));
+  const rail = page.getByRole('navigation');
+  await page.getByRole('button', { name: 'Create your first story' }).waitFor();
+  expect(await rail.getByRole('button').allTextContents()).toEqual(['Dashboard']);
+
+  await page.evaluate(() => {
+    location.hash = '/timeline';
+  });
+  await page.getByRole('button', { name: 'Create a story' }).click();
+  await page.keyboard.type('The Salt Road');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Timeline' }).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  for (const { label } of NAV_ENTRIES) {
+    expect(await rail.getByText(label, { exact: true }).count(), label).toBe(1);
+  }
+  await page.close();
+});
+
+test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
+  const { page } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'series:create': () => {
+        throw new Error(
+          `Error invoking remote method 'series:create': Error: A series with slug "salt" already exists`,
+        );
+      },
+    }),
+  );
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: '+ New Series' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Create New Series' });
+  const name = dialog.getByLabel('Display name');
+
+  await name.press('Enter');
+  await dialog.getByText('Series name is required').waitFor();
+  await name.fill('Salt');
+  await name.press('Enter');
+  await dialog.getByText('A series with slug "salt" already exists', { exact: true }).waitFor();
+  await name.press('Escape');
+  expect(await name.inputValue()).toBe('Salt');
+  await page.close();
+});
+
+test('a switch begins every page anew and leaves the rail as it was', async () => {
+  const shelf = shelfWith('The Salt Road', 'Nine Winters');
+  const { page } = await openPage(standIn(shelf));
+  await page.getByRole('button', { name: 'Reference' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  await page.getByRole('heading', { name: 'Nine Winters' }).waitFor();
+  expect(shelf.open?.name).toBe('Nine Winters');
+  expect(await page.getByRole('button', { name: 'Lexicon' }).count()).toBe(0);
+  await page.close();
+});
+
+test('the header chooses between a book, its chapters and their variants, and drops an answer that comes too late', async () => {
+  const row = (id: string, number: number, title: string, more: Partial<LineageRow> = {}): LineageRow => ({
+    id,
+    title,
+    number,
+    parentId: null,
+    origin: 'authored',
+    branchReason: '',
+    createdAt: '',
+    divergence: divergenceFromBranch('', '', false),
+    depth: 0,
+    inBook: true,
+    ...more,
+  });
+  const lineage = [row('a', 1, 'Brine'), row('b', 0, 'Brine', { depth: 1, inBook: false, branchReason: 'she stays' })];
+  let answerLate = (_rows: LineageRow[]): void => undefined;
+  const late = new Promise<LineageRow[]>((resolve) => {
+    answerLate = resolve;
+  });
+  const answers = [late, lineage];
+  const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Salt', status: '', titleBeforeDetect: null }];
+  const { page } = await openPage(
+    standIn(
+      { ...shelfWith('The Salt Road'), books },
+      { 'section:lineage': () => answers.shift() ?? lineage, 'section:get': () => null },
+    ),
+  );
+  await page.getByRole('button', { name: 'S01 Salt' }).click();
+  await page.getByRole('button', { name: 'Lexicon' }).click();
+  const chooser = page.getByRole('banner').getByRole('combobox', { name: 'What you are working on' });
+  answerLate([row('z', 1, 'Too late')]);
+  await chooser.waitFor();
+  expect(await chooser.getByRole('option').allTextContents()).toEqual([
+    'The whole book',
+    'Chapter 1: Brine',
+    '\u00A0\u00A0\u00A0\u00A0↳ Brine — she stays (not in the book)',
+  ]);
+
+  await page.evaluate(() => {
+    location.hash = '/chapter/a';
+  });
+  await expect.poll(() => chooser.inputValue()).toBe('a');
+  await chooser.selectOption('b');
+  await expect.poll(() => page.url()).toContain('#/chapter/b');
+  await chooser.selectOption('The whole book');
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await page.close();
+});
+
+test('the task card shows what runs and what has ended since the page was loaded', async () => {
+  const cancelled: string[] = [];
+  const { page, push } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'task:list': () => [task({ id: 'old', title: 'Ended before', state: 'done' }), task({})],
+      'task:cancel': (id) => {
+        cancelled.push(id);
+        return null;
+      },
+    }),
+  );
+  const cards = page.getByRole('region', { name: 'Background tasks' }).getByRole('article');
+  await cards.getByRole('button', { name: 'Cancel' }).click();
+  await cards.getByRole('button', { name: 'Cancelling…' }).waitFor();
+  expect(cancelled).toEqual(['a']);
+  expect(await cards.count()).toBe(1);
+  const [sheet, card] = await Promise.all([page.getByRole('main').boundingBox(), cards.boundingBox()]);
+  expect(card?.y, 'a card covers nothing of the page').toBeGreaterThanOrEqual(Number(sheet?.y) + Number(sheet?.height));
+
+  await push('task:update', task({ state: 'done', outcome: { count: 31, noun: 'things to review' } }));
+  await cards.getByText("I've done it. Your story bible is ready — 31 things to review").waitFor();
+  await cards.getByText('75:05').waitFor();
+  await cards.getByRole('button', { name: 'Dismiss' }).click();
+  expect(await cards.count()).toBe(0);
+  await page.close();
+});
+
+test('the main process can lead to a page and tell of a save that went to another series', async () => {
+  const { page, push } = await openPage(standIn(shelfWith('The Salt Road')));
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await push('ready:navigate', 'ingestion');
+  await push('ready:navigate', '/ingestion');
+  await page.getByRole('heading', { name: 'Ingestion Review' }).waitFor();
+  await push('writing:savedElsewhere', '');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await push('writing:savedElsewhere', 'Nine Winters');
+  await page.getByRole('dialog', { name: 'Saved to “Nine Winters”' }).getByRole('button', { name: 'OK' }).click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.close();
+});
+
+test('the badge of the Identity Queue counts the names to triage, also when the queue can’t be read', async () => {
+  const { page } = await openPage(
+    standIn(shelfWith('The Salt Road'), {
+      'identity:assembleQueue': () => {
+        throw new Error('no queue');
+      },
+      'writing:countTriage': () => ({ character: 30, location: 7 }),
+    }),
+  );
+  const badge = page.getByRole('navigation').getByText('37', { exact: true });
+  await expect.poll(() => badge.count(), { timeout: 5000 }).toBe(1);
+  await page.close();
+});

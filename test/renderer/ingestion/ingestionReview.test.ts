@@ -1,0 +1,163 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { listCandidateIds, listCandidateRows } from '../../../src/main/db/queries/ingestion/candidateRows';
+import * as store from '../../../src/main/db/queries/ingestion/candidates';
+import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
+import type { ChapterSpineSummary } from '../../../src/shared/types/ingestion/chapterSpine';
+import type { CandidateStatus } from '../../../src/shared/types/ingestion/ingestion';
+import type { PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
+import type { BookRecord } from '../../../src/shared/types/sections/book';
+import { emptySeriesForEachTest } from '../../main/emptySeries';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { emptyShelf, seriesNamed, standIn, task } from '../standIn';
+
+emptySeriesForEachTest();
+afterAll(closeBrowser);
+
+const addProp = (title: string): string =>
+  store.insertCandidate({ candidateType: 'prop', title, qualityGrade: 'high', relevanceGrade: 'high' });
+const titlesThatAre = (status: CandidateStatus) => store.listCandidatesByStatus(status).map(({ title }) => title);
+
+/** The page over so many candidates in a real database. */
+async function openReview(candidates: number, more: Answers = {}) {
+  for (let number = 1; number <= candidates; number += 1) addProp(`Oar ${number}`);
+  const { page, push } = await openPage(
+    standIn(
+      { ...emptyShelf(), open: seriesNamed('The Salt Road') },
+      {
+        'ingestion:listRuns': () => [],
+        'ingestion:listCandidates': listCandidateRows,
+        'ingestion:listCandidateIds': listCandidateIds,
+        'ingestion:getCandidate': store.getCandidate,
+        'ingestion:updateStatus': store.updateCandidateStatus,
+        'ingestion:updateStatusBulk': store.updateCandidateStatusBulk,
+        'ingestion:updateCandidate': store.updateCandidate,
+        ...more,
+      },
+    ),
+  );
+  await page.evaluate("location.hash = '/ingestion'");
+  return {
+    page,
+    push,
+    row: (title: string) => page.getByRole('button', { name: new RegExp(`^${title} `) }),
+    press: (name: string) => page.getByRole('button', { name, exact: true }).last().click(),
+    sees: (text: string) => page.getByRole('main').getByText(text).waitFor(),
+    focused: () => page.evaluate(() => document.activeElement?.textContent),
+  };
+}
+
+test('quick keys rule on one candidate after the other, and the focus goes on with them', async () => {
+  const slow = heldBack();
+  const { page, row, sees, focused } = await openReview(250, {
+    'ingestion:updateStatus': (id, status) => slow.until.then(() => store.updateCandidateStatus(id, status)),
+  });
+  await page.getByRole('radio', { name: 'Pending' }).click();
+  await row('Oar 2').click();
+  await page.keyboard.type(`aru${'a'.repeat(20)}`);
+  slow.arrive();
+  await sees('1–200 of 227');
+  expect([titlesThatAre('rejected'), titlesThatAre('likely-unrelated')]).toEqual([['Oar 3'], ['Oar 4']]);
+  expect(await focused()).toContain('Oar 25');
+  await page.getByRole('heading', { name: 'Oar 25' }).waitFor();
+
+  // Where ruled rows stay listed, the last one of a page leads to the first of the next.
+  await page.getByRole('radio', { name: 'All' }).click();
+  await row('Oar 2').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('r');
+  await page.getByRole('heading', { name: 'Oar 201' }).waitFor();
+  await expect.poll(focused).toContain('Oar 201');
+  expect(titlesThatAre('rejected')).toEqual(['Oar 3', 'Oar 200']);
+
+  await page.getByRole('searchbox').pressSequentially('oar 7');
+  await row('Oar 77').waitFor();
+  expect(titlesThatAre('approved')).toHaveLength(21);
+});
+
+test('ticks reach over the pages of one filter, and none counts for a row that has left', async () => {
+  const { page, row, press, sees } = await openReview(250);
+  await press('Select all 250 shown');
+  await sees('250 selected');
+  await page.getByRole('radio', { name: 'Pending' }).click();
+  await press('Select all 250 shown');
+  await sees('250 selected');
+  await row('Oar 1').click();
+  await page.keyboard.press('r');
+  await sees('249 selected');
+  await page.getByRole('group', { name: 'The ticked candidates' }).getByRole('button', { name: 'Approve' }).click();
+  await sees('Moved 249 candidate(s) to "approved".');
+  expect(titlesThatAre('rejected')).toEqual(['Oar 1']);
+});
+
+test('an edit is stored only with a payload that is an object, and a ruling that fails says so', async () => {
+  const { page, row, press, sees } = await openReview(1, {
+    'ingestion:updateStatus': () => Promise.reject(new Error('The disk is full.')),
+  });
+  await row('Oar 1').click();
+  await sees('No reading recorded');
+  await press('Edit…');
+  await page.getByLabel('Title', { exact: true }).fill('');
+  await page.getByLabel('Payload').fill('[]');
+  await press('Save');
+  await page.getByText('Payload must be a JSON object').waitFor();
+  await page.getByLabel('Payload').fill('{"madeOf": "ash wood"}');
+  await press('Save');
+  await sees('Saved edits to "untitled".');
+  await sees('ash wood');
+  await press('Approve');
+  await sees('The disk is full.');
+});
+
+test('the summary of a promotion stands, and a later reading still shows its progress and its findings', async () => {
+  const { push, row, press, sees } = await openReview(1, {
+    async 'ingestion:promote'() {
+      await push('task:update', task({ id: 'p', kind: 'promote', state: 'done' }));
+      return { batchSize: 3, promoted: 3 } as PromotionSummary;
+    },
+  });
+  await press('Promote approved…');
+  await press('Promote');
+  await sees('Promoted all 3.');
+  await push('task:update', task({ id: 'p', kind: 'promote', state: 'failed' }));
+  await sees('Promoted all 3.');
+
+  await push('task:update', task({ detail: '2 of 9' }));
+  await sees('Ingesting… extract — 2 of 9');
+  addProp('Sail');
+  await push('task:update', task({ state: 'done' }));
+  await row('Sail').waitFor();
+});
+
+test('detected chapters are in the rail at once, and the focus stays where the run was begun', async () => {
+  let books: BookRecord[] = [];
+  const { page, press, sees, focused } = await openReview(1, {
+    'book:list': () => books,
+    'ingestion:detectChapters': () => {
+      books = [{ id: 'b', number: 1, title: 'Nine Winters' } as BookRecord];
+      return { documentsScanned: 1, results: [] } as unknown as ChapterSpineSummary;
+    },
+  });
+  await press('More');
+  await page.getByRole('menuitem', { name: 'Detect chapters' }).click();
+  await sees('Chapters: scanned 1');
+  await page.getByRole('list', { name: 'Books' }).getByText('Nine Winters').waitFor();
+  expect(await focused()).toBe('More');
+});
+
+test('a run that is declined or refused reads nothing, and the refusal leads to the settings', async () => {
+  const consolidate = vi.fn().mockResolvedValueOnce({ cancelled: true });
+  const { page, press, sees } = await openReview(0, {
+    'authorship:prepareImport': () => null,
+    'ingestion:consolidate': consolidate.mockRejectedValue(new Error(`Taleweft ${UNCHOSEN_REFUSAL_MARK}.`)),
+  });
+  await press('Ingest a file…');
+  await sees('Ingest cancelled.');
+  for (const sentence of ['Consolidation cancelled.', 'Consolidation stopped — Taleweft']) {
+    expect(await page.getByRole('button', { name: 'Open Settings' }).count()).toBe(0);
+    await press('More');
+    await page.getByRole('menuitem', { name: 'Consolidate duplicates' }).click();
+    await sees(sentence);
+  }
+  await press('Open Settings');
+  await page.waitForURL(/settings$/);
+});

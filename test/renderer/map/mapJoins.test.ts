@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { at, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import { CHANNELS } from '../../../src/shared/types/ipc';
+import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
+import { closeGallery, openGallery } from '../gallery/openGallery';
+import { closeBrowser, openPage } from '../kit';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+
+beforeAll(async () => {
+  context = await openHandlerContext();
+  await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
+  for (const name of ['Hollow Creek Farm', 'Hollow Tor', 'Weir']) plantPlace(name);
+});
+afterAll(() => Promise.all([closeBrowser(), closeGallery(), context.close()]));
+
+/** A page on the program's own handlers. */
+async function open(route: string) {
+  const real = Object.keys(CHANNELS).map((channel) => [
+    channel,
+    (...args: []) => ask(1, channel as 'task:list', ...args),
+  ]);
+  const { page, push } = await openPage(() => Object.fromEntries(real));
+  await page.getByText('The Salt Road').first().waitFor();
+  await push('ready:navigate', route);
+  return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) };
+}
+
+const locationNames = async () => (await ask(1, 'writing:getLocations')).map(({ name }) => name);
+
+test('a location made on the map is found there, and taken back by a second click', async () => {
+  await ask(1, 'map:createPlaceAtPoint', { name: 'Ford', lat: 1, lon: 2 });
+  const { page, button } = await open('/writers-room?open=location:Ford');
+  await button('Find on the map →').waitFor();
+  await button('Remove this new Location').click();
+  await button('Keep it').click();
+  await button('Remove this new Location').click();
+  expect(await locationNames()).toEqual(['Ford']);
+  await button('Remove').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await locationNames()).toEqual([]);
+});
+
+test('a location without a place searches the map for its most telling word', async () => {
+  await ask(1, 'writing:createLocation', { name: 'The Mill at Hollow Creek' });
+  const { page, button } = await open('/writers-room?open=location:The Mill at Hollow Creek');
+  await button('Place on the Globe →').waitFor();
+  expect(await button('Remove this new Location').count()).toBe(0);
+  await button('Search the map for this place →').click();
+  await page.waitForURL('**/map?locate=Hollow');
+});
+
+test('of the places that only the map has, those ticked and shown enter the bible', async () => {
+  const { page, button } = await open('/writers-room');
+  await button('Only on the map 3').click();
+  await button('Select all 3 shown').click();
+  await page.getByPlaceholder('Search every list…').fill('hollow');
+  await page.getByText('1 ticked but hidden by the search — not included').waitFor();
+  await button('Approve 2 selected').click();
+  await page.getByText('Added 2 to the bible.').waitFor();
+  await button('Only on the map 0 of 1').waitFor();
+  expect(await locationNames()).toEqual(['Hollow Creek Farm', 'Hollow Tor', 'The Mill at Hollow Creek']);
+});
+
+test('settings that reach no place are counted on the review page and in the rail', async () => {
+  plantScene(1, [who('Ann'), at('a lane')]);
+  const { page } = await open('/ingestion');
+  await page.getByText('1 scene setting not linked').waitFor();
+  await page.getByRole('button', { name: /^Globe\s*1/ }).click();
+  await page.waitForURL('**/map?tray=open');
+});
+
+test('the box for a new location stays inside the map, and hands over what was typed', async () => {
+  const page = await openGallery('map');
+  const { width = 0, height = 0 } = page.viewportSize() ?? {};
+  await page.keyboard.type(' Ford ');
+  await page.keyboard.press('Enter');
+  expect(JSON.parse(await page.locator('output').innerText())).toEqual({
+    name: 'Ford',
+    placeKind: 'unknown',
+    parentName: null,
+  });
+  await page.mouse.click(width - 2, height - 2);
+  const box = page.getByRole('dialog');
+  await box.getByPlaceholder('Name').click();
+  const drawn = await box.boundingBox();
+  expect(drawn && [drawn.x + drawn.width, drawn.y + drawn.height].map(Math.round)).toEqual([width - 8, height - 8]);
+  await page.keyboard.press('Escape');
+  await box.waitFor({ state: 'detached' });
+});

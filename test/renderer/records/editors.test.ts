@@ -1,0 +1,307 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
+import { CHANNELS } from '../../../src/shared/types/ipc';
+import { ask, askFirstSeries as main, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+let mediaFolder: string;
+
+beforeAll(async () => {
+  context = await openHandlerContext();
+  const series = await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
+  mediaFolder = join(series.dbPath, '../media');
+});
+afterAll(async () => {
+  await closeBrowser();
+  await context.close();
+});
+
+/** The writers' room on the program's own handlers, and the controls of whichever editor is open. */
+async function openRoom(more: Answers = {}) {
+  const real = Object.keys(CHANNELS).map((channel) => [
+    channel,
+    (...args: []) => main(channel as 'task:list', ...args),
+  ]);
+  const { page, push } = await openPage(() => ({ ...Object.fromEntries(real), ...more }));
+  await page.getByText('The Salt Road').first().waitFor();
+  await push('ready:navigate', '/writers-room');
+  const dialog = page.getByRole('dialog');
+  const button = (name: string) => dialog.getByRole('button', { name, exact: true });
+  return {
+    page,
+    push,
+    dialog,
+    button,
+    follow: (link: string) => push('ready:navigate', `/writers-room?open=${encodeURIComponent(link)}`),
+    box: (name: string) => dialog.getByRole('textbox', { name, exact: true }),
+    tab: (name: string) => dialog.getByRole('tab', { name }).click(),
+    failure: () => dialog.getByRole('alert').innerText(),
+    async save() {
+      await button('Save').click();
+      await dialog.waitFor({ state: 'detached' });
+    },
+  };
+}
+type Editor = Awaited<ReturnType<typeof openRoom>>;
+
+async function openEditor(link: string, more?: Answers): Promise<Editor> {
+  const editor = await openRoom(more);
+  await editor.follow(link);
+  return editor;
+}
+
+async function addPictures({ tab, button, dialog }: Editor, ...colours: string[]): Promise<void> {
+  const paths = colours.map((colour) => join(context.folder, `${colour}.png`));
+  for (const [at, background] of colours.entries()) {
+    await sharp({ create: { width: 8, height: 8, channels: 3, background } }).toFile(paths[at] as string);
+  }
+  getHandlerContext().window.chooseFiles = async () => paths;
+  await tab('Images');
+  await button('Add images…').click();
+  await dialog
+    .getByText('not saved yet')
+    .nth(colours.length - 1)
+    .waitFor();
+}
+
+/** Notes the files that were staged, to tell later which of them are still there. */
+function watchStagedFiles() {
+  const fileNames: string[] = [];
+  const answers: Answers = {
+    'images:stage': async (kind, name) => {
+      const answer = await main('images:stage', kind, name);
+      if (!answer.cancelled) fileNames.push(...answer.staged.map(({ fileName }) => fileName));
+      return answer;
+    },
+  };
+  return { answers, present: () => fileNames.map((fileName) => existsSync(join(mediaFolder, fileName))) };
+}
+
+const location = async (name: string) => (await main('writing:getLocations')).find((one) => one.name === name);
+const captions = async (name: string) => (await main('images:list', 'location', name)).map(({ caption }) => caption);
+
+test('Escape asks before it throws typing and pictures away; Ctrl+S stores them, with what stands in an add box', async () => {
+  await main('writing:createLocation', { name: 'Quay', mood: 'calm', aliases: ['The Steps'] });
+  const files = watchStagedFiles();
+  const editor = await openEditor('location:Quay', files.answers);
+  await editor.box('Mood').fill('grim');
+  await addPictures(editor, 'olive');
+  expect(files.present()).toEqual([true]);
+  await editor.page.keyboard.press('Escape');
+  await editor.button('Discard').click();
+  await expect.poll(files.present).toEqual([false]);
+  expect(await location('Quay')).toMatchObject({ mood: 'calm' });
+
+  await editor.follow('location:Quay');
+  await editor.box('Other names').fill(' Landing, the Old ');
+  await addPictures(editor, 'red', 'green', 'blue');
+  for (const [at, caption] of ['red', 'green', 'blue'].entries()) await editor.box('Caption').nth(at).fill(caption);
+  await editor.button('Make primary').last().click();
+  await editor.page.keyboard.press('Control+s');
+  await editor.dialog.waitFor({ state: 'detached' });
+  expect(await location('Quay')).toMatchObject({ mood: 'calm', aliases: ['The Steps', 'Landing, the Old'] });
+  expect(await captions('Quay')).toEqual(['blue', 'red', 'green']);
+
+  await editor.follow('location:Quay');
+  await editor.tab('Images');
+  await editor.button('Remove').first().click();
+  await editor.button('Remove').first().click();
+  await editor.button('Keep it').first().click();
+  await editor.save();
+  expect(await captions('Quay')).toEqual(['green', 'blue']);
+});
+
+test('leaving asks only when something is unsaved, and its Save takes a picture and an add line along', async () => {
+  await main('writing:createLocation', { name: 'Pier', mood: 'calm' });
+  const editor = await openEditor('location:Pier');
+  const { page, box, button, dialog } = editor;
+  await box('Mood').fill('grim');
+  await box('Mood').fill('calm');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+
+  await editor.follow('location:Pier');
+  await addPictures(editor, 'gold');
+  await page.mouse.click(2, 2);
+  await button('Keep typing').click();
+  await editor.tab('Details');
+  await box('Name of a sub-location').fill('Steps');
+  await page.keyboard.press('Escape');
+  await page.getByText('“Pier” has changes that are not saved yet.').waitFor();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => dialog.count()).toBe(0);
+  expect(await location('Pier')).toMatchObject({ subLocations: [{ name: 'Steps' }] });
+  expect(await captions('Pier')).toHaveLength(1);
+});
+
+test('a ruling asks before it closes the editor over a change, and "Keep typing" keeps both', async () => {
+  await main('writing:createLocation', { name: 'Mirage' });
+  const { page, box, button, dialog } = await openEditor('location:Mirage');
+  await box('Mood').fill('grim');
+  await dialog.getByRole('button', { name: /^This record / }).click();
+  await dialog.getByLabel(/^Why is this not/).fill('Made up.');
+  const rule = () => dialog.getByRole('button', { name: /^Yes — / }).click();
+  await rule();
+  await page.getByText('“Mirage” has changes that are not saved yet.').waitFor();
+  await button('Keep typing').click();
+  expect([await box('Mood').inputValue(), await location('Mirage')]).toMatchObject(['grim', { name: 'Mirage' }]);
+  await rule();
+  await button('Discard').click();
+  await expect.poll(() => location('Mirage')).toBeFalsy();
+  await expect.poll(() => dialog.count()).toBe(0);
+});
+
+test('a Save does not close over a text that has a Save of its own', async () => {
+  await main('writing:createLocation', { name: 'Dock' });
+  const { page, box, button, tab, failure, dialog, save } = await openEditor('location:Dock');
+  await tab('Variants');
+  await box('Why “Dock” is different').fill('It never burned.');
+  await page.keyboard.press('Control+s');
+  expect(await failure()).toContain('a reason on the Variants tab');
+  await button('Save reason').click();
+  await dialog.getByText('recorded by').waitFor();
+  await save();
+});
+
+test('Shift+Tab goes from the tabs of an editor round to its Save', async () => {
+  await main('writing:createLocation', { name: 'Lock' });
+  const { page, dialog, tab } = await openEditor('location:Lock');
+  await tab('Images');
+  await page.keyboard.press('Shift+Tab');
+  expect(await dialog.locator(':focus').innerText()).toBe('Save');
+});
+
+test('after a rename that worked and an update that failed, the next Save stores the rest', async () => {
+  await main('writing:createLocation', { name: 'Mill' });
+  let updates = 0;
+  const editor = await openEditor('location:Mill', {
+    'writing:updateLocation': (...args) =>
+      updates++ === 0 ? Promise.reject(new Error('The disk is full.')) : main('writing:updateLocation', ...args),
+  });
+  await editor.box('Name').fill(' Old Mill ');
+  await editor.box('Mood').fill('grim');
+  await addPictures(editor, 'teal');
+  await editor.button('Save').click();
+  expect(await editor.failure()).toBe('The disk is full.');
+  await editor.dialog.getByRole('heading', { name: 'Edit: Old Mill' }).waitFor();
+  await editor.save();
+  expect(await location('Old Mill')).toMatchObject({ mood: 'grim' });
+  expect(await captions('Old Mill')).toHaveLength(1);
+});
+
+test('a Save that outlasts its editor keeps its pictures, and leaves the next editor open', async () => {
+  await main('writing:createLocation', { name: 'Ford' });
+  await main('writing:createLocation', { name: 'Weir' });
+  const update = heldBack();
+  const files = watchStagedFiles();
+  const editor = await openEditor('location:Ford', {
+    ...files.answers,
+    'writing:updateLocation': (...args) => update.until.then(() => main('writing:updateLocation', ...args)),
+  });
+  await addPictures(editor, 'navy', 'pink');
+  await editor.button('Remove').last().click();
+  await editor.button('Save').click();
+  await editor.button('Cancel').click();
+  await editor.follow('location:Weir');
+  await editor.box('Mood').fill('loud');
+  update.arrive();
+  await expect.poll(files.present).toEqual([true, false]);
+  expect(await captions('Ford')).toHaveLength(1);
+  expect(await editor.box('Mood').inputValue()).toBe('loud');
+});
+
+test('a prop renamed onto another one is offered the merge', async () => {
+  await main('writing:createProp', { name: 'Locket', owner: 'Mara' });
+  await main('writing:createProp', { name: 'Pendant' });
+  const { box, button, dialog } = await openEditor('prop_profile:Locket');
+  await box('Name').fill('Pendant');
+  await button('Save').click();
+  await button('No — they are different props').click();
+  await button('Save').click();
+  await button('Yes — merge this into “Pendant”').click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await main('writing:getProps')).toMatchObject([{ name: 'Pendant', owner: 'Mara' }]);
+});
+
+test('a list of a secret is split at its commas only when its line was changed', async () => {
+  await main('writing:createSecret', { name: 'The letter', knownBy: ['Edmund, Earl of Gloster'] });
+  const { page, box, save } = await openRoom();
+  await page.getByRole('searchbox').first().fill('The letter');
+  await page.getByRole('main').getByText('The letter', { exact: true }).click();
+  await box('Kept from').pressSequentially('Ana, , Bea ,Carl');
+  await box('Known by').press('End');
+  await box('Known by').press('x');
+  await box('Known by').press('Backspace');
+  await save();
+  expect(await main('writing:getSecrets')).toMatchObject([
+    { knownBy: ['Edmund, Earl of Gloster'], keptFrom: ['Ana', 'Bea', 'Carl'] },
+  ]);
+});
+
+test('typing in the series bible outlives a new reading of it', async () => {
+  await main('writing:updateSeriesBible', { title: 'Salt', genre: 'Saga' });
+  const { box, push, save } = await openEditor('series_bible');
+  await box('Logline').fill('A pilot goes home.');
+  await main('writing:updateSeriesBible', { genre: 'Mystery' });
+  await push('neo4j:stateChanged', 'connecting');
+  await push('neo4j:stateChanged', 'connected');
+  await expect.poll(() => box('Genre').inputValue()).toBe('Mystery');
+  await save();
+  expect(await main('writing:getSeriesBible')).toMatchObject({ logline: 'A pilot goes home.', genre: 'Mystery' });
+});
+
+test('a draft is written over neither by a preview nor by a new draft of its name', async () => {
+  await main('writing:saveDraft', { filename: 'one.md', content: 'It began.' });
+  const { page, box, button, failure } = await openEditor('draft:one.md');
+  await button('Edit').click();
+  await box('Text of the draft').fill('It ended.');
+  await button('Preview').click();
+  await page.keyboard.press('Control+s');
+  await button('Close').click();
+  await button('Discard').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await page.keyboard.press('Control+n');
+  await page.getByRole('dialog').getByText('Draft').click();
+  await box('Filename').fill('one.md');
+  await button('Save').click();
+  expect(await failure()).toBe('There is already a draft called "one.md".');
+  expect(await main('writing:getDraft', 'one.md')).toMatchObject({ content: 'It began.' });
+});
+
+test('a note that could not be read is not saved as an empty one', async () => {
+  await main('writing:createRole', 'Herald', 'Brings news.');
+  const { button, failure } = await openEditor('role:Herald', {
+    'writing:getRole': () => Promise.reject(new Error('The series is locked.')),
+  });
+  expect(await failure()).toBe('The series is locked.');
+  expect(await button('Save').isDisabled()).toBe(true);
+});
+
+test('a prop is put into a scene and taken out at once, and a pin on a lost scene is said to be one', async () => {
+  await main('writing:createProp', { name: 'Sextant' });
+  await main('timeline:createEvent', { title: 'Landfall', seqIndex: 4 });
+  const { page, dialog, button, tab, failure } = await openEditor('prop_profile:Sextant');
+  async function add(): Promise<void> {
+    await dialog.getByRole('combobox', { name: 'Add to a scene' }).click();
+    await page.getByRole('option', { name: '#4 — Landfall' }).click();
+    await button('Add').click();
+  }
+  await tab('Scenes');
+  await dialog.getByText('is not attached to any scene yet').waitFor();
+  await main('gather:attach', { eventId: 'derived:lost', kind: 'prop_symbolism', ref: 'Sextant' });
+  await add();
+  await dialog.getByText('Present at (1)').waitFor();
+  await dialog.getByText('points at a scene that no longer exists').waitFor();
+  expect(await dialog.getByRole('tab', { name: 'Scenes' }).innerText()).toMatch(/2$/);
+
+  await add();
+  expect(await failure()).toContain('listed more than once');
+  await button('remove').click();
+  await dialog.getByText('Not stamped present at any scene.').waitFor();
+  expect((await main('gather:scenesFor', 'prop', 'Sextant')).presentAt).toEqual([]);
+});

@@ -1,0 +1,127 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
+import { storeText } from '../../../src/main/runs/kit/citedText';
+import { CHANNELS, type ChannelName } from '../../../src/shared/types/ipc';
+import { ask, askFirstSeries as main, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
+import { type Answers, closeBrowser, openPage } from '../kit';
+
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
+
+beforeAll(async () => {
+  context = await openHandlerContext();
+  await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
+});
+afterAll(async () => {
+  await closeBrowser();
+  await context.close();
+});
+
+/** The writers' room on the program's own handlers; `timesAsked` counts the requests that reached them. */
+async function openRoom(location?: string, more: Answers = {}) {
+  const asked: string[] = [];
+  const real = Object.keys(CHANNELS).map((channel) => [
+    channel,
+    (...args: []) => {
+      asked.push(channel);
+      return main(channel as 'task:list', ...args);
+    },
+  ]);
+  const { page, push } = await openPage(() => ({ ...Object.fromEntries(real), ...more }));
+  await page.getByText('The Salt Road').first().waitFor();
+  await push('ready:navigate', `/writers-room${location ? `?open=location:${location}` : ''}`);
+  return {
+    page,
+    press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click(),
+    tab: (name: string) => page.getByRole('tab', { name }).click(),
+    see: (text: string | RegExp) => page.getByText(text).first().waitFor(),
+    timesAsked: (channel: ChannelName) => asked.filter((one) => one === channel).length,
+  };
+}
+
+const stored = async (name: string) => (await main('writing:getLocations')).find((one) => one.name === name);
+const aboutPlace = (subjectRef: string, field: string) =>
+  ({ subjectKind: 'location', subjectRef, field, assertedValue: 'calm', confidence: 'high' }) as const;
+
+test('the History covers the editor without costing its typing, and restores a save', async () => {
+  await main('writing:createLocation', { name: 'Quay', mood: 'calm' });
+  await main('writing:updateLocation', 'Quay', { mood: 'grim' });
+  const { page, press, tab, see } = await openRoom('Quay');
+  const mood = page.getByRole('textbox', { name: 'Mood', exact: true });
+  await mood.fill('typed');
+  await press('History');
+  await see('2 saves, newest first.');
+  expect(await mood.isVisible()).toBe(false);
+  await page.keyboard.press('Control+s');
+  await page.keyboard.press('Enter');
+  expect(await mood.inputValue()).toBe('typed');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('History');
+
+  await press('History');
+  await page.getByRole('list', { name: 'Saves and notes' }).getByRole('button').last().click();
+  await tab('Restore this save');
+  await page.getByRole('row', { name: 'Mood calm grim' }).waitFor();
+  await press('Restore this field');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await stored('Quay')).toMatchObject({ mood: 'calm' });
+});
+
+test('a deleted record is never restored onto the one that has its name now, and comes back', async () => {
+  await main('writing:createLocation', { name: 'Mill', mood: 'loud' });
+  await main('writing:deleteLocation', 'Mill');
+  const { page, press, tab, see } = await openRoom(undefined, {
+    'history:listFor': async (record) => ({ ...(await main('history:listFor', record)), now: { name: 'Mill' } }),
+  });
+  await press('Deleted (1)');
+  await press(/Mill Deleted/);
+  await press(/typed in the Writer’s Room/);
+  await tab('Compare with now');
+  await see('This record no longer exists');
+  expect(await page.getByRole('tab', { name: 'Restore this save' }).count()).toBe(0);
+
+  await tab('Bring it back');
+  await press('Bring it back');
+  await see('“Mill” is back.');
+  await see('Nothing deleted.');
+  expect(await stored('Mill')).toMatchObject({ mood: 'loud' });
+});
+
+test('of many facts only those in view are drawn, and a ruling keeps the place and moves the count', async () => {
+  await main('writing:createLocation', { name: 'Harbour' });
+  const evidence = [storeText('Salt', 'At dawn the water lay calm under the wall.', 'salt').cite('lay calm')];
+  for (let n = 100; n < 400; n++) upsertFact({ ...aboutPlace('Harbour', `f${n}`), origin: 'revealed', evidence });
+  const { page, press, tab, see, timesAsked } = await openRoom('Harbour');
+  await page.getByRole('tab', { name: /Provenance.*300/ }).waitFor();
+  expect(timesAsked('bible:assembleFacts')).toBe(1);
+
+  await tab('Provenance');
+  await press('Show in source ▸');
+  await see('…At dawn the water lay calm under the wall.…');
+  expect(await page.getByRole('article').count()).toBeLessThan(40);
+  await press('History of this value');
+  await press('Ratify');
+  await page.getByRole('tab', { name: /Provenance.*299/ }).waitFor();
+  await page.getByRole('list', { name: 'Changes' }).getByText('Ratified').waitFor();
+  expect(await page.getByRole('button', { name: 'Hide source' }).count()).toBe(1);
+  expect([timesAsked('bible:assembleFacts'), timesAsked('bible:factIngestProvenance')]).toEqual([3, 1]);
+});
+
+test('somebody else’s material: Undo puts back only what the offer took out of canon', async () => {
+  await main('writing:createLocation', { name: 'Ford' });
+  upsertFact({ ...aboutPlace('Ford', 'mood'), origin: 'imported' });
+  const [, outBefore] = ['a', 'b'].map((field) => upsertFact({ ...aboutPlace('Ford', field), origin: 'authored' }));
+  const inCanon = async () =>
+    (await main('bible:assembleFacts', 'location', 'Ford')).facts.flatMap((one) => (one.inCanon ? one.field : []));
+  const before = await inCanon();
+  const { page, press, see } = await openRoom('Ford');
+  await press('That’s not right — let me choose');
+  await press(/^I’m working on someone else’s material/);
+  await see('Leave them as they are');
+  await main('bible:setFactCanonical', { id: outBefore?.id ?? '', inCanon: false, actor: 'human' });
+  await press(/^Mark \d+ non-canon/);
+  await see(/\d+ marked non-canon\./);
+  expect(await inCanon()).toEqual(['mood']);
+  await press('Undo');
+  await press('Leave them as they are');
+  expect(await inCanon()).toEqual(before.filter((field) => field !== 'b'));
+  await page.getByText('No authorship decision has been recorded.').waitFor({ state: 'detached' });
+});

@@ -1,0 +1,89 @@
+import { afterAll, expect, test } from 'vitest';
+import { createLexiconTerm } from '../../../src/main/db/queries/records/lexicon';
+import { registerDocumentTableChannels } from '../../../src/main/ipc-handlers/documentTables';
+import { answer } from '../../../src/main/ipc-handlers/frame';
+import { registerRecordChannels } from '../../../src/main/ipc-handlers/records';
+import { intakeAndChunk } from '../../../src/main/services/ingestion/intake/intakeAndChunk';
+import { CHANNELS } from '../../../src/shared/types/ipc';
+import { backendWith } from '../bookBackend';
+import { faultsOf } from '../faultsOf';
+import { type Answers, closeBrowser, openPage } from '../kit';
+
+afterAll(closeBrowser);
+registerDocumentTableChannels();
+registerRecordChannels();
+
+const REAL = Object.fromEntries(
+  Object.keys(CHANNELS)
+    .filter((channel) => /^(tables|lexicon|rel):/.test(channel))
+    .map((channel) => [channel, (...args: unknown[]) => answer({ channel, args, mark: 0 })]),
+) as Answers;
+
+async function openAt(route: string, fill: () => void, more: Answers = {}) {
+  const { answers } = backendWith({ Harbour: 'Fog.' }, { ...REAL, ...more });
+  fill();
+  const { page, push } = await openPage(answers);
+  await page.getByRole('main').getByRole('listitem').first().waitFor();
+  await push('ready:navigate', route);
+  return {
+    page,
+    press: (name: string) => page.getByRole('main').getByRole('button', { name, exact: true }).first().click(),
+    see: (text: string) => page.getByText(text).waitFor(),
+  };
+}
+
+test('a table is corrected cell by cell, and comes back as it arrived', async () => {
+  const text = 'Ships\n\n| Name | Crew |\n| --- | --: |\n| Petrel | 12 | stray |\n| Gannet | 9 |\n';
+  const { page, press, see } = await openAt('/tables', () =>
+    intakeAndChunk({ text, textFormat: 'markdown', title: 'Fleet' }),
+  );
+  const cells = () => page.getByRole('cell').allInnerTexts();
+  await press('Edit');
+  await press('Add column');
+  await page.getByLabel('Row 2, column 3').fill(' fast | wet ');
+  expect(await faultsOf(page, 'a table being edited')).toEqual([]);
+  await press('Save');
+  await see('The original stays captured');
+  await expect.poll(cells).toEqual(['Petrel', '12', '', 'Gannet', '9', 'fast | wet']);
+  await press('Revert');
+  await expect.poll(cells).toEqual(['Petrel', '12', 'Gannet', '9']);
+});
+
+test('a term keeps its draft when the save fails, and a kind that is not offered', async () => {
+  const saves: unknown[] = [];
+  const { page, press, see } = await openAt('/lexicon', () => createLexiconTerm('skerry', { termType: 'borrowed' }), {
+    'lexicon:save': (name, fields) => {
+      if (saves.push({ name, ...fields }) === 1) throw new Error('The disk is full.');
+      return true;
+    },
+  });
+  await press('Edit');
+  await page.getByLabel('Also spelled').pressSequentially('skerrie, sker,');
+  await press('Save');
+  await see('Save failed: The disk is full.');
+  await press('Save');
+  await see('Saved “skerry”.');
+  expect(saves[1]).toMatchObject({ name: 'skerry', termType: 'borrowed', variants: ['skerrie', 'sker'] });
+  expect(await faultsOf(page, 'the lexicon')).toEqual([]);
+});
+
+test('a new gender gets a column of kinship words, which outlive it; a refused one stays in its box', async () => {
+  const { page, press, see } = await openAt('/vocabularies', () => undefined);
+  const box = page.getByLabel('New gender');
+  async function add(label: string): Promise<void> {
+    await box.fill(label);
+    await box.press('Enter');
+  }
+  await add('—');
+  await see('A gender needs at least one letter or digit.');
+  expect(await box.inputValue()).toBe('—');
+
+  const word = page.getByLabel('Spouse, Tidal');
+  await add('Tidal');
+  await word.fill('Mooring');
+  await press('Remove “Tidal”');
+  await word.waitFor({ state: 'detached' });
+  await add('tidal');
+  await expect.poll(() => word.inputValue()).toBe('Mooring');
+  expect(await faultsOf(page, 'the vocabularies')).toEqual([]);
+});

@@ -1,0 +1,109 @@
+import { afterAll, expect, test } from 'vitest';
+import { listSectionsForBook } from '../../../src/main/db/queries/sections/sections';
+import { recordRoute } from '../../../src/shared/app/links';
+import type { SearchHit } from '../../../src/shared/types/knowledge/search';
+import { closeBrowser, heldBack } from '../kit';
+import { openAt } from '../roomBackend';
+
+afterAll(closeBrowser);
+
+test('one query searches every list, and ticks outlast it', async () => {
+  const { page, press, see } = await openAt('/writers-room');
+  const search = page.getByRole('searchbox');
+  await search.fill('a');
+  await see('5 match in 2 of 9 lists.');
+  await page.getByLabel('Include Ada in the brief').click();
+  await page.getByLabel('Include Cora in the brief').click({ modifiers: ['Shift'] });
+  await search.fill('cor');
+  await see('3 chosen · shift-click a box to select a range');
+  await press('Clear these');
+  await press('Select all 1 shown');
+  await see('1 chosen · shift-click a box to select a range');
+
+  await page.getByLabel('Lists shown').getByRole('button', { name: 'Characters' }).click();
+  await see('Every list is switched off. Turn one back on below.');
+  await search.fill('gold');
+  await see('Nothing matches “gold”.');
+  await search.fill('');
+  await page.getByRole('region', { name: 'Props' }).waitFor();
+  expect(await page.getByRole('region').getByRole('button', { expanded: true }).count()).toBe(0);
+});
+
+test('a link waits for the graph, opens its record each time it is followed, and leaves the address', async () => {
+  const link = `${recordRoute('reference', 'Tides: a table')}&keep=1`;
+  const { page, push, press, see } = await openAt(link, { 'graph:getState': () => 'disconnected' });
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
+  await see('The knowledge base isn’t loaded yet.');
+  await push('neo4j:stateChanged', 'connected');
+  for (const _ of ['waiting', 'again']) {
+    await page.getByRole('dialog', { name: 'Tides: a table' }).waitFor();
+    await page.waitForURL(/#\/writers-room\?keep=1$/);
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await push('ready:navigate', link);
+  }
+  await press('Cancel');
+  await push('ready:navigate', recordRoute('character_profile', 'ada'));
+  await see(`Couldn't open character_profile "ada" — not found in this series.`);
+});
+
+test('a delete that fails says why and can be tried again', async () => {
+  const { page, see } = await openAt('/writers-room', {
+    'writing:deleteCharacter': () => Promise.reject(new Error('The disk is full.')),
+  });
+  await page.getByRole('searchbox').fill('bram');
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  const confirm = page.getByRole('dialog').getByRole('button', { name: 'Delete' });
+  await confirm.click();
+  await see('The disk is full.');
+  expect(await confirm.isEnabled()).toBe(true);
+});
+
+test('a book has one chapter in planning, and one with prose can no longer be cancelled', async () => {
+  const { bookId, page, push, press, see } = await openAt('/writers-room');
+  const titles = () => listSectionsForBook(bookId).map(({ title }) => title);
+  await press('+ New chapter');
+  await see('✓ Characters (5)');
+  await press('+ New chapter');
+  await press('Cancel Planning');
+  expect(titles()).toEqual(['Harbour', 'Chapter 2 (Planning)']);
+  await press('Delete');
+  await see('Select a chapter to start writing.');
+  expect(titles()).toEqual(['Harbour']);
+
+  await press('+ New chapter');
+  await press('Open this chapter');
+  await press('Edit');
+  await page.getByLabel('Prose').fill('The tide was late.');
+  await press('Save');
+  await page.getByRole('button', { name: 'Edit', exact: true }).waitFor();
+  await push('ready:navigate', '/writers-room');
+  await see('drafting');
+  expect(await page.getByRole('button', { name: 'Cancel Planning' }).count()).toBe(0);
+});
+
+test('the search shows only the newest answer, keeps it for the way back, and drops it with its series', async () => {
+  const [slow, asked] = [heldBack(), [] as string[]];
+  const { page, push, see } = await openAt('/search', {
+    'search:query': async (query): Promise<SearchHit[]> => {
+      asked.push(query);
+      if (query === 'fog') await slow.until;
+      return [{ entityType: 'prose', entityKey: query, title: `About ${query}`, snippet: '', rank: 0 }];
+    },
+  });
+  const box = page.getByRole('textbox');
+  await box.fill('fog');
+  await expect.poll(() => asked).toEqual(['fog']);
+  await box.fill('tide');
+  await see('About tide');
+  slow.arrive();
+
+  await push('ready:navigate', '/writers-room');
+  await see('Knowledge Base');
+  await push('ready:navigate', '/search');
+  await see('About tide');
+  expect(asked).toEqual(['fog', 'tide']);
+
+  await page.evaluate("taleweft.series.create({ name: 'Another' })");
+  await expect.poll(() => asked).toEqual(['fog', 'tide', 'tide']);
+});

@@ -1,0 +1,165 @@
+import { afterAll, expect, test } from 'vitest';
+import { listArrangements } from '../../../src/main/db/queries/sections/arrangements';
+import { listSectionsForBook, spawnVariant } from '../../../src/main/db/queries/sections/sections';
+import { listChapterRoster } from '../../../src/main/services/sections/chapterRoster';
+import { backendWith } from '../bookBackend';
+import { closeBrowser, openPage } from '../kit';
+
+afterAll(closeBrowser);
+
+async function openArrangements(chapters: string[], more: Parameters<typeof backendWith>[1] = {}) {
+  const { bookId, answers } = backendWith(Object.fromEntries(chapters.map((title) => [title, 'It begins.'])), more);
+  const variant = spawnVariant(listSectionsForBook(bookId)[1]?.id ?? '', 'told by Varrick');
+  const { page, push } = await openPage(answers);
+  await page.getByRole('main').getByRole('listitem').first().waitFor();
+  await push('ready:navigate', '/arrangements');
+  await page.getByRole('heading', { name: 'Default' }).waitFor();
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: `E01 ${chapters[0]}` })
+    .waitFor();
+  const rows = page.getByRole('tabpanel').getByRole('listitem');
+  const titlesInBook = () => listSectionsForBook(bookId).map(({ title }) => title);
+  return {
+    bookId,
+    variant,
+    page,
+    rows,
+    titlesInBook,
+    press: (name: string) => page.getByRole('button', { name }).click(),
+  };
+}
+
+test('a book of 80 chapters is arranged by dragging and with the keys', async () => {
+  const chapters = Array.from({ length: 80 }, (_, index) => `Night ${index + 1}`);
+  const { page, rows, titlesInBook } = await openArrangements(chapters);
+  await rows.nth(79).scrollIntoViewIfNeeded();
+  await rows.nth(79).dragTo(rows.nth(76), { targetPosition: { x: 200, y: 2 } });
+  await expect.poll(titlesInBook).toEqual([...chapters.slice(0, 76), 'Night 80', ...chapters.slice(76, 79)]);
+
+  const handle = page.getByRole('button', { name: 'Drag “Night 80”' });
+  await handle.press('Home');
+  await expect.poll(() => titlesInBook()[0]).toBe('Night 80');
+  for (let step = 0; step < 30; step += 1) await page.keyboard.down('ArrowDown');
+  await page.keyboard.up('ArrowDown');
+  await expect.poll(() => titlesInBook().indexOf('Night 80')).toBe(30);
+  expect(await rows.nth(30).innerText()).toContain('Night 80');
+  expect(await handle.evaluate((button) => button === document.activeElement)).toBe(true);
+  await page.close();
+});
+
+test('an order of its own moves nothing in the book until the book takes it', async () => {
+  const { bookId, variant, page, rows, titlesInBook, press } = await openArrangements(['Harbour', 'Ford', 'Sea']);
+  await page.getByLabel('Name of a new arrangement').fill('From the end');
+  await press('Create');
+  await page.getByRole('heading', { name: 'From the end' }).waitFor();
+  await press('Leave out “Harbour”');
+  await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
+  await page.getByText('not in the book itself').waitFor();
+  await page.getByRole('button', { name: 'Drag “Sea”' }).press('Home');
+  await expect
+    .poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title))
+    .toEqual(['Sea', 'Ford — told by Varrick']);
+  expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
+
+  await page.getByRole('tab', { name: 'All chapters' }).click();
+  await rows.filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' }).click();
+  await rows.filter({ hasText: 'Harbour' }).getByText('3', { exact: true }).waitFor();
+  await press('Make this the order of the book');
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Ford', 'Harbour']);
+
+  await page.getByRole('tab', { name: 'Order' }).click();
+  await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);
+  await expect.poll(titlesInBook).toEqual(['Sea', 'Ford — told by Varrick', 'Harbour']);
+  await page.close();
+});
+
+test('what is done before the page has caught up with the change before means what it says', async () => {
+  let answersCome = Promise.resolve();
+  const { bookId, page, titlesInBook, press } = await openArrangements(['Harbour', 'Ford', 'Sea'], {
+    'roster:list': async (id, arrangementId) => {
+      await answersCome;
+      return listChapterRoster(id, arrangementId ?? null);
+    },
+  });
+  /** The page learns of nothing new before all of this is done. */
+  async function atOnce(act: () => Promise<void>): Promise<void> {
+    let come = (): void => undefined;
+    answersCome = new Promise((resolve) => {
+      come = resolve;
+    });
+    await act();
+    come();
+  }
+  const titlesIn = (place: number) => listArrangements(bookId)[place]?.slots.map(({ title }) => title);
+  const name = page.getByLabel('Name of a new arrangement');
+  await name.fill('Short');
+  await name.press('Enter');
+  await name.press('Enter');
+  await page.getByRole('heading', { name: 'Short' }).waitFor();
+  await atOnce(async () => {
+    await press('Leave out “Harbour”');
+    await press('Leave out “Sea”');
+    await expect.poll(() => titlesIn(1)).toEqual(['Ford']);
+  });
+
+  await page.getByRole('tab', { name: 'All chapters' }).click();
+  const add = page.getByRole('listitem').filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' });
+  await add.waitFor();
+  await atOnce(async () => {
+    await add.click();
+    await add.click();
+    await expect.poll(() => titlesIn(1)).toEqual(['Ford', 'Harbour']);
+  });
+
+  await atOnce(async () => {
+    await press('Default the order of the book');
+    await press('Delete');
+  });
+  await page.getByRole('heading', { name: 'Default', includeHidden: true }).waitFor();
+  await page.getByRole('dialog').getByText('Delete “Short”?').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => listArrangements(bookId).map((arrangement) => arrangement.name)).toEqual(['Default']);
+
+  await name.fill('New order');
+  await press('Create');
+  await page.getByRole('heading', { name: 'New order' }).waitFor();
+  await page.getByRole('tab', { name: 'Order' }).click();
+  await atOnce(async () => {
+    await press('Make this the order of the book');
+    await press('Leave out “Harbour”');
+  });
+  await page.getByText('This is the order of the book').waitFor();
+  expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
+  await page.close();
+});
+
+test('an arrangement that cannot be read says so, beside the one that stays open', async () => {
+  const { page, press } = await openArrangements(['Harbour', 'Ford'], {
+    'roster:list': (id, arrangementId) => {
+      if (arrangementId && arrangementId === listArrangements(id)[1]?.id)
+        throw new Error("The story's file is damaged.");
+      return listChapterRoster(id, arrangementId ?? null);
+    },
+  });
+  await page.getByLabel('Name of a new arrangement').fill('Short');
+  await press('Create');
+  await page.getByRole('alert').getByText("The story's file is damaged.").waitFor();
+  await page.getByRole('heading', { name: 'Default' }).waitFor();
+  await page.close();
+});
+
+test('a manuscript is shown as it will be written, and its file is named until the text changes', async () => {
+  const { page, press } = await openArrangements(['Harbour', 'Ford'], {
+    'manuscript:export': () => ({ destFile: '/home/ada/salt.md', bytes: 12345, report: {} as never }),
+  });
+  await page.getByRole('tab', { name: 'Manuscript' }).click();
+  const preview = page.getByRole('region', { name: 'Preview' });
+  await expect.poll(() => preview.innerText()).toMatch(/# Harbour\s+It begins\./);
+  await press('Export…');
+  await page.getByText('/home/ada/salt.md (12,345 bytes)').waitFor();
+  await page.getByLabel('Headings').selectOption('None');
+  await expect.poll(() => preview.innerText()).toMatch(/words\s+It begins/);
+  expect(await page.getByText('/home/ada/salt.md').count()).toBe(0);
+  await page.close();
+});

@@ -1,0 +1,277 @@
+import { afterAll, expect, test } from 'vitest';
+import { createBook } from '../../../src/main/db/queries/sections/books';
+import {
+  createAuthoredSection,
+  getSection,
+  listSectionLineage,
+  listSectionsForBook,
+  renameSection,
+  reorderSections,
+} from '../../../src/main/db/queries/sections/sections';
+import { backendWith } from '../bookBackend';
+import { closeBrowser, heldBack, openPage } from '../kit';
+import { seriesNamed } from '../standIn';
+
+afterAll(closeBrowser);
+
+/** The page of the book's first chapter. */
+async function openChapter(chapters: Record<string, string>, more: Parameters<typeof backendWith>[1] = {}) {
+  const { bookId, answers } = backendWith(chapters, more);
+  const { page, push } = await openPage(answers);
+  const { id, title } = listSectionsForBook(bookId)[0] as { id: string; title: string };
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  await push('ready:navigate', `/chapter/${id}`);
+  await page.getByRole('heading', { name: `Chapter 1: ${title}` }).waitFor();
+  const press = (name: string | RegExp) => page.getByRole('main').getByRole('button', { name, exact: true }).click();
+  const answerQuestion = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
+  return { bookId, id, page, push, press, answerQuestion, prose: page.getByLabel('Prose') };
+}
+
+test('typing is never left without a question, and saved only when it was', async () => {
+  const marks: boolean[] = [];
+  const { bookId, id, page, push, press, answerQuestion, prose } = await openChapter(
+    { Harbour: 'Fog.\r\n\r\nShe waited.', Ford: '' },
+    { 'editor:setUnsavedTyping': (value) => void marks.push(value) },
+  );
+  await press('Edit');
+  await press(/Ford/);
+  await page.getByText('Nothing written yet. Choose Edit to start this chapter.').waitFor();
+  expect(marks).toEqual([]);
+
+  await press(/Harbour/);
+  await press('Edit');
+  await prose.press('Control+End');
+  await prose.pressSequentially(' Then the lamp went out.');
+  for (const leave of [
+    () => press(/Ford/),
+    () => push('ready:navigate', '/'),
+    () => press('Cancel'),
+    () => press('+ New'),
+  ]) {
+    await leave();
+    await answerQuestion('Keep typing');
+  }
+  const typed = 'Fog.\n\nShe waited. Then the lamp went out.';
+  expect(await prose.inputValue()).toBe(typed);
+  expect(getSection(id)?.body).toBe('Fog.\r\n\r\nShe waited.');
+  expect(listSectionsForBook(bookId)).toHaveLength(2);
+
+  await page.getByRole('combobox').first().selectOption({ label: 'Chapter 2: Ford' });
+  await answerQuestion('Save');
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  expect(getSection(id)?.body).toBe(typed);
+  expect(marks).toEqual([true, false]);
+  await page.close();
+});
+
+test('header and rail follow the open chapter, whichever book was active and whatever was chosen in vain', async () => {
+  const { page, push, press, answerQuestion } = await openChapter({ Harbour: 'Fog.' });
+  const sequel = createBook({ number: 2, title: 'The Sea' });
+  const { id } = createAuthoredSection(sequel.id, 'Landfall');
+  const chooser = page.getByLabel('What you are working on');
+  await push('ready:navigate', `/chapter/${id}`);
+  await page.getByRole('navigation').getByText('Landfall').waitFor();
+  await expect.poll(() => chooser.inputValue()).toBe(id);
+
+  await page.getByRole('navigation').getByTitle('The Salt Road').last().click();
+  await page.getByRole('navigation').getByText('Harbour').waitFor();
+  await press('Spawn a variant');
+  await page.keyboard.type('at night');
+  await chooser.selectOption({ label: 'The whole book' });
+  await answerQuestion('Keep typing');
+  expect(await chooser.inputValue()).toBe(id);
+
+  await page.getByLabel('What are you trying').press('Enter');
+  await page.getByRole('heading', { name: 'Landfall — at night' }).waitFor();
+  await page.close();
+});
+
+test('a save that fails says so and keeps the text', async () => {
+  const { id, page, press, answerQuestion, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:setBody': () => {
+        throw new Error("Error invoking remote method 'section:setBody': Error: The disk is full.");
+      },
+    },
+  );
+  await press('Edit');
+  await page.getByLabel('Chapter title').fill('Low Water');
+  await prose.fill('Rain.');
+  await press(/Ford/);
+  await answerQuestion('Save');
+  await page.getByRole('dialog').getByText('Save failed: The disk is full.').waitFor();
+  await answerQuestion('OK');
+  expect(await prose.inputValue()).toBe('Rain.');
+  expect(getSection(id)).toMatchObject({ title: 'Low Water', body: 'Fog.' });
+  await press('Cancel');
+  await answerQuestion('Discard');
+  await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
+  await page.close();
+});
+
+test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
+  const { bookId, id, page, press, answerQuestion } = await openChapter({ Harbour: 'Fog.', Ford: 'Rain.' });
+  await press('Spawn a variant');
+  expect(await page.getByRole('button', { name: 'Create the variant' }).isDisabled()).toBe(true);
+  await page.keyboard.type(' a colder opening ');
+  await press('Create the variant');
+  await page.getByRole('heading', { name: 'Harbour — a colder opening' }).waitFor();
+  await page.getByText('“a colder opening” · nothing tried yet').waitFor();
+  await press('Make this the version in the book');
+  await page.getByRole('heading', { name: 'Chapter 1: Harbour — a colder opening' }).waitFor();
+  await press('Move this chapter later');
+  await page.getByRole('heading', { name: 'Chapter 2: Harbour — a colder opening' }).waitFor();
+  expect(listSectionsForBook(bookId).map(({ title }) => title)).toEqual(['Ford', 'Harbour — a colder opening']);
+
+  await page.getByRole('main').getByRole('button', { name: /^↳/ }).click();
+  await page.getByRole('heading', { name: 'Harbour', exact: true }).waitFor();
+  await press('Delete');
+  await page.getByText('Its 1 variant will be kept, no longer linked to it.').waitFor();
+  await answerQuestion('Delete');
+  await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
+  expect(getSection(id)).toBeNull();
+  expect(listSectionLineage(bookId)).toMatchObject([{ title: 'Ford' }, { branchReason: 'a colder opening', depth: 0 }]);
+  await page.close();
+});
+
+test('without a mouse the author goes on where she was, also when the button she pressed is gone', async () => {
+  const { page } = await openChapter({ Harbour: 'Fog.', Ford: '' });
+  const main = page.getByRole('main');
+  const button = (name: string) => main.getByRole('button', { name, exact: true });
+  const hasFocus = (element: ReturnType<typeof button>) =>
+    expect.poll(() => element.evaluate((one) => one === document.activeElement)).toBe(true);
+
+  await page.getByRole('navigation').getByRole('button', { name: /Ford/ }).press('Enter');
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  await hasFocus(main);
+  await button('Edit').press('Enter');
+  await page.keyboard.type('Rain.');
+  await button('Save').press('Enter');
+  await hasFocus(button('Edit'));
+  await button('Move this chapter earlier').press('Enter');
+  await hasFocus(button('Move this chapter later'));
+  await page.close();
+});
+
+test('an editor opens on what was saved last, however late the page reads it again', async () => {
+  let reading = Promise.resolve();
+  const { id, page, press, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:get': async (chapterId) => {
+        await reading;
+        return getSection(chapterId);
+      },
+    },
+  );
+  const late = heldBack();
+  reading = late.until;
+  await press('Edit');
+  await prose.fill('Rain.');
+  await press('Save');
+  await page.getByRole('article').getByText('Rain.').waitFor();
+  await press('Move this chapter later');
+  await expect.poll(() => getSection(id)?.number).toBe(2);
+  await press('Edit');
+  expect(await prose.inputValue()).toBe('Rain.');
+  late.arrive();
+  expect(getSection(id)).toMatchObject({ body: 'Rain.', number: 2 });
+  await page.close();
+});
+
+test('a way to another page waits for the save under way, which no second answer can cut short', async () => {
+  const renaming = heldBack();
+  const { id, page, press, prose } = await openChapter(
+    { Harbour: 'Fog.', Ford: '' },
+    {
+      'section:rename': async (chapterId, title) => {
+        await renaming.until;
+        return renameSection(chapterId, title);
+      },
+    },
+  );
+  await press('Edit');
+  await page.getByLabel('Chapter title').fill('Low Water');
+  await prose.fill('Rain.');
+  await press('Save');
+  expect(await page.getByLabel('What this chapter is for').isEditable()).toBe(false);
+  await press(/Ford/);
+  await page.getByRole('dialog').getByRole('button', { name: 'Discard' }).dispatchEvent('click');
+  renaming.arrive();
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  await expect.poll(() => getSection(id)).toMatchObject({ title: 'Low Water', body: 'Rain.' });
+
+  const problems: Error[] = [];
+  page.on('pageerror', (problem) => problems.push(problem));
+  await press('Edit');
+  await prose.fill('Snow.');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await press(/Low Water/);
+  await page.getByRole('button', { name: 'Discard' }).evaluate(async (discard: HTMLElement) => {
+    discard.click();
+    await Promise.resolve();
+    discard.click();
+  });
+  await page.getByRole('heading', { name: 'Chapter 1: Low Water' }).waitFor();
+  expect(problems).toEqual([]);
+  await page.close();
+});
+
+test('every quick press counts, and a new chapter calls nobody back who has gone elsewhere', async () => {
+  const creating = heldBack();
+  const { bookId, page, press } = await openChapter(
+    { Harbour: 'Fog.', Ford: '', Sea: '' },
+    {
+      'section:reorder': async (book, order) => {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        return reorderSections(book, order);
+      },
+      'section:create': async (book, title) => {
+        await creating.until;
+        return createAuthoredSection(book, title);
+      },
+    },
+  );
+  const titles = () => listSectionsForBook(bookId).map(({ title }) => title);
+  await press('Move this chapter later');
+  await press('Move this chapter later');
+  await press('+ New');
+  await press('+ New');
+  await expect.poll(titles).toEqual(['Ford', 'Sea', 'Harbour']);
+  await press(/Ford/);
+  await page.getByRole('heading', { name: 'Chapter 1: Ford' }).waitFor();
+  creating.arrive();
+  await page.getByRole('main').getByRole('button', { name: 'Untitled Chapter' }).waitFor();
+  expect(titles()).toEqual(['Ford', 'Sea', 'Harbour', 'Untitled Chapter']);
+  expect(await page.getByRole('heading', { name: 'Chapter 1: Ford' }).count()).toBe(1);
+  await page.close();
+});
+
+test('nobody begins to write on a page that another series is about to replace', async () => {
+  const switching = heldBack();
+  const nineWinters = seriesNamed('Nine Winters');
+  const { page, prose } = await openChapter(
+    { Harbour: 'Fog.' },
+    {
+      'series:list': () => [nineWinters],
+      'series:switch': async () => {
+        await switching.until;
+        return nineWinters;
+      },
+    },
+  );
+  const rail = page.getByRole('navigation');
+  await rail.getByRole('button', { name: 'Dashboard' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await page.getByRole('button', { name: 'Nine Winters', exact: true }).click();
+  await page.getByRole('button', { name: 'Opening…' }).waitFor();
+  await rail.getByRole('button', { name: /Harbour/ }).click();
+  const edit = page.getByText('Edit', { exact: true });
+  await edit.waitFor();
+  await edit.press('Enter');
+  expect(await prose.count()).toBe(0);
+  switching.arrive();
+  await page.getByRole('complementary').first().getByText('Nine Winters').waitFor();
+  await page.close();
+});

@@ -1,0 +1,132 @@
+import { afterAll, expect, test } from 'vitest';
+import { SUPPORT_TO } from '../../../src/shared/support/makerAddresses';
+import type { LogFileRow, SupportBundle } from '../../../src/shared/types/app/support';
+import type { IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
+import { faultsOf } from '../faultsOf';
+import { type Answers, closeBrowser, openPage } from '../kit';
+import { emptyShelf, seriesNamed, standIn } from '../standIn';
+
+afterAll(closeBrowser);
+
+const AT = '2026-01-01T10:00:00.000Z';
+const LOG: LogFileRow = {
+  fileName: 'ingest-salt-b.log',
+  kind: 'ingest',
+  series: 'salt',
+  taskId: 'b',
+  bytes: 2048,
+  modifiedAt: AT,
+};
+const BUNDLE: SupportBundle = {
+  text: 'TALEWEFT SUPPORT BUNDLE',
+  summary: 'In short',
+  problemLines: ['It failed'],
+  bytes: 300,
+  files: [{ ...LOG, disposition: 'included', carriedBytes: 2048 }],
+  redactionCount: 1,
+  generatedAt: AT,
+  suggestedFileName: 'report.txt',
+};
+
+const run = (changes: Partial<IngestionRun>) =>
+  ({ id: 'b', kind: 'ingest', startedAt: AT, finishedAt: AT, error: null, ...changes }) as IngestionRun;
+
+async function openWith(answers: Answers) {
+  const series = seriesNamed('The Salt Road');
+  const shelf = { ...emptyShelf(), series: [series], open: series };
+  const { page } = await openPage(standIn(shelf, { 'logs:list': () => [LOG], ...answers }));
+  return {
+    page,
+    press: (name: string | RegExp) => page.getByRole('button', { name }).click(),
+    shows: (text: string) => page.getByText(text).first().waitFor(),
+  };
+}
+
+test('a failed run is reported with its own log, and nothing leaves before the press', async () => {
+  const asked: unknown[][] = [];
+  const noting =
+    <T>(answer: T) =>
+    (...args: unknown[]): T => {
+      asked.push(args);
+      return answer;
+    };
+  const { page, press, shows } = await openWith({
+    'ingestion:listRuns': () => [run({ id: 'a', state: 'running' }), run({ state: 'failed', error: 'No answer.' })],
+    'support:preview': noting(BUNDLE),
+    'support:save': noting({ path: '/Downloads/report.txt', shown: false }),
+    'support:mail': noting({ opened: false, reason: '', to: '', cc: '', subject: '' }),
+  });
+  await shows('Nothing was added to your story bible. No answer.');
+  await press('Report a problem');
+  await shows('1 item hidden (keys, your user name)');
+  expect(asked).toEqual([[LOG.fileName]]);
+  expect(await faultsOf(page, 'report')).toEqual([]);
+
+  await press('Save and open my email');
+  await shows(`couldn’t open your email program. Copy the report below and send it to ${SUPPORT_TO}`);
+  await shows('Saved. You will find the file here:');
+  expect(asked.slice(1)).toEqual([
+    [BUNDLE.text, 'report.txt'],
+    ['In short', 'ingest failed'],
+  ]);
+});
+
+test('a run that read only a part says so, and a log that is gone is told', async () => {
+  const partial = run({ id: 'gone', state: 'done', candidatesCreated: 1, chunksSubmitted: 7, chunksFailed: 2 });
+  const { press, shows } = await openWith({ 'ingestion:listRuns': () => [partial] });
+  await shows('Only part of your document could be read — 5 of 7 passages');
+  await shows('1 thing to review came out of the part that was read.');
+  await press('View log');
+  await shows('No log file was found for this run (gone).');
+});
+
+test('a long log opens at its last line, and one that has gone meanwhile is not called empty', async () => {
+  const lines = Array.from({ length: 20_000 }, (_, at) => `line ${at} ${'word '.repeat(at % 50)}`);
+  let text: string | null = lines.join('\n');
+  const { page, press, shows } = await openWith({ 'logs:read': () => text });
+  await press('Settings');
+  await press('Browse the logs');
+  await shows('App sessions (0)');
+  await press(/ingest-salt-b/);
+  await shows('line 19999');
+  const pane = page.getByRole('dialog', { name: 'Ingest — salt' }).getByRole('region');
+  await expect.poll(() => pane.evaluate((box) => box.scrollHeight - box.scrollTop - box.clientHeight)).toBeLessThan(2);
+  text = null;
+  await press('Refresh');
+  await shows('This log could not be read.');
+});
+
+test('the Doctor counts only what needs attention, and a download that is refused is told', async () => {
+  const url = 'https://example.com/a.deb';
+  const { page, press, shows } = await openWith({
+    'doctor:run': () => [
+      { id: 'gpu', label: 'Graphics card', status: 'info', found: 'None.' },
+      {
+        id: 'ollama',
+        label: 'Ollama',
+        status: 'attention',
+        found: 'Off.',
+        fix: { say: 'Start it.', commands: ['go'] },
+      },
+    ],
+    'release:check': () => ({
+      kind: 'newer',
+      current: '0.1.0',
+      latest: '0.2.0',
+      date: '2026-10-15',
+      prerelease: false,
+      downloads: [{ os: 'linux', arch: 'x64', format: 'deb', url }],
+      say: 'A newer Taleweft.',
+    }),
+    'release:open': (link) => {
+      throw new Error(`Not ${link}`);
+    },
+  });
+  await press('Settings');
+  await press('Run the checks');
+  await shows('1 thing needs your attention.');
+  await press('Check for a newer release');
+  await press('Download for Linux');
+  await shows(`The check could not run: Not ${url}`);
+  expect(await faultsOf(page, 'settings')).toEqual([]);
+});

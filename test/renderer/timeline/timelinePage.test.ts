@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core';
+import { afterAll, expect, test } from 'vitest';
+import type { TimelineAsOfView } from '../../../src/shared/types/disclosure/storyAsOf';
+import type { BookRecord } from '../../../src/shared/types/sections/book';
+import type { EventOverride, StoryEvent } from '../../../src/shared/types/timeline/timeline';
+import { type Answers, closeBrowser, openPage } from '../kit';
+import { emptyShelf, seriesNamed, standIn } from '../standIn';
+
+afterAll(closeBrowser);
+
+const QUAY: StoryEvent = {
+  ...{ id: 'authored:quay', seqIndex: 10, title: 'The quay', description: '', uncertain: false, participants: [] },
+  ...{ timeAnchor: null, anchorKind: null, anchorSetBy: null, duration: null },
+  ...{ occurredKind: 'manual', occurredRef: null, revealChapter: null },
+};
+const inChapter = (ref: string) => ({ rung: 'chapter', ref, offset: null }) as const;
+const CUTOFFS = ['Ashore', 'At sea'].map((label, at) => ({
+  ...{ chapterId: label, label, number: at + 1, ordinal: null, position: inChapter(label) },
+}));
+const asOf = (told: number) =>
+  ({ unordered: [], tally: { told, untold: 0, unordered: 0 } }) as unknown as TimelineAsOfView;
+const assembled = (events: StoryEvent[]) => ({
+  events,
+  tracks: [],
+  audit: { uncertainCount: 0, danglingParticipants: [] },
+});
+
+async function openTimeline(more: Answers): Promise<Page> {
+  const open = seriesNamed('The Salt Road');
+  const { page } = await openPage(
+    standIn(
+      { ...emptyShelf(), series: [open], open, books: [{ id: 'salt', number: 1, title: 'Salt' } as BookRecord] },
+      {
+        'timeline:assemble': () => assembled([QUAY]),
+        'timeline:getLayout': () => ({}),
+        'timeline:audit': () => ({ findings: [] }) as never,
+        'timeline:participantOptions': () => ({ character: [], location: [], item: [] }),
+        'timeline:variantAudit': () => ({ linkCount: 0, groupCount: 0, orphans: [] }),
+        'timeline:variantGroups': () => [],
+        'timeline:getEvent': () => QUAY,
+        'variants:rollUp': () => ({ figures: [], scenes: [], places: [], props: [] }),
+        'gather:catalog': () => [],
+        'gather:attachments': () => [],
+        'disclosure:arrangements': () => [],
+        'disclosure:cutoffs': (bookId) => ({ bookId, cutoffs: CUTOFFS, refusal: null, skipped: 0, skippedReason: '' }),
+        'disclosure:timelineToldOrder': () => ({
+          ranked: [{ eventId: QUAY.id, title: QUAY.title, seqIndex: 10, position: inChapter('At sea') }],
+          unranked: [],
+          rung: 'chapter',
+        }),
+        'disclosure:timelineAsOf': () => asOf(1),
+        ...more,
+      },
+    ),
+  );
+  await page.goto('/#/timeline');
+  return page;
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+
+test('a chapter that could not be read is not claimed, and can be tried again', async () => {
+  let isLocked = true;
+  const page = await openTimeline({
+    'disclosure:timelineAsOf': ({ ref }) => {
+      if (ref === 'Ashore' && isLocked) throw new Error('The book is locked.');
+      return asOf(ref === 'Ashore' ? 0 : 1);
+    },
+  });
+  const chapter = page.getByRole('main').getByLabel('Chapter', { exact: true });
+  await chapter.selectOption('At sea');
+  await page.getByText('1 shown · 1 of 1 told by here').waitFor();
+
+  await chapter.selectOption('Ashore');
+  await page.getByText('The book is locked.').waitFor();
+  expect(await chapter.inputValue()).toBe('At sea');
+  expect(await page.getByText('1 shown · 1 of 1 told by here').count()).toBe(1);
+
+  isLocked = false;
+  await chapter.selectOption('Ashore');
+  await page.getByText('0 shown · 0 of 1 told by here').waitFor();
+  expect(await page.getByText('The book is locked.').count()).toBe(0);
+});
+
+test('the lens opens on the first book that has chapters', async () => {
+  const page = await openTimeline({
+    'book:list': () => ['empty', 'salt'].map((id, at) => ({ id, number: at + 1, title: id }) as BookRecord),
+    'disclosure:cutoffs': (bookId) => ({
+      ...{ bookId, skipped: 0, skippedReason: '' },
+      ...(bookId === 'salt' ? { cutoffs: CUTOFFS, refusal: null } : { cutoffs: [], refusal: 'no chapters' }),
+    }),
+  });
+  await page.getByText('1 of 1 told by here').waitFor();
+});
+
+test('with little room the inspector stays in view, and a link leads into a reality that was filtered out', async () => {
+  const flooded = { ...QUAY, id: 'authored:flooded', title: 'The quay (flooded)' };
+  const members = [QUAY, flooded].map(({ id, title }) => ({ ref: id, display: title, label: '', missing: false }));
+  const scenes = [{ key: QUAY.id, title: QUAY.title, members }];
+  const page = await openTimeline({
+    'timeline:assemble': () => assembled([QUAY, flooded]),
+    'timeline:listVariants': (id) => [id === QUAY.id ? flooded.id : QUAY.id],
+    'variants:rollUp': () => ({ figures: [], scenes, places: [], props: [] }),
+  });
+  await page.setViewportSize({ width: 800, height: 533 });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  const inspected = (name: string) => page.getByLabel('Inspector').getByRole('heading', { name, exact: true });
+  expect((await inspected(QUAY.title).boundingBox())?.y).toBeLessThan(480);
+
+  await press(page, '◆ Reality');
+  await page.getByRole('region', { name: 'Realities' }).getByRole('button', { name: QUAY.title, exact: true }).click();
+  await page.getByText('1 in another reality').waitFor();
+  await page.getByLabel('Inspector').getByRole('button', { name: flooded.title }).click();
+  await inspected(flooded.title).waitFor();
+});
+
+test('a refused scene keeps its form; a stored one closes it, also when the page cannot be read again', async () => {
+  let writes = 0;
+  const page = await openTimeline({
+    'timeline:createEvent': () => {
+      writes += 1;
+      if (writes === 1) throw new Error('The disk is full.');
+      return { id: QUAY.id, volatile: false };
+    },
+    'timeline:assemble': () => {
+      if (writes > 0) throw new Error('The series is busy.');
+      return assembled([]);
+    },
+  });
+  await press(page, 'New scene');
+  await page.getByLabel('Title').fill('The quay');
+  await press(page, 'Create scene');
+  await page.getByText('Failed to load timeline: The disk is full.').waitFor();
+  await press(page, 'Create scene');
+  await page.getByText('The series is busy.').waitFor();
+  expect(await page.getByLabel('Title').count()).toBe(0);
+});
+
+test('a dragged event follows a position that is typed for it afterwards', async () => {
+  let stored = QUAY;
+  const saved: EventOverride[] = [];
+  const page = await openTimeline({
+    'timeline:assemble': () => assembled([stored]),
+    'timeline:getLayout': () => ({ [QUAY.id]: 33.3 }),
+    'timeline:saveLayout': (overrides) => void saved.push(...overrides),
+    'timeline:updateEvent': (id, { seqIndex = 0 }) => {
+      stored = { ...QUAY, seqIndex };
+      return { id, volatile: false };
+    },
+  });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  await press(page, 'Edit scene');
+  await page.getByLabel('Position').fill('50');
+  await press(page, 'Save changes');
+  await expect.poll(() => saved).toEqual([{ eventId: QUAY.id, seqIndex: 50 }]);
+});

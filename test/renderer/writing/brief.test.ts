@@ -1,0 +1,122 @@
+import { afterAll, expect, test } from 'vitest';
+import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
+import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
+import { upsertLocationProfile } from '../../../src/main/db/queries/records/locationProfiles';
+import { createChapter } from '../../../src/main/db/queries/sections/chapters';
+import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
+import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
+import { backendWith } from '../bookBackend';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+
+afterAll(closeBrowser);
+
+/** The room on the second chapter of a book whose first cites Ada and the Quay, and not Bram. */
+async function openBrief(more: Answers = {}) {
+  const { bookId, answers } = backendWith({}, more);
+  const documentId = storeManuscript('salt', 'Ada stood on the quay.');
+  createChapter({ bookId, number: 1, title: 'Harbour', documentId, charStart: 0, charEnd: 22 });
+  const { id } = createChapter({ bookId, number: 2, title: 'Ford' });
+  for (const name of ['Ada', 'Bram']) upsertCharacterProfile({ name });
+  upsertLocationProfile({ name: 'Quay' });
+  const evidence = [{ documentId, quote: 'Ada stood', charStart: 0, charEnd: 9 }];
+  const told = { origin: 'revealed', confidence: 'high', assertedValue: 'grey', evidence } as const;
+  upsertFact({ subjectKind: 'character', subjectRef: 'Ada', field: 'build', ...told });
+  upsertFact({ subjectKind: 'location', subjectRef: 'Quay', field: 'mood', ...told });
+
+  const { page, push } = await openPage(answers);
+  await page.getByRole('main').getByRole('listitem').first().waitFor();
+  await push('ready:navigate', `/writers-room/${id}`);
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  const see = (text: string | RegExp) => page.getByText(text).waitFor();
+  await see('1 characters · 1 locations in the cast');
+  return {
+    page,
+    button,
+    see,
+    choose: (label: string) => page.getByLabel('Chapter', { exact: true }).selectOption({ label }),
+  };
+}
+
+test('whom the chapter before cites starts ticked, once, and writing waits for two kinds and a request', async () => {
+  const { page, button, see, choose } = await openBrief();
+  await button(/^“Draft this chapter/).click();
+  expect(await button('Write the text').isEnabled()).toBe(true);
+
+  await button('Locations (1 of 1 checked)').click();
+  await page.getByRole('checkbox', { name: 'Quay', exact: true }).uncheck();
+  await page.getByLabel('How far back to look').selectOption('book');
+  await see('1 characters in the cast');
+  await see('○ At least 2 kinds of element checked (1 so far)');
+  expect(await button('Write the text').isEnabled()).toBe(false);
+
+  await button('Clear all 1').click();
+  await choose('Ch 1 — Harbour');
+  await button('Characters (0 of 2 checked)').click();
+  await see('Nothing is written before this chapter');
+  await see('Nobody in the cast');
+});
+
+test('a cancelled export leaves the line of the one before, and a failed one takes it away', async () => {
+  const answers = [{ destFile: '/home/ada/ford.md', bytes: 1234, report: {} as never }, { cancelled: true } as const];
+  const { page, button, see } = await openBrief({
+    'brief:export': () => answers.shift() ?? Promise.reject(new Error('The disk is full.')),
+  });
+  for (const _ of ['written', 'cancelled']) {
+    await button('Export the notes…').click();
+    await see('Written to /home/ada/ford.md (1,234 bytes)');
+  }
+  await button('Export the notes…').click();
+  await see('The disk is full.');
+  expect(await page.getByText('Written to').count()).toBe(0);
+});
+
+const CUT_SHORT: GenerationAnswer = {
+  ...{ ok: true, runId: 'run-1', callIndex: 0, file: '01.md', model: 'quill', durationMs: 1500, error: null },
+  ...{ words: 900, targetWords: 1200, outputTruncated: true },
+  retry: { changes: 'targetWords', label: 'Ask for less', targetWords: 600, cpuOnly: false, billable: true },
+};
+
+test('a second run is offered only for the chapter of the first', async () => {
+  const [second, retries] = [heldBack(), [] as unknown[]];
+  const { button, see, choose } = await openBrief({
+    async 'writing:generate'(_chapterId, _order, _options, _instruction, retry) {
+      retries.push(retry);
+      if (retry) await second.until;
+      return CUT_SHORT;
+    },
+  });
+  await button(/^“Draft this chapter/).click();
+  await button('Write the text').click();
+  await button('Try again with that change').click();
+  await see('the whole brief has been sent');
+  await choose('Ch 1 — Harbour');
+  await see('Characters (1 of 2 checked)');
+  second.arrive();
+  await see('900 words written, against 1,200 asked for.');
+  expect(await button('Try again with that change').count()).toBe(0);
+  expect(retries.map((retry) => retry ?? null)).toEqual([null, { targetWords: 600, cpuOnly: false }]);
+});
+
+test('a refusal offers its way out, and the request stays', async () => {
+  const { page, button, see } = await openBrief({
+    'writing:generate': () => ({
+      ...{ ok: false, why: 'It is too long.', floor: 9000, window: 8192, exhausted: false },
+      remedies: [{ kind: 'cast-depth', to: 'recent3', floor: 7000, detail: '' }],
+    }),
+  });
+  await page.getByLabel('What should this piece do').fill('Draft this chapter.');
+  await button('Write the text').click();
+  await see('It needs about 9,000 tokens; this model holds 8,192.');
+  await button('The last three chapters — about 7,000 tokens').click();
+  await page.getByText('It is too long.').waitFor({ state: 'detached' });
+  expect(await page.getByLabel('How far back to look').inputValue()).toBe('recent3');
+  expect(await page.getByLabel('What should this piece do').inputValue()).toMatch(/^Draft this chapter/);
+});
+
+test('the header and the room name the same chapter, whichever is chosen in', async () => {
+  const { page, see } = await openBrief();
+  const header = page.getByLabel('What you are working on');
+  await expect.poll(() => header.locator(':checked').textContent()).toBe('Chapter 2: Ford');
+  await header.selectOption('Chapter 1: Harbour');
+  await see('1. Harbour');
+});
