@@ -4,9 +4,9 @@ import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
 import type { InferenceDossier } from '../../../../shared/types/ingestion/inference';
 import type { LaneTool, StructuredAsk } from '../../ai/structuredOutput';
 
-const MAX_TOKENS = 8192;
+export const MAX_TOKENS = 8192;
 
-const INSTRUCTIONS = `You are reading everything a story bible knows about ONE character: the fields already established, the character's own dialog, and the numbered passages of the manuscript to which the existing facts are cited.
+export const INSTRUCTIONS = `You are reading everything a story bible knows about ONE character: the fields already established, the character's own dialog, and the numbered passages of the manuscript to which the existing facts are cited.
 
 Conclude only what those passages support. The fields still missing are those no single scene could settle: what drives the character, what they fear, the flaw the story tests, the lines they will not cross, how they change from beginning to end. Read the passages together and look for what recurs. Weigh what the character does above what they, or others, say of them. State each conclusion in a sentence or two that fits this person and could not be said of just anyone. Give "high" confidence to a pattern that several passages show, "low" to one reading among several.
 
