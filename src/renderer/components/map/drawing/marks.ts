@@ -150,7 +150,8 @@ export function addMarkLayer<Datum>(sheet: SVGElement, kind: MarkKind): MarkLaye
     const target = event.target as Element;
     const onTop = byElement.get(target.closest(`.${kind.className}`) ?? layer.element);
     if (!onTop || !target.matches('.map-hit')) return onTop;
-    const marks = [onTop, ...layer.marks.values()];
+    // Of marks on one spot the last is taken.
+    const marks = [...layer.marks.values(), onTop];
     return nearestWithin(pointerIn(surface, event), marks, ({ xy }) => xy, MARKER_HIT_RADIUS_PX)?.thing ?? onTop;
   }
 
