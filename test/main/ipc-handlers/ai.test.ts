@@ -141,7 +141,7 @@ test('Gemini offers only the models that read in batches, and its probe says wha
 test('a model is downloaded once at a time, with few reports, and can be cancelled', async () => {
   standIn.script.fault = () => ({ connection: 'hangs' });
   const stuck = ask('ollama:pull', 'llama3.2:1b');
-  await vi.waitFor(() => expect(standIn.seen).toHaveLength(1));
+  await expect.poll(() => standIn.seen).toHaveLength(1);
   await expect(ask('ollama:pull', ' llama3.2:1b')).rejects.toThrow('llama3.2:1b is already downloading.');
   await ask('ollama:pullCancel', 'llama3.2:1b ');
   expect(await stuck).toMatchObject({ ok: false, cancelled: true });

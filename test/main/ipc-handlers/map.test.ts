@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { closeDatabase, runInSeriesContext } from '../../../src/main/db/database';
 import { listRecordSaves } from '../../../src/main/db/queries/history/recordSaves';
 import { listPlaceNames, upsertPlace } from '../../../src/main/db/queries/map/mapPlaces';
@@ -77,12 +77,12 @@ test('a derivation stays with its series when another is opened meanwhile', asyn
 test('a place made on the map has a History and an account, until it is removed', async () => {
   const { placeId } = await ask(NOW, 'map:createPlaceAtPoint', { name: 'Beacon', lat: 1, lon: 2 });
   const id = placeId ?? '';
-  await vi.waitFor(() => expect(listPlaceSources()).toMatchObject([{ sentence: 'you placed this (manual)' }]));
+  await expect.poll(listPlaceSources).toMatchObject([{ sentence: 'you placed this (manual)' }]);
   await expect(ask(NOW, 'map:setPosition', { id, lat: Number.NaN, lon: 2 })).rejects.toThrow('must be a number');
   await expect(ask(NOW, 'map:setPosition', { id, lat: 91, lon: 2 })).rejects.toThrow('beyond the pole');
   expect([await ask(NOW, 'map:newPlaceFor', 'Beacon'), standingOf('Beacon')]).toEqual([id, '1,2 manual?']);
   await ask(NOW, 'map:removeNewPlace', id);
-  await vi.waitFor(() => expect(listPlaceSources()).toEqual([]));
+  await expect.poll(listPlaceSources).toEqual([]);
   expect(listRecordSaves('location', 'Beacon')).toMatchObject([{ method: 'map' }, { method: 'map', act: 'deleted' }]);
 });
 

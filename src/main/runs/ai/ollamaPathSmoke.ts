@@ -228,7 +228,7 @@ function checkReportingSurfaces({ ok }: Recorder): void {
     '12. ★ both reporting surfaces actually RENDER the override — a payload nothing reads is the defect itself',
     page.includes('choice.overridden') &&
       page.includes('{choice.refusal}') &&
-      dialog.includes('>{providerOverride}<') &&
+      />\s*\{providerOverride\}\s*</.test(dialog) &&
       dialog.includes('{sheet.providerLabel}'),
   );
   const payerAt = dialog.search(/>\s*Read by /);

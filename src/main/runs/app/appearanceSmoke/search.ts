@@ -53,7 +53,7 @@ export function checkOpenTargets(recorder: Recorder): void {
     'a placed name alone': opens(false, true, true) === 'map',
     'an unplaced name alone': opens(false, true, false) === 'unpositioned',
     neither: opens(false, false, false) === '',
-    'the search asks this rule': findModule('knowledge/search').text.includes('locationOpenTargets('),
+    'the search asks this rule': findModule('queries/knowledge/search').text.includes('locationOpenTargets('),
   });
   allHold(recorder, '120. a found scene opens on the timeline, and says when nobody moves in it', {
     'with movers': sceneOpenTargets(true, true).join() === 'choreography',

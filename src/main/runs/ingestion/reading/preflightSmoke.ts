@@ -219,7 +219,7 @@ async function checkUnknowables({ ok }: Recorder, filePath: string): Promise<voi
 }
 
 function checkSource({ ok }: Recorder): void {
-  const { text } = findModule('ingestion/preflight');
+  const { text } = findModule('services/ingestion/preflight');
   const calls = text.match(
     /\b(resolveApiKey|fetch|providerFetch|\w+ClientFor|classifierFor|extractorFor|new \w*Client)\(/g,
   );

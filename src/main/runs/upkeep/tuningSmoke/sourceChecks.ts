@@ -52,7 +52,7 @@ export function checkSources({ ok }: Recorder): void {
     '12c. …and a mere mention of the rule in a message is not mistaken for breaking it',
     !MENTIONS.some(reachesEviction),
   );
-  const registry = findModule('types/tuning').text;
+  const registry = findModule('types/upkeep/tuning').text;
   ok(
     '12d. ★ the registry imports nothing from storage and never reads the eviction map',
     !/from\s+['"][^'"]*storage['"]/.test(registry) && !reachesEviction(registry),

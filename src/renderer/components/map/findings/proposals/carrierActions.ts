@@ -3,6 +3,7 @@ import { counted } from '../../../../../shared/common/counted';
 import { EMPTY_CHARACTER } from '../../../../../shared/records/blankRecords';
 import type { CarrierApproval, CarrierProposal } from '../../../../../shared/types/map/mapProposals';
 import type { FindingDismissals } from '../../../../hooks/useFindingDismissals';
+import { useWritingStore } from '../../../../stores/writingStore';
 import type { Outcome } from './useProposals';
 
 /** What the author can make of the proposals of who travels together. */
@@ -38,7 +39,7 @@ export async function linkName(name: string, character: string): Promise<Outcome
     if (record.aliases.some((alias) => nameKey(alias) === nameKey(name))) {
       return { done: [`“${name}” is already one of ${character}’s other names.`] };
     }
-    await taleweft.writing.updateCharacter(character, { aliases: [...record.aliases, name] });
+    await useWritingStore.getState().updateCharacter(character, { aliases: [...record.aliases, name] });
     return {
       done: [
         `“${name}” is now another name for ${character}, kept in ${character}’s Other names (Writer’s Room), where you can remove it. The map still draws “${name}” as its own mover.`,
@@ -60,7 +61,7 @@ export async function createProfiles(names: readonly string[]): Promise<Outcome>
       continue;
     }
     try {
-      await taleweft.writing.createCharacter({ ...EMPTY_CHARACTER, name });
+      await useWritingStore.getState().createCharacter({ ...EMPTY_CHARACTER, name });
       known.add(nameKey(name));
       made.push(name);
     } catch (problem) {
