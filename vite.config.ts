@@ -36,7 +36,19 @@ const PARTS: Record<string, UserConfig> = {
       emptyOutDir: true,
       target: 'node20',
       minify: false,
-      rollupOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name]-[hash].js' } },
+      rollupOptions: {
+        output: {
+          entryFileNames: 'index.js',
+          chunkFileNames: '[name]-[hash].js',
+          // A start reads two files. Left alone, each module that a handler shares with a headless run would get its own.
+          codeSplitting: {
+            groups: [
+              { name: 'start', tags: ['$initial'], priority: 1 },
+              { name: 'handlers', test: /ipc-handlers.index/ },
+            ],
+          },
+        },
+      },
     },
   },
   probe: {

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BrowserPage } from './browserPage';
+import { type JsonText, lengthOf, piecesOf, wholeOf, writeJson } from './jsonText';
 import { bridgeWorld, type Head } from './page/bridgeWorld';
 import { dialogFrame } from './page/dialogFrame';
 import { dialogStyle } from './page/dialogStyle';
@@ -40,21 +41,14 @@ export interface PageLink {
   install(): Promise<unknown>;
 }
 
-const writeItem = (value: unknown): string => (value === undefined ? '{}' : `{"value":${JSON.stringify(value)}}`);
-const writeFailure = (failure: unknown): string =>
-  JSON.stringify({ failure: failure instanceof Error ? failure.message : String(failure) });
-
-const PIECE = 500_000;
-
-/** To turn many megabytes into bytes at once would keep every other request waiting. */
-function* piecesOf(text: string): Iterable<string> {
-  for (let start = 0, end = 0; start < text.length; start = end) {
-    end = start + PIECE;
-    // Never between the two halves of a character.
-    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end += 1;
-    yield text.slice(start, end);
-  }
-}
+const writeItem = (value: unknown): JsonText => writeJson({ value });
+const writeItems = (values: unknown[]): JsonText => [
+  '[',
+  ...values.flatMap((value, place) => [place === 0 ? '' : ',', ...writeItem(value)]),
+  ']',
+];
+const writeFailure = (failure: unknown): JsonText =>
+  writeJson({ failure: failure instanceof Error ? failure.message : String(failure) });
 
 /**
  * The talk between the main process and the page. Everything arrives in the order in which it was sent: while a long
@@ -85,7 +79,7 @@ export function linkPage(
   }
 
   /** The browser reads the text from its own folder, where only this user can; nothing else comes near that speed. */
-  async function deliverFile(to: string, head: string, text: string): Promise<void> {
+  async function deliverFile(to: string, head: string, text: JsonText): Promise<void> {
     const file = join(await page.profileFolder(), 'letter');
     try {
       await writeFile(file, piecesOf(text), { mode: 0o600 });
@@ -96,18 +90,18 @@ export function linkPage(
     } catch {
       // A full disk is no reason to show nothing.
       const refusal = writeFailure('There is too little room on the disk to show something that long.');
-      const sent = text.length <= LONGEST_MESSAGE ? text : refusal;
+      const sent = wholeOf(lengthOf(text) <= LONGEST_MESSAGE ? text : refusal);
       await evaluate(to, `void receive(${head},${JSON.stringify(sent)})`);
     } finally {
       await rm(file, { force: true });
     }
   }
 
-  function deliver(to: string, head: Head, text: string): void {
+  function deliver(to: string, head: Head, text: JsonText): void {
     if (heldBack) return void heldBack.push(() => deliver(to, head, text));
     const headText = JSON.stringify(head);
-    if (text.length <= LONGEST_CALL) {
-      return void evaluate(to, `void receive(${headText},${JSON.stringify(text)})`).catch(() => undefined);
+    if (lengthOf(text) <= LONGEST_CALL) {
+      return void evaluate(to, `void receive(${headText},${JSON.stringify(wholeOf(text))})`).catch(() => undefined);
     }
     heldBack = [];
     void deliverFile(to, headText, text)
@@ -120,7 +114,7 @@ export function linkPage(
   }
 
   async function runCommand(from: string, command: string, id: number, args: unknown[]): Promise<void> {
-    let answer: string;
+    let answer: JsonText;
     try {
       answer = writeItem(await settings.commands[command]?.(...(args as never[])));
     } catch (failure) {
@@ -156,7 +150,7 @@ export function linkPage(
 
   return {
     send(command, ...args) {
-      if (world) deliver(world, { command }, `[${args.map(writeItem).join()}]`);
+      if (world) deliver(world, { command }, writeItems(args));
     },
     async ask(command, ...args) {
       if (!world) return undefined;
@@ -164,7 +158,7 @@ export function linkPage(
       return new Promise((resolve) => {
         lastId += 1;
         waiting.set(lastId, resolve);
-        deliver(to, { command, id: lastId }, `[${args.map(writeItem).join()}]`);
+        deliver(to, { command, id: lastId }, writeItems(args));
       });
     },
     onDocument(listener) {

@@ -71,7 +71,10 @@ export class Pipe {
       start = end + 1;
     }
     if (start < bytes.length) this.received.push(bytes.subarray(start));
-    if (!this.isBusy) this.handleNext();
+    if (this.isBusy) return;
+    // Not at once: the second message would follow in the same turn, and two long requests would add up.
+    this.isBusy = true;
+    setImmediate(() => this.handleNext());
   }
 
   /** One message a turn, so that all that one sets going has happened when the next is looked at. */

@@ -125,8 +125,6 @@ function launch(
       ...(account.env ?? process.env),
       // A crash report holds the author's text. Among those of her everyday browser it might be sent to its maker.
       BREAKPAD_DUMP_LOCATION: join(profileFolder, 'crashes'),
-      // The application's launcher sets it for the application; the browser's many threads would wait for each other.
-      MALLOC_ARENA_MAX: undefined,
     },
   });
   let complaints = '';

@@ -18,7 +18,7 @@ export type Label = string | Pick<Figure, 'what' | 'goal'>;
 /** The longest that any work may keep requests waiting. */
 export const MOST_HOLD_MS = 100;
 
-const figures: Figure[] = [];
+export const figures: Figure[] = [];
 
 export const within = (goal: number, what: string): Label => ({ what, goal });
 

@@ -1,4 +1,7 @@
 import { copyFileSync } from 'node:fs';
+import { closeDatabase, initDatabase } from '../../src/main/db/database';
+import { upsertCharacterProfile } from '../../src/main/db/queries/records/characters/characterProfiles';
+import { upsertLocationProfile } from '../../src/main/db/queries/records/locationProfiles';
 import { withGraph } from '../../src/main/runs/kit/graph';
 import { withCopyOfSeries } from '../../src/main/runs/kit/realSeries';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
@@ -45,6 +48,15 @@ const bareFillMs = (): Promise<number> =>
     });
   });
 
+/** Up to date, and with names of its own: what was worked out for one story must not serve the next. */
+function makeLong({ name, dbPath }: SeriesRecord): void {
+  copyFileSync(longSeries(), dbPath);
+  initDatabase(dbPath);
+  upsertCharacterProfile({ name: `${name} Stranger` });
+  upsertLocationProfile({ name: `${name} Island` });
+  closeDatabase();
+}
+
 /** To and fro between two long series. */
 async function showSwitches(application: Application, both: SeriesRecord[], bareMs: number): Promise<void> {
   const times: number[] = [];
@@ -58,7 +70,7 @@ async function showSwitches(application: Application, both: SeriesRecord[], bare
   const early = await watchProgram(application, () => switchUntil(10));
   const late = await watchProgram(application, () => switchUntil(50));
   show(within(1.3 * bareMs, 'switching to a long series'), median(times), bareMs, 'bare engine');
-  showHold(late.holdMs);
+  showHold(Math.max(early.holdMs, late.holdMs));
   // The collector comes when it likes, so the same state is not the same figure.
   const memory = within(1.1 * early.megabytes, 'memory after 50 switches');
   showAmount(memory, late.megabytes, 'MB', { name: 'after ten', value: early.megabytes });
@@ -73,7 +85,7 @@ export const measure = (): Promise<void> =>
     await leave(first);
     const shortStart = await startMs(userDataFolder, 'Short');
 
-    for (const { dbPath } of long) copyFileSync(longSeries(), dbPath);
+    long.forEach(makeLong);
     const bareMs = await bareFillMs();
     const second = await startApplication({ userDataFolder, environment: WATCHED });
     await showSwitches(second, long, bareMs);

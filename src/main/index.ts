@@ -3,7 +3,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { becomeOnlyApplication, type DesktopWindow, isPackaged, openSecretStore, userDataFolder } from '../../desktop';
 import { applicationName } from './applicationName';
 import { reportFailuresOf } from './handlerFailures';
-import { registerIpcHandlers } from './ipc-handlers';
 import { finishSaves, pushToPage } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry, seedMapData } from './openStores';
@@ -26,6 +25,8 @@ import { setTaskWindow } from './services/tasks/taskRegistry';
 const logger = createLogger('Main');
 
 async function start(): Promise<void> {
+  // The launcher sets it for this process, which has read it by now. No program that we open is to inherit it.
+  delete process.env.MALLOC_ARENA_MAX;
   const name = applicationName();
   const folder = userDataFolder(name);
   installSessionLog(join(folder, 'logs'));
@@ -55,6 +56,8 @@ async function start(): Promise<void> {
   let loadPage = (): void => undefined;
   const window = createWindow(new Promise((ready) => (loadPage = ready)));
   const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
+  // Most of the program hangs on the handlers, and is read while the browser starts.
+  const { registerIpcHandlers } = await import('./ipc-handlers');
   const unopened = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
@@ -83,12 +86,13 @@ function bringWindowForward(): boolean {
 
 async function openGraph(): Promise<GraphClient> {
   const graphClient = new GraphClient();
+  const goWithout = (failure: unknown): void => logger.error('The stories open without the knowledge graph', failure);
   try {
     await graphClient.open();
-    await graphClient.initSchema();
-    logger.info('Knowledge graph ready (in-process WASM, :memory:)');
+    // The page needn't wait for the tables: whatever is given to the graph runs after them.
+    graphClient.initSchema().then(() => logger.info('Knowledge graph ready (in-process WASM, :memory:)'), goWithout);
   } catch (failure) {
-    logger.error('The stories open without the knowledge graph', failure);
+    goWithout(failure);
   }
   return graphClient;
 }

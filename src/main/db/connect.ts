@@ -9,6 +9,17 @@ export const WRITING_PRAGMAS = [
   'cache_size = -65536',
 ];
 
+/** For a job that reads much of a file once: a large cache would take fresh memory for each page, and never use it. */
+export function withSmallCache(sqlite: Database.Database, job: () => void): void {
+  const usual = sqlite.pragma('cache_size', { simple: true }) as number;
+  sqlite.pragma('cache_size = -2048');
+  try {
+    job();
+  } finally {
+    sqlite.pragma(`cache_size = ${usual}`);
+  }
+}
+
 /** Opens a file for writing. A commit returns once it is on the disk, so a power cut takes back nothing that was saved. */
 export function connectForWriting(dbPath: string, options?: Database.Options): Database.Database {
   unprotectSidecars(dbPath);

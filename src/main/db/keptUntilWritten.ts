@@ -4,6 +4,13 @@ import { getRawDatabase, type RawDatabase } from './database';
 const writeStamp = (sqlite: RawDatabase): string =>
   `${sqlite.prepare('SELECT total_changes()').pluck().get()} ${sqlite.pragma('data_version', { simple: true })}`;
 
+/** A test of whether the series in force is still the one of this moment, with nothing written to it since. */
+export function unchangedCheck(): () => boolean {
+  const sqlite = getRawDatabase();
+  const stamp = writeStamp(sqlite);
+  return () => getRawDatabase() === sqlite && writeStamp(sqlite) === stamp;
+}
+
 /**
  * For a costly read that is asked for again and again, as the counts of the rail are on every page: its answer is kept
  * until anything is written to the series. `read` may depend on nothing but the series, and nobody may change its answer.

@@ -11,7 +11,7 @@ import { assembleSubjectQueue, setSubjectsCanonicalByIds } from '../db/queries/f
 import { assembleSupersededFor } from '../db/queries/facts/supersededQueries';
 import {
   assembleBibleFacts,
-  assembleRatificationQueue,
+  assembleRatificationQueueInSlices,
   listMatchedFactIds,
   listRatificationRows,
   offerMigrationCanonPull,
@@ -30,7 +30,7 @@ export function registerBibleChannels(): void {
       notedWrite('accept', () => acceptProposedFactRows(getHandlerContext().graphClient, factId)),
     ),
   );
-  handle('bible:assembleRatificationQueue', (filter) => assembleRatificationQueue(filter));
+  handle('bible:assembleRatificationQueue', (filter) => assembleRatificationQueueInSlices(filter));
   handle('bible:ratificationRows', (filter) => listRatificationRows(filter));
   handle('bible:matchedFactIds', (filter) => listMatchedFactIds(filter));
   handle('bible:ratifyFactsBulk', ({ ids, ratified }) => ratifyFactsByIds(ids, ratified, 'human'));

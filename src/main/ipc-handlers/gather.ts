@@ -1,12 +1,12 @@
 import { attachAnnotation, detachAnnotation, listEventAnnotations } from '../db/queries/audits/eventAnnotations';
 import { clearTimelineLayout, getTimelineLayout, saveEventPositions } from '../db/queries/timeline/timelineLayout';
 import { getMintForEvent, mintOnTimeline, undoMintOnTimeline } from '../services/audits/convergenceMint';
-import { assembleGatherCatalog, assembleScenesFor } from '../services/audits/gatherCatalog';
+import { assembleGatherCatalogInSlices, assembleScenesFor } from '../services/audits/gatherCatalog';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 import { withRebuild } from './identity';
 
 export function registerGatherChannels(): void {
-  handle('gather:catalog', assembleGatherCatalog);
+  handle('gather:catalog', assembleGatherCatalogInSlices);
   handle('gather:attachments', listEventAnnotations);
   handle('gather:attach', attachAnnotation);
   handle('gather:detach', detachAnnotation);

@@ -77,12 +77,21 @@ const RESERVED = ['set'];
 const quotedName = ({ name }: { name: string }): string => (RESERVED.includes(name) ? `"${name}"` : name);
 const quotedNames = (columns: { name: string }[]): string => columns.map(quotedName).join(', ');
 
+const configs = new WeakMap<SQLiteTable, ReturnType<typeof getTableConfig>>();
+
+/** Drizzle builds all rules and indexes of a table anew for each question, and every start asks for every column. */
+function configOf(declared: SQLiteTable): ReturnType<typeof getTableConfig> {
+  const config = configs.get(declared) ?? getTableConfig(declared);
+  configs.set(declared, config);
+  return config;
+}
+
 function referenceOf(column: SQLiteColumn): string {
-  for (const key of getTableConfig(column.table).foreignKeys) {
+  for (const key of configOf(column.table).foreignKeys) {
     const { columns, foreignTable, foreignColumns } = key.reference();
     if (columns[0] !== column) continue;
     const onDelete = key.onDelete && key.onDelete !== 'no action' ? ` ON DELETE ${key.onDelete.toUpperCase()}` : '';
-    return ` REFERENCES ${getTableConfig(foreignTable).name}(${quotedNames(foreignColumns)})${onDelete}`;
+    return ` REFERENCES ${configOf(foreignTable).name}(${quotedNames(foreignColumns)})${onDelete}`;
   }
   return '';
 }
@@ -92,14 +101,14 @@ export function columnDefinition(column: SQLiteColumn): string {
   const key = column.primary ? ' PRIMARY KEY' : '';
   const required = column.notNull && !column.primary ? ' NOT NULL' : '';
   const unique = column.isUnique ? ' UNIQUE' : '';
-  const rules = getTableConfig(column.table)
+  const rules = configOf(column.table)
     .checks.filter((rule) => rule.name === column.name)
     .map((rule) => ` CHECK (${written(rule.value)})`);
   return `${quotedName(column)} ${column.getSQLType().toUpperCase()}${key}${required}${unique}${defaultOf(column)}${rules.join('')}${referenceOf(column)}`;
 }
 
-export function createTableStatement(declared: SQLiteTable, name = getTableConfig(declared).name): string {
-  const config = getTableConfig(declared);
+export function createTableStatement(declared: SQLiteTable, name = configOf(declared).name): string {
+  const config = configOf(declared);
   for (const rule of config.checks) {
     if (config.columns.some((column) => column.name === rule.name)) continue;
     throw new Error(`The check "${rule.name}" of ${config.name} must be named after the column that it stands with.`);
@@ -111,7 +120,7 @@ export function createTableStatement(declared: SQLiteTable, name = getTableConfi
 }
 
 export function createIndexStatements(declared: SQLiteTable): string[] {
-  const { name, indexes } = getTableConfig(declared);
+  const { name, indexes } = configOf(declared);
   return indexes.map(({ config }) => {
     const columns = config.columns.map((column) => (is(column, SQL) ? written(column) : quotedName(column))).join(', ');
     const only = config.where ? ` WHERE ${written(config.where)}` : '';

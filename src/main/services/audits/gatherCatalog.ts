@@ -1,6 +1,7 @@
 import { participantKindOf } from '../../../shared/audits/convergence';
 import { GATHER_SUBJECT, nonEmpty, snippetOf } from '../../../shared/audits/gather';
 import { inNameOrder } from '../../../shared/common/collator';
+import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import type { GatherItem, GatherKind, SubjectScenes } from '../../../shared/types/audits/gather';
 import type { VariantKind } from '../../../shared/types/records/variants';
 import { listPinnedScenes, listScenesWith } from '../../db/queries/audits/eventAnnotations';
@@ -11,12 +12,12 @@ import { listNotes } from '../../db/queries/records/roleRefNotes';
 import { getSeriesBible } from '../../db/queries/records/seriesBible';
 import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
 import { listStoryArcs } from '../../db/queries/records/storyArcs';
+import { readInSlices } from '../tasks/readInSlices';
 import { presenceIsVolatile } from '../timeline/eventAuthoring/presence';
 
 const joined = (texts: string[], separator: string): string => texts.filter(nonEmpty).join(separator);
 
-/** All that can be pinned to a scene, as the bible says it now. */
-export function assembleGatherCatalog(): GatherItem[] {
+function* gatherItems(): Steps<GatherItem[]> {
   const items: GatherItem[] = [];
   function offer(kind: GatherKind, ref: string, label: string, text: string | undefined): void {
     if (nonEmpty(text)) items.push({ kind, ref, label, snippet: snippetOf(text) });
@@ -26,9 +27,11 @@ export function assembleGatherCatalog(): GatherItem[] {
     offer('character_secret', name, `${name} — secret`, secrets);
     offer('character_thread', name, `${name} — thread`, runningThreads);
   }
+  yield;
   for (const { name, storySignificance, atmosphere } of listLocationProfiles()) {
     offer('location_lore', name, `${name} — lore`, [storySignificance, atmosphere].find(nonEmpty));
   }
+  yield;
   for (const { name, narrativeFunction, symbolism } of listPropProfiles()) {
     offer('prop_function', name, `${name} — function`, narrativeFunction);
     offer('prop_symbolism', name, `${name} — symbol`, symbolism);
@@ -48,6 +51,10 @@ export function assembleGatherCatalog(): GatherItem[] {
   }
   return items.sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.ref, other.ref));
 }
+
+/** All that can be pinned to a scene, as the bible says it now. */
+export const assembleGatherCatalog = (): GatherItem[] => finishAtOnce(gatherItems());
+export const assembleGatherCatalogInSlices = (): Promise<GatherItem[]> => readInSlices(gatherItems);
 
 type Placed = { eventId: string; seqIndex: number | null };
 

@@ -3,6 +3,7 @@ import { type AuditedGraph, auditStructure } from '../../../shared/audits/struct
 import type { StructuralAudit } from '../../../shared/types/audits/audit';
 import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
 import { assembleGraph } from '../knowledge/graphAssembly';
+import { letOthersWork } from '../tasks/inSlices';
 import { loadStructuralAxes } from './variantAxes';
 
 export const auditAssembledGraph = (input: AuditedGraph & { axes?: VariantAxes }): StructuralAudit =>
@@ -12,5 +13,8 @@ export const auditAssembledGraph = (input: AuditedGraph & { axes?: VariantAxes }
 export async function getGraphAudit(): Promise<StructuralAudit> {
   // All three begin before the first wait, after which another series may be open.
   const [axes, setups] = [loadStructuralAxes(), listSetupPayoffs()];
-  return auditAssembledGraph({ ...(await assembleGraph()), setups, axes });
+  const graph = await assembleGraph();
+  // The same graph is being written out for the page in this turn.
+  await letOthersWork();
+  return auditAssembledGraph({ ...graph, setups, axes });
 }

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../shared/common/groupBy';
+import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import { sumOf } from '../../../shared/common/sums';
 import { isVerbatim } from '../../../shared/facts/evidence';
 import { resolveFromRow } from '../../../shared/facts/fieldValues';
@@ -22,6 +23,7 @@ import {
   type SubjectMatches,
 } from '../../db/queries/facts/factFilters';
 import { SUBJECT_ROWS, subjectExistsCheck } from '../../db/queries/facts/subjectRows';
+import { readInSlices } from '../tasks/readInSlices';
 
 function isStaleAgainst(
   row: Parameters<typeof resolveFromRow>[0],
@@ -81,27 +83,44 @@ function ratificationRow(fact: BibleFact): RatificationRow {
 const factsOf = (subjects: SubjectMatches[]): number => sumOf(subjects, ({ facts }) => facts);
 
 /** The matches of a filter, parted by whether their subject still has a record. */
-function matchSubjects(filter: RatificationFilter, exists: ReturnType<typeof subjectExistsCheck>) {
-  const matches = groupBy(matchFactsBySubject(filter), (one) => exists(one.subjectKind, one.subjectRef));
+function* matchSubjects(filter: RatificationFilter, exists: ReturnType<typeof subjectExistsCheck>) {
+  const matches = groupBy(yield* matchFactsBySubject(filter), (one) => exists(one.subjectKind, one.subjectRef));
   return { listed: matches.get(true) ?? [], removed: matches.get(false) ?? [] };
 }
 
-/** The matches in the order of the queue. All of them are megabytes on a long series. */
-export function listMatchedFactIds(filter: RatificationFilter, atMost = Number.POSITIVE_INFINITY): string[] {
+function* matchedFactIds(filter: RatificationFilter, atMost: number): Steps<string[]> {
   const exists = subjectExistsCheck();
-  const subjects = listMatchedSubjects(filter).filter(({ subjectKind, subjectRef }) => exists(subjectKind, subjectRef));
+  const matched = yield* listMatchedSubjects(filter);
+  const subjects = matched.filter(({ subjectKind, subjectRef }) => exists(subjectKind, subjectRef));
   return listMatchedIds(filter, subjects, atMost);
 }
 
+/** The matches in the order of the queue. All of them are megabytes on a long series. */
+export const listMatchedFactIds = (filter: RatificationFilter, atMost = Number.POSITIVE_INFINITY): string[] =>
+  finishAtOnce(matchedFactIds(filter, atMost));
+
+function* rowsOfQueue(filter: RatificationFilter, displayCap: number): Steps<RatificationRow[]> {
+  const ids = yield* matchedFactIds(filter, displayCap);
+  yield;
+  return listFactsByIds(ids).map(ratificationRow);
+}
+
 /** The rows of the queue alone: counting a long series takes several times as long. */
-export const listRatificationRows = (filter: RatificationFilter, displayCap = DEFAULT_DISPLAY_CAP): RatificationRow[] =>
-  listFactsByIds(listMatchedFactIds(filter, displayCap)).map(ratificationRow);
+export const listRatificationRows = (
+  filter: RatificationFilter,
+  displayCap = DEFAULT_DISPLAY_CAP,
+): Promise<RatificationRow[]> => readInSlices(() => rowsOfQueue(filter, displayCap));
 
 /** The facts that wait for a person's word. Only those shown are read; the database counts the rest. */
-export function assembleRatificationQueue(
+export const assembleRatificationQueue = (
   asked: RatificationFilter,
   { displayCap = DEFAULT_DISPLAY_CAP } = {},
-): RatificationQueue {
+): RatificationQueue => finishAtOnce(countedQueue(asked, displayCap));
+
+export const assembleRatificationQueueInSlices = (asked: RatificationFilter): Promise<RatificationQueue> =>
+  readInSlices(() => countedQueue(asked, DEFAULT_DISPLAY_CAP));
+
+function* countedQueue(asked: RatificationFilter, displayCap: number): Steps<RatificationQueue> {
   const filter: RatificationFilter = {
     ...asked,
     ratifiedState: asked.ratifiedState ?? 'unratified',
@@ -109,9 +128,11 @@ export function assembleRatificationQueue(
     support: asked.support ?? 'any',
   };
   const exists = subjectExistsCheck();
-  const { listed, removed } = matchSubjects(filter, exists);
+  const { listed, removed } = yield* matchSubjects(filter, exists);
   const uncited =
-    filter.support === 'no-citation' ? listed : matchSubjects({ ...filter, support: 'no-citation' }, exists).listed;
+    filter.support === 'no-citation'
+      ? listed
+      : (yield* matchSubjects({ ...filter, support: 'no-citation' }, exists)).listed;
   const byOrigin = noOrigins();
   for (const origin of FACT_ORIGINS) byOrigin[origin] = sumOf(listed, (subject) => subject.byOrigin[origin]);
   const removedByKind = [...groupBy(removed, ({ subjectKind }) => subjectKind)];

@@ -1,4 +1,5 @@
 import { byName } from '../../../shared/common/collator';
+import type { Steps } from '../../../shared/common/steps';
 import { arcId, characterNodeId, escId, locId, propId, subId } from '../../../shared/knowledge/graphIds';
 import { variantBaseName, variantLabelOf } from '../../../shared/records/variantNames';
 import type { EdgeKind, GraphMetadata, VariantIdentity, WholeGraph } from '../../../shared/types/knowledge/graphView';
@@ -19,7 +20,7 @@ import { listLocationProfiles } from '../../db/queries/records/locationProfiles'
 import { listPropProfiles } from '../../db/queries/records/propProfiles';
 import { listStoryArcs } from '../../db/queries/records/storyArcs';
 import { countEventsByCharacter, countSharedEvents } from '../../db/queries/timeline/eventPresence';
-import { letOthersWork } from '../tasks/inSlices';
+import { finishInSlices, letOthersWork } from '../tasks/inSlices';
 import { addEdge, addNode, type Drawing, finishDrawing, newDrawing, pickProps } from './graphDrawing';
 
 const CHARACTER_META_KEYS: (keyof CharacterRecord)[] = [
@@ -83,10 +84,12 @@ function assembleVariantIdentities(): Map<string, VariantIdentity> {
   );
 }
 
-function drawCharacters(drawing: Drawing): void {
+function* drawCharacters(drawing: Drawing): Steps<void> {
+  const characters = listCharacterProfiles();
+  yield;
   const mentions = countEventsByCharacter();
   const variants = assembleVariantIdentities();
-  for (const character of listCharacterProfiles().sort(byName)) {
+  for (const character of characters.sort(byName)) {
     const { name, role } = character;
     const variant = variants.get(name);
     addNode(drawing, {
@@ -188,12 +191,13 @@ function drawProps(drawing: Drawing): void {
   for (const prop of listPropProfiles()) drawProp(drawing, prop);
 }
 
-function drawCoPresence(drawing: Drawing): void {
-  for (const { character, location, events } of countSharedEvents()) {
+function* drawCoPresence(drawing: Drawing): Steps<void> {
+  for (const { character, location, events } of yield* countSharedEvents()) {
     addEdge(drawing, 'CO_PRESENT_AT', characterNodeId(character), locId(location), {
       metadata: { events },
       rows: events,
     });
+    yield;
   }
 }
 
@@ -216,7 +220,7 @@ function drawStoryArcs(drawing: Drawing): void {
 }
 
 /** In this order: a place of the bible comes before the same place of the maps, and a prop after those it belongs to. */
-const STEPS = [
+const STEPS: ((drawing: Drawing) => Steps<void> | void)[] = [
   ...[drawCharacters, drawCharacterTies, drawLocations, drawLocationTies, drawPassages],
   ...[drawProps, drawCoPresence, drawStoryArcs],
 ];
@@ -232,9 +236,13 @@ export const assembleGraph = keptUntilWritten(
       const drawing = newDrawing();
       for (const draw of STEPS) {
         await letOthersWork();
-        draw(drawing);
+        const steps = draw(drawing);
+        if (steps) await finishInSlices(steps);
       }
-      return finishDrawing(drawing);
+      const graph = finishDrawing(drawing);
+      // To write it out for the page takes a turn of its own.
+      await letOthersWork();
+      return graph;
     }),
 );
 

@@ -1,5 +1,6 @@
-import { and, count, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, exists, inArray, like, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
+import type { Steps } from '../../../../shared/common/steps';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
@@ -59,27 +60,55 @@ export interface SubjectMatches extends OfSubject {
   nonCanonical: number;
 }
 
+const SUBJECTS_OF_STEP = 1000;
+
+/** Joins what `read` gives page after page: a row for each subject, in database order, that begins with its names. */
+function* pagesOfSubjects<Row extends [string, string, ...unknown[]]>(
+  { support }: RatificationFilter,
+  read: (further: SQL | undefined, atMost: number) => Row[],
+): Steps<Row[]> {
+  // Which facts are uncited would be worked out anew for every page.
+  const atMost = support === 'no-citation' ? Number.MAX_SAFE_INTEGER : SUBJECTS_OF_STEP;
+  const rows: Row[] = [];
+  for (;;) {
+    const last = rows.at(-1);
+    const page = read(
+      last && sql`(${bibleFacts.subjectKind}, ${bibleFacts.subjectRef}) > (${last[0]}, ${last[1]})`,
+      atMost,
+    );
+    for (const row of page) rows.push(row);
+    yield;
+    if (page.length < atMost) return rows;
+  }
+}
+
 type MatchedGroup = [string, string, number, number, number, number, number, number, number];
 
 /** The matches of a filter in the order of `listFactsFiltered`, counted by the database without reading them in full. */
-export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[] {
+export function* matchFactsBySubject(filter: RatificationFilter): Steps<SubjectMatches[]> {
   const { subjectKind, subjectRef } = bibleFacts;
-  const groups = getDatabase()
-    .select({
-      subjectKind,
-      subjectRef,
-      facts: count(),
-      authored: sql.raw(`sum(origin = 'authored')`),
-      imported: sql.raw(`sum(origin = 'imported')`),
-      revealed: sql.raw(`sum(origin = 'revealed')`),
-      inferred: sql.raw(`sum(origin = 'inferred')`),
-      unratified: sql.raw('sum(NOT ratified)'),
-      nonCanonical: sql.raw('sum(NOT in_canon)'),
-    })
-    .from(bibleFacts)
-    .where(matching(filter))
-    .groupBy(subjectKind, subjectRef)
-    .values() as MatchedGroup[];
+  const groups = yield* pagesOfSubjects(
+    filter,
+    (further, atMost) =>
+      getDatabase()
+        .select({
+          subjectKind,
+          subjectRef,
+          facts: count(),
+          authored: sql.raw(`sum(origin = 'authored')`),
+          imported: sql.raw(`sum(origin = 'imported')`),
+          revealed: sql.raw(`sum(origin = 'revealed')`),
+          inferred: sql.raw(`sum(origin = 'inferred')`),
+          unratified: sql.raw('sum(NOT ratified)'),
+          nonCanonical: sql.raw('sum(NOT in_canon)'),
+        })
+        .from(bibleFacts)
+        .where(and(further, matching(filter)))
+        .groupBy(subjectKind, subjectRef)
+        .orderBy(subjectKind, subjectRef)
+        .limit(atMost)
+        .values() as MatchedGroup[],
+  );
   return groups
     .map(([subjectKind, subjectRef, facts, authored, imported, revealed, inferred, unratified, nonCanonical]) => {
       const byOrigin = { authored, imported, revealed, inferred };
@@ -89,13 +118,35 @@ export function matchFactsBySubject(filter: RatificationFilter): SubjectMatches[
 }
 
 /** The subjects that have a match, in the order of `listFactsFiltered`. */
-export const listMatchedSubjects = (filter: RatificationFilter): OfSubject[] =>
-  getDatabase()
-    .selectDistinct({ subjectKind: bibleFacts.subjectKind, subjectRef: bibleFacts.subjectRef })
-    .from(bibleFacts)
-    .where(matching(filter))
-    .all()
+export function* listMatchedSubjects(filter: RatificationFilter): Steps<OfSubject[]> {
+  const { id, subjectKind, subjectRef } = bibleFacts;
+  const all = yield* pagesOfSubjects(filter, (further, atMost) => {
+    const series = getDatabase();
+    // The index alone names the subjects, and the facts of each are read only as far as its first match.
+    const subjects = series
+      .selectDistinct({ subjectKind, subjectRef })
+      .from(bibleFacts)
+      .where(further)
+      .orderBy(subjectKind, subjectRef)
+      .limit(atMost)
+      .as('subjects');
+    const ofSubject = and(eq(subjectKind, subjects.subjectKind), eq(subjectRef, subjects.subjectRef));
+    const hasMatch = exists(
+      series
+        .select({ id })
+        .from(bibleFacts)
+        .where(and(ofSubject, matching(filter))),
+    );
+    return series
+      .select({ subjectKind: subjects.subjectKind, subjectRef: subjects.subjectRef, hasMatch })
+      .from(subjects)
+      .orderBy(subjects.subjectKind, subjects.subjectRef)
+      .values() as [string, string, number][];
+  });
+  return all
+    .flatMap(([subjectKind, subjectRef, hasMatch]) => (hasMatch ? [{ subjectKind, subjectRef }] : []))
     .sort(bySubject);
+}
 
 /** The first ids that match: subject after subject as they are given, and field after field. */
 export function listMatchedIds(filter: RatificationFilter, subjects: readonly OfSubject[], atMost: number): string[] {

@@ -4,6 +4,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map/map';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
@@ -43,11 +44,28 @@ export const rescuedPositionSource = (prior: PositionSource): PositionSource =>
 const ON_NO_FRAME = { frameId: null, frameX: null, frameY: null, framePositionSource: null };
 
 /** Without a frame to show it on, a place on several shows none of them: one is never picked by chance. */
-function toPlace(row: PlaceRow, frames: FrameRef[] = [], onFrame?: string): MapPlace {
-  const { createdAt, updatedAt, ...place } = row;
+function toPlace(row: PlaceRow, frames: FrameRef[], onFrame?: string): MapPlace {
+  const { id, name, placeKind, lat, lon, uncertain, positionSource, description, terrain } = row;
   const onlyOne = frames.length === 1 ? frames[0] : undefined;
   const shown = onFrame === undefined ? onlyOne : frames.find(({ frameId }) => frameId === onFrame);
-  return { ...place, frames, ...(shown ?? ON_NO_FRAME) };
+  const { frameId, frameX, frameY, framePositionSource } = shown ?? ON_NO_FRAME;
+  // Field by field: spreading thousands of rows takes longer than reading them.
+  return {
+    id,
+    name,
+    placeKind,
+    lat,
+    lon,
+    uncertain,
+    positionSource,
+    description,
+    terrain,
+    frames,
+    frameId,
+    frameX,
+    frameY,
+    framePositionSource,
+  };
 }
 
 const toFrameRef = ({ frameId, frameX, frameY, framePositionSource }: FrameRef): FrameRef => ({
@@ -57,15 +75,14 @@ const toFrameRef = ({ frameId, frameX, frameY, framePositionSource }: FrameRef):
   framePositionSource,
 });
 
-function frameRefsByPlace(): Map<string, FrameRef[]> {
-  const all = getDatabase().select().from(memberships).orderBy(memberships.frameId).all();
-  return new Map(
-    Array.from(
-      groupBy(all, ({ placeId }) => placeId),
-      ([id, refs]) => [id, refs.map(toFrameRef)],
-    ),
-  );
-}
+/** One page asks for the places many times over. Each caller gets records of its own, made from these. */
+const storedPlaces = keptUntilWritten(() => ({
+  rows: getDatabase().select().from(mapPlaces).orderBy(mapPlaces.name).all(),
+  framesByPlace: groupBy(
+    getDatabase().select().from(memberships).orderBy(memberships.frameId).all(),
+    ({ placeId }) => placeId,
+  ),
+}));
 
 const byId = perConnection((series: SeriesDatabase) => {
   const id = sql.placeholder('id');
@@ -84,9 +101,8 @@ export function getPlace(id: string, onFrame?: string): MapPlace | null {
 
 /** By the bytes of their names. */
 export function listPlaces(onFrame?: string): MapPlace[] {
-  const refs = frameRefsByPlace();
-  const rows = getDatabase().select().from(mapPlaces).orderBy(mapPlaces.name).all();
-  return rows.map((row) => toPlace(row, refs.get(row.id), onFrame));
+  const { rows, framesByPlace } = storedPlaces();
+  return rows.map((row) => toPlace(row, framesByPlace.get(row.id)?.map(toFrameRef) ?? [], onFrame));
 }
 
 export const listPlaceNames = (): string[] =>
@@ -99,7 +115,9 @@ export const listPlaceNames = (): string[] =>
 
 const { createdAt, ...relation } = getTableColumns(placeRelations);
 
-export const listRelations = (): PlaceRelation[] => getDatabase().select(relation).from(placeRelations).all();
+const storedRelations = keptUntilWritten(() => getDatabase().select(relation).from(placeRelations).all());
+
+export const listRelations = (): PlaceRelation[] => storedRelations().map((one) => ({ ...one }));
 
 const PLACE_COLUMNS = [
   ...(['name', 'placeKind', 'lat', 'lon', 'uncertain', 'positionSource'] as const),

@@ -13,6 +13,7 @@ import {
   type StoryEventWithChapter,
 } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
 import type { TransactionJob } from '../../transaction';
 import { listRecordSaves } from '../history/recordSaves';
@@ -57,8 +58,13 @@ function listParticipants(where?: SQL): Map<string, EventParticipant[]> {
   return byEvent;
 }
 
+const allParticipants = keptUntilWritten(() => listParticipants());
+
+/** The larger half of listing the events. Done in a step of its own, it leaves the next listing little to do. */
+export const readParticipantsAhead = (): void => void allParticipants();
+
 function eventsInOrder(...order: SQL[]): StoryEvent[] {
-  const participants = listParticipants();
+  const participants = allParticipants();
   return getDatabase()
     .select(columns)
     .from(storyEvents)
@@ -70,10 +76,18 @@ function eventsInOrder(...order: SQL[]): StoryEvent[] {
 /** How two events at one place are ordered. */
 export const DERIVED_FIRST = [sql`${storyEvents.id} LIKE ${`${DERIVED_EVENT_PREFIX}%`} DESC`, sql`rowid`];
 
-/** All events in story order. */
-export const listEvents = (): StoryEvent[] => eventsInOrder(...DERIVED_FIRST);
+/** One page asks for the events many times over, so they are read once. Each caller gets copies, which it may change. */
+function keptEvents<Event extends StoryEvent>(read: () => Event[]): () => Event[] {
+  const kept = keptUntilWritten(read);
+  return () => kept().map((event) => ({ ...event, participants: event.participants.map((one) => ({ ...one })) }));
+}
 
-export function listEventsWithChapter(): StoryEventWithChapter[] {
+/** All events in story order. */
+export const listEvents = keptEvents(() => eventsInOrder(...DERIVED_FIRST));
+
+export const listEventsWithChapter = keptEvents(readEventsWithChapter);
+
+function readEventsWithChapter(): StoryEventWithChapter[] {
   const scenes = getDatabase()
     .select({ name: sceneProfiles.name, chapterId: chapters.id, chapterTitle: chapters.title })
     .from(sceneProfiles)
@@ -83,7 +97,7 @@ export function listEventsWithChapter(): StoryEventWithChapter[] {
   return eventsInOrder().map((event) => {
     const isOfScene = event.occurredKind === 'scene' || event.occurredKind === PLACEMENT_OCCURRED_KIND;
     const chapter = isOfScene && event.occurredRef !== null ? chapterOf.get(event.occurredRef) : undefined;
-    return { ...event, ...(chapter ?? { chapterId: null, chapterTitle: null }) };
+    return Object.assign(event, chapter ?? { chapterId: null, chapterTitle: null });
   });
 }
 

@@ -1,6 +1,8 @@
-import { and, asc, eq, gte, inArray, lt, sql } from 'drizzle-orm';
+import { and, asc, between, eq, gte, inArray, lt, max, sql } from 'drizzle-orm';
+import type { Steps } from '../../../../shared/common/steps';
 import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/writing/brief';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
 
 /** What a brief reads for many chapters or many subjects at once. */
@@ -39,23 +41,45 @@ export function listSceneSummaries(chapterIds: readonly string[]) {
 
 export type CastCitation = [kind: BriefCastKind, ref: string, charStart: number];
 
-/** One for each passage in a stretch of a document that is quoted for a fact of a character, a location or a prop. */
-export const listCastCitations = (documentId: string, start: number, end: number): CastCitation[] =>
-  getDatabase()
+const PASSAGES_OF_STEP = 5000;
+const passageRow = sql<number | null>`${bibleFactEvidence}.rowid`;
+
+const citationsInRows = perConnection((series: SeriesDatabase) =>
+  series
     .select({ kind: bibleFacts.subjectKind, ref: bibleFacts.subjectRef, charStart: bibleFactEvidence.charStart })
     .from(bibleFactEvidence)
     // A cross join keeps the passages outermost: few of them lie in the stretch, and only those look up their fact.
     .crossJoin(bibleFacts)
     .where(
       and(
-        eq(bibleFactEvidence.documentId, documentId),
-        gte(bibleFactEvidence.charStart, start),
-        lt(bibleFactEvidence.charStart, end),
+        between(passageRow, sql.placeholder('first'), sql.placeholder('last')),
+        eq(bibleFactEvidence.documentId, sql.placeholder('documentId')),
+        gte(bibleFactEvidence.charStart, sql.placeholder('start')),
+        lt(bibleFactEvidence.charStart, sql.placeholder('end')),
         eq(bibleFacts.id, bibleFactEvidence.factId),
         inArray(bibleFacts.subjectKind, BRIEF_KIND_ORDER),
       ),
     )
-    .values() as CastCitation[];
+    .prepare(),
+);
+
+/** One for each passage in a stretch of a document that is quoted for a fact of a character, a location or a prop. */
+export function* listCastCitations(documentId: string, start: number, end: number): Steps<CastCitation[]> {
+  const rows =
+    getDatabase()
+      .select({ last: max(passageRow).mapWith(Number) })
+      .from(bibleFactEvidence)
+      .get()?.last ?? 0;
+  const citations: CastCitation[] = [];
+  for (let first = 1; first <= rows; first += PASSAGES_OF_STEP) {
+    const last = first + PASSAGES_OF_STEP - 1;
+    citations.push(
+      ...(citationsInRows(getDatabase()).values({ first, last, documentId, start, end }) as CastCitation[]),
+    );
+    yield;
+  }
+  return citations;
+}
 
 export const listCanonFacts = (kind: BriefCastKind, refs: readonly string[]) =>
   getDatabase()

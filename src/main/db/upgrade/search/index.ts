@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { withSmallCache } from '../../connect';
 import { storedSql } from '../probes';
 import { backfillLocationSearchIndex, locationSearchTriggers } from './locations';
 import { backfillProseSearchIndex } from './prose';
@@ -19,7 +20,9 @@ export function bringSearchIndexInStep(raw: Database): void {
   for (const { name, statement } of TRIGGERS) {
     if (!storedSql(raw, 'trigger', name)) raw.exec(statement);
   }
-  reindexRecords(raw);
-  backfillLocationSearchIndex(raw);
-  backfillProseSearchIndex(raw);
+  withSmallCache(raw, () => {
+    reindexRecords(raw);
+    backfillLocationSearchIndex(raw);
+    backfillProseSearchIndex(raw);
+  });
 }

@@ -13,8 +13,9 @@ import { listMemberships, listMergeCanonicals } from '../../../db/queries/map/co
 import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import { listVariantLinks } from '../../../db/queries/records/variants/entityVariants';
-import { listEvents } from '../../../db/queries/timeline/storyEvents';
+import { listEvents, readParticipantsAhead } from '../../../db/queries/timeline/storyEvents';
 import { finishInSlices } from '../../tasks/inSlices';
+import { readInSlices } from '../../tasks/readInSlices';
 import { openVesselLens } from './vesselMovement';
 
 const locationGroups = (): string[][] => closeGroups(listVariantLinks('location'));
@@ -71,6 +72,12 @@ export const movementSnapshot = keptUntilWritten(() => {
   return { book, story: finishInSlices(storyMovementIn(book)) };
 });
 
+function* snapshotInSteps(): Steps<ReturnType<typeof movementSnapshot>> {
+  readParticipantsAhead();
+  yield;
+  return movementSnapshot();
+}
+
 /** For the page, whose other requests are answered meanwhile. */
 export const assembleMovementInSlices = async (): Promise<AssembledMovement> =>
-  (await movementSnapshot().story).movement;
+  (await (await readInSlices(snapshotInSteps)).story).movement;

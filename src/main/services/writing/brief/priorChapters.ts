@@ -38,8 +38,7 @@ function* citedCast(spans: readonly ProseSpan[]): Steps<CastRef[]> {
   for (const [documentId, ofDocument] of groupBy(spans, (span) => span.documentId)) {
     const start = Math.min(...ofDocument.map((span) => span.charStart));
     const end = Math.max(...ofDocument.map((span) => span.charEnd));
-    citationsOf.set(documentId, listCastCitations(documentId, start, end));
-    yield;
+    citationsOf.set(documentId, yield* listCastCitations(documentId, start, end));
   }
   const cast = new Map<string, CastRef>();
   for (const span of spans) {

@@ -4,7 +4,7 @@ import { getDatabase, inTransaction, schema } from '../../../database';
 import { idsIn } from '../../common/idLists';
 import { preparedInsert } from '../../common/preparedWrites';
 import { frameRefsOf, getPlace, listPlaces, touchPlace } from '../mapPlaces';
-import { getFrame, noSuchFrame } from './frames';
+import { getFrame, listFrames, noSuchFrame } from './frames';
 
 /** A place may stand on several local maps, unless it is aboard a vessel. */
 
@@ -14,10 +14,10 @@ const ABOARD_ALONE = 'A room aboard a ship belongs to that ship alone, so it can
 
 const isVessel = ({ frameKind }: MapFrame): boolean => frameKind === 'vessel';
 
-function conflictOf(refs: readonly FrameRef[], frameId: string): string | null {
-  const target = getFrame(frameId);
+function conflictOf(refs: readonly FrameRef[], frameId: string, frameWithId = getFrame): string | null {
+  const target = frameWithId(frameId);
   if (!target) return noSuchFrame(frameId);
-  const others = refs.flatMap((ref) => (ref.frameId === frameId ? [] : (getFrame(ref.frameId) ?? [])));
+  const others = refs.flatMap((ref) => (ref.frameId === frameId ? [] : (frameWithId(ref.frameId) ?? [])));
   const vessel = others.find(isVessel);
   if (vessel) {
     return `That place is aboard ${vessel.name}. ${ABOARD_ALONE} Remove it from ${vessel.name} first, then add it here.`;
@@ -47,8 +47,10 @@ export const listPlaceIdsInFrame = (frameId: string): string[] =>
 
 /** The places on no frame, or with a frame all that could still join it. */
 export function listFramelessPlaces(frameId?: string | null): MapPlace[] {
+  const allFrames = new Map(listFrames().map((frame) => [frame.id, frame]));
+  const frameWithId = (id: string) => allFrames.get(id) ?? null;
   const couldJoin = (refs: FrameRef[]): boolean =>
-    !!frameId && refs.every((ref) => ref.frameId !== frameId) && !conflictOf(refs, frameId);
+    !!frameId && refs.every((ref) => ref.frameId !== frameId) && !conflictOf(refs, frameId, frameWithId);
   return listPlaces().filter(({ frames }) => frames.length === 0 || couldJoin(frames));
 }
 
