@@ -1,7 +1,7 @@
 import { BUNDLE_EXTENSION } from '../../shared/exchange/bundleFormat';
-import { FirstRunPath } from '../components/dashboard/FirstRunPath';
+import { FirstRunPath, useFirstRunStatus } from '../components/dashboard/FirstRunPath';
 import { GraphState } from '../components/dashboard/GraphState';
-import { LastRunCard } from '../components/dashboard/LastRunCard';
+import { LastRunCard, useLastRun } from '../components/dashboard/LastRunCard';
 import { Manuscript } from '../components/dashboard/Manuscript';
 import { Weave } from '../components/dashboard/Weave';
 import { SeriesPicker } from '../components/series/SeriesPicker';
@@ -40,15 +40,28 @@ export function Dashboard() {
         </>
       }
     >
-      <LastRunCard />
-      <GraphState />
-      <FirstRunPath />
-      <Manuscript />
+      <FrontPage />
     </Page>
   );
 }
 
+/** All at once: chapters that stood there first would be pushed away from under the author's click. */
+function FrontPage() {
+  const lastRun = useLastRun();
+  const firstRun = useFirstRunStatus();
+  if (lastRun.loading || firstRun.loading) return null;
+  return (
+    <>
+      {lastRun.data && <LastRunCard run={lastRun.data} />}
+      <GraphState />
+      <FirstRunPath status={firstRun.data} />
+      <Manuscript />
+    </>
+  );
+}
+
 function Welcome({ failure, onCreate }: { failure: string | null; onCreate(): void }) {
+  const firstRun = useFirstRunStatus();
   // A story that could not be opened at the start leaves the others to go on with.
   const hasStories = useSeriesStore(({ series }) => series.length > 0);
   const showDialog = useSeriesDialogs(({ show }) => show);
@@ -84,7 +97,7 @@ function Welcome({ failure, onCreate }: { failure: string | null; onCreate(): vo
           </Toolbar>
         )}
       </div>
-      <FirstRunPath />
+      <FirstRunPath status={firstRun.data} />
     </EmptyPage>
   );
 }

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import { createBook, listBooks } from '../../../src/main/db/queries/sections/books';
 import { deleteChapter, listChapters } from '../../../src/main/db/queries/sections/chapters';
 import { backendWith } from '../bookBackend';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
 
 afterAll(closeBrowser);
@@ -138,5 +138,17 @@ test('what fails says so, loses nothing and can be done again', async () => {
   await deleteHarbour();
   await main.getByRole('button', { name: 'Chapter 1: Ford' }).waitFor();
   expect(await main.getByRole('listitem').count()).toBe(1);
+  await page.close();
+});
+
+test('the chapters wait for what will stand above them, so that none moves from under a click', async () => {
+  const status = heldBack();
+  const slow: Answers = { 'firstRun:status': () => status.until.then(() => Promise.reject(new Error('No answer.'))) };
+  const { page } = await openPage(backendWith({ Harbour: 'Fog.' }, slow).answers);
+  const chapter = page.getByRole('main').getByRole('button', { name: /^Chapter 1: / });
+  await page.getByRole('navigation').getByText('Harbour').waitFor();
+  expect(await chapter.count()).toBe(0);
+  status.arrive();
+  await chapter.waitFor();
   await page.close();
 });

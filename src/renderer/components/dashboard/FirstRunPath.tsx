@@ -78,10 +78,13 @@ export function stepsOf(status: FirstRunStatus): Step[] {
   return hasNotes ? [...steps, review] : steps;
 }
 
-/** Shown as long as a step is open. */
-export function FirstRunPath() {
+export function useFirstRunStatus() {
   const seriesId = useSeriesStore(({ activeSeries }) => activeSeries?.id);
-  const { data: status } = useRequest(() => taleweft.firstRun.status(), [seriesId]);
+  return useRequest(() => taleweft.firstRun.status(), [seriesId]);
+}
+
+/** Shown as long as a step is open. */
+export function FirstRunPath({ status }: { status: FirstRunStatus | null }) {
   const steps = status ? stepsOf(status) : [];
   if (steps.every(({ done }) => done)) return null;
   return (

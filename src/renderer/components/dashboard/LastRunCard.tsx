@@ -12,14 +12,12 @@ import { Note } from '../shared/status/Note';
 import { LogViewerModal } from '../support/LogViewerModal';
 import { SupportReportDialog } from '../support/SupportReportDialog';
 
-/** What came of the last reading, for an author who was away when it ended. */
-export function LastRunCard() {
-  const { data: runs } = useRequest(() => taleweft.ingestion.listRuns(), []);
-  const run = runs?.find(({ state }) => state !== 'running');
-  const ruledOn = useRequest(async () => run !== undefined && (await isRuledOn(run)), [run?.id]);
-  // Once the author has been through it, "Nothing has been added yet" is no longer true.
-  return run && !ruledOn.loading && !ruledOn.data ? <FinishedRun run={run} /> : null;
-}
+/** The last reading that has ended. Once the author has been through it, there is nothing left to tell of it. */
+export const useLastRun = () =>
+  useRequest(async () => {
+    const run = (await taleweft.ingestion.listRuns()).find(({ state }) => state !== 'running');
+    return run && !(await isRuledOn(run).catch(() => false)) ? run : null;
+  }, []);
 
 /** It was read whole and found something, and no candidate waits for a ruling or for promotion. */
 async function isRuledOn({ state, candidatesCreated, chunksFailed }: IngestionRun): Promise<boolean> {
@@ -62,7 +60,8 @@ function describeRun(run: IngestionRun, finished: string): { headline: string; t
   };
 }
 
-function FinishedRun({ run }: { run: IngestionRun }) {
+/** What came of the last reading, for an author who was away when it ended. */
+export function LastRunCard({ run }: { run: IngestionRun }) {
   const navigate = useNavigate();
   const [shown, setShown] = useState<{ view: 'log' | 'report'; fileName?: string } | null>(null);
   const finished = logWhenLabel(run.finishedAt ?? '', Date.now());
