@@ -3,6 +3,7 @@ import { isNarrowed } from '../../../shared/records/variantGroups';
 import type { VariantGroup, VariantRollUp } from '../../../shared/types/records/variants';
 import { useRealityStore } from '../../stores/realityStore';
 import { Button, type ButtonProps } from '../shared/buttons/Button';
+import { Caption } from '../shared/layout/Caption';
 import { FloatingPanel } from '../shared/layout/FloatingPanel';
 import { Note } from '../shared/status/Note';
 
@@ -44,7 +45,7 @@ export function RealityPanel({
     >
       {sections.map(({ label, groups, emptyHint }) => (
         <div key={label} className="space-y-2">
-          <h3 className="text-sm font-semibold text-text-strong">{label}</h3>
+          <Caption>{label}</Caption>
           {groups.length === 0 && <Note>{emptyHint}</Note>}
           {groups.map((group) => (
             <GroupChoice key={group.key} group={group} />

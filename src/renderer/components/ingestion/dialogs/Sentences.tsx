@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
+import { Caption } from '../../shared/layout/Caption';
 
 /** A part of a dialog that is only read, under a small heading. */
 export const Titled = ({ title, children }: { title: string; children: ReactNode }) => (
   <div className="space-y-1">
-    <h3 className="text-sm font-semibold text-text-strong">{title}</h3>
+    <Caption>{title}</Caption>
     {children}
   </div>
 );

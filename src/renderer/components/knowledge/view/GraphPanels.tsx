@@ -7,10 +7,10 @@ import { keepWidthOf, panelWidthStyle } from '../../../appearance';
 import { GraphAuditPanel } from '../../audits/GraphAuditPanel';
 import { Button } from '../../shared/buttons/Button';
 import { SearchChoice } from '../../shared/fields/SearchChoice';
+import { Caption } from '../../shared/layout/Caption';
 import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { GraphSidePanel } from './GraphSidePanel';
-import { Caption } from './InspectorCards';
 import type { GraphViewState } from './useGraphView';
 
 /** With less than this for canvas and panels, two columns would leave the graph the smallest part of its page. */

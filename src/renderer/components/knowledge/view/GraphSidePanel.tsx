@@ -3,8 +3,9 @@ import type { EdgeSelection, GraphSelection } from '../../../../shared/knowledge
 import { panelWidthStyle } from '../../../appearance';
 import { PanelResizer } from '../../layout/PanelResizer';
 import { Button } from '../../shared/buttons/Button';
+import { Caption } from '../../shared/layout/Caption';
 import { Note } from '../../shared/status/Note';
-import { Caption, MetaList, NodeCard } from './InspectorCards';
+import { MetaList, NodeCard } from './InspectorCards';
 import type { TieEditing } from './useTieEditing';
 
 type TieRemoval = Pick<TieEditing, 'removeTie' | 'edgeSentence' | 'writing'>;

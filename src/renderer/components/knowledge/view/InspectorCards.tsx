@@ -1,11 +1,8 @@
 import { type GraphNodeSummary, VARIANT_GLYPH } from '../../../../shared/knowledge/view/graphElements';
 import type { GraphMetadata, VariantIdentity } from '../../../../shared/types/knowledge/graphView';
+import { Caption } from '../../shared/layout/Caption';
 import { Badge } from '../../shared/status/Chip';
 import { Note } from '../../shared/status/Note';
-
-export const Caption = ({ children }: { children: string }) => (
-  <h3 className="text-sm font-semibold text-text-strong">{children}</h3>
-);
 
 const renderValue = (value: GraphMetadata[string]): string => (Array.isArray(value) ? value.join(', ') : String(value));
 

@@ -1,14 +1,11 @@
 import { laneKey } from '../../../../shared/timeline/layout/arrangement';
 import type { SceneOption } from '../../../../shared/timeline/storyEvents';
 import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import { Caption } from '../../shared/layout/Caption';
 import { Stack } from '../../shared/layout/Stack';
 import { Badge } from '../../shared/status/Chip';
 import { DetailList } from '../../shared/status/DetailList';
 import { Note } from '../../shared/status/Note';
-
-export const Caption = ({ children }: { children: string }) => (
-  <h3 className="text-sm font-semibold text-text-strong">{children}</h3>
-);
 
 function originOf({ occurredKind: kind, occurredRef: ref }: StoryEvent, scenes: readonly SceneOption[]) {
   if (kind !== PLACEMENT_OCCURRED_KIND) {

@@ -3,13 +3,13 @@ import { groupGatherByKind, keyOf, matchesGatherQuery, sortGather } from '../../
 import type { EventAnnotation, GatherItem, GatherKind } from '../../../../shared/types/audits/gather';
 import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { IconButton } from '../../shared/buttons/Button';
+import { Caption } from '../../shared/layout/Caption';
 import { Fold } from '../../shared/layout/Fold';
 import { Stack } from '../../shared/layout/Stack';
 import { ListSearch } from '../../shared/lists/ListSearch';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Badge } from '../../shared/status/Chip';
 import { Note } from '../../shared/status/Note';
-import { Caption } from './EventDetails';
 
 const KIND_LABEL: Record<GatherKind, string> = {
   character_secret: 'secret',
