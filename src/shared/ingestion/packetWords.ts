@@ -18,7 +18,9 @@ export function reportLines({ report, candidatesCreated = 0, replaced = 0 }: Acc
   if (!readable) return [problem || 'Nothing could be read. Nothing was changed.'];
   const kinds = unknownKinds.length === 0 ? '' : ` (kinds Taleweft does not know: ${unknownKinds.join(', ')})`;
   return [
-    `Read ${counted(passagesRead, 'passage')}: ${counted(itemsFound, 'finding')}, now ${counted(candidatesCreated, 'proposal')} waiting in Ingestion Review.`,
+    passagesRead === 0
+      ? 'This answer holds nothing for this packet. Nothing was changed.'
+      : `Read ${counted(passagesRead, 'passage')}: ${counted(itemsFound, 'finding')}, now ${counted(candidatesCreated, 'proposal')} waiting in Ingestion Review.`,
     replaced > 0 && `They replace ${counted(replaced, 'earlier proposal')} from the same passages.`,
     missing.length > 0 && `No answer came back for: ${missing.join(', ')}. Paste those again, or leave them.`,
     strangers.length > 0 && `Ignored, because they are not in this packet: ${strangers.join(', ')}.`,

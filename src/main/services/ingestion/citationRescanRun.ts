@@ -1,5 +1,5 @@
 import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../shared/common/codePoints';
-import { classifyClaim } from '../../../shared/facts/quotes/claims';
+import { classifyAnswer } from '../../../shared/facts/quotes/claimReview';
 import { expandToReadingWindow } from '../../../shared/facts/quotes/readingWindow';
 import type { AiProvider, BookContext, RunAsks } from '../../../shared/types/ai/ai';
 import type { RescanOutcome } from '../../../shared/types/ai/lanes';
@@ -57,7 +57,7 @@ function claimsToAsk(rows: readonly CitationReviewRow[]): AskedClaim[] {
 
 function placingOf(quote: string | null, { documentId, content, span }: AskedClaim) {
   if (!quote) return 'declined';
-  const { to, reason } = classifyClaim(documentId, content, quote, span);
+  const { to, reason } = classifyAnswer(documentId, content, quote, span);
   if (to === 'recovered') return 'placed';
   return reason === 'ambiguous' ? 'ambiguous' : 'unplaceable';
 }

@@ -1,11 +1,22 @@
 import { sliceByCodepoint } from '../../common/codePoints';
-import type { CitationReviewListing, CitationReviewRow, QuoteSpan } from '../../types/facts/citation';
+import type { CitationReviewListing, CitationReviewRow, CodePointSpan, QuoteSpan } from '../../types/facts/citation';
 import type { StoredDocument } from '../../types/ingestion/document';
 import { focusWithinSpan } from './claimFocus';
 import { classifyClaim, describeMiss } from './claims';
 import { indexFor } from './documentIndex';
 import { isSpan, recoverQuoteOutcome } from './quoteRecovery';
 import { expandToReadingWindow } from './readingWindow';
+
+/**
+ * Finds the words that another model answered. It was shown the claim's passage and the text around it, and may have
+ * quoted from either.
+ */
+export function classifyAnswer(documentId: string, content: string, answer: string, span: CodePointSpan) {
+  const inPassage = classifyClaim(documentId, content, answer, span);
+  if (inPassage.reason !== 'no-match') return inPassage;
+  const { contextStart, contextEnd } = expandToReadingWindow(documentId, content, span.charStart, span.charEnd);
+  return classifyClaim(documentId, content, answer, { charStart: contextStart, charEnd: contextEnd });
+}
 
 /**
  * The passages that a person can choose for a claim: where its own words stand when they stand more than once, and where
@@ -18,7 +29,7 @@ export function offeredSpans(
   const { documentId } = row;
   if (!content || !documentId || !isSpan(row)) return [];
   const answered = row.rescanAttempts.flatMap(({ claim }) => {
-    const found = claim === null ? null : classifyClaim(documentId, content, claim, row);
+    const found = claim === null ? null : classifyAnswer(documentId, content, claim, row);
     return found ? [...found.candidates, ...found.hits] : [];
   });
   const repeated = recoverQuoteOutcome(documentId, content, row.claim, row).candidates;

@@ -8,10 +8,12 @@ import { detectChapters } from '../../../../src/main/services/ingestion/chapters
 import {
   listChaptersForDocument,
   makeChapterFromDocument,
+  persistChapterSpine,
   rollbackChapterSpine,
 } from '../../../../src/main/services/ingestion/chapters/chapterSpine';
 import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
+import { ingestSourceText } from '../../../../src/main/services/ingestion/intake/intake';
 import { createNextChapter } from '../../../../src/main/services/sections/chapterFactory';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -41,6 +43,15 @@ test.each([
   }
 });
 
+test.each([
+  { text: 'a book with one short chapter', words: [30, 30, 1, 30], chapters: 4 },
+  { text: 'an outline', words: [1, 2, 1, 1], chapters: 0 },
+])('$text has $chapters chapters', ({ words, chapters }) => {
+  const spine = detectChapters(bookOf('🌊', ...words.flatMap((length, at) => [`# Chapter ${at + 1}`, length])));
+  expect(spine.chapters).toHaveLength(chapters);
+  expect(spine.reason).toEqual(chapters === 0 ? expect.stringContaining('Found 0 chapter heading(s)') : undefined);
+});
+
 test('an e-book that came as HTML has its title, and ends before its licence', () => {
   const html = `<pre>*** START OF THE PROJECT GUTENBERG EBOOK SALT ***\n${headed('Chapter 1', 'Chapter 2')}
 *** END OF THE PROJECT GUTENBERG EBOOK SALT ***\nLicence</pre>`;
@@ -65,6 +76,18 @@ describe('in a series', () => {
     expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 0, chaptersUpdated: 8 });
     expect(drafts.map(chapterIdsOf)).toEqual(before);
     expect(listBooks().map(({ title }) => title)).toEqual(['The Salt Road', 'draft.txt']);
+  });
+
+  test('a manuscript that was revised and read in again keeps its book, with the chapters of the later text', async () => {
+    const draft = (...headings: string[]) => ingestSourceText('salt.md', headed(...headings), 'markdown').documentId;
+    const versions = [draft('I. Salt', 'II. Tar'), draft('I. Brine', 'II. Tar')];
+    getRawDatabase().exec("UPDATE documents SET source_path = '/novel/salt.md'");
+    persistChapterSpine(versions[0] ?? '', detectChapters(headed('I. Salt', 'II. Tar')));
+    for (const chaptersUpdated of [2, 2]) {
+      expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 0, chaptersUpdated });
+    }
+    expect(listBooks()).toHaveLength(1);
+    expect(listChaptersForDocument(versions[1] ?? '').map(({ title }) => title)).toEqual(['Brine', 'Tar']);
   });
 
   test('what the author made or wrote in is left as it is', async () => {

@@ -12,7 +12,7 @@ emptySeriesForEachTest();
 const standIn = standInProvidersForEachTest();
 
 const SCENE = '“Sit down,” said the pilot. She read the letter twice. “Sit down,” said the pilot.';
-const BOOK = `${'The gulls 🚀 cried. '.repeat(200)}${SCENE}${' The tide turned.'.repeat(200)}`;
+const BOOK = `${'The gulls 🚀 cried. '.repeat(200)}Ivo lit the lamp. ${SCENE}${' The tide turned.'.repeat(200)}`;
 let passage: { documentId: string; charStart: number; charEnd: number };
 /** What each question about spending counted. */
 let spends: (number | undefined)[];
@@ -43,13 +43,14 @@ function rescan({ spend = true, limit }: { spend?: boolean; limit?: number } = {
 }
 
 test('every answer is kept beside its claim and counted, nothing is cited, and a model reads a claim once', async () => {
-  const quotes = [' She read the letter twice ', 'Sit down, said the pilot', 'She burnt it unread', ' '];
+  const aroundIt = 'Ivo lit the lamp';
+  const quotes = [aroundIt, ' She read the letter twice ', 'Sit down, said the pilot', 'She burnt it unread', ' '];
   const answers = quotes.map((quote, n) => ({ row_id: flag(`field${n}`), quote }));
   standIn.reset({ answer: () => ({ json: { answers: [...answers, { row_id: 'nobody', quote: 'x' }] } }) });
 
   expect(await rescan()).toEqual({
-    ...{ ran: true, reason: 'ok', provider: 'google', requested: 4, skipped: 0, asked: 4 },
-    ...{ answered: 4, placed: 1, ambiguous: 1, unplaceable: 1, declined: 1, unmatched: 1 },
+    ...{ ran: true, reason: 'ok', provider: 'google', requested: 5, skipped: 0, asked: 5 },
+    ...{ answered: 5, placed: 2, ambiguous: 1, unplaceable: 1, declined: 1, unmatched: 1 },
   });
   const shown = standIn.questions[0]?.user.split('\n').at(-1);
   expect(shown).toContain(SCENE);
@@ -59,8 +60,11 @@ test('every answer is kept beside its claim and counted, nothing is cited, and a
     quotes.map((quote) => ({ resolvedCharStart: null, rescanAttempts: [{ ...stamp, claim: quote.trim() || null }] })),
   );
 
-  expect(await rescan()).toMatchObject({ ran: false, reason: 'nothing-unanswered', requested: 4 });
-  expect(spends).toEqual([4]);
+  const offered = (await queue.listCitationReviews({ state: 'all' })).map(({ candidates }) => candidates.length);
+  expect(offered).toEqual([1, 1, 2, 0, 0]);
+
+  expect(await rescan()).toMatchObject({ ran: false, reason: 'nothing-unanswered', requested: 5 });
+  expect(spends).toEqual([5]);
 });
 
 test('the author is asked only about passages that would be sent, and after a no none is', async () => {

@@ -104,13 +104,27 @@ function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
   return { headings, rejected };
 }
 
+/**
+ * The headings that open no chapter, having too little text beneath them: those of a table of contents, which come again
+ * further on, and those of an outline. In a book of long chapters a short one is a chapter like the others.
+ */
+function findEntries<Heading extends { number: number; charStart: number }>(headings: Heading[], bodyEnd: number) {
+  const short = headings.filter(
+    ({ charStart }, at) => (headings[at + 1]?.charStart ?? bodyEnd) - charStart < MIN_CHAPTER_SPAN,
+  );
+  const lastAt = new Map(headings.map(({ number, charStart }) => [number, charStart]));
+  const contents = short.filter(({ number, charStart }) => lastAt.get(number) !== charStart);
+  const shortChapters = short.length - contents.length;
+  return new Set(shortChapters * 2 < headings.length - contents.length ? contents : short);
+}
+
 function spineBy(rule: HeadingRule, body: Body): ChapterSpine {
   const { bookTitle, bodyStart, bodyEnd } = body;
   const { headings, rejected } = findHeadings(body, rule);
+  const entries = findEntries(headings, bodyEnd);
   const kept: typeof headings = [];
-  for (const [at, heading] of headings.entries()) {
-    const span = (headings[at + 1]?.charStart ?? bodyEnd) - heading.charStart;
-    if (span < MIN_CHAPTER_SPAN) rejected['below-min-span'] += 1;
+  for (const heading of headings) {
+    if (entries.has(heading)) rejected['below-min-span'] += 1;
     else if (heading.number !== kept.length + 1) rejected['non-monotonic'] += 1;
     else kept.push(heading);
   }

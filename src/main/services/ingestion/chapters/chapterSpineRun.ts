@@ -19,13 +19,22 @@ function detectAndPersist({ id, title, content }: StoredDocument): DocumentSpine
   };
 }
 
+/** A manuscript that was revised and read in again is stored twice, and its chapters are those of the later text. */
+function withoutEarlierVersions(documents: StoredDocument[]): StoredDocument[] {
+  const latest = new Map(documents.map(({ id, sourcePath }) => [sourcePath, id]));
+  return documents.filter(({ id, sourcePath }) => !sourcePath || latest.get(sourcePath) === id);
+}
+
 /**
  * Finds the chapters of every text in the series; what it found before is updated in place. It waits between books, so
  * the caller pins it to its series.
  */
 export async function runChapterSpineDetection(): Promise<ChapterSpineSummary> {
   const results: DocumentSpineResult[] = [];
-  await forEachInSlices(listDocuments(), (document) => void results.push(detectAndPersist(document)));
+  await forEachInSlices(
+    withoutEarlierVersions(listDocuments()),
+    (document) => void results.push(detectAndPersist(document)),
+  );
   const spines = results.flatMap(({ persisted }) => persisted ?? []);
   const total = (count: keyof ChapterCounts): number => spines.reduce((sum, spine) => sum + spine[count], 0);
   return {

@@ -14,9 +14,11 @@ const MIN_PREFIX_LENGTH = 2;
 const normalizeTitle = (title: string): string =>
   title
     .toLowerCase()
+    .normalize('NFD')
+    .replace(/\p{M}+/gu, '')
     .replace(/\([^)]*\)/g, ' ')
     .replace(/['’]s\b/g, '')
-    .replace(/[^a-z0-9]+/g, ' ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()
     .replace(/^(?:the|an?) /, '');
 

@@ -2,7 +2,7 @@ import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { inTransaction } from '../../../../db/database';
-import { getDocument } from '../../../../db/queries/facts/documents';
+import { getDocument, listOtherVersions } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
 import {
@@ -36,8 +36,12 @@ const matched = ({ id, title }: BookRecord): ChosenBook => ({ bookId: id, bookOu
 
 function chooseBook(documentId: string, detectedTitle: string | null): ChosenBook {
   const books = listBooks();
-  // The book that has this text's chapters stays its book, whatever the author has called it since.
-  const earlier = listChaptersForDocument(documentId).find(({ detectionSource }) => detectionSource !== 'promoted');
+  // The book that has the chapters of this text, or of the file before a revision, stays its book, whatever the author
+  // has called it since. A text that names its book needs no such guess.
+  const versions = detectedTitle ? [] : listOtherVersions(documentId);
+  const earlier = [documentId, ...versions]
+    .flatMap(listChaptersForDocument)
+    .find(({ detectionSource }) => detectionSource !== 'promoted');
   const holder = books.find(({ id }) => id === earlier?.bookId);
   if (holder) return matched(holder);
 
