@@ -44,10 +44,16 @@ export function sortingRemarks(sheet: IngestPreflight): SheetRemark[] {
   ];
 }
 
-const SECOND_PASS: SheetRemark = {
-  text: 'Every worthy chunk is being re-read because your bible has changed since they were last looked at — that is the point of a second pass, and it is the expensive half.',
-  good: false,
-};
+const SECOND_PASS =
+  'Every worthy chunk is being re-read because your bible has changed since they were last looked at — that is the point of a second pass, and it is the expensive half.';
+
+/** Where the author asked for everything anew, the bible is not the reason. */
+function secondPass({ force, extractOutdated, worthyChunks }: IngestPreflight): SheetRemark[] {
+  if (force || extractOutdated === 0) return [];
+  const some = `${extractOutdated.toLocaleString()} of them are`;
+  const text = extractOutdated === worthyChunks ? SECOND_PASS : SECOND_PASS.replace('Every worthy chunk is', some);
+  return [{ text, good: false }];
+}
 
 export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
   ...remark(sheet.extractReused, 'were already read under this exact prior and will be skipped.', true),
@@ -64,7 +70,7 @@ export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
     sheet.extractUnknownModel,
     'of the skipped ones were read before this app recorded which model read them, so they are kept as they are; “Re-read everything” below reads them again.',
   ),
-  ...(sheet.priorChanged && sheet.extractRequests ? [SECOND_PASS] : []),
+  ...secondPass(sheet),
 ];
 
 export function measuredRunSentence(run: MeasuredRun | null): string {

@@ -71,8 +71,11 @@ test('a cancelled reading answers nothing, and the next asks only for the rest',
     [{ state: 'cancelled' }],
   ]);
   const answered = extractions().slice(0, 2);
+  await ask(NOW, 'ingestion:runFunnel', fileWith('notes.md', 'The *kelm* is a tide that never turns. '.repeat(20)));
 
   standIn.reset();
+  const sheet = await ask(NOW, 'ingestion:preflight', book);
+  expect(sheet).toMatchObject({ extractReplayed: 2, extractOutdated: 0, readHistory: { lines: [] } });
   await ask(NOW, 'ingestion:runFunnel', book);
   expect(standIn.questions.filter(({ user }) => answered.some((earlier) => earlier.user === user))).toEqual([]);
   expect(await candidates()).toHaveLength(PEOPLE);

@@ -77,6 +77,6 @@ test("a reading is compared with its own provider's runs; one without a provider
   expect(['anthropic', 'ollama', 'google'].map((provider) => timeExpectationFor(9, null, provider).note)).toEqual([
     expect.stringContaining('1 chunk — took 1 minute.'),
     expect.stringContaining('9 chunks — took 1 hour 0 minutes.'),
-    expect.stringContaining('This is the first reading run'),
+    expect.stringContaining('No reading run on this series'),
   ]);
 });

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { reportLines } from '../../../src/shared/ingestion/packetWords';
+import { readingRemarks } from '../../../src/shared/ingestion/preflightWords';
 import { readerLines, repeatWarning } from '../../../src/shared/ingestion/readHistoryWords';
 import { seedSourceForm } from '../../../src/shared/ingestion/sourceAnswers';
-import { NEVER_READ, readBy } from '../../renderer/readingFixtures';
+import { FIRST_READING, NEVER_READ, readBy } from '../../renderer/readingFixtures';
 
 test.each([
   { prior: { who: 'person', whoName: 'Jo' }, isOriginalAuthor: true, scannedName: 'Ada', who: 'person', name: 'Jo' },
@@ -64,4 +65,24 @@ test('the report on a pasted answer names everything that was left out', () => {
     'Ignored, because they are not in this packet: P9.',
     '1 finding could not be read (kinds Taleweft does not know: spell); nothing was guessed.',
   ]);
+  const forAnother = { ...report, passagesRead: 0, itemsFound: 0, unreadItems: 0 };
+  expect(reportLines({ report: forAnother })[0]).toBe(
+    'This answer holds nothing for this packet. Nothing was changed.',
+  );
+});
+
+test.each([
+  { why: 'the bible has changed', sheet: { extractOutdated: 9 }, said: ['Every worthy chunk is being re-read'] },
+  { why: 'it has for some', sheet: { extractOutdated: 4 }, said: ['4 of them are being re-read because your bible'] },
+  { why: 'the author asks for it', sheet: { extractOutdated: 9, force: true }, said: [] },
+  { why: 'a reading was broken off', sheet: { extractReplayed: 5 }, said: ['5 were answered by a run that did not'] },
+])('the price sheet where passages are read because $why', ({ sheet, said }) => {
+  const remarks = readingRemarks({
+    ...FIRST_READING,
+    worthyChunks: 9,
+    extractRequests: 9,
+    priorChanged: true,
+    ...sheet,
+  });
+  expect(remarks.map(({ text }) => text)).toEqual(said.map((beginning) => expect.stringContaining(beginning)));
 });

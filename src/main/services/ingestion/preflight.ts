@@ -79,6 +79,7 @@ const extractionCounts = (plan: ExtractionPlan | null) => ({
   extractReplayed: plan?.replayed.length ?? 0,
   extractAnotherModel: plan?.anotherModel ?? 0,
   extractUnknownModel: plan?.unknownModel ?? 0,
+  extractOutdated: plan?.outdated ?? 0,
 });
 
 function describeSteer({ primed, prior: { entries, connections, lexicon } }: ReadingSteer): string[] {

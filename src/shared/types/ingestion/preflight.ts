@@ -47,6 +47,8 @@ export interface IngestPreflight {
   extractAnotherModel: number;
   /** Of the reused, those whose reader was never recorded. */
   extractUnknownModel: number;
+  /** Read before, but while the bible held something else. */
+  extractOutdated: number;
   readerModels: string[];
   priorKey: string;
   /** Every worthy chunk will be read afresh. */

@@ -44,9 +44,10 @@ export const getRunsForDocument = (documentId: string): IngestionRun[] =>
 
 /** The run whose tokens a price is reckoned from: this document's last, else the last of any. */
 export function getLastMeasuredRun(documentId?: string | null, provider?: string): IngestionRun | null {
-  // Runs from before the provider was recorded all used the default one.
+  // Runs from before the provider was recorded all used the default one. One that is under way, or was when the
+  // application was ended, has not used all that it takes.
   const measured = newestFirst(gt(ingestionRuns.inputTokens, 0)).filter(
-    (run) => !provider || (run.provider || DEFAULT_INGEST_PROVIDER) === provider,
+    (run) => run.state !== 'running' && (!provider || (run.provider || DEFAULT_INGEST_PROVIDER) === provider),
   );
   return measured.find((run) => documentId && run.documentId === documentId) ?? measured[0] ?? null;
 }

@@ -16,7 +16,7 @@ export interface RecordedRead {
   passages: number | null;
 }
 
-/** The readings in which something was sent, of one text or of all. */
+/** The readings in which something was sent, of one text or of all. One that was broken off has not read its text. */
 export function listRecordedReads(dbPath: string, contentHash?: string): RecordedRead[] {
   return readSeriesFile(dbPath, () => {
     const raw = getRawDatabase();
@@ -30,7 +30,9 @@ export function listRecordedReads(dbPath: string, contentHash?: string): Recorde
         `SELECT document.content_hash AS contentHash, document.title, run.provider, run.models_used AS models,
            coalesce(run.started_at, '') AS startedAt, run.chunks_submitted AS passages
          FROM ingestion_runs run JOIN documents document ON document.id = run.document_id
-         WHERE run.kind = 'ingest' AND run.chunks_submitted IS NOT 0 AND (:hash IS NULL OR document.content_hash = :hash)
+         WHERE run.kind = 'ingest' AND run.chunks_submitted IS NOT 0
+           AND (run.state = 'done' OR (run.state = 'running' AND run.chunks_submitted > 0))
+           AND (:hash IS NULL OR document.content_hash = :hash)
          ORDER BY run.rowid`,
       )
       .all({ hash: contentHash ?? null })

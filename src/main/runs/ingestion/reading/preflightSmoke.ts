@@ -3,7 +3,7 @@ import type { BookContext } from '../../../../shared/types/ai/ai';
 import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import { getRawDatabase } from '../../../db/database';
 import { listCandidatesByDocument } from '../../../db/queries/ingestion/candidates';
-import { addRunUsage, openRun } from '../../../db/queries/ingestion/ingestionRuns';
+import { addRunUsage, finishRun, openRun } from '../../../db/queries/ingestion/ingestionRuns';
 import { ingestSpendAmount } from '../../../services/ingestion/preflight';
 import { type Extractor, runExtraction } from '../../../services/ingestion/reading/extraction';
 import { runTriage } from '../../../services/ingestion/reading/triage';
@@ -196,6 +196,7 @@ async function checkUnknowables({ ok }: Recorder, filePath: string): Promise<voi
 
   const usage = { inputTokens: 900, outputTokens: 70, cacheReadTokens: 0, cacheWriteTokens: 0 };
   addRunUsage(openRun({ id: 'measured', kind: 'ingest', provider: 'anthropic' }), usage);
+  finishRun('measured', 'done');
   const measured = await sheetUnder('anthropic', 'haiku-x,sonnet-x,opus-x', input);
   const run = measured.lastMeasuredRun;
   ok(

@@ -14,7 +14,8 @@ const DEFAULT_QUOTE_FLOOR = 3;
 const SPAN_RE = /^[A-Za-z][A-Za-z'’\- ]{2,39}$/;
 const MAX_SPAN_WORDS = 3;
 const MARKUP_PATTERNS = [/\*\*([^*\n]{2,40})\*\*/g, /(?<!\*)\*([^*\n]{2,40})\*(?!\*)/g];
-const QUOTE_PATTERN = /["“]([^"“”\n]{2,40})["”]/g;
+/** Words between two speeches (" said he, ") stand in quotation marks too, but a blank follows the first. */
+const QUOTE_PATTERN = /["“](?!\s)([^"“”\n]{2,40})(?<!\s)["”]/g;
 const FUNCTION_WORDS = new Set(
   `and the but for nor yet not are was were been being have has had does did doing will would shall should can could may
   might must his her hers him she you your yours they them their theirs this that these those there here what when where

@@ -35,15 +35,22 @@ export async function buildReadingSteer(): Promise<ReadingSteer> {
 }
 
 /** The prior as the model gets it: none when it has nothing to say. */
-export const priorToSend = ({ primed, prior }: ReadingSteer): BiblePrior | undefined =>
+export const priorToSend = ({ primed, prior }: Pick<ReadingSteer, 'primed' | 'prior'>): BiblePrior | undefined =>
   primed || prior.lexicon ? prior : undefined;
 
 /**
- * Without the known names. They are a hint at spellings that moves with every reading and every ruling in the review
- * queue, and no reason to pay for a book again.
+ * Only what the bible holds. The known names, the pairs to look at and the marked words move with every text that is
+ * read in and every ruling in the review queue. They are hints, and no reason to pay for a book again.
  */
-export const priorKeyOf = (book: BookContext, steer: ReadingSteer): string =>
-  priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend(steer)).map(({ text }) => text));
+export function priorKeyOf(book: BookContext, { primed, prior }: ReadingSteer): string {
+  const { connections, lexicon } = prior;
+  const held = {
+    ...prior,
+    connections: connections && { ...connections, untied: [], pairsOmitted: 0 },
+    lexicon: lexicon?.held.length ? { ...lexicon, targets: [], termsOmitted: 0 } : undefined,
+  };
+  return priorKeyFromBlocks(renderSystemBlocks(book, [], priorToSend({ primed, prior: held })).map(({ text }) => text));
+}
 
 const omittedByCap = (count: number): string => (count > 0 ? `, ${count} omitted by the cap` : '');
 

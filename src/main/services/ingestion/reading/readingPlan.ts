@@ -47,6 +47,8 @@ export interface ExtractionPlan {
   unknownModel: number;
   /** Read under this very prompt, but by other models. */
   anotherModel: number;
+  /** Of those to ask, the ones last read under another prompt. */
+  outdated: number;
   /** The answers that an unfinished reading put aside. */
   replayed: ChunkExtraction[];
   toAsk: (StoredChunk & Pick<ExtractionChunkInput, 'unsureAnswer'>)[];
@@ -71,7 +73,7 @@ export function planExtraction(
     bankKey,
   );
   const plan: ExtractionPlan = {
-    ...{ worthy: worthy.length, reused: 0, unknownModel: 0, anotherModel: 0 },
+    ...{ worthy: worthy.length, reused: 0, unknownModel: 0, anotherModel: 0, outdated: 0 },
     ...{ replayed: [], toAsk: [], bankKey },
   };
 
@@ -91,5 +93,6 @@ export function planExtraction(
       plan.toAsk.push({ ...chunk, unsureAnswer: { ...answer, awaitsSecondLook: undefined } });
     else plan.replayed.push(answer);
   }
+  plan.outdated = plan.toAsk.filter(({ extractedPriorKey: key }) => key && key !== priorKey).length;
   return plan;
 }

@@ -32,7 +32,7 @@ export function timeExpectationFor(chunks: number, evidence?: RunEvidence | null
     return { basis: 'measured', nearestRun, overrunLikely, note };
   }
   const note =
-    overrun.length > 0
+    overrun.length > 0 || listRuns().length > 0
       ? 'No reading run on this series has finished cleanly yet, so there is nothing measured to compare this one against.'
       : 'This is the first reading run on this series, so there is nothing measured to compare it against yet.';
   return { basis: 'none', nearestRun: null, overrunLikely, note };

@@ -26,8 +26,11 @@ test('a price is anchored in a measured run of the same provider, of the same do
     { id: 'first', provider: 'google', documentId: 'first' },
     { id: 'second', provider: 'google', documentId: 'second' },
   ];
-  for (const run of runs) addRunUsage(openRun({ ...run, kind: 'ingest' }), usage);
-  openRun({ id: 'unmeasured', kind: 'ingest', provider: 'ollama' });
+  for (const run of runs) {
+    addRunUsage(openRun({ ...run, kind: 'ingest' }), usage);
+    finishRun(run.id, 'done');
+  }
+  addRunUsage(openRun({ id: 'under way', kind: 'ingest', provider: 'ollama' }), usage);
   expect(getLastMeasuredRun('second', 'anthropic')?.id).toBe('unlabelled');
   expect(['first', 'second'].map((document) => getLastMeasuredRun(document, 'google')?.id)).toEqual([
     'first',
