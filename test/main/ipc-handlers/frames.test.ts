@@ -124,6 +124,27 @@ test('a move on a basemap is one on the globe, until the map is anchored elsewhe
   expect(standingOf('Inn')).toBe('48,2 manual?');
 });
 
+test('whatever is put on a basemap, or on a town in it whose scale is known, is on the globe too', async () => {
+  const { frameId } = await ask(NOW, 'basemap:createCountry', FRANCE);
+  addLocation('Mill', {});
+  const items = [{ name: 'Mill', frameX: 2, frameY: 47 }];
+  await ask(NOW, 'frame:placeMany', { frameId, items });
+  await ask(NOW, 'map:createPlaceAtPoint', { name: 'Weir', frameId, frameX: 3, frameY: 46 });
+  expect([standingOf('Mill'), standingOf('Weir')]).toEqual(['47,2 manual?', '46,3 manual?']);
+
+  upsertFrame({ id: 'Town', name: 'Town', frameKind: 'town', parentFrameId: frameId, anchorTx: 2, anchorTy: 48 });
+  plantOnFrame('Town', 'Gate', [0, 0], [48, 2]);
+  plantOnFrame('Town', 'Inn', [50, 0]);
+  expect(await ask(NOW, 'frame:applyChildAnchor', 'Town')).toMatchObject({
+    placed: 0,
+    warnings: [expect.stringContaining('the scale is not known yet')],
+  });
+  plantOnFrame('Town', 'Fort', [100, 0], [48, 3]);
+  expect(await ask(NOW, 'frame:previewChildAnchor', 'Town')).toMatchObject({ willPlace: 1 });
+  expect(await ask(NOW, 'frame:applyChildAnchor', 'Town')).toMatchObject({ placed: 1, warnings: [] });
+  expect([standingOf('Inn'), getFrame(frameId)?.anchorTx]).toEqual(['48,2.5 registered?', 0]);
+});
+
 test('locations are placed by name, linked names as one, and what cannot be placed is told', async () => {
   for (const name of ['Mill', 'Old Mill', 'Harbour', 'The Port', 'Well'])
     addLocation(name, { locationType: 'primary' });

@@ -1,16 +1,21 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/frames/anchorFit';
 import { manualAnchorRefusal } from '../../../../shared/map/frames/anchorWords';
+import { resolveToGlobe } from '../../../../shared/map/frames/frameAnchors';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/map/frames';
 import type { FrameAnchor, MapFrame } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import { getFrame, isExactGlobeFold, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
 import {
   applyFrameGlobeRegistration,
+  collectTree,
+  forecastFor,
   fromGlobeInto,
+  type Member,
   NOTHING_FORECAST,
   previewFrameGlobeRegistration,
   readMembers,
+  registerMembers,
   vouchedPairs,
 } from './frameGlobeRegistration';
 
@@ -65,13 +70,31 @@ function buildModel(childFrameId: string): ChildModel {
   return { child, ancestors, pairs, ...solveAnchor(child, pairs) };
 }
 
-function fanOutEstimate(rootId: string): RegistrationForecast {
-  const { willPlace, willRefresh, lockedCount } = previewFrameGlobeRegistration(rootId);
+/**
+ * Of the last frame of a path that begins below a basemap, and of all inside it, at their points on the globe. None as
+ * long as a scale on the way was never set: a town's streets would lie degrees apart.
+ */
+function membersUnderBasemap(path: readonly MapFrame[]): Member[] {
+  const nested = path.at(-1);
+  const membersOf = readMembers();
+  return [...(nested ? collectTree(nested) : [])].flatMap(([id, inside]) => {
+    const chain = [...path, ...inside];
+    if (chain.some(isUnsolvedChildAnchor)) return [];
+    return (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) }));
+  });
+}
+
+function fanOutEstimate({ child, ancestors }: ChildModel, { anchor }: AnchorFit): RegistrationForecast {
+  const [root, ...between] = ancestors;
+  if (!root) return NOTHING_FORECAST;
+  if (isExactGlobeFold(root)) return forecastFor(membersUnderBasemap([...between, { ...child, ...anchor }]));
+  const { willPlace, willRefresh, lockedCount } = previewFrameGlobeRegistration(root.id);
   return { willPlace, willRefresh, lockedCount };
 }
 
 export function previewChildFrameAnchor(childFrameId: string): ChildAnchorPreview {
-  const { child, ancestors, pairs, fit, warnings } = buildModel(childFrameId);
+  const model = buildModel(childFrameId);
+  const { child, ancestors, pairs, fit, warnings } = model;
   const [root, parent] = [ancestors[0], ancestors.at(-1)];
   return {
     registrable: fit !== null,
@@ -86,17 +109,24 @@ export function previewChildFrameAnchor(childFrameId: string): ChildAnchorPrevie
     maxResidualLocal: fit?.maxResidual ?? 0,
     currentAnchor: toSolvedAnchor(child),
     unsolved: isUnsolvedChildAnchor(child),
-    ...(fit && root ? fanOutEstimate(root.id) : NOTHING_FORECAST),
+    ...(fit ? fanOutEstimate(model, fit) : NOTHING_FORECAST),
     warnings,
   };
 }
 
 const skippedFanOut = (warning: string): FanOut => ({ placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [warning] });
 
+const NO_SCALE =
+  'the scale is not known yet, so its places were not put on the globe — place a second one there, or set the scale.';
+
 /** Registers the frame's tree again, so that the globe positions that came from it follow the new anchor. */
 function fanOut(frameId: string): FanOut {
-  const { registrable, warnings: reasons } = previewFrameGlobeRegistration(frameId);
   const skipped = (why: string) => skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${why}`);
+  const [root, ...path] = parentChainOf(frameId);
+  if (root && isExactGlobeFold(root)) {
+    return path.some(isUnsolvedChildAnchor) ? skipped(NO_SCALE) : registerMembers(membersUnderBasemap(path), root);
+  }
+  const { registrable, warnings: reasons } = previewFrameGlobeRegistration(frameId);
   if (!registrable) return skipped(reasons.join('; '));
   try {
     const { placed, refreshed, lockedSkipped, warnings } = applyFrameGlobeRegistration(frameId);

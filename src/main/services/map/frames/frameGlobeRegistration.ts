@@ -19,7 +19,7 @@ import type {
   GlobeRegistrationSummary,
   RegistrationForecast,
 } from '../../../../shared/types/map/frames';
-import type { MapFrame, MapPlace, Point } from '../../../../shared/types/map/map';
+import type { FrameAnchor, MapFrame, MapPlace, Point } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import {
   isExactGlobeFold,
@@ -33,7 +33,7 @@ import { listPlaces, setPlaceRegisteredPosition } from '../../../db/queries/map/
 /** Puts a tree of local maps on the globe, with all its places, from the few that the author has placed there by hand. */
 
 /** A place at its point in some frame's coordinates. A place on two frames of a tree is two members. */
-interface Member {
+export interface Member {
   place: MapPlace;
   point: Point;
 }
@@ -65,7 +65,7 @@ function resolveRoot(frameId: string): MapFrame {
 }
 
 /** Breadth first, each frame with its chain below the root. */
-function collectTree(root: MapFrame): Map<string, MapFrame[]> {
+export function collectTree(root: MapFrame): Map<string, MapFrame[]> {
   const childrenOf = groupBy(listFrames(), ({ parentFrameId }) => parentFrameId);
   const tree = new Map<string, MapFrame[]>([[root.id, []]]);
   for (const [frameId, chain] of tree) {
@@ -126,7 +126,7 @@ function classify(place: MapPlace): 'place' | 'refresh' | 'locked' | 'skip' {
   return place.uncertain ? 'refresh' : 'locked';
 }
 
-function forecastFor(members: readonly Member[]): RegistrationForecast {
+export function forecastFor(members: readonly Member[]): RegistrationForecast {
   const byClass = groupBy(members, ({ place }) => classify(place));
   const count = (wanted: ReturnType<typeof classify>): number => byClass.get(wanted)?.length ?? 0;
   return { willPlace: count('place'), willRefresh: count('refresh'), lockedCount: count('locked') };
@@ -148,34 +148,36 @@ export function previewFrameGlobeRegistration(frameId: string): GlobeRegistratio
   };
 }
 
+/** Gives each member the position that its point has under the anchor of its root. To be run in one transaction. */
+export function registerMembers(members: readonly Member[], anchor: FrameAnchor) {
+  const done = { placed: 0, refreshed: 0, lockedSkipped: 0, warnings: [] as string[] };
+  for (const { place, point } of members) {
+    const action = classify(place);
+    if (action === 'locked') done.lockedSkipped += 1;
+    if (action === 'locked' || action === 'skip') continue;
+    const [lon, lat] = applyAnchor(anchor, point);
+    if (Math.abs(lat) <= 90) {
+      setPlaceRegisteredPosition(place.id, lat, wrapLon(lon));
+      done[action === 'place' ? 'placed' : 'refreshed'] += 1;
+    } else {
+      done.warnings.push(
+        `"${place.name}" resolves off the globe (lat ${lat.toFixed(1)}) — skipped; check the placements/scale`,
+      );
+    }
+  }
+  return done;
+}
+
 export function applyFrameGlobeRegistration(frameId: string): GlobeRegistrationSummary {
   const { root, members, pairs } = buildModel(frameId);
   const { fit, warnings } = solveAnchor(root, pairs);
   if (!fit) {
     throw new Error(`applyFrameGlobeRegistration: frame "${root.name}" is not registrable — ${warnings.join('; ')}`);
   }
-  const { anchor } = fit;
-  const summary = { placed: 0, refreshed: 0, lockedSkipped: 0, anchor: toSolvedAnchor(anchor), warnings };
-
-  function register({ place, point }: Member): void {
-    const action = classify(place);
-    if (action === 'locked') summary.lockedSkipped += 1;
-    if (action === 'locked' || action === 'skip') return;
-    const [lon, lat] = applyAnchor(anchor, point);
-    if (Math.abs(lat) <= 90) {
-      setPlaceRegisteredPosition(place.id, lat, wrapLon(lon));
-      summary[action === 'place' ? 'placed' : 'refreshed'] += 1;
-    } else {
-      warnings.push(
-        `"${place.name}" resolves off the globe (lat ${lat.toFixed(1)}) — skipped; check the placements/scale`,
-      );
-    }
-  }
-
-  inTransaction(() => {
-    const { tx, ty, scale, rotationDeg } = summary.anchor;
+  const anchor = toSolvedAnchor(fit.anchor);
+  return inTransaction(() => {
+    const { tx, ty, scale, rotationDeg } = anchor;
     setFrameAnchor(root.id, tx, ty, scale, rotationDeg, ty, wrapLon(tx));
-    for (const member of members) register(member);
+    return { ...registerMembers(members, fit.anchor), anchor };
   });
-  return summary;
 }

@@ -19,7 +19,7 @@ import {
 } from '../../../db/queries/map/mapFrames';
 import { listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
-import { giveVesselPosition } from '../movement/vesselMovement';
+import { giveGlobePosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
 
 /** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
@@ -86,7 +86,7 @@ export function placeManyOnFrame(frameId: string, items: readonly PlacingItem[])
       else result.skipped.push(outcome);
     }
     const placeIds = result.placed.map(({ placeId }) => placeId);
-    giveVesselPosition(frameId, placeIds);
+    giveGlobePosition(frameId, placeIds);
   });
   return result;
 }

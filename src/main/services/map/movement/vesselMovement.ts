@@ -97,12 +97,20 @@ export function applyVesselPositions(frameId: string): VesselPositionsApplied {
   return { ...unwritten, ...refTo(frame), lastKnown, membersWritten: aboard.length, sentence };
 }
 
-/** For places that have just come aboard: the others stay as they are, canon or not. Any other frame gives nothing. */
-export function giveVesselPosition(frameId: string, placeIds: readonly string[]): void {
-  if (getFrame(frameId)?.frameKind !== 'vessel') return;
-  const lastKnown = listVesselWaypoints(frameId).findLast(isOnGlobe);
-  if (!lastKnown) return;
-  for (const placeId of placeIds) setPlaceRegisteredPosition(placeId, lastKnown.lat, lastKnown.lon);
+/**
+ * For places that were just put on a frame; the others stay as they are, canon or not. Aboard a vessel they are where it
+ * was last. On a basemap a place that has no position yet lies where it was put.
+ */
+export function giveGlobePosition(frameId: string, placeIds: readonly string[]): void {
+  const frame = getFrame(frameId);
+  const lastKnown = frame?.frameKind === 'vessel' && listVesselWaypoints(frameId).findLast(isOnGlobe);
+  const isBasemap = isExactGlobeFold(frame);
+  for (const placeId of placeIds) {
+    if (lastKnown) setPlaceRegisteredPosition(placeId, lastKnown.lat, lastKnown.lon);
+    const place = isBasemap ? getPlaceOnFrame(placeId, frameId) : null;
+    if (!place || isOnGlobe(place) || place.frameX === null || place.frameY === null) continue;
+    setPlacePosition(placeId, place.frameY, place.frameX);
+  }
 }
 
 export const applyAllVesselPositions = (): VesselPositionsApplied[] =>

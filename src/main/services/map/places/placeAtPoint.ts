@@ -17,7 +17,7 @@ import type { GraphClient } from '../../graph/GraphClient';
 import { createdWrite } from '../../history/notedWrites';
 import { deletedWrite } from '../../history/savedWrites';
 import { deleteLocationRows } from '../../records/locationGraph';
-import { giveVesselPosition } from '../movement/vesselMovement';
+import { giveGlobePosition } from '../movement/vesselMovement';
 import { containLocationRef, findPlaceName, listUnplacedRefs } from './locationLinks';
 import {
   createMapLocationRows,
@@ -76,7 +76,7 @@ export const createPlaceAtPoint = (graph: GraphClient, input: PlaceAtPointInput)
     const { id, name } = createMapLocationRows(graph, input, OPEN_GROUND_SETBY);
     if (input.frameId) {
       placeIntoFrame(id, input.frameId, ...point);
-      giveVesselPosition(input.frameId, [id]);
+      giveGlobePosition(input.frameId, [id]);
     } else setPlacePosition(id, ...point);
     const parent = input.parentName?.trim();
     if (parent) containLocationRef(name, parent);
