@@ -119,7 +119,13 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await page.getByText('Deleted “Old Town”. 1 place released to the globe (1 you had positioned').waitFor();
   await opened('Fiji');
 
+  await choose('Find a place on this map', 'Nadi');
+  await button('Remove from this map').click();
+  await button('Sure?').click();
+  await page.getByText('Removed Nadi from this map. It stays in your story.').waitFor();
+  expect((await stored('Nadi'))?.frames).toEqual([]);
+
   await page.evaluate(() => taleweft.series.create({ name: 'Another', description: '' }));
   await page.getByText('This series has none yet.').waitFor();
-  expect([new URL(page.url()).hash, await page.getByRole('alert').count()]).toEqual(['#/local-map', 0]);
+  expect([new URL(page.url()).hash, await page.getByRole('alert').allInnerTexts()]).toEqual(['#/local-map', []]);
 });

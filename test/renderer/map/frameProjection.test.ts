@@ -2,6 +2,7 @@ import { geoArea } from 'd3-geo';
 import { expect, test } from 'vitest';
 import { frameProjection, toGeometry } from '../../../src/renderer/components/map/local/frameProjection';
 import { placingSpot } from '../../../src/renderer/components/map/local/placingSpot';
+import { mainlandBox } from '../../../src/renderer/components/map/local/useLocalMap/bounds';
 
 const island = (west: number, east: number, winding: 'clockwise' | 'counter-clockwise' = 'clockwise') => {
   const ring = [west, west, east, east, west].map((lon, index) => [lon, index === 1 || index === 2 ? -16 : -18]);
@@ -28,3 +29,11 @@ test.each(['clockwise', 'counter-clockwise'] as const)(
     expect(spot).toEqual([expect.closeTo(-179), expect.closeTo(-17, 1)]);
   },
 );
+
+test('a country opens on its mainland with the islands near it, and an archipelago as a whole', () => {
+  const box = (minX: number, minY: number, width: number) => ({ minX, minY, maxX: minX + width, maxY: minY + width });
+  const [land, nearby, overseas] = [box(0, 0, 10), box(12, 0, 1), box(-60, 30, 2)];
+  expect(mainlandBox([overseas, nearby, land])).toEqual({ minX: 0, minY: 0, maxX: 13, maxY: 10 });
+  const chain = [0, 1, 2, 3, 4].map((index) => box(index * 12, 0, index === 0 ? 9 : 8));
+  expect(mainlandBox(chain)).toEqual({ minX: 0, minY: 0, maxX: 56, maxY: 9 });
+});

@@ -144,6 +144,47 @@ test('a local map reports frame coordinates at any zoom, and moves places only w
   ]);
 });
 
+test('the keys move the selected place of a local map, and put down the one that is being placed', async () => {
+  const { page, told, change } = await openMap('local');
+  await change({ editing: true, placingPlaceId: 'new', focusPoint: { x: 35, y: 30, nonce: 1 } });
+  await page.keyboard.press('Enter');
+  await change({ placingPlaceId: null, focus: { kind: 'place', id: 'aden', nonce: 2 } });
+  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowLeft', 'ArrowRight']) await page.keyboard.press(key);
+  await page.locator('[data-map]').blur();
+  await change({ group: ['suez', 'aden'] });
+  await page.locator('[data-map]').press('ArrowUp');
+  await page.locator('[data-map]').blur();
+  await change({ editing: false });
+  await page.locator('[data-map]').press('ArrowUp');
+  const [putDown, selected, ...moved] = await told();
+  expect([putDown, selected]).toEqual([
+    ['move', 'new', about(35), about(30)],
+    ['select', { kind: 'place', id: 'aden' }],
+  ]);
+  expect(moved).toEqual([
+    ['move', 'aden', about(45), expect.closeTo(14.8, 0)],
+    ['moveGroup', [expect.objectContaining({ id: 'suez' }), expect.objectContaining({ id: 'aden' })]],
+  ]);
+});
+
+test('names of wide letters don’t cover each other', async () => {
+  const { page, change } = await openMap('local');
+  const places = Array.from({ length: 12 }, (_, index) => {
+    return { id: `${index}`, name: 'Мышкинские Щёлоки', frameX: index * 8, frameY: (index % 3) / 10 };
+  });
+  await change({ places, terrainFeatures: [], childFrames: [], moverFeed: null } as never);
+  const boxes = await page.locator('.map-place .map-label[data-shown]').evaluateAll((labels) =>
+    labels.map((label) => {
+      const { left, right, top } = label.getBoundingClientRect();
+      return { left, right, row: Math.round(top / 10) };
+    }),
+  );
+  const covered = boxes.filter((one) =>
+    boxes.some((other) => other !== one && other.row === one.row && other.left <= one.left && one.left < other.right),
+  );
+  expect([boxes.length > 2, covered]).toEqual([true, []]);
+});
+
 test('one place among thousands is clicked like any other', async () => {
   const { page, told, change } = await openMap('local');
   const places = Array.from({ length: 65 * 65 }, (_, index) => ({

@@ -19,10 +19,11 @@ export function AttentionTab({
   return (
     <PlacesNeedingAttention
       key={data?.frame.id}
-      places={attention?.places ?? null}
+      places={played && attention ? attention.places : null}
       warningsNote={attentionWarningsNote(warnings)}
       warningsDetail={warnings}
       hasMovement={Boolean(played?.movement.movements.length)}
+      unmappedCount={played?.movement.audit.unresolvedPlaces.length ?? 0}
       receipt={placing.attentionReceipt}
       armedPlaceId={view.placing}
       linkTargets={data?.places ?? []}

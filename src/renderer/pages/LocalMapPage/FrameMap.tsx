@@ -45,7 +45,10 @@ export function FrameMap({
 
   // The form hands the focus back to the map, and not to whichever button stands next to it.
   const formIsOpen = ground.form !== null;
-  useLayoutEffect(() => (formIsOpen ? () => container.current?.focus() : undefined), [formIsOpen]);
+  useLayoutEffect(() => {
+    const map = container.current?.querySelector<HTMLElement>('[data-map]');
+    return formIsOpen ? () => map?.focus() : undefined;
+  }, [formIsOpen]);
 
   useLocalMap(container, {
     frameKey: frameId,
@@ -77,7 +80,7 @@ export function FrameMap({
   const isEmpty = data && data.terrainFeatures.length + data.children.length === 0 && !places.some(isFramePlaced);
   return (
     <div className="relative min-h-48 grow">
-      <div ref={container} tabIndex={-1} className="absolute inset-0 outline-none" />
+      <div ref={container} className="absolute inset-0" />
       {isEmpty && (
         <p className="pointer-events-none absolute inset-0 grid place-items-center p-10 text-center text-muted">
           {editing

@@ -116,14 +116,14 @@ export function FrameWorkspace({
           <Told text={queueIsShown ? null : placing.receipt} onDismiss={() => placing.setReceipt(null)} />
           {view.placing !== null && (
             <ArmedLine onCancel={() => view.setPlacing(null)}>
-              {`Click the map where ${placing.placingName ?? 'the place'} belongs.`}
+              {`Click the map where ${placing.placingName ?? 'the place'} belongs, or press Enter to put it in the middle.`}
             </ArmedLine>
           )}
         </FrameMap>
         {/* In a narrow window it would take four lines from the map. */}
         <div className="@max-3xl:hidden">
           <MapLegend signs={['place', 'provisional', 'nested map', 'character or item', 'group or vessel']}>
-            {view.editing && <span>Drag a place to move it; click open ground for a new one.</span>}
+            {view.editing && <span>Drag a place or press arrows to move it; click ground for a new one.</span>}
           </MapLegend>
         </div>
         <StoryPlaybackBar c={c} readout={<Readout c={c} />} />

@@ -10,7 +10,7 @@ const NOTHING: [] = [];
 export function InspectorTab({
   reading: { data, joinable },
   view,
-  placing: { receipt, writePlace, refresh, handlePlaceMany },
+  placing: { receipt, writePlace, refresh, handlePlaceMany, handleTakeOff },
   tools,
   onOpenFrame,
 }: {
@@ -33,6 +33,7 @@ export function InspectorTab({
     <FrameSidePanel
       data={data}
       selected={view.selected}
+      onFindPlace={view.showPlace}
       editing={view.editing}
       framelessPlaces={joinable?.framelessPlaces ?? NOTHING}
       bibleOnly={joinable?.bibleOnly ?? NOTHING}
@@ -46,6 +47,7 @@ export function InspectorTab({
       }
       onSetCanon={(id, canon) => void writePlace(undefined, () => taleweft.map.setCanon({ id, canon }))}
       onRemovedNew={() => void refresh()}
+      onTakeOff={(place) => void handleTakeOff(place)}
       childKind={CHILD_KIND[frameKind]}
       onCreateChild={tools.handleCreateChild}
       onEnterFrame={onOpenFrame}

@@ -31,13 +31,14 @@ export function useMapView(frameId: string | null, data: FrameAssembly | null) {
     disarm();
   }, [frameId]);
 
+  function showPlace(id: string): void {
+    handleSelect({ kind: 'place', id });
+    setFocus({ kind: 'place', id, nonce: Date.now() });
+  }
   const { replaceKeys } = useAddressKeys((keys) => {
     const id = keys.get('place');
     if (id === null || !data) return;
-    if (data.places.some((place) => place.id === id)) {
-      handleSelect({ kind: 'place', id });
-      setFocus({ kind: 'place', id, nonce: Date.now() });
-    }
+    if (data.places.some((place) => place.id === id)) showPlace(id);
     replaceKeys({ frame: data.frame.id });
   }, data !== null);
 
@@ -57,6 +58,7 @@ export function useMapView(frameId: string | null, data: FrameAssembly | null) {
     setPlacing: (id: string | null) => (id === null ? disarm('placing') : arm({ kind: 'placing', id })),
     moveArmed: armed?.kind === 'move' ? armed.moverKey : null,
     setMoveArmed: (moverKey: string | null) => (moverKey === null ? disarm('move') : arm({ kind: 'move', moverKey })),
+    showPlace,
     focus,
     focusPoint,
     centreOn: ([x, y]: Readonly<Point>, minZoom?: number) => setFocusPoint({ x, y, minZoom, nonce: Date.now() }),

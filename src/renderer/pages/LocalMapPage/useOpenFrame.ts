@@ -13,7 +13,8 @@ export function useOpenFrame() {
   const { keys, replaceKeys } = useAddressKeys();
   const frameId = keys.get('frame');
   const [frames, setFrames] = useState<MapFrame[] | null>(null);
-  const [error, setError] = useState<string | null>(null);
+  const [failure, setFailure] = useState<{ frameId: string | null; sentence: string } | null>(null);
+  const setError = (sentence: string | null): void => setFailure(sentence === null ? null : { frameId, sentence });
   const showFailure = (problem: unknown): void => setError(unwrapIpcMessage(problem));
 
   async function loadFrames(): Promise<MapFrame[]> {
@@ -37,7 +38,8 @@ export function useOpenFrame() {
   return {
     frames,
     frameId,
-    error,
+    // What was still being read of a frame may fail just after it was left, above all at a switch of series.
+    error: failure?.frameId === frameId ? failure.sentence : null,
     setError,
     showFailure,
     loadFrames,

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
-import { placedOneSentence, placedTogetherSentence } from '../../../shared/map/frames/frameWords';
+import { mapsOf, placedOneSentence, placedTogetherSentence } from '../../../shared/map/frames/frameWords';
 import { BIBLE_KEY, type PlacementRow } from '../../../shared/map/worklists/placementRows';
 import type { AttentionPlace } from '../../../shared/types/map/frameMovement';
+import type { MapPlace } from '../../../shared/types/map/map';
 import { placingSpot } from '../../components/map/local/placingSpot';
 import type { FramePick } from '../../components/map/local/useLocalMap/options';
 import type { FrameReading } from './useFrameReading';
@@ -68,6 +69,13 @@ export function usePlacing({ frameId, setError, showFailure }: OpenFrame, readin
       for (const move of moves) await taleweft.frame.movePlace({ ...move, frameId });
     });
 
+  async function handleTakeOff({ id, name, frames }: MapPlace): Promise<void> {
+    await writePlace(undefined, async () => {
+      await taleweft.map.assignPlaceToFrame({ placeId: id });
+      setReceipt(`Removed ${name} from ${mapsOf(frames)}. It stays in your story.`);
+    });
+  }
+
   /** Its failure is for the list to show, which keeps its ticks. */
   async function handlePlaceMany(rows: Omit<PlacementRow, 'key'>[]): Promise<void> {
     if (!data || rows.length === 0) return;
@@ -111,6 +119,7 @@ export function usePlacing({ frameId, setError, showFailure }: OpenFrame, readin
     handleMovePlace,
     handleMoveGroup,
     handlePlaceMany,
+    handleTakeOff,
     handleArmAttention,
     handleLinkAttention,
   };

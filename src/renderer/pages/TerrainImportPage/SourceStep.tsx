@@ -29,7 +29,8 @@ function useSources(onChanged: (isLoaded: boolean) => void) {
     // It may still hold what was unticked at an earlier visit.
     await taleweft.terrain.setExcludedLayers(sent.current);
     setManifest(loaded);
-    onChanged(true);
+    // Every file may have been refused.
+    onChanged(loaded.files.length > 0);
   });
 
   const change = useActionsInTurn(async (act: () => Promise<void>) => {

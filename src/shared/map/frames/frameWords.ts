@@ -76,6 +76,10 @@ export function placedTogetherSentence({ placed, skipped }: PlacingResult): stri
   return `${done}${minted > 0 ? `, ${minted} of them new to the map` : ''}.${left && ` Skipped ${skipped.length}: ${left}`}`;
 }
 
+/** A place leaves all its maps at once. */
+export const mapsOf = (frames: readonly unknown[]): string =>
+  frames.length > 1 ? `all ${frames.length} maps it is on` : 'this map';
+
 /** One line for the warnings of the attention list. There is one for each place of another tree of maps. */
 export function attentionWarningsNote(warnings: readonly string[]): string | null {
   const ofPlaces = warnings.filter((warning) => warning.startsWith('place '));

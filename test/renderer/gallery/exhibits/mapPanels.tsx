@@ -27,7 +27,7 @@ const noting = <Name extends string>(...names: Name[]) =>
     names.map((name) => [name, async (...args: unknown[]) => void calls.push([name, ...args])]),
   ) as Record<Name, (...args: unknown[]) => Promise<undefined>>;
 
-const EDITS = noting('onSetCanon', 'onSetPlaceKind', 'onSetPlaceTerrain', 'onRemovedNew', 'onPlace');
+const EDITS = noting('onSetCanon', 'onSetPlaceKind', 'onSetPlaceTerrain', 'onRemovedNew', 'onTakeOff', 'onPlace');
 const FINDING = noting('onFocus', 'onOpenInspector');
 
 function Inspector() {
@@ -64,7 +64,7 @@ function Scenes() {
 const FramePanel = ({ placeId }: { placeId?: string }) => (
   <FrameSidePanel
     {...{ ...EDITS, bibleOnly, editing: placeId !== undefined, framelessPlaces: places, placeManyReceipt: null }}
-    {...noting('onAddPlace', 'onPlaceMany', 'onCreateChild', 'onEnterFrame', 'onSetFrameKind')}
+    {...noting('onFindPlace', 'onAddPlace', 'onPlaceMany', 'onCreateChild', 'onEnterFrame', 'onSetFrameKind')}
     data={{
       ...{ frame: SHIP, parentChain: frames, places: [CABIN, HARBOUR], terrainFeatures: [], children: [] },
       audit: { framelessPlacesInFrame: 1, degenerateFeatures: 0, parentUnresolved: false },
@@ -146,7 +146,14 @@ const PANELS: Record<string, ReactNode> = {
   place: <FramePanel placeId={CABIN.id} />,
   attention: (
     <PlacesNeedingAttention
-      {...{ places: ATTENTION, linkTargets: places, hasMovement: true, armedPlaceId: 'Hold', receipt: null }}
+      {...{
+        places: ATTENTION,
+        linkTargets: places,
+        hasMovement: true,
+        unmappedCount: 1,
+        armedPlaceId: 'Hold',
+        receipt: null,
+      }}
       {...noting('onArm', 'onDisarm', 'onLink', 'onOpenScene', 'onPlaceMany')}
       warningsNote={null}
       warningsDetail={[]}

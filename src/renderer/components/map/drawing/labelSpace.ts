@@ -6,8 +6,6 @@ const CELL_PX = 2;
 const DOT_RADIUS_PX = 4;
 /** As in the style sheet. */
 const LABEL_REM = 0.6875;
-/** Measuring thousands of names on each frame would cost more than drawing them. */
-const LETTER_WIDTH_EM = 0.56;
 const SHARE_TO_THE_LEFT = { start: 0, middle: 0.5, end: 1 };
 
 /** In the order in which they are tried. */
@@ -20,6 +18,20 @@ export const AROUND_A_DOT: readonly LabelSpot[] = [
 
 /** Clear of the large dot of a selected place. */
 export const BESIDE_A_LARGE_DOT: LabelSpot = { x: 14, y: 4, 'text-anchor': 'start' };
+
+const pen = document.createElement('canvas').getContext('2d');
+const widths = new Map<string, number>();
+
+/** With the gap to its neighbour. Each name is measured once: thousands on every frame would cost more than drawing them. */
+function widthInEm(label: string, fontPx: number): number {
+  const known = widths.get(label);
+  if (known !== undefined || !pen) return known ?? 0;
+  // At its own size: the face has wider letters for small text.
+  pen.font = `500 ${fontPx}px ${getComputedStyle(document.documentElement).getPropertyValue('--font-serif')}`;
+  const width = pen.measureText(`${label} `).width / fontPx;
+  widths.set(label, width);
+  return width;
+}
 
 type Box = [left: number, top: number, right: number, bottom: number];
 type Labelled = Pick<Mark<unknown>, 'xy' | 'label' | 'labelSpot' | 'kind'>;
@@ -59,7 +71,7 @@ export function createLabelSpace({ width, height }: Room): LabelSpace {
   }
 
   function boxOf([x, y]: Point, label: string, spot: LabelSpot): Box {
-    const length = label.length * LETTER_WIDTH_EM * fontPx;
+    const length = widthInEm(label, fontPx) * fontPx;
     const left = x + spot.x - length * SHARE_TO_THE_LEFT[spot['text-anchor']];
     return [left, y + spot.y - fontPx * 0.8, left + length, y + spot.y + fontPx * 0.2];
   }

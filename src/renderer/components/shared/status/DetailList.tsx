@@ -8,7 +8,7 @@ export function DetailList({ details }: { details: { label: string; value: React
         .filter(({ value }) => Boolean(value) || value === 0)
         .map(({ label, value }) => (
           <Fragment key={label}>
-            <dt className="min-w-28 text-muted">{label}</dt>
+            <dt className="min-w-28 text-muted @max-lg:min-w-0">{label}</dt>
             <dd className="wrap-anywhere whitespace-pre-line text-text-strong">{value}</dd>
           </Fragment>
         ))}

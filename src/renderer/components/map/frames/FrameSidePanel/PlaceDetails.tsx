@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import { mapsOf } from '../../../../../shared/map/frames/frameWords';
 import type { FrameKind, MapPlace } from '../../../../../shared/types/map/map';
+import { ArmedButton } from '../../../shared/buttons/ArmedButton';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { DetailList } from '../../../shared/status/DetailList';
@@ -13,6 +15,7 @@ export interface PlaceActions extends PlaceEdits {
   /** The kind that a map nested in this one gets; null when nothing nests in it. */
   childKind: FrameKind | null;
   onRemovedNew(): void;
+  onTakeOff(place: MapPlace): void;
   onCreateChild(place: MapPlace, name: string): void;
 }
 
@@ -43,6 +46,15 @@ export function PlaceDetails(props: DetailsProps) {
         ]}
       />
       {placed && <CanonButton {...props} />}
+      {editing && (
+        <ArmedButton
+          small
+          hint="It stays in your story and on the globe, and can be put on another map"
+          onConfirm={() => props.onTakeOff(place)}
+        >
+          {`Remove from ${mapsOf(place.frames)}`}
+        </ArmedButton>
+      )}
       {editing && <RemoveNewLocation placeId={id} name={name} uncertain={uncertain} onRemoved={props.onRemovedNew} />}
       {editing &&
         childKind &&

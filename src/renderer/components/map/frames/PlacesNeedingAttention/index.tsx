@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { counted } from '../../../../../shared/common/counted';
 import { isInertQuery } from '../../../../../shared/common/listSearch';
 import { type AttentionSort, attentionGroups, SORTS } from '../../../../../shared/map/worklists/attentionGroups';
 import type { AttentionPlace } from '../../../../../shared/types/map/frameMovement';
@@ -29,6 +30,7 @@ export function PlacesNeedingAttention({
   warningsNote,
   warningsDetail,
   hasMovement,
+  unmappedCount,
   ...worklist
 }: Omit<WorklistProps, 'places'> & {
   places: WorklistProps['places'] | null;
@@ -36,11 +38,18 @@ export function PlacesNeedingAttention({
   warningsDetail: readonly string[];
   /** Any scene reaches this map. */
   hasMovement: boolean;
+  /** Of the names in scenes that no place on any map answers to. They can't be listed, having no place yet. */
+  unmappedCount: number;
 }) {
   if (!places) return <Note role="status">Reading the places this map cannot show…</Note>;
   return (
     <div className="space-y-3">
-      <HeadLine count={places.length} hasMovement={hasMovement} />
+      {(places.length > 0 || unmappedCount === 0) && <HeadLine count={places.length} hasMovement={hasMovement} />}
+      {unmappedCount > 0 && (
+        <Note tone="plain">
+          {`${counted(unmappedCount, 'place')} the story names ${unmappedCount === 1 ? 'is' : 'are'} on no map yet. Press Edit and look in the Inspector, or connect the words to a place on the Globe page.`}
+        </Note>
+      )}
       {warningsNote && (
         <p title={warningsDetail.join('\n')} className="text-xs text-warning-text">
           {warningsNote}

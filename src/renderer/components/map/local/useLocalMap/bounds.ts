@@ -38,3 +38,23 @@ export const chained = (inner: ZoomTransform, outer: ZoomTransform): ZoomTransfo
 
 /** Of points, in lists as deep as they come. */
 export const boxAround = (coordinates: unknown[]): FrameExtent | null => computeExtent([{ coordinates }], []);
+
+const lengthOf = ({ minX, minY, maxX, maxY }: FrameExtent): number => Math.hypot(maxX - minX, maxY - minY);
+const gapBetween = (one: FrameExtent, other: FrameExtent): number =>
+  Math.hypot(
+    Math.max(0, one.minX - other.maxX, other.minX - one.maxX),
+    Math.max(0, one.minY - other.maxY, other.minY - one.maxY),
+  );
+
+/** The largest, with all that lies no farther off than it is long: among its islands overseas, France is a speck. */
+export function mainlandBox(boxes: readonly FrameExtent[]): FrameExtent | null {
+  let [mainland = null, ...others] = boxes.toSorted((one, other) => lengthOf(other) - lengthOf(one));
+  for (;;) {
+    const main = mainland;
+    const isNear = (box: FrameExtent) => main !== null && gapBetween(main, box) <= lengthOf(main);
+    const near = others.filter(isNear);
+    if (!main || near.length === 0) return main;
+    mainland = boxAround([main, ...near].map(cornersOf));
+    others = others.filter((box) => !isNear(box));
+  }
+}

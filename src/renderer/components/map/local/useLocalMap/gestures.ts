@@ -2,11 +2,12 @@ import type { RefObject } from 'react';
 import { placesUnder, unzoomed, zoomed } from '../../../../../shared/map/drawing/mapPointer';
 import type { Point } from '../../../../../shared/types/map/map';
 import { type Drag, onDrag, pointerIn } from '../../drawing/surface';
+import { listenToKeys } from './keys';
 import type { LocalMap } from './localMap';
 import type { LocalMapOptions } from './options';
 
-/** Clicks on everything but the movers, and the dragging of places. */
-export function listenToPointer(map: LocalMap, optionsRef: RefObject<LocalMapOptions>): void {
+/** Clicks on everything but the movers, and the moving of places. */
+export function listenToGestures(map: LocalMap, optionsRef: RefObject<LocalMapOptions>): void {
   const { surface, markers } = map;
 
   markers.places.on('click', ({ datum }, event) => {
@@ -70,10 +71,15 @@ export function listenToPointer(map: LocalMap, optionsRef: RefObject<LocalMapOpt
     };
   }
 
-  onDrag(markers.places.element, surface, (press, at) => {
+  function takeHold(id: string, at: Point): Drag | null {
     const { editing, placingPlaceId, group } = optionsRef.current;
-    const id = markers.places.markOf(press)?.datum.id;
-    if (id === undefined || !editing || placingPlaceId) return null;
+    if (!editing || placingPlaceId) return null;
     return group && group.length > 1 && group.includes(id) ? dragGroup(group, at) : dragPlace(id);
+  }
+
+  onDrag(markers.places.element, surface, (press, at) => {
+    const id = markers.places.markOf(press)?.datum.id;
+    return id === undefined ? null : takeHold(id, at);
   });
+  listenToKeys(map, takeHold, optionsRef);
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 import { useDrawing, useLatest, useViewRequest } from '../../drawing/useDrawing';
 import { isGeographic } from '../frameProjection';
-import { listenToPointer } from './gestures';
+import { listenToGestures } from './gestures';
 import { createLocalMap } from './localMap';
 import type { LocalMapOptions } from './options';
 
@@ -14,7 +14,7 @@ export function useLocalMap(containerRef: RefObject<HTMLElement | null>, options
 
   const map = useDrawing(containerRef, options, (container) => {
     const made = createLocalMap(container, optionsRef);
-    listenToPointer(made, optionsRef);
+    listenToGestures(made, optionsRef);
     return made;
   });
 
@@ -25,6 +25,10 @@ export function useLocalMap(containerRef: RefObject<HTMLElement | null>, options
   useLayoutEffect(() => map?.recallView(frameKey), [map, frameKey]);
   useLayoutEffect(() => map?.restyle(selected, group ?? []), [map, selected, group]);
   useLayoutEffect(() => map?.surface.setAttribute('data-mode', mode), [map, mode]);
+  // Where Enter puts the place down, and the arrow keys then move it.
+  useLayoutEffect(() => {
+    if (options.placingPlaceId) map?.surface.focus({ preventScroll: true });
+  }, [map, options.placingPlaceId]);
 
   useViewRequest(map, options.focus, ({ kind, id }) => {
     const isFound = map?.centreOnSelection({ kind, id });

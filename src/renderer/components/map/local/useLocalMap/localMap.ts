@@ -14,7 +14,7 @@ import { NO_ROOM, type Room } from '../../drawing/fit';
 import { addSurface } from '../../drawing/surface';
 import { recallFrameView, rememberFrameView } from '../../drawing/views';
 import { frameProjection, isFramePlaced, toGeometry } from '../frameProjection';
-import { boxAround, chained, cornersOf, fitInto } from './bounds';
+import { boxAround, chained, cornersOf, fitInto, mainlandBox } from './bounds';
 import { type Anchored, addMarkers } from './markers';
 import { addFrameMovers } from './movers';
 import type { FramePick, LocalMapOptions, MapSelection } from './options';
@@ -40,7 +40,11 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
   let content: Content = { places: [], terrainFeatures: [], childFrames: [], geographic: false };
   let projection = frameProjection(false, []);
   let shapes = new Map<string, TerrainShape>();
+  let mainland: FrameExtent | null = null;
   let contentBox: FrameExtent | null = null;
+  /** What a map opens on: of a country, the mainland and whatever the author has on it elsewhere. */
+  let openingBox: FrameExtent | null = null;
+  let showsAll = false;
   /** What is fitted. It stays while the author edits, or the map would jump under each place that she puts down. */
   let box: FrameExtent | null = null;
   let room = NO_ROOM;
@@ -121,6 +125,7 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
     );
     shapes = new Map(projected.map((shape) => [shape.feature.id, shape]));
     terrain.show(projected);
+    mainland = geographic ? mainlandBox(projected.flatMap(({ lines }) => boxAround(lines) ?? [])) : terrain.box();
     markers.showTerrain(projected);
   }
 
@@ -158,10 +163,13 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
       if (!keepsTerrain) showTerrain(next, [...placed.map(placePoint), ...next.childFrames.map(childPoint)]);
       markers.show(anchored(placed, placePoint), anchored(next.childFrames, childPoint));
       const marks = [markers.points, markers.places, markers.children].flatMap((layer) => [...layer.marks.values()]);
-      contentBox = boxAround([cornersOf(terrain.box()), marks.map(({ datum }) => datum.at)]);
+      const boxWith = (land: FrameExtent | null) => boxAround([cornersOf(land), marks.map(({ datum }) => datum.at)]);
+      contentBox = boxWith(terrain.box());
+      openingBox = boxWith(mainland);
       const { editing, frameKey } = optionsRef.current;
       const isSameMap = frameKey === viewKey && (keepsTerrain || (shapes.size === 0 && !next.geographic));
-      if (!editing || !isSameMap) box = contentBox;
+      if (!isSameMap) showsAll = false;
+      if (!editing || !isSameMap) box = showsAll ? contentBox : openingBox;
       applyStyles();
       drawAtRest();
       movers.draw();
@@ -180,6 +188,7 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
       setView((frameKey && recallFrameView(frameKey)) || NO_ZOOM);
     },
     resetView(): void {
+      showsAll = true;
       box = contentBox;
       setView(NO_ZOOM);
     },
