@@ -6,7 +6,7 @@ const HOPELESS_MS = 60_000;
 
 export const CRASH_NOTICE: MessageQuestion = {
   title: 'The page stopped working and was opened again.',
-  message: 'Everything you had saved is safe. Typing that was not saved is lost.',
+  message: 'Everything you had saved is safe. Typing that was not saved may be lost.',
   buttons: ['OK'],
   kind: 'warning',
 };

@@ -11,6 +11,7 @@ export function guardLeaving(
   ask: (question: MessageQuestion) => Promise<number>,
 ) {
   let questionBefore: (leaving: Leaving) => MessageQuestion | null = () => null;
+  let onAgreed: () => void = () => undefined;
   let isAsking = false;
   let isAgreed = false;
   let navigation: { url: string } | null = null;
@@ -28,6 +29,7 @@ export function guardLeaving(
       const answer = await ask(question);
       isAsking = false;
       if (answer === (question.cancelButton ?? 0)) return;
+      onAgreed();
     }
     if (leaving === 'reload') reload();
     else await page.close();
@@ -55,8 +57,9 @@ export function guardLeaving(
   return {
     leave,
     reload,
-    beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null) {
+    beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null, agreed = () => undefined) {
       questionBefore = question;
+      onAgreed = agreed;
     },
   };
 }

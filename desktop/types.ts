@@ -101,8 +101,11 @@ export interface DesktopWindow {
   onDocument(listener: () => void): () => void;
   /** When the window is gone: closed by the author or by `close`, or lost to the failure that is handed over. */
   onClosed(listener: (failure: Error | null) => void): () => void;
-  /** Asked whenever the author reloads or closes the window, by whatever way; null lets it happen. */
-  beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null): void;
+  /**
+   * Asked whenever the author reloads or closes the window, by whatever way; null lets it happen. `onAgreed` hears that
+   * a question was answered with a yes.
+   */
+  beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null, onAgreed?: () => void): void;
   /** Restores, shows and focuses the window. */
   bringForward(): void;
   /** Loads the page again without asking. */

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { Dialogs, newFolder, startApplication } from './kit';
+import { Dialogs, newFolder, startApplication, until } from './kit';
 
 const userDataFolder = newFolder();
 
@@ -64,6 +64,9 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   await first.press('Move this chapter earlier');
   await first.see('Chapter 1: Ford — told by Varrick');
   await first.write(' Nobody saved this.');
+  const chapterId = first.page.url().split('/').at(-1) as string;
+  const isKept = () => first.page.evaluate((id) => taleweft.section.getTyped(id), chapterId);
+  await until(async () => (await isKept())?.body.endsWith('saved this.'));
   process.kill(first.pid, 'SIGKILL');
   await first.ended;
 
@@ -82,6 +85,17 @@ test('an author writes, arranges and exports a book, and finds every saved word 
   expect(readFileSync(file, 'utf8')).toBe(
     '# Ford — told by Varrick\n\nThe water was high.\n\n# Harbour\n\nFog lay on the quay.\n\n# Sea\n\nNo land in sight.\n',
   );
+
+  await second.page.getByRole('button', { name: 'Dashboard' }).click();
+  await second.press(/^Chapter 1: Ford/);
+  await second.main.getByText('What you last typed here was never saved.').waitFor();
+  await second.press('Edit');
+  expect(await second.prose.inputValue()).toBe('The water was high. Nobody saved this.');
+  await second.press('Cancel');
+  await second.page.getByRole('dialog').getByRole('button', { name: 'Discard' }).click();
+  await second.see('Chapter 1: Ford — told by Varrick');
+  await second.press('Edit');
+  expect(await second.prose.inputValue()).toBe('The water was high.');
 
   await second.page.getByRole('button', { name: 'Dashboard' }).click();
   await second.press(/^Chapter 3: Sea/);

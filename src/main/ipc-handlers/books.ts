@@ -2,7 +2,9 @@ import * as arrangements from '../db/queries/sections/arrangements';
 import { createBook, getBook, listBooks, updateBook } from '../db/queries/sections/books';
 import { createChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
 import * as sections from '../db/queries/sections/sections';
+import { getTypedChapter } from '../db/queries/sections/typedChapters';
 import { currentSeries } from '../db/queries/series/series';
+import { keepTyped } from '../services/app/unsavedTyping';
 import { createNextChapter, ensureBook } from '../services/sections/chapterFactory';
 import { listChapterRoster } from '../services/sections/chapterRoster';
 import { previewArrangement, renderArrangement } from '../services/sections/manuscript';
@@ -39,6 +41,8 @@ export function registerBookChannels(): void {
   handle('section:lineage', (bookId) => sections.listSectionLineage(bookId));
   handle('section:spawnVariant', (sourceId, reason, title) => sections.spawnVariant(sourceId, reason, title));
   handle('section:place', (id) => sections.placeSectionInBook(id));
+  handle('section:getTyped', (id) => getTypedChapter(id));
+  handle('section:keepTyped', (id, typed) => keepTyped(id, typed));
 
   handle('arrangement:list', (bookId) => arrangements.listArrangements(bookId));
   handle('arrangement:ensureDefault', (bookId) => arrangements.ensureDefaultArrangement(bookId));

@@ -6,6 +6,7 @@ import {
   SECTION_NOUN,
   SECTION_NOUN_PLURAL,
   type SectionRow,
+  type TypedChapter,
 } from '../../shared/types/sections/section';
 import { LineagePanel } from '../components/chapter/LineagePanel';
 import { SectionEditor } from '../components/chapter/SectionEditor';
@@ -31,11 +32,13 @@ interface ReadChapter {
   revision: number;
   section: SectionRow | null;
   lineage: LineageRow[];
+  /** What was typed here and neither saved nor given up, because the application ended. */
+  typed: TypedChapter | null;
 }
 
 async function readChapter(id: string, revision: number): Promise<ReadChapter> {
-  const section = await taleweft.section.get(id);
-  return { id, revision, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [] };
+  const [section, typed] = await Promise.all([taleweft.section.get(id), taleweft.section.getTyped(id)]);
+  return { id, revision, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [], typed };
 }
 
 function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): string {
@@ -74,6 +77,9 @@ export function ChapterPage() {
     setPlace({ id: chapterId, at });
     setEdited(next);
   }
+  // An editor closes when its typing is saved or given up; the page may have been read before that.
+  const [settled, setSettled] = useState('');
+  const recovered = data?.id === chapterId && settled !== chapterId ? data.typed : null;
   function keepSaved(written: SectionRow): void {
     bumpSections();
     setSaved({ section: written, revision: useProductionStore.getState().sectionsRevision });
@@ -111,15 +117,20 @@ export function ChapterPage() {
         <SectionEditor
           key={chapterId}
           section={edited}
+          recovered={recovered}
           startAt={startAt}
           onSaved={keepSaved}
-          onClose={(at) => turnTo(null, at)}
+          onClose={(at) => {
+            setSettled(chapterId);
+            turnTo(null, at);
+          }}
         />
       )}
       {!edited && section && (
         <SectionView
           key={chapterId}
           section={section}
+          hasRecovered={recovered !== null}
           startAt={startAt}
           busy={changes.busy}
           onEdit={(at) => turnTo(section, at)}

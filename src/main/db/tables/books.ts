@@ -35,6 +35,17 @@ export const chapters = table(
   (self) => [index('idx_chapters_document').on(self.documentId), index('idx_chapters_parent').on(self.parentId)],
 );
 
+/** What the author has typed into a chapter and not saved yet, in case the application ends before that. */
+export const typedChapters = table('typed_chapters', {
+  chapterId: text()
+    .primaryKey()
+    .references(() => chapters.id, { onDelete: 'cascade' }),
+  title: prose(),
+  intent: prose(),
+  body: prose(),
+  ...times(),
+});
+
 export const arrangements = table('arrangements', {
   id: id(),
   bookId: belongsTo(() => books.id),

@@ -1,10 +1,22 @@
 import type { DesktopWindow, Leaving, MessageQuestion } from '../../../../desktop';
+import type { TypedChapter } from '../../../shared/types/sections/section';
+import { forgetTypedChapter, putTypedChapter } from '../../db/queries/sections/typedChapters';
 
 /** Whether an editor of the page holds typing that isn't saved. */
 let unsaved = false;
 
 export function setUnsavedTyping(value: boolean): void {
   unsaved = value;
+}
+
+/** The chapter that this document has typing of. What an earlier one left behind is not its own to discard. */
+let typedInto: string | null = null;
+
+/** Keeps what is being typed into a chapter, in case the application ends; null once it is saved or given up. */
+export function keepTyped(chapterId: string, typed: TypedChapter | null): void {
+  typedInto = typed && chapterId;
+  if (typed) putTypedChapter(chapterId, typed);
+  else forgetTypedChapter(chapterId);
 }
 
 const LOSSES: Record<Leaving, { discard: string; detail: string }> = {
@@ -30,6 +42,12 @@ const questionBefore = (leaving: Leaving): MessageQuestion => ({
 
 /** Asks before a reload or a close would throw typing away. A new document begins with none. */
 export function guardUnsavedTyping(window: DesktopWindow): void {
-  window.onDocument(() => setUnsavedTyping(false));
-  window.beforeLeaving((leaving) => (unsaved ? questionBefore(leaving) : null));
+  window.onDocument(() => {
+    setUnsavedTyping(false);
+    typedInto = null;
+  });
+  window.beforeLeaving(
+    (leaving) => (unsaved ? questionBefore(leaving) : null),
+    () => typedInto && keepTyped(typedInto, null),
+  );
 }

@@ -1,15 +1,16 @@
 import { useRef, useState } from 'react';
-import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
+import { SECTION_NOUN, type SectionRow, type TypedChapter } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
 import { Button } from '../shared/buttons/Button';
 import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
 import { Field } from '../shared/fields/Field';
 import { ProseEditor, type ProseEditorHandle } from '../shared/prose/ProseEditor';
-import type { Place } from '../shared/prose/readingPlace';
+import { asTyped, type Place } from '../shared/prose/readingPlace';
 import { Sheet, SheetHead, SheetTitleField } from '../shared/prose/Sheet';
 import { Callout } from '../shared/status/Callout';
 import { SectionOrigin } from './SectionOrigin';
+import { useKeptTyping } from './useKeptTyping';
 
 const noun = SECTION_NOUN.toLowerCase();
 
@@ -23,12 +24,15 @@ async function write(request: Promise<SectionRow | null>): Promise<SectionRow> {
 /** Where a chapter is written. What is typed stays here until it is saved or given up on purpose. */
 export function SectionEditor({
   section,
+  recovered,
   startAt,
   onSaved,
   onClose,
 }: {
   /** As it was when the editing began. */
   section: SectionRow;
+  /** What was typed here and neither saved nor given up. */
+  recovered: TypedChapter | null;
   /** The place in the prose that the author was reading. */
   startAt: Place | null;
   /** Told the chapter as it now is, also when only a part of it could be saved. */
@@ -37,11 +41,19 @@ export function SectionEditor({
   onClose(place: Place): void;
 }) {
   const { id, documentId, authoredBody } = section;
-  const [title, setTitle] = useState(section.title);
-  const [intent, setIntent] = useState(section.intent);
-  const [proseChanged, setProseChanged] = useState(false);
+  // The page reads on, and would soon take this editor's own typing for an earlier one's.
+  const [resumed] = useState(recovered);
+  const begun = resumed ?? section;
+  const [title, setTitle] = useState(begun.title);
+  const [intent, setIntent] = useState(begun.intent);
+  const [proseChanged, setProseChanged] = useState(asTyped(begun.body) !== asTyped(section.body));
   const prose = useRef<ProseEditorHandle>(null);
+  const isChanged = proseChanged || title !== section.title || intent !== section.intent;
+  const kept = useKeptTyping(id, () =>
+    isChanged && prose.current ? { title, intent, body: prose.current.text() } : null,
+  );
   function close(): void {
+    kept.forget();
     // When this editor is gone, another chapter may be open for editing by now, and stays so.
     if (prose.current) onClose(prose.current.place());
   }
@@ -62,7 +74,7 @@ export function SectionEditor({
     (sentence) => `Save failed: ${sentence}`,
   );
 
-  const typing = useUnsavedTyping(proseChanged || title !== section.title || intent !== section.intent, {
+  const typing = useUnsavedTyping(isChanged, {
     name: section.title,
     async save() {
       const saved = await saving.run();
@@ -75,6 +87,7 @@ export function SectionEditor({
   return (
     <Sheet
       label={section.title}
+      onInput={kept.note}
       actions={
         <>
           <Button tone="primary" busy={saving.busy && 'Saving…'} onClick={typing.save}>
@@ -98,6 +111,11 @@ export function SectionEditor({
           onChange={setIntent}
         />
       </SheetHead>
+      {resumed && (
+        <Callout>
+          This is what you last typed here, and it was never saved. Save keeps it; Cancel goes back to what is stored.
+        </Callout>
+      )}
       {documentId !== null && !authoredBody && (
         <Callout tone="warning">
           {`This ${noun} currently reads from your manuscript. Saving stores your own copy here — your manuscript file is never changed, and the citations that point into it stay valid.`}
@@ -108,6 +126,7 @@ export function SectionEditor({
         label="Prose"
         placeholder={`Write this ${noun}…`}
         stored={section.body}
+        typed={begun.body}
         startAt={startAt}
         readOnly={saving.busy}
         onChanged={setProseChanged}

@@ -14,6 +14,7 @@ const noun = SECTION_NOUN.toLowerCase();
 /** Where a chapter is read. */
 export function SectionView({
   section,
+  hasRecovered,
   startAt,
   busy,
   onEdit,
@@ -21,6 +22,8 @@ export function SectionView({
   onSpawn,
 }: {
   section: SectionRow;
+  /** The editor will open on typing that was neither saved nor given up. */
+  hasRecovered: boolean;
   startAt: Place | null;
   busy: boolean;
   /** Told which place in the prose is in view. */
@@ -69,6 +72,9 @@ export function SectionView({
           <p className="wrap-anywhere">{`For: ${intent}`}</p>
         )}
       </SheetHead>
+      {hasRecovered && (
+        <Callout tone="warning">What you last typed here was never saved. Choose Edit to see it and go on.</Callout>
+      )}
       {isSpawning && <SpawnPanel busy={busy} onSpawn={onSpawn} onCancel={() => setSpawning(false)} />}
       {!inBook && (
         <Callout tone="nonCanon">

@@ -9,7 +9,7 @@ import type {
   NextChapter,
 } from '../sections/book';
 import type { ManuscriptOptions, ManuscriptPreview, ManuscriptReport } from '../sections/manuscript';
-import type { LineageRow, RosterEntry, SectionRow } from '../sections/section';
+import type { LineageRow, RosterEntry, SectionRow, TypedChapter } from '../sections/section';
 import type { BriefOptions, BriefPreview, BriefReport } from '../writing/brief';
 import { channel } from './channel';
 import type { Cancelled } from './series';
@@ -39,6 +39,10 @@ export const BOOK_CHANNELS = {
   'section:lineage': channel<(bookId: string) => LineageRow[]>()(),
   'section:spawnVariant': channel<(sourceId: string, reason: string, title?: string) => SectionRow>()(),
   'section:place': channel<(id: string) => SectionRow[]>()(),
+  /** What was typed into a chapter when the application ended without a save. */
+  'section:getTyped': channel<(id: string) => TypedChapter | null>()(),
+  /** Keeps what is being typed in case the application ends; null once it is saved or given up. */
+  'section:keepTyped': channel<(id: string, typed: TypedChapter | null) => void>()(),
 
   'arrangement:list': channel<(bookId: string) => Arrangement[]>()(),
   'arrangement:ensureDefault': channel<(bookId: string) => Arrangement[]>()(),

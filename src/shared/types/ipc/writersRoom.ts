@@ -3,8 +3,11 @@ import type { ApprovalRequest, ConversationMessage, ToolCallInfo } from '../writ
 import { channel, push } from './channel';
 
 export const WRITERS_ROOM_CHANNELS = {
-  /** Answers when the message is over. All that it brings, a failure too, arrives as pushes. */
-  'writing:send': channel<(chapterId: string, text: string) => void>()(),
+  /**
+   * Answers when the message is over: true where it became part of the conversation, and nothing where it was never
+   * sent. All that it brings, a failure too, arrives as pushes.
+   */
+  'writing:send': channel<(chapterId: string, text: string) => true | undefined>()(),
   'writing:approve': channel<(id: string, approved: boolean, note?: string) => void>()(),
   'writing:getHistory': channel<(chapterId: string) => ConversationMessage[]>()(),
 };

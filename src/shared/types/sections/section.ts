@@ -48,6 +48,9 @@ export interface SectionRow {
   divergence: SectionDivergence;
 }
 
+/** A chapter as it stands in its editor. */
+export type TypedChapter = Pick<SectionRow, 'title' | 'intent' | 'body'>;
+
 export interface LineageRow {
   id: string;
   title: string;

@@ -44,6 +44,7 @@ export function ProseEditor({
   label,
   placeholder,
   stored,
+  typed = stored,
   startAt,
   readOnly,
   onChanged,
@@ -51,8 +52,9 @@ export function ProseEditor({
 }: {
   label: string;
   placeholder: string;
-  /** The text it begins with. */
   stored: string;
+  /** The text it begins with, where that isn't the stored one. */
+  typed?: string;
   startAt: Place | null;
   readOnly: boolean;
   /** Told after each key whether the text differs from the stored one. */
@@ -60,7 +62,7 @@ export function ProseEditor({
   ref: Ref<ProseEditorHandle>;
 }) {
   const box = useRef<HTMLTextAreaElement>(null);
-  const [first] = useState(() => ({ text: asTyped(stored), place: startAt }));
+  const [first] = useState(() => ({ text: asTyped(typed), place: startAt }));
   useImperativeHandle(ref, () => {
     const typed = box.current as HTMLTextAreaElement;
     return { text: () => typed.value, place: () => caretPlace(typed) };

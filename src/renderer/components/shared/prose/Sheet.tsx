@@ -2,9 +2,20 @@ import type { ReactNode } from 'react';
 import { Toolbar } from '../layout/Toolbar';
 
 /** One column of prose under a bar of buttons. The bar stands outside of what scrolls, so it never covers the caret. */
-export function Sheet({ label, actions, children }: { label: string; actions: ReactNode; children: ReactNode }) {
+export function Sheet({
+  label,
+  actions,
+  onInput,
+  children,
+}: {
+  label: string;
+  actions: ReactNode;
+  /** Told after each key in any field on the sheet. */
+  onInput?(): void;
+  children: ReactNode;
+}) {
   return (
-    <article className="flex h-full min-w-0 grow flex-col">
+    <article onInput={onInput} className="flex h-full min-w-0 grow flex-col">
       <div className="border-b border-border py-2 pr-9 pl-6">
         <div className="mx-auto max-w-(--prose-measure)">
           <Toolbar>{actions}</Toolbar>

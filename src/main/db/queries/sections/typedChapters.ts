@@ -1,0 +1,27 @@
+import { eq } from 'drizzle-orm';
+import type { TypedChapter } from '../../../../shared/types/sections/section';
+import { getDatabase, schema } from '../../database';
+import { getChapter } from './chapters';
+
+const { typedChapters } = schema;
+
+/** What was being typed into a chapter when the application ended without a save. */
+export function getTypedChapter(chapterId: string): TypedChapter | null {
+  const { title, intent, body } = typedChapters;
+  const row = getDatabase().select({ title, intent, body }).from(typedChapters);
+  return row.where(eq(typedChapters.chapterId, chapterId)).get() ?? null;
+}
+
+export function putTypedChapter(chapterId: string, typed: TypedChapter): void {
+  if (!getChapter(chapterId)) return;
+  const set = { ...typed, updatedAt: new Date().toISOString() };
+  getDatabase()
+    .insert(typedChapters)
+    .values({ chapterId, ...set })
+    .onConflictDoUpdate({ target: typedChapters.chapterId, set })
+    .run();
+}
+
+export function forgetTypedChapter(chapterId: string): void {
+  getDatabase().delete(typedChapters).where(eq(typedChapters.chapterId, chapterId)).run();
+}

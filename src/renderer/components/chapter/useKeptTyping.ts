@@ -1,0 +1,35 @@
+import { useEffect, useRef } from 'react';
+import type { TypedChapter } from '../../../shared/types/sections/section';
+
+/** As much typing as a crash or a power cut may cost. */
+const KEPT_AFTER_MS = 5000;
+
+/**
+ * Hands what is typed into a chapter to the main process every few seconds. It stays there until `forget`, which is for
+ * typing that was saved or given up: an editor that goes without it has failed.
+ */
+export function useKeptTyping(chapterId: string, typed: () => TypedChapter | null) {
+  const latest = useRef(typed);
+  useEffect(() => {
+    latest.current = typed;
+  });
+  const timer = useRef<number | undefined>(undefined);
+  useEffect(() => () => window.clearTimeout(timer.current), []);
+
+  // The next key tries again, and the typing itself is still on the page.
+  const keep = (now: TypedChapter | null) => taleweft.section.keepTyped(chapterId, now).catch(console.error);
+  return {
+    /** To be called after every key. */
+    note(): void {
+      timer.current ??= window.setTimeout(() => {
+        timer.current = undefined;
+        void keep(latest.current());
+      }, KEPT_AFTER_MS);
+    },
+    forget(): void {
+      window.clearTimeout(timer.current);
+      timer.current = undefined;
+      void keep(null);
+    },
+  };
+}
