@@ -37,6 +37,7 @@ export function registerWritersRoomChannels(): void {
   // It pins itself, after the questions. Closing the window doesn't wait for it: every step is stored as it is taken.
   handle('writing:send', async (chapterId, text) => {
     const dbPath = currentDatabasePath();
+    let isStored: true | undefined;
     try {
       const [{ authoriseRun, spendFor }, doors] = await Promise.all([
         import('../services/ai/runAuthorisation'),
@@ -51,11 +52,17 @@ export function registerWritersRoomChannels(): void {
       const auth = await authoriseRun({ ...doors.authorisationInput(), spend }, asks);
       if (!auth.ok) return;
       const room = await openRoom();
-      await pinWriteToEntry(dbPath, () => room.sendMessage(chapterId, text, auth));
+      await pinWriteToEntry(dbPath, () =>
+        room.sendMessage(chapterId, text, auth, () => {
+          isStored = true;
+        }),
+      );
     } catch (failure) {
-      if (dbPath !== openDatabasePath()) return;
-      pushToPage('writing:message', newMessage('assistant', chapterId, `⚠️ ${failureMessage(failure)}`));
+      if (dbPath === openDatabasePath()) {
+        pushToPage('writing:message', newMessage('assistant', chapterId, `⚠️ ${failureMessage(failure)}`));
+      }
     }
+    return isStored;
   });
 
   handle('writing:approve', (id, approved, note) => currentRoom()?.resolveApproval(id, approved, note));

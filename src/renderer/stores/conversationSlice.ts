@@ -20,8 +20,11 @@ export interface ConversationActions {
   setSelectedChapterId(id: string | null): void;
   /** Selects a chapter and reads its conversation. The caller sees no failure. */
   loadHistory(chapterId: string): Promise<void>;
-  /** Settles when the ghostwriter has finished, which may be after an answer of the author's. */
-  sendMessage(chapterId: string, text: string): Promise<void>;
+  /**
+   * Settles when the ghostwriter has finished, which may be after an answer of the author's. False when the message was
+   * never sent: she declined the cost, or no AI may run.
+   */
+  sendMessage(chapterId: string, text: string): Promise<boolean>;
   approveRequest(id: string, approved: boolean, note?: string): Promise<void>;
   addMessage(message: ConversationMessage): void;
   addApproval(approval: ApprovalRequest): void;
@@ -73,12 +76,16 @@ export function conversationActions(
 
     async sendMessage(chapterId, text) {
       const sameSeries = noteSeries();
-      get().addMessage(newMessage('user', chapterId, text));
+      const message = newMessage('user', chapterId, text);
+      get().addMessage(message);
       set({ isWriting: true });
+      let isSent = false;
       try {
-        await taleweft.writing.send(chapterId, text);
+        isSent = (await taleweft.writing.send(chapterId, text)) === true;
+        return isSent;
       } finally {
         if (sameSeries()) set({ isWriting: false });
+        if (!isSent) set({ writingMessages: without(get().writingMessages, message.id) });
       }
     },
 

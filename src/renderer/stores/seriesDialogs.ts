@@ -26,6 +26,7 @@ interface SeriesDialogsState {
 export const useSeriesDialogs = create<SeriesDialogsState>((set) => ({
   shown: null,
   // A new series opens at once and takes the page along, with whatever is typed on it.
-  show: (shown) => (shown.kind === 'create' ? askBeforeLeaving({ leave: () => set({ shown }) }) : set({ shown })),
+  show: (shown) =>
+    shown.kind === 'create' ? askBeforeLeaving({ leavesSeries: true, leave: () => set({ shown }) }) : set({ shown }),
   close: (dialog) => set(({ shown }) => ({ shown: shown === dialog ? null : shown })),
 }));

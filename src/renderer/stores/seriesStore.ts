@@ -57,7 +57,7 @@ export const useSeriesStore = create<SeriesState>((set, get) => ({
   },
 
   async switchSeries(id) {
-    if (!(await mayLeave())) return;
+    if (!(await mayLeave({ leavesSeries: true }))) return;
     set({ loading: true });
     try {
       set({ activeSeries: await taleweft.series.switch(id), seriesLoaded: true });

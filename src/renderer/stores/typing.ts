@@ -8,12 +8,16 @@ export interface Editor {
   save?(): Promise<boolean>;
   /** Gives the typing up: the editor closes, or shows what is stored. */
   discard(): void;
+  /** The typing is there again when the author comes back to its page. */
+  outlivesPage?: true;
 }
 
 /** A step that waits until the typing in its way is saved or given up. */
 interface Leaving {
   /** The one editor that the step would close; without it, all of them. */
   only?: string;
+  /** It ends what outlives a page too. */
+  leavesSeries?: true;
   leave(): void;
   stay?(): void;
 }
@@ -28,10 +32,14 @@ interface TypingState {
 export const useTypingStore = create<TypingState>(() => ({ typing: new Map(), leaving: null, savesUnderWay: 0 }));
 const { getState, setState } = useTypingStore;
 
-export const holdsTyping = (): boolean => getState().typing.size > 0;
+const holdsTyping = (): boolean => getState().typing.size > 0;
+export const pageHoldsTyping = (): boolean => [...getState().typing.values()].some((editor) => !editor?.outlivesPage);
 
 export const editorsInTheWay = ({ typing, leaving }: TypingState): [id: string, editor: Editor | undefined][] =>
-  leaving ? [...typing].filter(([id]) => leaving.only === undefined || leaving.only === id) : [];
+  [...typing].filter(([id, editor]) => {
+    if (leaving?.only !== undefined) return leaving.only === id;
+    return leaving && (leaving.leavesSeries || !editor?.outlivesPage);
+  });
 
 function leaveIfFree(): void {
   const { leaving } = getState();
@@ -58,9 +66,9 @@ export function askBeforeLeaving(leaving: Leaving): void {
   leaveIfFree();
 }
 
-/** For a step that takes every editor along, as a change of series does. False when the author stays. */
-export const mayLeave = (): Promise<boolean> =>
-  new Promise((answer) => askBeforeLeaving({ leave: () => answer(true), stay: () => answer(false) }));
+/** For a step that takes every editor along. False when the author stays. */
+export const mayLeave = (step: Pick<Leaving, 'leavesSeries'> = {}): Promise<boolean> =>
+  new Promise((answer) => askBeforeLeaving({ ...step, leave: () => answer(true), stay: () => answer(false) }));
 
 /** For an act that closes an editor only when it succeeds: it asks first, and the typing stays until then. */
 export async function mayDiscard(name: string): Promise<boolean> {

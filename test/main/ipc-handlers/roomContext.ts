@@ -47,7 +47,7 @@ export function roomForEachTest() {
     script(...replies: (Reply | Promise<Reply>)[]): void {
       standIn.script.answer = () => replies.shift() ?? { text: 'Done.' };
     },
-    send: (text = 'Plan it.', chapterId?: string): Promise<void> =>
+    send: (text = 'Plan it.', chapterId?: string): Promise<true | undefined> =>
       ask(NOW, 'writing:send', chapterId ?? room.chapter.id, text),
     history: (): Promise<ConversationMessage[]> => ask(NOW, 'writing:getHistory', room.chapter.id),
     pushed: <N extends PushName>(name: N): PushArgs<N>[0][] =>

@@ -163,6 +163,24 @@ test('a draft stays with its chapter and book, and its copy inside the folder of
   expect(readdirSync(room.main.folder)).not.toContain('stolen');
 });
 
+test('chapters that change places keep their plans', async () => {
+  const { id, bookId } = room.chapter;
+  const other = await ask(NOW, 'chapter:create', { bookId, number: 4, title: 'Four' });
+  for (const [order, planned, logline] of [
+    [[id, other.id], id, 'Mara crosses.'],
+    [[other.id, id], other.id, 'Tom drowns.'],
+  ] as const) {
+    await ask(NOW, 'section:reorder', bookId, [...order]);
+    script(calling(['generate_chapter_brief', { ...PLAN, logline }]));
+    await send('Plan it.', planned);
+  }
+  expect((await ask(NOW, 'writing:getDraft', 'ch01-chapter-plan.md'))?.content).toContain('Mara crosses.');
+  expect((await ask(NOW, 'writing:getDraft', 'ch01-chapter-plan-2.md'))?.content).toContain('Tom drowns.');
+  await send('Go on.');
+  expect(standIn.questions.at(-1)?.system).toContain('- ch01-chapter-plan.md (v1');
+  expect(standIn.questions.at(-1)?.system).not.toContain('plan-2.md');
+});
+
 test('a plan leaves the title of a chapter that is being written, and the plan of another variant', async () => {
   for (const reason of ['darker', 'lighter']) {
     const { id } = await ask(NOW, 'section:spawnVariant', room.chapter.id, reason, reason);

@@ -2,7 +2,9 @@ import { afterAll, expect, test } from 'vitest';
 import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { upsertCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertLocationProfile } from '../../../src/main/db/queries/records/locationProfiles';
+import { createBook } from '../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../src/main/db/queries/sections/chapters';
+import { createAuthoredSection } from '../../../src/main/db/queries/sections/sections';
 import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
 import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
 import { backendWith } from '../bookBackend';
@@ -31,6 +33,7 @@ async function openBrief(more: Answers = {}) {
   await see('1 characters · 1 locations in the cast');
   return {
     page,
+    push,
     button,
     see,
     choose: (label: string) => page.getByLabel('Chapter', { exact: true }).selectOption({ label }),
@@ -114,9 +117,15 @@ test('a refusal offers its way out, and the request stays', async () => {
 });
 
 test('the header and the room name the same chapter, whichever is chosen in', async () => {
-  const { page, see } = await openBrief();
+  const { page, push, see } = await openBrief();
   const header = page.getByLabel('What you are working on');
   await expect.poll(() => header.locator(':checked').textContent()).toBe('Chapter 2: Ford');
   await header.selectOption('Chapter 1: Harbour');
   await see('1. Harbour');
+
+  const sequel = createBook({ number: 2, title: 'The Sea' });
+  await push('ready:navigate', `/chapter/${createAuthoredSection(sequel.id, 'Landfall').id}`);
+  await page.getByRole('navigation').getByText('Landfall').waitFor();
+  await push('ready:navigate', '/writers-room');
+  await see('1. Landfall');
 });

@@ -14,9 +14,10 @@ test('a new chapter shows its chat while the ghostwriter still works, and its qu
   const [working, sent, answers] = [heldBack(), [] as string[][], [] as unknown[][]];
   const { page, push, press, see } = await openAt('/writers-room', {
     'writing:getStoryArcs': () => [{ ...emptyArc, name: 'Flood' }],
-    'writing:send': (...message) => {
+    'writing:send': async (...message) => {
       sent.push(message);
-      return working.until;
+      await working.until;
+      return true as const;
     },
     'writing:approve': (...answer) => void answers.push(answer),
   });
@@ -45,6 +46,31 @@ test('a new chapter shows its chat while the ghostwriter still works, and its qu
   await page.getByLabel('Message').fill('  Thanks ');
   await page.keyboard.press('Enter');
   await expect.poll(() => sent.at(-1)).toEqual([sceneId, 'Thanks']);
+});
+
+test('a message that is not sent stays in its box, on other pages too, and is given up only on purpose', async () => {
+  const { page, push, press } = await openAt('/writers-room', { 'writing:send': () => undefined });
+  await page.getByLabel('Chapter', { exact: true }).selectOption({ index: 1 });
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
+  const box = page.getByLabel('Message');
+  await box.fill('Who is at the ford?');
+  await press('Send');
+  await expect.poll(() => box.inputValue()).toBe('Who is at the ford?');
+  expect(await page.getByRole('article').count()).toBe(0);
+
+  await page.getByRole('tab', { name: 'Write from the bible' }).click();
+  await push('ready:navigate', '/search');
+  await page.getByRole('heading', { name: 'Search' }).waitFor();
+  await push('ready:navigate', '/writers-room');
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
+  expect(await box.inputValue()).toBe('Who is at the ford?');
+
+  await push('ready:navigate', '/');
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await press('+ New Series');
+  await page.getByRole('dialog').getByText('“Your message to the ghostwriter”').waitFor();
+  await press('Discard');
+  await page.getByLabel('Display name').waitFor();
 });
 
 test('a chapter shows no message of another, however late it arrives', async () => {

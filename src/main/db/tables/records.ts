@@ -169,6 +169,8 @@ export const drafts = table('drafts', {
   stage: prose(),
   content: prose(),
   ...times(),
+  /** The chapter that the ghostwriter saved it for, also when that has another number now, or is deleted. */
+  chapterId: text(),
 });
 
 export const setupPayoffs = table('setup_payoffs', {

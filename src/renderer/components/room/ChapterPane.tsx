@@ -50,7 +50,7 @@ export function ChapterPane({
   useEffect(() => {
     if (routed && routed !== useWritingStore.getState().selectedChapterId) void loadHistory(routed);
   }, [routed, loadHistory]);
-  useSameChapterAsHeader(chapter?.id);
+  useSameChapterAsHeader(chapter?.id, routed !== undefined);
 
   const readiness = storyReadiness(
     Object.fromEntries(STORY_ELEMENT_KINDS.map((kind) => [kind, store[LIST_FIELD[kind]].length])),
@@ -98,7 +98,13 @@ export function ChapterPane({
 }
 
 /** The header names a chapter too, right above the room's own: a choice in either shows in both. */
-function useSameChapterAsHeader(chapterId: string | undefined): void {
+function useSameChapterAsHeader(chapterId: string | undefined, isRouted: boolean): void {
+  useEffect(() => {
+    const { activeChapterId, roster } = useProductionStore.getState();
+    const { selectedChapterId, loadHistory } = useWritingStore.getState();
+    const named = roster.find((entry) => entry.chapterId === activeChapterId);
+    if (named && selectedChapterId === null && !isRouted) void loadHistory(named.chapterId);
+  }, [isRouted]);
   useEffect(() => {
     if (chapterId) useProductionStore.getState().setActiveChapterId(chapterId);
   }, [chapterId]);

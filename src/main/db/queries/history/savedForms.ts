@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, getTableColumns } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { otherOf } from '../../../../shared/records/variantGroups';
 import { type HistoryKind, isPictured, type SavedForm } from '../../../../shared/types/facts/history';
@@ -72,7 +72,8 @@ export function savedForm(kind: string, row: SavedForm, relatedRows: RelatedRows
 function rowOf(kind: HistoryKind, ref: string): SavedForm | undefined {
   if (!hasSeries()) return undefined;
   if (kind !== 'draft') return SUBJECT_ROWS[kind]?.(ref);
-  return getDatabase().select().from(schema.drafts).where(eq(schema.drafts.filename, ref)).get();
+  const { chapterId: _notTheAuthors, ...columns } = getTableColumns(schema.drafts);
+  return getDatabase().select(columns).from(schema.drafts).where(eq(schema.drafts.filename, ref)).get();
 }
 
 export const recordExists = (kind: HistoryKind, ref: string): boolean => rowOf(kind, ref) !== undefined;

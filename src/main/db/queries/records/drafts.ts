@@ -1,6 +1,7 @@
+import { eq, isNotNull } from 'drizzle-orm';
 import { toSafeInteger } from '../../../../shared/common/storedValues';
 import type { KnowledgeDraft } from '../../../../shared/types/records/records';
-import { schema } from '../../database';
+import { getDatabase, schema } from '../../database';
 import { LENIENT, recordStore } from './recordStore';
 
 export const {
@@ -19,3 +20,20 @@ export const {
   },
   shown: ['createdAt', 'updatedAt'],
 });
+
+const { filename, chapterId } = schema.drafts;
+
+/** The chapter of each draft that the ghostwriter saved. The author's own drafts have a number alone. */
+export const listDraftOwners = (): Map<string, string | null> =>
+  new Map(
+    getDatabase()
+      .select({ filename, chapterId })
+      .from(schema.drafts)
+      .where(isNotNull(chapterId))
+      .all()
+      .map((row) => [row.filename, row.chapterId]),
+  );
+
+export function giveDraftToChapter(name: string, chapter: string): void {
+  getDatabase().update(schema.drafts).set({ chapterId: chapter }).where(eq(filename, name)).run();
+}

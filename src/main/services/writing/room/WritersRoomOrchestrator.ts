@@ -61,8 +61,16 @@ export class WritersRoomOrchestrator {
     private readonly pushToPage: Push,
   ) {}
 
-  /** To be called pinned to the chapter's series. Settles when the message is fully answered. */
-  async sendMessage(chapterId: string, userMessage: string, auth: GrantedAuthorisation): Promise<void> {
+  /**
+   * To be called pinned to the chapter's series. Settles when the message is fully answered. `onStored` hears when it has
+   * become part of the conversation.
+   */
+  async sendMessage(
+    chapterId: string,
+    userMessage: string,
+    auth: GrantedAuthorisation,
+    onStored: () => void = () => undefined,
+  ): Promise<void> {
     const model = chatModelFor(auth.provider, auth.tiers);
     log.info(`[writers-room] authorised on ${auth.provider} (${model.model}) — chapter ${chapterId}`);
     const chapter = requireChapter(chapterId);
@@ -74,7 +82,7 @@ export class WritersRoomOrchestrator {
     this.running.add(message);
     push('writing:stateChanged', { state: 'thinking' });
     try {
-      await this.answer(message, chapter, model, userMessage);
+      await this.answer(message, chapter, model, userMessage, onStored);
     } catch (failure) {
       log.error('Writing conversation error', failureMessage(failure));
       push('writing:stateChanged', { state: 'error' });
@@ -109,7 +117,13 @@ export class WritersRoomOrchestrator {
     };
   }
 
-  private async answer(message: RunningMessage, chapter: ChapterRecord, model: ChatModel, text: string): Promise<void> {
+  private async answer(
+    message: RunningMessage,
+    chapter: ChapterRecord,
+    model: ChatModel,
+    text: string,
+    onStored: () => void,
+  ): Promise<void> {
     const chapterId = chapter.id;
     const push = this.pushFor(message);
     const tell = (notice: string) => push('writing:message', newMessage('assistant', chapterId, notice));
@@ -125,6 +139,7 @@ export class WritersRoomOrchestrator {
     const transcript = withEveryCallAnswered(stored ?? []);
     transcript.push({ role: 'user', id: randomUUID(), text, at: new Date().toISOString() });
     store(transcript);
+    onStored();
 
     const tools = writersRoomTools(chapter.writingStatus);
     const { system, notice } = await buildSystemPrompt(chapter, model, { transcript, tools });

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { dirname, join, win32 } from 'node:path';
+import type { KnowledgeDraft } from '../../../../shared/types/records/records';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import { isInBook } from '../../../../shared/types/sections/section';
 import { currentDatabasePath } from '../../../db/database';
-import { getDraft, listDrafts } from '../../../db/queries/records/drafts';
+import { getDraft, listDraftOwners, listDrafts } from '../../../db/queries/records/drafts';
 import { getBook } from '../../../db/queries/sections/books';
 import { isInside } from '../../../files/isInside';
 import { writeWhole } from '../../../files/writeWhole';
@@ -28,22 +29,42 @@ export function nameInBook(chapter: ChapterRecord, filename: string): string {
   return prefix + (filename.startsWith(prefix) ? filename.slice(prefix.length) : filename).replace(PREFIXES, '');
 }
 
+/** A name of the author's own making says nothing of its book, so such a draft counts for every book. */
+const isOfAnotherBook = (chapter: ChapterRecord, filename: string): boolean =>
+  (PREFIXES.test(filename) || /^ch\d/.test(filename)) && nameInBook(chapter, filename) !== filename;
+
+/** Chapters change places, so the number decides only where nobody knows the chapter itself. */
+function draftsBelongTo(chapter: ChapterRecord): (draft: KnowledgeDraft) => boolean {
+  const owners = listDraftOwners();
+  return ({ filename, episodeNumber }) => {
+    const owner = owners.get(filename);
+    return owner ? owner === chapter.id : episodeNumber === chapter.number && !isOfAnotherBook(chapter, filename);
+  };
+}
+
+function mayWrite(chapter: ChapterRecord, filename: string): boolean {
+  const stored = getDraft(filename);
+  return !stored || draftsBelongTo(chapter)(stored);
+}
+
 /** The name under which a chapter may save this draft. */
 export function ownDraftName(chapter: ChapterRecord, wanted: string): string {
   const filename = nameInBook(chapter, wanted);
-  const stored = getDraft(filename);
-  if (stored && stored.episodeNumber !== chapter.number) {
-    throw new Error(`Nothing was saved: "${filename}" is a draft that doesn't belong to this chapter.`);
-  }
-  return filename;
+  if (mayWrite(chapter, filename)) return filename;
+  throw new Error(`Nothing was saved: "${filename}" is a draft that doesn't belong to this chapter.`);
 }
 
-/** A name of the author's own making says nothing of its book, so such a draft counts for every book. */
-export function listChapterDrafts(chapter: ChapterRecord) {
-  const ofAnotherBook = (filename: string) =>
-    (PREFIXES.test(filename) || /^ch\d/.test(filename)) && nameInBook(chapter, filename) !== filename;
-  return draftsOf(listDrafts(), chapter.number).filter(({ filename }) => !ofAnotherBook(filename));
+/** The same for a plan or notes, which the model can't name otherwise: a chapter that had this number may hold the name. */
+export function conceptName(chapter: ChapterRecord, subject: string): string {
+  for (let nth = 1; ; nth += 1) {
+    const wanted = `ch${twoDigits(chapter.number)}-${subject}${nth > 1 ? `-${nth}` : ''}.md`;
+    const filename = nameInBook(chapter, wanted);
+    if (mayWrite(chapter, filename)) return filename;
+  }
 }
+
+export const listChapterDrafts = (chapter: ChapterRecord): KnowledgeDraft[] =>
+  draftsOf(listDrafts().filter(draftsBelongTo(chapter)));
 
 /** The last step of a path, with either kind of slash, as a name that every system takes. Empty for "." and "..". */
 const lastStepOf = (path: string): string =>

@@ -6,7 +6,7 @@ import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
 import { REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
-import { getDraft, listDrafts } from '../../../db/queries/records/drafts';
+import { getDraft, giveDraftToChapter, listDrafts } from '../../../db/queries/records/drafts';
 import { updateChapter } from '../../../db/queries/sections/chapters';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { GraphParams } from '../../graph/literals';
@@ -19,8 +19,8 @@ import { draftsOf, saveDraftRows } from '../../records/draftGraph';
 import { saveEdits } from '../../records/editorSave';
 import { checkFields } from '../../records/recordInput';
 import { requireFilledGraph } from '../../series/GraphRebuilder';
-import { generateChapterBrief, generateCharacterNotes, twoDigits } from './ChapterBriefGenerator';
-import { diskCopyPath, nameInBook, ownDraftName, writeDiskCopy } from './chapterDrafts';
+import { generateChapterBrief, generateCharacterNotes } from './ChapterBriefGenerator';
+import { conceptName, diskCopyPath, nameInBook, ownDraftName, writeDiskCopy } from './chapterDrafts';
 import { queryWorld } from './queryWorld';
 import { RETIRED_TOOLS, type ToolName } from './writersRoomTools';
 
@@ -62,6 +62,7 @@ async function storeDraft(
   const draft = { ...described, episodeNumber: chapter.number };
   const write = () => {
     saveDraftRows(graph, { ...draft, content });
+    giveDraftToChapter(draft.filename, chapter.id);
     alsoWrite?.();
   };
   await savedWrite('draft', draft.filename, write, BY_TOOL);
@@ -69,7 +70,7 @@ async function storeDraft(
 }
 
 async function storeConcept(context: ToolContext, subject: string, content: string, alsoWrite?: () => void) {
-  const filename = ownDraftName(context.chapter, `ch${twoDigits(context.chapter.number)}-${subject}.md`);
+  const filename = conceptName(context.chapter, subject);
   context.onDraftSaved(await storeDraft(context, { filename, content, version: 1, stage: 'concept' }, alsoWrite));
   return filename;
 }

@@ -4,8 +4,8 @@ import {
   askBeforeLeaving,
   discardTyping,
   editorsInTheWay,
-  holdsTyping,
   keepTyping,
+  pageHoldsTyping,
   saveAllTyping,
   useTypingStore,
 } from '../../../stores/typing';
@@ -24,7 +24,7 @@ function whatIsUnsaved(names: (string | undefined)[]): string {
 function useHeldBackNavigation(): void {
   const blocker = useBlocker(
     ({ currentLocation: from, nextLocation: to }) =>
-      holdsTyping() && (from.pathname !== to.pathname || from.search !== to.search),
+      pageHoldsTyping() && (from.pathname !== to.pathname || from.search !== to.search),
   );
   useEffect(() => {
     if (blocker.state !== 'blocked') return;

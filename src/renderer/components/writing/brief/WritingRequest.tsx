@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { STORY_ELEMENT_KINDS, STORY_KINDS_TO_PLAN, storyReadiness } from '../../../../shared/records/storyReadiness';
 import type { BriefCastDepth } from '../../../../shared/types/writing/brief';
+import { useUnsentText } from '../../../stores/unsentTexts';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
@@ -44,7 +44,7 @@ export function WritingRequest({
   onCastDepth(depth: BriefCastDepth): void;
 }) {
   const { exporting, exportLine, writing, outcome } = actions;
-  const [instruction, setInstruction] = useState('');
+  const [instruction, setInstruction] = useUnsentText('what to write');
   const checklist = checklistOf(subject, instruction);
   const isWorking = exporting.busy || writing.busy;
 

@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import type { ApprovalRequest } from '../../../../shared/types/writing/chat';
 import { REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { useAction } from '../../../hooks/useAction';
+import { useUnsentText } from '../../../stores/unsentTexts';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
 import { Card } from '../../shared/layout/Card';
@@ -23,7 +23,7 @@ export function ApprovalCard({
   approval: ApprovalRequest;
   onRespond(id: string, approved: boolean, note?: string): Promise<void>;
 }) {
-  const [note, setNote] = useState('');
+  const [note, setNote] = useUnsentText(`note ${id}`);
   const answering = useAction((option: string) =>
     onRespond(id, option !== REJECT_OPTION, noteFor(option, options, note)),
   );

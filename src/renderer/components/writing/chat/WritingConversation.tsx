@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useAction } from '../../../hooks/useAction';
+import { useUnsentText } from '../../../stores/unsentTexts';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
@@ -63,7 +64,7 @@ export function WritingConversation({ chapterId, isPlanning, planningPanel }: Wr
           </Stack>
         ))}
       </div>
-      <SendForm isWriting={isWriting} onSend={(text) => store.sendMessage(chapterId, text)} />
+      <SendForm chapterId={chapterId} isWriting={isWriting} onSend={(text) => store.sendMessage(chapterId, text)} />
     </section>
   );
 }
@@ -83,9 +84,25 @@ function Invitation({ isPlanning }: { isPlanning: boolean }) {
   );
 }
 
-function SendForm({ isWriting, onSend }: { isWriting: boolean; onSend(text: string): Promise<void> }) {
-  const [text, setText] = useState('');
-  const sending = useAction(onSend);
+function SendForm({
+  chapterId,
+  isWriting,
+  onSend,
+}: {
+  chapterId: string;
+  isWriting: boolean;
+  /** Answers whether the text was sent. */
+  onSend(text: string): Promise<boolean>;
+}) {
+  const [text, setText] = useUnsentText(`message ${chapterId}`, 'Your message to the ghostwriter');
+  const sending = useAction(async (message: string) => {
+    let isSent = false;
+    try {
+      isSent = await onSend(message);
+    } finally {
+      if (!isSent) setText(message);
+    }
+  });
   const canSend = !isWriting && text.trim() !== '';
 
   // A disabled box drops the focus. It gets it back unless the author has gone on elsewhere.

@@ -1,6 +1,21 @@
 import { useProductionStore } from '../../../stores/productionStore';
 import { useWritingStore } from '../../../stores/writingStore';
 
+/**
+ * The room is about a chapter of the active book: what is written there must not go to a chapter that no list on the
+ * page names. Whichever of the two the author has chosen last stays.
+ */
+async function agreeOnBook(chosenLast: 'chapter' | 'book'): Promise<void> {
+  const { selectedChapterId, setSelectedChapterId } = useWritingStore.getState();
+  const { roster, setActiveBookId } = useProductionStore.getState();
+  if (selectedChapterId === null || roster.some(({ chapterId }) => chapterId === selectedChapterId)) return;
+  const chapter = await taleweft.section.get(selectedChapterId);
+  if (useWritingStore.getState().selectedChapterId !== selectedChapterId) return;
+  if (chapter?.bookId === useProductionStore.getState().activeBookId) return;
+  if (chosenLast === 'book') setSelectedChapterId(null);
+  else if (chapter) setActiveBookId(chapter.bookId);
+}
+
 /** Listens for the page's life: the ghostwriter goes on, and waits for answers, wherever the author is. */
 export function followGhostwriter(): void {
   const store = useWritingStore.getState;
@@ -24,5 +39,12 @@ export function followGhostwriter(): void {
     void store().loadWorldData();
     // A plan gives its chapter a title.
     useProductionStore.getState().bumpSections();
+  });
+
+  useWritingStore.subscribe(({ selectedChapterId: chosen }, before) => {
+    if (chosen !== before.selectedChapterId) agreeOnBook('chapter').catch(console.error);
+  });
+  useProductionStore.subscribe(({ roster }, before) => {
+    if (roster !== before.roster) agreeOnBook('book').catch(console.error);
   });
 }
