@@ -33,6 +33,8 @@ test('the graph follows a mint and its undo, and a version that is brought back 
   await ask(1, 'variants:setReason', 'character', version, 'She never danced again.');
   await ask(1, 'mint:undo', mintId);
   expect(await nodesNamed(version)).toBe(0);
+  const { entries } = await ask(1, 'history:listFor', { kind: 'character', ref: 'Ada' });
+  expect(entries.map(({ snapshot }) => snapshot.realities)).toEqual([[], [version], []]);
   await ask(1, 'history:bringBack', { kind: 'character', ref: version });
   expect(await ask(1, 'variants:reasons', 'character', [version])).toMatchObject({
     [version]: { reason: 'She never danced again.' },

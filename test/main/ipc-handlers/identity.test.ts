@@ -127,10 +127,15 @@ test('a merge onto a new name begins with the member of whom most is known', asy
   expect(await ask('writing:getCharacter', 'Mara Wren')).toMatchObject({ age: '29' });
 });
 
-test('a rename stands in the History of whoever has a tie with the character', async () => {
+test('a rename stands in the History of whoever has a tie or a link with the record', async () => {
+  const newest = async (kind: string, ref: string) => (await ask('history:listFor', { kind, ref })).entries.at(-1);
+  await ask('writing:linkPersona', 'Mara', 'Wren');
+  await ask('writing:createLocationVariant', 'Inn', 'burnt', { copyFields: false });
   await ask('writing:renameCharacter', 'Mara', 'Marah');
-  const { entries } = await ask('history:listFor', { kind: 'character', ref: 'Hobb' });
-  expect(entries.at(-1)?.snapshot.relationships).toMatchObject([{ from: 'Hobb', to: 'Marah' }]);
+  await ask('writing:renameLocation', 'Inn', 'Tavern');
+  expect((await newest('character', 'Hobb'))?.snapshot.relationships).toMatchObject([{ from: 'Hobb', to: 'Marah' }]);
+  expect((await newest('character', 'Wren'))?.snapshot.faces).toEqual(['Marah']);
+  expect((await newest('location', 'Inn (burnt)'))?.snapshot.realities).toEqual(['Tavern']);
 });
 
 test('a disowned record goes back out of canon, and its History goes on', async () => {

@@ -11,7 +11,9 @@ import {
 import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,
+  getRecordSave,
   getRecordSaveAt,
+  insertRecordSave,
   lastRecordSavePlace,
   latestRecordSave,
   listHistoryEnds,
@@ -27,7 +29,7 @@ import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
 import { forEachInSlices, letOthersWork, SLICE_MS } from '../tasks/inSlices';
-import { differingFields, recordSave } from './recordSave';
+import { differingFields, fieldsOf, recordSave } from './recordSave';
 import { recordDeletion } from './savedWrites';
 import { deletedNoteOf, setAsideDeleted } from './setAside';
 
@@ -85,9 +87,25 @@ export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }:
         // the name back to a deleted record.
         if (act === 'undo' && deletedNoteOf(kind, ref)) continue;
         recordDeletion(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
+      } else if (lastBefore) {
+        noteJoined(kind, lastBefore, act, method);
       }
     }
     return outcome;
+  });
+}
+
+/**
+ * A merge puts the entries of one record among those of another. Where it left that one as it was, the newest entry may
+ * now tell of the record that is gone, and the next Save would say that the tool had changed everything.
+ */
+function noteJoined(kind: ListedKind, moved: RecordSave, act: string, method?: string): void {
+  const ref = getRecordSave(moved.id)?.subjectRef ?? '';
+  const [newest, now] = [latestRecordSave(kind, ref), savedRowOf(kind, ref)];
+  if (!newest || !now || differingFields(newest.snapshot, now).length === 0) return;
+  insertRecordSave({
+    ...{ subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(now), changedFields: [] },
+    ...{ source: 'yours', act, method },
   });
 }
 

@@ -1,6 +1,7 @@
+import { groupBy } from '../../../shared/common/groupBy';
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
 import { insertRecordSave } from '../../db/queries/history/recordSaves';
-import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
+import { recordExists, refsNaming, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
 import {
   deleteCharacterRelationship,
@@ -94,11 +95,6 @@ export const recordDeletion = (
     method,
   });
 
-const otherEndsOf = (name: string): string[] =>
-  listDurableRelationshipsFor(name)
-    .map(({ from, to }) => (from === name ? to : from))
-    .filter((other) => other !== name);
-
 /** The files of its pictures stay: the note that ends its History names them. */
 function removeLeftovers(kind: HistoryKind, ref: string): void {
   for (const { id } of listEntityImages(kind, ref)) deleteEntityImage(id);
@@ -115,17 +111,20 @@ export function deletedManyWrite<T>(
 ): Promise<T> {
   return runAct<T>(() => {
     const doomed = targets.map(({ kind, ref }) => ({ kind, ref, before: savedRowOf(kind, ref) }));
-    const tied = formsOf(
-      'character',
-      targets.flatMap(({ kind, ref }) => (kind === 'character' ? otherEndsOf(ref) : [])),
-    );
+    const touched = [...groupBy(targets, ({ kind }) => kind)].map(([kind, some]) => ({
+      kind,
+      forms: formsOf(
+        kind,
+        some.flatMap(({ ref }) => [ref, ...refsNaming(kind, ref)]),
+      ),
+    }));
     const outcome = write();
     for (const { kind, ref, before } of doomed) {
       if (!before || recordExists(kind, ref)) continue;
       recordDeletion(kind, ref, before, 'deleted', method);
       removeLeftovers(kind, ref);
     }
-    recordOthers('character', tied);
+    for (const { kind, forms } of touched) recordOthers(kind, forms);
     return outcome;
   });
 }

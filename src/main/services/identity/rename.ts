@@ -2,10 +2,10 @@ import { renameCollisionMessage } from '../../../shared/records/recordRefusals';
 import type { MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { ActResult } from '../../../shared/types/identity/identityActs';
 import { inTransaction } from '../../db/database';
+import { refsNaming } from '../../db/queries/history/savedForms';
 import { getProfileRow, insertProfileRow } from '../../db/queries/identity/profileRows';
 import { savedWrite } from '../history/savedWrites';
 import { setAsideDeleted } from '../history/setAside';
-import { tieCounterparties } from '../records/characters/characterEdits';
 import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
 
 const RENAME_IDENTITY_CLASS = 'authored-rename';
@@ -47,10 +47,12 @@ export const renameSubjectInApp = (kind: MergeSubjectKind, from: string, to: str
   graphRebuildRequired: true,
 });
 
-/** The rename in a record's editor, as a Save in its History. */
-export const renameSaved = (kind: MergeSubjectKind, from: string, to: string, alsoRefs?: string[]): Promise<Renamed> =>
-  savedWrite(kind, from, () => renameSubjectInApp(kind, from, to), { refAfter: to.trim(), alsoRefs, makesWay: true });
+/** The rename in a record's editor, as a Save in its History and in that of every record which names it. */
+export const renameSaved = (kind: MergeSubjectKind, from: string, to: string): Promise<Renamed> =>
+  savedWrite(kind, from, () => renameSubjectInApp(kind, from, to), {
+    refAfter: to.trim(),
+    alsoRefs: refsNaming(kind, from),
+    makesWay: true,
+  });
 
-/** Whoever has a tie with the character finds it under the new name in their History too. */
-export const renameCharacterSaved = (from: string, to: string): Promise<Renamed> =>
-  renameSaved('character', from, to, tieCounterparties(from));
+export const renameCharacterSaved = (from: string, to: string): Promise<Renamed> => renameSaved('character', from, to);

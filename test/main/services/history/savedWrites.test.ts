@@ -130,7 +130,7 @@ test('what the author saves, makes or deletes during a promotion is not credited
   expect(told('character', 'Touched')).toEqual(['yours [age]', 'imported [age]']);
 });
 
-test('a merge that carries a History along leaves no note behind; a disowned record ends as deleted', async () => {
+test('a merge that carries a History along notes it where that History ends; a disowned record ends as deleted', async () => {
   for (const name of ['Kept', 'Lost', 'Disowned']) await make(name, '30');
   await notedWrite('merge', () => {
     characters.deleteCharacterProfile('Lost');
@@ -138,7 +138,8 @@ test('a merge that carries a History along leaves no note behind; a disowned rec
   });
   await notedWrite('disown', () => characters.deleteCharacterProfile('Disowned'));
   expect(told('character', 'Lost')).toEqual([]);
-  expect(told('character', 'Kept')).toEqual(['yours [age]', 'yours [age]']);
+  await edit('Kept', { build: 'tall' });
+  expect(told('character', 'Kept')).toEqual(['yours [age]', 'yours [age]', 'merge []', 'yours [build]']);
   expect(told('character', 'Disowned')).toEqual(['yours [age]', 'deleted []']);
 });
 

@@ -69,6 +69,19 @@ export function savedForm(kind: string, row: SavedForm, relatedRows: RelatedRows
   };
 }
 
+/** The records whose saved forms name this one: its ties, its links, and those about whom the author ruled with it. */
+export function refsNaming(kind: string, name: string): string[] {
+  if (!isPictured(kind)) return [];
+  const { ties, links, rulings } = FOUND_ONE_BY_ONE;
+  if (kind !== 'character') return links(kind, name);
+  return [
+    ...ties(name).flatMap(({ from, to }) => [from, to]),
+    ...links(kind, name),
+    ...links(PERSONA, name),
+    ...rulings(name).map((pair) => otherOf(pair, name)),
+  ];
+}
+
 function rowOf(kind: HistoryKind, ref: string): SavedForm | undefined {
   if (!hasSeries()) return undefined;
   if (kind !== 'draft') return SUBJECT_ROWS[kind]?.(ref);
