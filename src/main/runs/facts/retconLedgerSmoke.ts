@@ -48,8 +48,7 @@ const drift = (kind: BibleSubjectKind, name: string, before: object, after: obje
 /** What an editor's Save does to a character. */
 function editCharacter(name: string, before: Values, after: Values): void {
   upsertCharacterProfile({ name, ...after });
-  recordAuthoredOverrides('character', name, { name, ...after }, 'human');
-  drift('character', name, { name, ...before }, { name, ...after });
+  recordAuthoredWrite('character', name, { name, ...before }, { name, ...after }, 'human');
 }
 
 function editImported(text: CitedText): void {

@@ -52,17 +52,18 @@ export function recordAuthoredWrite(
   actor: BibleActor,
 ): AuthoredWriteResult {
   if (actor !== 'human') return { overridden: 0, archived: 0, minted: 0 };
-  // In this order: what an override has dealt with is then known to have a fact.
+  // In this order: an override changes which values the facts hold, and what it has dealt with is known to have a fact.
   return inTransaction(() => ({
-    overridden: recordAuthoredOverrides(kind, ref, saidIn(before ?? {}, after), actor),
     archived: before ? archiveNonFactDrift(kind, ref, before, after, actor) : 0,
+    overridden: recordAuthoredOverrides(kind, ref, saidIn(before ?? {}, after), actor),
     minted: mintAuthoredFirstWrite(kind, ref, before ?? {}, after),
   }));
 }
 
 /**
  * Puts the author's values in the place of those that facts held, which go to the archive with all that spoke for them.
- * In somebody else's work the new value is a proposal.
+ * In somebody else's work the new value is a proposal. In her own it is canon, also where it answers the proposal of a
+ * reading, unless somebody has ruled on that.
  */
 export function recordAuthoredOverrides(
   kind: BibleSubjectKind,
@@ -72,11 +73,15 @@ export function recordAuthoredOverrides(
 ): number {
   return inTransaction(() => {
     const { isOriginalAuthor } = resolveAuthorship();
-    const outdated = listAssertedValues(kind, ref).flatMap(({ id, field, assertedValue }) => {
-      const value = fieldOf(persisted, field);
-      return typeof value === 'string' && value !== assertedValue ? id : [];
-    });
-    for (const { id, assertedValue, evidence, context, ...fact } of listFactsByIds(outdated)) {
+    const spokenOf = listAssertedValues(kind, ref).flatMap(({ id, field }) =>
+      typeof fieldOf(persisted, field) === 'string' ? id : [],
+    );
+    let overridden = 0;
+    for (const { id, assertedValue, evidence, context, ...fact } of listFactsByIds(spokenOf)) {
+      const isProposal = !fact.inCanon && !fact.canonSetBy && fact.origin !== 'authored';
+      if (isOriginalAuthor && isProposal) setFactsCanonicalByIds([id], true, actor);
+      const value = String(fieldOf(persisted, fact.field));
+      if (value === assertedValue) continue;
       archiveRecord({
         ...fact,
         supersededValue: assertedValue,
@@ -84,20 +89,24 @@ export function recordAuthoredOverrides(
         sourceFactId: id,
         evidence: [...evidence, ...context],
       });
-      assertByAuthor(kind, ref, fact.field, String(fieldOf(persisted, fact.field)));
+      assertByAuthor(kind, ref, fact.field, value);
       if (!isOriginalAuthor) {
         setFactsCanonicalByIds([id], false, actor);
         ratifyFactsByIds([id], false, actor);
       }
+      overridden += 1;
     }
-    return outdated.length;
+    return overridden;
   });
 }
 
 /** The record's key and stamps are never values that somebody replaced. */
 const NEVER_DRIFTS = ['name', 'createdAt', 'updatedAt'];
 
-/** Archives replaced values that no fact held. Where they came from isn't known, and isn't made up. */
+/**
+ * Archives replaced values that no fact held: there was none, or it spoke of another value, as a proposal does. Where
+ * they came from isn't known, and isn't made up.
+ */
 export function archiveNonFactDrift(
   kind: BibleSubjectKind,
   ref: string,
@@ -106,10 +115,10 @@ export function archiveNonFactDrift(
   actor: BibleActor,
 ): number {
   return inTransaction(() => {
-    const withFact = fieldsWithFact(kind, ref);
+    const asserted = new Map(listAssertedValues(kind, ref).map((fact) => [fact.field, fact.assertedValue]));
     const replaced = Object.keys(after).filter((field) => {
-      if (NEVER_DRIFTS.includes(field) || withFact.has(field)) return false;
       const old = textOf(before, field);
+      if (NEVER_DRIFTS.includes(field) || asserted.get(field) === old) return false;
       return !isNothingThere(old) && old !== textOf(after, field);
     });
     for (const field of replaced) {

@@ -158,8 +158,8 @@ function* countedQueue(asked: RatificationFilter, displayCap: number): Steps<Rat
 const BRIEF_KINDS = ['character', 'location', 'prop'];
 
 /**
- * What could be taken out of canon because it is there by default only: inferred, without a citation, and never ruled on
- * by a person. Whoever puts such a fact back has ruled, so it isn't offered again.
+ * What could be taken out of canon because it is there by default only: inferred, without a citation, and never ratified
+ * or ruled on by a person. Whoever puts such a fact back has ruled, so it isn't offered again.
  */
 export function offerMigrationCanonPull(): MigrationCanonOffer {
   const subjects = listCanonByDefault();

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isVerbatim } from '../../../shared/facts/evidence';
 import type { EvidenceContext } from '../../../shared/types/facts/citation';
 import type { FactEvidence } from '../../../shared/types/facts/facts';
 import { useAction } from '../../hooks/useAction';
@@ -24,7 +25,7 @@ export function EvidenceRow({ evidence, onUseQuote }: { evidence: FactEvidence; 
     <div className="space-y-1.5 border-l-2 border-border pl-3">
       <p className="font-serif wrap-anywhere italic">{`“${quote}”`}</p>
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-        {locator === 'exact' ? (
+        {isVerbatim(locator) ? (
           <Badge tone="success" hint="The quote itself was located in the source: this span pins the passage.">
             exact
           </Badge>

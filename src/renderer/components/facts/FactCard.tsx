@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import type { FactAttribution } from '../../../shared/facts/candidateAttribution';
 import { dotted } from '../../../shared/history/historyWords';
-import type { BibleFact } from '../../../shared/types/facts/facts';
+import type { BibleFact, SupportedFact } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { FactHistoryList } from '../history/FactHistoryList';
 import { ValueText } from '../history/Value';
@@ -25,7 +25,7 @@ export function FactCard({
   onSetCanon,
   onUseQuote,
 }: {
-  fact: BibleFact;
+  fact: SupportedFact;
   attribution: FactAttribution | undefined;
   /** Why the last ruling didn't work. */
   failure: string | null;
@@ -78,7 +78,8 @@ export function FactCard({
   );
 }
 
-function Standing({ fact: { field, origin, confidence, inCanon, ratified, stale } }: { fact: BibleFact }) {
+function Standing({ fact }: { fact: SupportedFact }) {
+  const { field, origin, confidence, inCanon, ratified, stale, supportWithdrawn, evidence } = fact;
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1">
       <span className="text-sm font-semibold wrap-anywhere text-text-strong">{field}</span>
@@ -93,6 +94,14 @@ function Standing({ fact: { field, origin, confidence, inCanon, ratified, stale 
         </Badge>
       )}
       {!ratified && <Badge hint="Provisional — you have not vouched for this yet.">PROVISIONAL</Badge>}
+      {supportWithdrawn && evidence.length === 0 && (
+        <Badge
+          tone="warning"
+          hint={`You ${supportWithdrawn === 'set_aside' ? 'set the quote behind this aside' : 'ruled that the quote behind this is wrong'}, and no passage of the book stands behind it.`}
+        >
+          UNSUPPORTED
+        </Badge>
+      )}
       {stale && (
         <Badge tone="danger" hint="The value in the bible has changed since this provenance was recorded.">
           ⚠ STALE

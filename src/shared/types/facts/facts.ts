@@ -72,7 +72,8 @@ export type OriginCounts = Record<FactOrigin, number>;
 /** What a person made of a claim that no passage bears out, where that took the fact's support away. */
 export type WithdrawnSupport = 'set_aside' | 'set_aside_wrong';
 
-interface SupportedFact extends BibleFact {
+/** A fact as its subject's record shows it. */
+export interface SupportedFact extends BibleFact {
   supportWithdrawn: WithdrawnSupport | null;
 }
 

@@ -1,7 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
-import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
-import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
+import {
+  type FactInput,
+  getFact,
+  listFactsForSubject,
+  setFactCanonical,
+  upsertFact,
+} from '../../../../src/main/db/queries/facts/bibleFacts';
+import { assembleSupersededFor, countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { recordAuthoredWrite } from '../../../../src/main/services/facts/authoredWrites';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
@@ -41,4 +47,22 @@ test('a save that fails half-way leaves facts and archive as they were', () => {
 test.each(['', 'clerk'])('a save of another field leaves the proposal for one that still says "%s"', (occupation) => {
   recordAuthoredWrite('character', 'Mara', { occupation, age: '' }, { occupation, age: '30' }, 'human');
   expect(values()).toEqual(['age=30', 'occupation=pilot']);
+});
+
+const fromPastiche: FactInput = {
+  ...{ subjectKind: 'character', subjectRef: 'Mara', field: 'build', assertedValue: 'lean', inCanon: false },
+  ...{ origin: 'inferred', confidence: 'low', reasoning: 'It shows.' },
+};
+
+test.each([
+  { typed: 'tall', ruled: false, kept: ['lean', 'wiry'], inCanon: true },
+  { typed: 'lean', ruled: false, kept: ['wiry'], inCanon: true },
+  { typed: 'tall', ruled: true, kept: ['lean', 'wiry'], inCanon: false },
+])('over "wiry", with "lean" proposed (ruled out: $ruled), she types "$typed"', ({ typed, ruled, kept, inCanon }) => {
+  const { id } = upsertFact(fromPastiche);
+  if (ruled) setFactCanonical(id, false, 'human');
+  recordAuthoredWrite('character', 'Mara', before, { ...before, build: typed }, 'human');
+  const { records } = assembleSupersededFor('character', 'Mara');
+  expect(records.map(({ supersededValue }) => supersededValue).sort()).toEqual(kept);
+  expect(getFact(id)).toMatchObject({ assertedValue: typed, inCanon });
 });

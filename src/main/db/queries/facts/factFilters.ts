@@ -1,9 +1,10 @@
-import { and, count, eq, exists, inArray, like, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, exists, inArray, or, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import type { Steps } from '../../../../shared/common/steps';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
+import { containing } from '../common/containing';
 import { withPassages } from './bibleFacts';
 
 const { bibleFacts } = schema;
@@ -23,7 +24,6 @@ function matching({
   query,
   support,
 }: RatificationFilter): SQL | undefined {
-  const wanted = query?.trim() ? `%${query.trim()}%` : null;
   const { ratified, inCanon } = bibleFacts;
   return and(
     subjectKind ? eq(bibleFacts.subjectKind, subjectKind) : undefined,
@@ -32,7 +32,7 @@ function matching({
     ratifiedState === 'ratified' ? eq(ratified, true) : undefined,
     canonState === 'proposal' ? eq(inCanon, false) : undefined,
     canonState === 'canon' ? eq(inCanon, true) : undefined,
-    wanted ? or(like(bibleFacts.subjectRef, wanted), like(bibleFacts.field, wanted)) : undefined,
+    query?.trim() ? or(containing(bibleFacts.subjectRef, query), containing(bibleFacts.field, query)) : undefined,
     support === 'no-citation' ? inArray(bibleFacts.id, sql`(${sql.raw(UNCITED)})`) : undefined,
   );
 }
@@ -173,7 +173,7 @@ export function listMatchedIds(filter: RatificationFilter, subjects: readonly Of
 
 /** The facts of a subject that are in canon, as far as they are there only because nobody has said otherwise. */
 export interface CanonByDefault extends OfSubject {
-  /** Inferred, without a citation, and never ruled on. */
+  /** Inferred, without a citation, and neither ratified nor ruled on. */
   factIds: string[];
   /** As these, but a person has ruled that they are canon. */
   ruledOn: number;
@@ -182,6 +182,7 @@ export interface CanonByDefault extends OfSubject {
   filledOthers: number;
 }
 
+const OFFERED = 'unsupported AND canon_set_by IS NULL AND NOT ratified';
 const HOLDS_VALUE = `trim(asserted_value, char(9, 10, 13, 32, 160)) <> ''`;
 
 export function listCanonByDefault(): CanonByDefault[] {
@@ -190,10 +191,10 @@ export function listCanonByDefault(): CanonByDefault[] {
       `WITH unsupported_facts AS MATERIALIZED
          (SELECT rowid AS place, subject_kind, subject_ref FROM bible_facts WHERE origin = 'inferred' AND id IN (${UNCITED}))
        SELECT subject_kind AS subjectKind, subject_ref AS subjectRef,
-         group_concat(id ORDER BY field) FILTER (WHERE unsupported AND canon_set_by IS NULL) AS facts,
+         group_concat(id ORDER BY field) FILTER (WHERE ${OFFERED}) AS facts,
          sum(unsupported AND canon_set_by IS NOT NULL) AS ruledOn,
-         sum(unsupported AND canon_set_by IS NULL AND ${HOLDS_VALUE}) AS filled,
-         sum(NOT (unsupported AND canon_set_by IS NULL) AND ${HOLDS_VALUE}) AS filledOthers
+         sum(${OFFERED} AND ${HOLDS_VALUE}) AS filled,
+         sum(NOT (${OFFERED}) AND ${HOLDS_VALUE}) AS filledOthers
        FROM (SELECT *, rowid IN (SELECT place FROM unsupported_facts) AS unsupported FROM bible_facts
          WHERE in_canon AND (subject_kind, subject_ref) IN (SELECT subject_kind, subject_ref FROM unsupported_facts))
        GROUP BY subject_kind, subject_ref`,
