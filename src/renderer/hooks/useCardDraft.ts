@@ -4,7 +4,7 @@ import { useUnsavedTyping } from './useUnsavedTyping';
 export interface CardDraft<Value> {
   /** The draft of that card; null while it is only shown. */
   of(key: string): Value | null;
-  /** Drops the draft of any other card. */
+  /** Ends the draft of any other card, and asks first when something was typed there. */
   begin(key: string, value: Value): void;
   change(value: Value): void;
   /** Leaves alone a draft that was begun on another card while this one was being saved. */
@@ -14,10 +14,10 @@ export interface CardDraft<Value> {
 /** The one card of a list that is being edited. Its draft is kept here, since a card out of view isn't drawn. */
 export function useCardDraft<Value>(): CardDraft<Value> {
   const [draft, setDraft] = useState<{ key: string; value: Value; isTouched: boolean } | null>(null);
-  useUnsavedTyping(draft?.isTouched ?? false, { discard: () => setDraft(null) });
+  const { leaveBy } = useUnsavedTyping(draft?.isTouched ?? false, { discard: () => setDraft(null) });
   return {
     of: (key) => (draft?.key === key ? draft.value : null),
-    begin: (key, value) => setDraft({ key, value, isTouched: false }),
+    begin: (key, value) => leaveBy(() => setDraft({ key, value, isTouched: false })),
     change: (value) => setDraft((open) => open && { key: open.key, value, isTouched: true }),
     end: (key) => setDraft((open) => (open?.key === key ? null : open)),
   };

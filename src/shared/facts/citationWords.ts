@@ -21,7 +21,7 @@ export const VERDICT_ACTIONS: Record<CitationVerdict, { label: string; hint: str
   },
   set_aside_wrong: {
     label: 'Egregiously wrong — withdraw support',
-    hint: 'For a claim that is not merely unsupported but wrong. The fact stops being supported by it, and a fact left with nothing else behind it is no longer treated as established. Still nothing is deleted, and this can be undone.',
+    hint: 'For a claim that is not merely unsupported but wrong. The fact stops being supported by it, and a fact left with nothing else behind it is no longer treated as established. Still nothing is deleted.',
   },
 };
 

@@ -26,7 +26,7 @@ export function openingQuestion(rows: string | null, asked: string | null): Queu
 export const MIGRATION_FILTER: RatificationFilter = {
   origin: 'inferred',
   canonState: 'canon',
-  ratifiedState: 'all',
+  ratifiedState: 'unratified',
   support: 'no-citation',
 };
 
@@ -77,6 +77,9 @@ export function migrationConsequences({ briefVisibleCount, subjectsEmptied }: Mi
       : '';
   return `If you take them out of canon: ${brief}${emptied} Reversible: Undo restores exactly what changed.`;
 }
+
+/** A ruling is written whole or not at all. */
+export const unchangedBecause = (why: string): string => `Nothing was changed: ${why}`;
 
 export function acceptanceNotice({ subjectRef, field, assertedValue }: RatificationRow, superseded: string): string {
   const accepted = `Accepted: ${subjectRef}'s ${field}`;

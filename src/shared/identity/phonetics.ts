@@ -1,5 +1,5 @@
 import type { PhoneticSettings, PhoneticTokenDiff } from '../types/identity/identity';
-import { tokens } from './names';
+import { tokens, wordsOf } from './names';
 
 export const PHONETIC_STANDARD: PhoneticSettings = { maxEdits: 2, minPrefix: 2, minTokenLen: 4 };
 export const PHONETIC_WIDE: PhoneticSettings = { maxEdits: 2, minPrefix: 0, minTokenLen: 4 };
@@ -50,16 +50,22 @@ export function phoneticTokenDiff(
 export const phoneticDiff = (a: string, b: string, settings = PHONETIC_STANDARD): PhoneticTokenDiff | null =>
   phoneticTokenDiff(tokens(a), tokens(b), settings);
 
+/** A word as the name has it: names are compared without their accents, and "ren" is no word of "René". */
+function wordIn(name: string, token: string): string {
+  const [words, compared] = [wordsOf(name), tokens(name)];
+  return (words.length === compared.length && words[compared.indexOf(token)]) || token;
+}
+
 /** The spellings that hold a group together, each pair of them once. */
 export function phoneticPairsIn(members: readonly string[], settings = PHONETIC_STANDARD): PhoneticTokenDiff[] {
-  const words = members.map(tokens);
+  const names = members.map((name) => ({ name, tokens: tokens(name) }));
   const pairs = new Map<string, PhoneticTokenDiff>();
-  for (const [at, one] of words.entries()) {
-    for (const other of words.slice(at + 1)) {
-      const diff = phoneticTokenDiff(one, other, settings);
+  for (const [at, one] of names.entries()) {
+    for (const other of names.slice(at + 1)) {
+      const diff = phoneticTokenDiff(one.tokens, other.tokens, settings);
       if (!diff) continue;
       const key = [diff.from, diff.to].sort().join(' ');
-      if (!pairs.has(key)) pairs.set(key, diff);
+      if (!pairs.has(key)) pairs.set(key, { from: wordIn(one.name, diff.from), to: wordIn(other.name, diff.to) });
     }
   }
   return [...pairs.values()];

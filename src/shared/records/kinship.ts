@@ -1,11 +1,14 @@
 import type { KinshipTerm, RelationshipType } from '../types/records/vocabulary';
 
+/** Stored tokens of Latin labels have no accents. Of a Cyrillic label, nothing would be left by that rule. */
+const OTHER_SCRIPT = /(?!\p{Script=Latin})\p{L}/u;
+
 /** What records store for a label of the vocabularies: "she/her" is `SHE_HER`. A label without letters has none. */
 export const vocabToken = (label: string): string =>
   label
     .trim()
     .toUpperCase()
-    .replace(/[^A-Z0-9]+/g, '_')
+    .replace(OTHER_SCRIPT.test(label) ? /[^\p{L}\p{M}\p{N}]+/gu : /[^A-Z0-9]+/g, '_')
     .replace(/^_|_$/g, '');
 
 /** A type's token where its label isn't at hand: "PARENT_OF" reads "parent of". */

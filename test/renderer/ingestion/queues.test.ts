@@ -113,7 +113,7 @@ test('facts that are in canon by default are taken out at once, and not offered 
 
 test('a link opens the proposals, and a refused one says why', async () => {
   const refusals = ['Set it on the skill.'];
-  const { page, main, press, sees } = await openQueue(
+  const { page, press, sees } = await openQueue(
     '/ratify?canonState=proposal',
     (addFact) => {
       addFact('occupation', 'pilot', 'exact', { inCanon: false, origin: 'authored' });
@@ -130,9 +130,7 @@ test('a link opens the proposals, and a refused one says why', async () => {
   );
   await sees('1 match');
   await press('Accept into the bible');
-  await sees('Could not load the ratification queue: Set it on the skill.');
-  expect(await main.getByRole('listitem').count()).toBe(0);
-  await press('Try again');
+  await sees('Nothing was changed: Set it on the skill.');
   expect(await focusedRow(page)).toContain('occupation');
   await press('Accept into the bible');
   await sees(`Accepted: Mara's occupation is now "pilot". The previous value ("cook") is in the retcon archive.`);

@@ -49,9 +49,13 @@ test('a table is corrected cell by cell, and comes back as it arrived', async ()
   await expect.poll(cells).toEqual(['Petrel', '12', 'Gannet', '9']);
 });
 
-test('a term keeps its draft when the save fails, and a kind that is not offered', async () => {
+test('a term keeps its draft when the save fails or another is opened, and a kind that is not offered', async () => {
   const saves: unknown[] = [];
-  const { page, press, see } = await openAt('/lexicon', () => createLexiconTerm('skerry', { termType: 'borrowed' }), {
+  const fill = () => {
+    createLexiconTerm('skerry', { termType: 'borrowed' });
+    createLexiconTerm('voe');
+  };
+  const { page, press, see } = await openAt('/lexicon', fill, {
     'lexicon:save': (name, fields) => {
       if (saves.push({ name, ...fields }) === 1) throw new Error('The disk is full.');
       return true;
@@ -61,6 +65,8 @@ test('a term keeps its draft when the save fails, and a kind that is not offered
   await page.getByLabel('Also spelled').pressSequentially('skerrie, sker,');
   await press('Save');
   await see('Save failed: The disk is full.');
+  await press('Edit');
+  await page.getByRole('dialog').getByRole('button', { name: 'Keep typing' }).click();
   await press('Save');
   await see('Saved “skerry”.');
   expect(saves[1]).toMatchObject({ name: 'skerry', termType: 'borrowed', variants: ['skerrie', 'sker'] });

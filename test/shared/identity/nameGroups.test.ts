@@ -34,6 +34,7 @@ test('a chain of spellings is one group, held together by its links', () => {
   const members = ['Bran', 'Brana', 'Brandra'];
   expect(groupNames(['Brandra', 'Bran', 'Brana'])).toMatchObject([{ members }]);
   expect(phoneticPairsIn(members).map(({ from, to }) => `${from}>${to}`)).toEqual(['bran>brana', 'brana>brandra']);
+  expect(phoneticPairsIn(['René Roux', 'Rene Roux'])).toEqual([{ from: 'rené', to: 'rene' }]);
 });
 
 test('between names with as many facts, the better cited one survives', () => {

@@ -6,6 +6,8 @@ test.each([
   ['Sworn Enemy', 'SWORN_ENEMY'],
   [' --she/her-- ', 'SHE_HER'],
   ['Straße 9', 'STRASSE_9'],
+  ['Café 9', 'CAF_9'],
+  ['названый брат', 'НАЗВАНЫЙ_БРАТ'],
   ['?! …', ''],
 ])('the token of "%s" is "%s"', (label, token) => {
   expect(vocabToken(label)).toBe(token);

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { subjectInWords } from '../../../shared/facts/joinedRefs';
 
 /** The first line of a row in a queue: what it is about, and after that its badges. */
 export function RowHead({
@@ -12,11 +13,12 @@ export function RowHead({
   field?: string;
   children: ReactNode;
 }) {
+  const subject = subjectInWords(kind, name);
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
-      <span className="tracking-wide uppercase">{kind}</span>
-      <span title={name} className="max-w-full truncate font-serif text-base font-semibold text-text-strong">
-        {name}
+      <span className="tracking-wide uppercase">{kind.replaceAll('_', ' ')}</span>
+      <span title={subject} className="max-w-full truncate font-serif text-base font-semibold text-text-strong">
+        {subject}
       </span>
       {field !== undefined && (
         <>

@@ -2,7 +2,16 @@ import { type RewrittenText, rewriteText } from './rewrittenText';
 
 /** A text reduced to its lower-cased words of letters and digits, so that only the words themselves are compared. */
 
-export const skeletonWords = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+/** The dotted capital I alone would grow in lower case, and shift all that follows. */
+const lowerCased = (text: string): string => text.replaceAll('İ', 'i').toLowerCase();
+
+/** Where a line may break inside a word. */
+const SOFT_HYPHEN = '\u00ad';
+
+export const skeletonWords = (text: string): string[] =>
+  lowerCased(text)
+    .replaceAll(SOFT_HYPHEN, '')
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /** The words with one blank around each: searched in another skeleton, it finds whole words only. */
 export const skeletonText = (text: string): string => ` ${skeletonWords(text).join(' ')} `;
@@ -12,8 +21,6 @@ const GAP = / [^\p{L}\p{N}]+|[^\p{L}\p{N} ][^\p{L}\p{N}]*/gu;
 
 /** The skeleton of a document, which knows where its words stand. */
 export function indexSkeleton(content: string): RewrittenText {
-  // The dotted capital I alone would grow in lower case, and shift all that follows.
-  const lowerCased = ` ${content.replaceAll('İ', 'i').toLowerCase()} `;
-  const skeleton = rewriteText(lowerCased, GAP, () => ' ');
+  const skeleton = rewriteText(` ${lowerCased(content)} `, GAP, (gap) => (gap === SOFT_HYPHEN ? '' : ' '));
   return { ...skeleton, origins: skeleton.origins.map((origin) => origin - 1) };
 }

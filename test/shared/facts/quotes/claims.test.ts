@@ -13,6 +13,12 @@ test('a claim with its middle left out is cited piece by piece', () => {
   expect(found.hits.map(({ quote }) => quote)).toEqual(['The pilot', 'rowed out at dawn', 'Hold the lamp']);
 });
 
+test('neither a soft hyphen nor a dotted capital I parts a word', () => {
+  const text = 'The co\u00adoperative of İzmir 🚀 — closed at dawn.';
+  const found = classifyClaim('İzmir', text, 'the cooperative of İzmir, closed', { charStart: 0, charEnd: 46 });
+  expect(found.hits.map(({ quote }) => quote)).toEqual(['The co\u00adoperative of İzmir 🚀 — closed']);
+});
+
 test.each([
   { content: '', span: window, reason: 'no-document' },
   { content: book, span: { charStart: 0, charEnd: null }, reason: 'no-span' },

@@ -40,6 +40,9 @@ import { byActor, recordFactChangesOn } from './factHistory';
 const { bibleFactEvidence, bibleFacts, citationRescanAnswers, citationReviewQueue } = schema;
 type StoredRow = typeof citationReviewQueue.$inferSelect;
 
+/** The words of a claim, as keys hold them. */
+const keyWords = (claim: string): string => ` ${(claim.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')} `;
+
 /** What identifies a claim, whatever reading brought it. Stored keys are compared as they are: never change the form. */
 export const makeClaimKey = (
   documentId: string | null | undefined,
@@ -47,7 +50,7 @@ export const makeClaimKey = (
   subjectRef: string,
   field: string,
   claim: string,
-): string => `${documentId ?? ''}${subjectKind}${subjectRef}${field}${skeletonText(claim)}`;
+): string => `${documentId ?? ''}${subjectKind}${subjectRef}${field}${keyWords(claim)}`;
 
 /** The answers of other models to the rows with these ids, in the order in which they came. */
 function attemptsByRow(rowIds: readonly string[]): Map<string, RescanAttempt[]> {

@@ -5,6 +5,7 @@ import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../..
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { NON_DESCRIPTION_SQL_COLUMNS, subjectCanonKinds } from '../../subjectCanon';
+import { patternContaining } from '../common/containing';
 
 const PREVIEW_MAX = 120;
 const DEFAULT_DISPLAY_CAP = 300;
@@ -15,7 +16,7 @@ const queriesByKind = perConnection((raw: RawDatabase) => {
   const queriesOn = (table: string) => ({
     list: raw.prepare(
       `SELECT name, in_canon AS inCanon FROM ${table}
-       WHERE name LIKE @wanted AND (@inCanon IS NULL OR in_canon = @inCanon)`,
+       WHERE name GLOB @wanted AND (@inCanon IS NULL OR in_canon = @inCanon)`,
     ),
     read: raw.prepare(`SELECT * FROM ${table} WHERE name = ?`),
     move: raw.prepare(
@@ -35,7 +36,7 @@ function listSubjectsFiltered({ kind: only, canonState, query }: SubjectQueueFil
   return subjectCanonKinds()
     .filter(({ kind }) => !only || kind === only)
     .flatMap(({ kind }): SubjectMatch[] => {
-      const found = queries.get(kind)?.list.all({ wanted: `%${query?.trim() ?? ''}%`, inCanon }) ?? [];
+      const found = queries.get(kind)?.list.all({ wanted: patternContaining(query ?? ''), inCanon }) ?? [];
       return (found as { name: string; inCanon: number }[]).map((record) => ({
         kind,
         name: record.name,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, count, desc, eq, inArray, like, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, or, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { BibleActor, BibleSubjectKind, FactConfidence, FactOrigin } from '../../../../shared/types/facts/bible';
@@ -18,6 +18,7 @@ import {
   schema,
 } from '../../database';
 import { perConnection } from '../../perConnection';
+import { containing } from '../common/containing';
 import { countRows } from '../common/countRows';
 import { idsGiven } from '../common/idLists';
 import { type EvidenceInput, passageOf, splitPassages } from './bibleFacts';
@@ -128,10 +129,8 @@ export function assembleSupersededFor(kind: string, ref: string): SupersededForS
 
 export const countSupersededFor = (kind: string, ref: string): number => countRows(supersededRecords, isOf(kind, ref));
 
-function searched({ query }: SupersededFilter): SQL | undefined {
-  const wanted = query?.trim() ? `%${query.trim()}%` : null;
-  return wanted ? or(like(subjectRef, wanted), like(field, wanted)) : undefined;
-}
+const searched = ({ query }: SupersededFilter): SQL | undefined =>
+  query?.trim() ? or(containing(subjectRef, query), containing(field, query)) : undefined;
 
 const matched = (filter: SupersededFilter): SQL | undefined =>
   and(

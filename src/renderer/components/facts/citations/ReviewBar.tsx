@@ -27,7 +27,7 @@ function countWords({ answer, choice, failure }: CitationReview): string {
 
 /** All that stays in view above the claims. */
 export function ReviewBar({ review }: { review: CitationReview }) {
-  const { choice, answer, selection, notice, failure } = review;
+  const { choice, answer, selection, notice, refusal, failure } = review;
   const openCount = answer?.openCount ?? 0;
   return (
     <>
@@ -53,6 +53,7 @@ export function ReviewBar({ review }: { review: CitationReview }) {
           {`Select all ${openCount.toLocaleString()}`}
         </Button>
       </div>
+      <Failure sentence={refusal} />
       <Failure sentence={failure && `Could not read the review queue: ${failure}`} onRetry={review.retry} />
       {notice && (
         <Note role="status" tone="plain">

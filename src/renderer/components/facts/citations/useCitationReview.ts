@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import type { CitationVerdict } from '../../../../shared/facts/citationReview';
 import { citationNotice, rescanNotice, verdictNotice } from '../../../../shared/facts/citationWords';
+import { unchangedBecause } from '../../../../shared/facts/ratificationWords';
 import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/facts/citation';
 import { useAction, useActionsInTurn } from '../../../hooks/useAction';
 import { useRequest } from '../../../hooks/useRequest';
@@ -23,11 +24,11 @@ export function useCitationReview() {
   );
   const selection = useSelection();
   const [notice, setNotice] = useState('');
-  const inTurn = useActionsInTurn((job: () => Promise<void>) => job());
+  const inTurn = useActionsInTurn((job: () => Promise<void>) => job(), unchangedBecause);
   const rescan = useAction(async () => {
     setNotice(rescanNotice(await taleweft.bible.citations.rescan(), preview.data?.model));
     list.reload();
-  });
+  }, 'Re-scan');
 
   /** The last notice stays until the next is there: the rows beneath it would jump twice with every ruling. */
   async function rule(write: () => Promise<string>): Promise<void> {
@@ -61,7 +62,10 @@ export function useCitationReview() {
     answer: list.data,
     readMore: list.readMore,
     preview: preview.data,
-    failure: inTurn.failure ?? rescan.failure ?? list.failure,
+    /** Why the last press did nothing. */
+    refusal: inTurn.failure ?? rescan.failure,
+    /** Why the claims could not be read. */
+    failure: list.failure,
     isRescanning: rescan.busy,
     notice,
     selection,

@@ -9,7 +9,7 @@ const ROW = 'flex min-h-7 flex-wrap items-center gap-2';
 
 /** All that stays in view above the rows. The rulings come last, so that Shift+Tab from a row is soon there. */
 export function QueueActions({ desk }: { desk: RatificationDesk }) {
-  const { question, shown, counts, selection, lastAction, notice, failure } = desk;
+  const { question, shown, counts, selection, lastAction, notice, refusal, failure } = desk;
   const ticked = selection.ids.size;
   const canon = question.view === 'facts' ? 'factCanon' : 'subjectCanon';
   const ruling = (words: string, kind: BulkRuling['kind'], to: boolean, hint?: string) => (
@@ -77,6 +77,7 @@ export function QueueActions({ desk }: { desk: RatificationDesk }) {
           </p>
         </Callout>
       )}
+      <Failure sentence={refusal} />
       <Failure sentence={failure && `Could not load the ratification queue: ${failure}`} onRetry={desk.retry} />
     </>
   );

@@ -1,6 +1,11 @@
 import { useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { acceptanceNotice, openingQuestion, type QueueQuestion } from '../../../../shared/facts/ratificationWords';
+import {
+  acceptanceNotice,
+  openingQuestion,
+  type QueueQuestion,
+  unchangedBecause,
+} from '../../../../shared/facts/ratificationWords';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
 import { useActionsInTurn } from '../../../hooks/useAction';
 import { recountBadge } from '../../layout/useNavCounts';
@@ -32,7 +37,7 @@ export function useRatificationQueue() {
   const [notice, setNotice] = useState('');
   /** The ruling that takes the last one back. */
   const [lastAction, setLastAction] = useState<BulkRuling | null>(null);
-  const inTurn = useActionsInTurn((job: () => Promise<void>) => job());
+  const inTurn = useActionsInTurn((job: () => Promise<void>) => job(), unchangedBecause);
   const newestQuestion = useRef(question);
   const accepting = useRef(new WeakSet<RatificationRow>());
 
@@ -64,7 +69,7 @@ export function useRatificationQueue() {
     // A second press, before the row is read again, would wipe out the notice of what the first has replaced.
     if (accepting.current.has(row)) return;
     accepting.current.add(row);
-    await inTurn.run(async () => {
+    const worked = await inTurn.run(async () => {
       const answer = await taleweft.bible.acceptProposedFact({ factId: row.id });
       if (!answer.accepted) throw new Error(answer.reason || 'The proposal could not be accepted.');
       setNotice(acceptanceNotice(row, answer.supersededValue));
@@ -72,6 +77,9 @@ export function useRatificationQueue() {
       recountBadge('retconCount');
       queue.reload();
     });
+    if (worked) return;
+    accepting.current.delete(row);
+    setNotice('');
   }
 
   const selectAllMatching = (answer: CountedQueue) =>
@@ -85,7 +93,10 @@ export function useRatificationQueue() {
     shown: queue.shown,
     counts: queue.counts,
     offer: queue.offer,
-    failure: inTurn.failure ?? queue.failure,
+    /** Why the last press did nothing. The rows are as they were, and stay in view. */
+    refusal: inTurn.failure,
+    /** Why the queue could not be read. */
+    failure: queue.failure,
     busy: inTurn.busy,
     notice,
     selection,

@@ -195,4 +195,7 @@ test('a filter lists what is still to be ratified, by subject and then by field'
     listFactsFiltered({ query }).map(({ subjectRef, field }) => `${subjectRef} ${field}`);
   expect(listed()).toEqual(['émile occupation', 'Mara occupation', 'Mara species']);
   expect(listed('SPEC')).toEqual(['Mara species']);
+  upsertFact(occupation('pilot', { subjectRef: 'Ёлка [50%]' }));
+  for (const query of ['ёЛ', '[5', '0%']) expect(listed(query)).toEqual(['Ёлка [50%] occupation']);
+  expect(listed('5_%')).toEqual([]);
 });
