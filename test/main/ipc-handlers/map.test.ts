@@ -32,7 +32,7 @@ test.each(AI_PROVIDERS)('%s places the world, after asking where that is billed'
 
 test.each(
   AI_PROVIDERS.flatMap((provider) =>
-    [{ error: 'Broken.' }, { ...ANSWER, cutOff: true }].map((reply) => ({ provider, reply })),
+    [{ error: 'Broken.' }, { ...ANSWER, cutOff: true }, { json: {} }].map((reply) => ({ provider, reply })),
   ),
 )(
   "$provider answers $reply: the bible's relations serve, and the author is told",

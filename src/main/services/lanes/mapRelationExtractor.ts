@@ -148,7 +148,9 @@ class RelationEngine extends LaneEngine implements RelationExtractor {
     const known = namesOf(places);
     const read = ({ relations }: Answer) => asList(relations).flatMap((raw) => toHint(raw, known) ?? []);
     const lists = await groupPlaces(places);
-    const answers = await this.ask(LANE, lists, (answer) => onAnswers?.(read(answer)));
+    const all = await this.ask(LANE, lists, (answer) => onAnswers?.(read(answer)));
+    // An empty list says that there is no relation. Without a list nothing was said.
+    const answers = all.filter(({ relations }) => Array.isArray(relations));
     if (answers.length < lists.length) onUnanswered?.(lists.length - answers.length, lists.length);
     return answers.flatMap(read);
   }

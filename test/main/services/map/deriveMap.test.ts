@@ -65,6 +65,16 @@ test('an imported place keeps its description when a scene is set there', async 
   expect(listPlaces()).toMatchObject([{ description: 'A walled port.' }]);
 });
 
+test('what a failing model told before still holds, unless the story has changed', async () => {
+  addAnchor();
+  for (const name of ['Mill', 'Ford']) addLocation(name);
+  await derive([hint('Mill', 'Anchor'), hint('Ford', 'Mill')]);
+  deleteLocationProfile('Ford');
+  await deriveMap({ extract: () => Promise.reject(new Error('Nobody answers.')) });
+  expect(standingOf('Mill')).toBe('0,0 derived');
+  expect(relations()).toEqual(['Mill > Anchor']);
+});
+
 test('answers that came before a failure are used', async () => {
   addAnchor();
   addLocation('Mill');

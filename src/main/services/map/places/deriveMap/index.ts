@@ -57,12 +57,12 @@ async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise
   const { hints, trouble } = await askForHints(extractor);
   await letOthersWork();
   // Read anew after the wait: what the author has placed meanwhile counts.
-  const summary = withLocationSearchBehind(() => writeDerivation(hints, scope));
+  const summary = withLocationSearchBehind(() => writeDerivation(hints, scope, { isComplete: trouble === null }));
   await catchUpLocationSearch();
   if (trouble === null) return summary;
   log.warn(`Relations are missing from the derived map — ${trouble}`);
   const outcome = hints.length > 0 ? 'answered only in part' : 'gave no answer';
-  const warning = `The model ${outcome}, so the map lacks relations between its places. Derive it again to add them. ${trouble}`;
+  const warning = `The model ${outcome}, so relations between places may be missing. Those that the map had are kept. Derive it again to add the others. ${trouble}`;
   return { ...summary, warning };
 }
 

@@ -53,8 +53,19 @@ function solved(places: readonly PlannedPlace[], before: ReadonlyMap<string, Map
 
 const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
 
-/** Reads the bible and the map as they are now and brings the map in step. To be run in one transaction. */
-export function writeDerivation(hints: readonly RelationHint[], scope: DeriveScope): MapDeriveSummary {
+/** From an earlier answer. "Within" comes from the bible, and is read anew. */
+const isHint = (relation: PlaceRelation): relation is PlaceRelation & RelationHint =>
+  relation.relationKind !== 'within';
+
+/**
+ * Reads the bible and the map as they are now and brings the map in step. To be run in one transaction. After a failure
+ * the `hints` are not all there are: then those of earlier answers stay beside them.
+ */
+export function writeDerivation(
+  hints: readonly RelationHint[],
+  scope: DeriveScope,
+  { isComplete }: { isComplete: boolean },
+): MapDeriveSummary {
   const collected = collectSeedPlaces();
   const stored = { places: listPlaces(), parked: getMapLayout(), renames: listMergeCanonicals('location') };
   const plan = planPlaces(collected, stored, scope);
@@ -63,7 +74,8 @@ export function writeDerivation(hints: readonly RelationHint[], scope: DeriveSco
   for (const { id } of plan.pruned) deletePlace(id);
 
   const storedRelations = listRelations();
-  const relations = planRelations(collected, plan, storedRelations, hints);
+  const known = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
+  const relations = planRelations(collected, plan, storedRelations, known);
   writeRelations(relations, storedRelations);
 
   const before = new Map(stored.places.map((row) => [row.id, row]));
