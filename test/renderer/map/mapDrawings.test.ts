@@ -38,6 +38,16 @@ async function drag({ mouse }: Page, from: At, to: At): Promise<void> {
   await mouse.move(to[0] + 1, to[1]);
 }
 
+/** It is whole, and covers no other name. Runs in the page. */
+const isReadable = (label: Element): boolean => {
+  const own = label.getBoundingClientRect();
+  const others = [...document.querySelectorAll('.map-label[data-shown]')].filter((other) => other !== label);
+  const covers = ({ left, right, top, bottom }: DOMRect) =>
+    left < own.right && right > own.left && top + 3 < own.bottom && bottom - 3 > own.top;
+  const isWhole = own.width > 0 && own.top >= 0 && own.right <= innerWidth;
+  return isWhole && !others.some((other) => covers(other.getBoundingClientRect()));
+};
+
 const about = (value: number) => expect.closeTo(value, 0);
 
 test.each(['globe', 'local'] as const)(
@@ -63,14 +73,6 @@ test.each(['globe', 'local'] as const)(
 
 test('a carrier’s name stays on the map, and clear of the other names', async () => {
   const { page, at, mark } = await openMap('local');
-  const isReadable = (label: Element): boolean => {
-    const own = label.getBoundingClientRect();
-    const others = [...document.querySelectorAll('.map-label[data-shown]')].filter((other) => other !== label);
-    const covers = ({ left, right, top, bottom }: DOMRect) =>
-      left < own.right && right > own.left && top + 3 < own.bottom && bottom - 3 > own.top;
-    const isWhole = own.width > 0 && own.top >= 0 && own.right <= innerWidth;
-    return isWhole && !others.some((other) => covers(other.getBoundingClientRect()));
-  };
   for (const to of [
     [1260, 300],
     [600, 8],
@@ -80,6 +82,12 @@ test('a carrier’s name stays on the map, and clear of the other names', async 
     expect(await at('Mongolia', 'carrier')).toEqual(to);
     expect(await mark('carrier', 'Mongolia').locator('.map-label').evaluate(isReadable), `at ${to}`).toBe(true);
   }
+});
+
+test('movers side by side can all be read', async () => {
+  const { mark } = await openMap('globe');
+  for (const name of ['Passepartout', 'Stuart'])
+    expect(await mark('mover', name).locator('.map-label').evaluate(isReadable), name).toBe(true);
 });
 
 test('the globe turns under the hand, and a drag is never taken for a click', async () => {

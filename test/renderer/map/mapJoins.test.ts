@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { at, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
+import { placeIntoFrame } from '../../../src/main/db/queries/map/mapFrames';
+import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
 import { closeGallery, openGallery } from '../gallery/openGallery';
@@ -68,6 +69,17 @@ test('settings that reach no place are counted on the review page and in the rai
   await page.getByText('1 scene setting not linked').waitFor();
   await page.getByRole('button', { name: /^Globe\s*1/ }).click();
   await page.waitForURL('**/map?tray=open');
+});
+
+test('whoever stands at a place of a local map is put on the globe with that place, whatever the scene calls it', async () => {
+  plantPlace('Dock');
+  plantFrame('Port', 'town');
+  placeIntoFrame('Dock', 'Port', 1, 1);
+  await ask(1, 'map:linkLocation', { ref: 'the quay', placeName: 'Dock' });
+  plantScene(2, [who('Bea'), at('the quay')]);
+  const { page, button } = await open('/map?tray=open');
+  await button('Place it on the globe').click();
+  await page.getByText('Click the globe where Dock lies.').waitFor();
 });
 
 test('the box for a new location stays inside the map, and hands over what was typed', async () => {

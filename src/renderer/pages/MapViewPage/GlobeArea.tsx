@@ -133,7 +133,10 @@ function Hint(jobs: Jobs<HintJobs>) {
     return (
       <div className="pointer-events-auto rounded-sm bg-bg">
         <ArmedLine missed={dropMissed} onCancel={() => disarm()}>
-          {armed}
+          {/* A place can bear a whole sentence as its name. */}
+          <span title={armed} className="line-clamp-2">
+            {armed}
+          </span>
         </ArmedLine>
       </div>
     );

@@ -67,15 +67,21 @@ function DeriveControl({ map: { data, scopeCounts }, derivation }: Jobs<'map' | 
     );
   }
   const { confirmed, provisional } = scopeCounts;
+  const source = confirmed > 0 ? `from the other ${confirmed}` : '— mark one as canon first';
   const items = [
-    { label: `Keep my ${counted(confirmed + provisional, 'placement')}`, onChoose: keepPlacements },
     {
-      label: `Re-solve ${counted(provisional, 'provisional placement')} from the other ${confirmed}`,
+      label: `Keep my ${counted(confirmed + provisional, 'placement')}`,
+      onChoose: keepPlacements,
+      disabled: deriving,
+    },
+    {
+      label: `Re-solve ${counted(provisional, 'provisional placement')} ${source}`,
       onChoose: () => handleDerive('revise-provisional'),
+      disabled: deriving || confirmed === 0,
     },
   ];
   return (
-    <Menu items={items.map((item) => ({ ...item, disabled: deriving }))}>
+    <Menu items={items}>
       <Button small busy={deriving && 'Deriving…'}>
         Re-derive <ChevronDown />
       </Button>

@@ -25,11 +25,6 @@ function useSelection(places: readonly MapPlace[]) {
     setFocus((last) => ({ id, nonce: (last?.nonce ?? 0) + 1 }));
   }
 
-  function handleSpatialFocus(name: string): void {
-    const place = places.find((each) => each.name === name && isPositioned(each));
-    if (place) handleAuditFocus(place.id);
-  }
-
   function handleSearchArrival(name: string): void {
     const place = places.find((each) => each.name === name);
     if (!place) return;
@@ -46,7 +41,6 @@ function useSelection(places: readonly MapPlace[]) {
     /** Only until it is placed. */
     searchPinnedPlaceId: places.find((place) => place.id === searchPinnedPlaceId && !isPositioned(place))?.id ?? null,
     handleAuditFocus,
-    handleSpatialFocus,
     handleSearchArrival,
   };
 }
@@ -69,6 +63,19 @@ export function useView(places: readonly MapPlace[]) {
     return write().catch((problem: unknown) => setNotice(describeRunOutcome(problem)));
   }
 
+  function openInInspector(placeId: string): void {
+    selection.setSelectedId(placeId);
+    setRightTab('inspector');
+  }
+
+  /** A place that the globe can't turn to is shown in the Inspector, which can give it a position. */
+  function handleSpatialFocus(name: string): void {
+    const place = places.find((each) => each.name === name);
+    if (!place) return;
+    if (isPositioned(place)) selection.handleAuditFocus(place.id);
+    else openInInspector(place.id);
+  }
+
   return {
     ...selection,
     ...locationsAsked,
@@ -79,10 +86,8 @@ export function useView(places: readonly MapPlace[]) {
     notice,
     setNotice,
     attempt,
-    openInInspector(placeId: string): void {
-      selection.setSelectedId(placeId);
-      setRightTab('inspector');
-    },
+    openInInspector,
+    handleSpatialFocus,
     openFrame: (placeId: string, frameId: string) => void navigate(framePlaceRoute(frameId, placeId)),
   };
 }

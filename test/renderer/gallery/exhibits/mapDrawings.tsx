@@ -58,7 +58,13 @@ const mover = (entityRef: string, start: number, end?: number) => {
   const onFrame = { from: pointOf(from), to: to ? pointOf(to) : null, inExtent: true };
   return { entityKind: 'character', entityRef, t: 0.5, ...onGlobe, ...onFrame };
 };
-const movers = [mover('Fogg', 2), mover('Aouda', 2), mover('Fix', 5), mover('Passepartout', 0, 2)];
+const movers = [
+  mover('Fogg', 2),
+  mover('Aouda', 2),
+  mover('Fix', 5),
+  mover('Passepartout', 0, 2),
+  { ...mover('Stuart', 0, 2), t: 0.6 },
+];
 const mongolia = { key: 'ship', label: 'Mongolia', total: 12, movers: 2, placeId: 'suez', at: null };
 const carrierGlyphs = [{ ...mongolia, anchor: mover('Captain', 3, 4) }];
 

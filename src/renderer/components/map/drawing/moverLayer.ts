@@ -4,13 +4,22 @@ import type { Point } from '../../../../shared/types/map/map';
 import { NO_ROOM, type Room } from './fit';
 import { createLabelSpace, type LabelSpace } from './labelSpace';
 import { linesOn } from './lines';
-import { addDiamond, addHitCircle, addMarkLayer, inView, type LabelSpot, type MarkKind, MOST_ELEMENTS } from './marks';
+import {
+  addDiamond,
+  addHitCircle,
+  addMarkLayer,
+  inView,
+  type LabelSpot,
+  type Mark,
+  type MarkKind,
+  MOST_ELEMENTS,
+} from './marks';
 import type { MoverOptions } from './options';
 import { addSheet, addSvg, lineOpacity, onDrag, pointerIn, setAttributes } from './surface';
 
 const RING_RADIUS_PX = 11;
 const LARGEST_TOTAL = 999;
-/** Up to here every mover is named, also one that passes another. Beyond it only those that have room. */
+/** Up to here every mover is named, if need be on top of another's name. Beyond it only those that have room. */
 const MOST_NAMED = 30;
 
 const MOVER_MARK: MarkKind = {
@@ -31,6 +40,14 @@ const CARRIER_MARK: MarkKind = {
   },
   labelSpot: { x: 11, y: -8, 'text-anchor': 'start' },
 };
+
+/** In the order in which they are tried. A place on the same spot is named to the right, between the last two. */
+const AROUND_A_MOVER: readonly LabelSpot[] = [
+  MOVER_MARK.labelSpot,
+  { x: -8, y: 14, 'text-anchor': 'end' },
+  { x: 8, y: -8, 'text-anchor': 'start' },
+  { x: 8, y: 16, 'text-anchor': 'start' },
+];
 
 /** In the order in which they are tried. The far ones clear the name of a place or a mover on the same spot. */
 const AROUND_A_CARRIER: readonly LabelSpot[] = [
@@ -135,6 +152,15 @@ export function addMoverLayer<Mover extends PlacedMover>(
   }
   const drawLegs = () => legLines.follow(legs.length, distinctLegsPath);
 
+  /** A name makes way for another, and then stays where it went: it would flicker between two movers side by side. */
+  function nameAlways(mark: Mark<MoverStack<Mover>>): void {
+    const spots = [mark.labelSpot ?? MOVER_MARK.labelSpot, ...AROUND_A_MOVER];
+    labels.insist(
+      mark,
+      spots.find((spot) => labels.hasRoom(mark, spot)),
+    );
+  }
+
   function placeMarks(): void {
     for (const mark of carriers.marks.values()) mark.xy = inView(ground.toScreen(mark.datum.point), room);
     const marks = [...stacks.marks.values()];
@@ -142,7 +168,8 @@ export function addMoverLayer<Mover extends PlacedMover>(
     const seen = marks.filter(({ xy }) => xy);
     const isAlwaysNamed = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_NAMED || datum.selected;
     labels.clear();
-    for (const mark of seen.filter(isAlwaysNamed)) labels.insist(mark);
+    labels.keepClearOf(seen);
+    seen.filter(isAlwaysNamed).forEach(nameAlways);
     for (const mark of carriers.marks.values()) {
       const clearOfPlaces = AROUND_A_CARRIER.filter((spot) => ground.placeLabels().hasRoom(mark, spot));
       labels.place(mark, [...clearOfPlaces, ...AROUND_A_CARRIER]);
@@ -152,7 +179,6 @@ export function addMoverLayer<Mover extends PlacedMover>(
       // In a crowd, other names would find room in every frame: they would flicker, and each is set anew.
       for (const mark of others) mark.labelSpot = null;
     } else {
-      labels.keepClearOf(seen);
       for (const mark of others) labels.place(mark);
     }
     stacks.draw();

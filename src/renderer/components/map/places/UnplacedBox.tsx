@@ -19,6 +19,8 @@ import { Note } from '../../shared/status/Note';
 const DRAG_TYPE = 'application/x-taleweft-unplaced-place';
 const COLLAPSED_KEY = 'taleweft.map.unplacedBox.collapsed';
 const DEFAULT_BOTTOM_PX = 12;
+/** The globe's hint stands along the upper edge. */
+const CLEAR_OF_HINT = '3.25rem';
 
 const ORDER_WORDS: Record<UnplacedBoxContents['orderedBy'], string> = {
   demand: 'Ordered by how many stranded appearances each would free.',
@@ -159,7 +161,7 @@ const moreWords = ({ reason, remainder }: UnplacedBoxContents): string =>
 
 const Corner = ({ bottomPx, look, children }: { bottomPx: number; look: string; children: ReactNode }) => (
   <div
-    style={{ bottom: bottomPx, maxHeight: `calc(100% - ${bottomPx}px - 0.75rem)` }}
+    style={{ bottom: bottomPx, maxHeight: `calc(100% - ${bottomPx}px - ${CLEAR_OF_HINT})` }}
     className={`absolute left-3 z-raised flex flex-col overflow-y-auto rounded-md border border-border bg-surface-raised shadow-raised ${look}`}
   >
     {children}

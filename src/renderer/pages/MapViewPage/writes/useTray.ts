@@ -1,4 +1,6 @@
 import { useMemo } from 'react';
+import { norm } from '../../../../shared/map/movement/presenceLadder';
+import type { MapPlace } from '../../../../shared/types/map/map';
 import type { UnplacedMover } from '../../../../shared/types/map/movement';
 import { trayRowKey } from '../../../components/map/places/UnplacedTray';
 import type { Gestures } from '../useGestures';
@@ -16,16 +18,26 @@ export function useTray(
 ) {
   const handleArmUnplaced = (row: UnplacedMover) => setUnplacedKey(trayRowKey(row));
 
-  function handlePlaceOnGlobeFromTray(placeName: string): void {
+  /** A scene's words can be connected to a place that only a local map has a position for. */
+  async function placeBehind(words: string): Promise<MapPlace | undefined> {
+    const own = places.find(({ name }) => name === words);
+    if (own) return own;
+    const connected = (await taleweft.map.linkCandidates()).find(({ ref }) => norm(ref) === norm(words));
+    return places.find(({ name }) => name === connected?.linkedTo);
+  }
+
+  function handlePlaceOnGlobeFromTray(words: string): void {
     setUnplacedKey(null);
-    const place = places.find(({ name }) => name === placeName);
-    if (place) {
-      placement.handlePlaceRequest(place.id);
-      return;
-    }
-    view.setNotice({
-      kind: 'failed',
-      message: `No place on this map is named “${placeName}”, so there is nothing to position yet. Connect this scene’s setting to a place on the Scenes tab first.`,
+    void view.attempt(async () => {
+      const place = await placeBehind(words);
+      if (place) {
+        placement.handlePlaceRequest(place.id);
+        return;
+      }
+      view.setNotice({
+        kind: 'failed',
+        message: `No place on this map is named “${words}”, so there is nothing to position yet. Connect this scene’s setting to a place on the Scenes tab first.`,
+      });
     });
   }
 

@@ -23,7 +23,7 @@ export function checkPlaceArrival(recorder: Recorder): void {
     ),
     'whose way takes only a positioned place': has(
       bodyOf(page, 'handleSpatialFocus'),
-      'each.name === name && isPositioned(each)',
+      'if (isPositioned(place)) selection.handleAuditFocus(place.id)',
     ),
   });
 }

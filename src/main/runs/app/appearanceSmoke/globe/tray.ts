@@ -40,7 +40,7 @@ export function checkTray(recorder: Recorder): void {
     'each row reads it': has(tray, 'REASON_ACTION[reason]'),
   });
   allHold(recorder, '85. a place without a position is placed the one way there is', {
-    'it is found by its name': has(placeOnGlobe, 'places.find(', 'name === placeName'),
+    'it is found by its name': has(bodyOf(page, 'placeBehind'), 'places.find(', 'name === words'),
     'the row is disarmed, then the placing armed': standsBefore(
       placeOnGlobe,
       'setUnplacedKey(null)',

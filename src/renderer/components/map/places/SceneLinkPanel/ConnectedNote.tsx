@@ -1,4 +1,5 @@
 import { counted } from '../../../../../shared/common/counted';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { MapFrame, MapPlace } from '../../../../../shared/types/map/map';
 import type { LocationLinkCandidate } from '../../../../../shared/types/map/places';
 import { Button } from '../../../shared/buttons/Button';
@@ -40,7 +41,16 @@ function FrameNote({ placeName, places, frames, onOpenFrame }: FrameNoteProps & 
   const unanchored = place?.frames
     .flatMap(({ frameId }) => frames.filter(({ id }) => id === frameId))
     .find(({ rootLat, rootLon }) => rootLat === null && rootLon === null);
-  if (!place || !unanchored) return null;
+  if (!place) return null;
+  if (!unanchored) {
+    return (
+      !isPositioned(place) && (
+        <Note tone="warning">
+          {`${place.name} has no position yet, so its scenes stay on the Movers list even though they are connected. Place it on the globe, and they clear.`}
+        </Note>
+      )
+    );
+  }
   const { id, name, frameKind } = unanchored;
   if (frameKind !== 'vessel') {
     return (
