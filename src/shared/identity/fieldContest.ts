@@ -52,6 +52,14 @@ export function parseJsonArray(value: unknown): string[] | null {
   return Array.isArray(list) && list.every((element) => typeof element === 'string') ? list : null;
 }
 
+/** The elements of any list, each as its JSON text: the sub-locations of a place are records. */
+export function listElements(value: string): string[] | null {
+  const list = value.trimStart().startsWith('[') ? parseJson(value) : null;
+  return Array.isArray(list) ? list.map((element) => JSON.stringify(element)) : null;
+}
+
+export const listOfElements = (elements: Iterable<string>): string => `[${[...elements].join(',')}]`;
+
 const isJsonObject = (value: unknown): boolean =>
   typeof value === 'string' && value.trim().startsWith('{') && parseJson(value.trim()) !== undefined;
 

@@ -4,7 +4,7 @@ import { readingsOf } from '../facts/joinedRefs';
 import { arcId, subId } from '../knowledge/graphIds';
 import type { MergeSubjectKind } from '../types/identity/identity';
 import { rebuildExposureId } from './exposureIds';
-import { parseJsonArray } from './fieldContest';
+import { listElements, listOfElements, parseJsonArray } from './fieldContest';
 import { LAYOUT_PREFIX, type MergeSite, PARTICIPANT_KIND } from './nameSites';
 
 /** How one name takes the place of another in each shape of cell. Names are compared exactly. */
@@ -131,11 +131,11 @@ export function rewriteCell(site: MergeSite, cell: string, change: NameChange, p
  */
 export function revertCell(cell: string, { oldValue, newValue }: { oldValue: string; newValue: string }): string {
   if (cell === newValue) return oldValue;
-  const [before, after, now] = [oldValue.trim() || '[]', newValue, cell].map(parseJsonArray);
+  const [before, after, now] = [oldValue.trim() || '[]', newValue, cell].map(listElements);
   if (!before || !after || !now) return cell;
   const reverted = now.filter((element) => before.includes(element) || !after.includes(element));
   for (const [at, element] of before.entries()) {
     if (!after.includes(element) && !reverted.includes(element)) reverted.splice(at, 0, element);
   }
-  return JSON.stringify(reverted);
+  return listOfElements(reverted);
 }

@@ -127,6 +127,24 @@ test('a merge onto a new name begins with the member of whom most is known', asy
   expect(await ask('writing:getCharacter', 'Mara Wren')).toMatchObject({ age: '29' });
 });
 
+test.each([
+  ['none', [], ['Hall']],
+  ['one', ['Attic'], ['Attic', 'Hall']],
+])('a merge into a place with %s of its own keeps the sub-locations of both', async (_, own, both) => {
+  const roomsIn = (names: string[]) => ({ subLocations: names.map((name) => ({ name, description: '' })) });
+  const cellar = async () => (await ask('writing:getLocations')).find(({ name }) => name === 'Cellar');
+  await ask('writing:updateLocation', 'Inn', roomsIn(['Hall']));
+  await ask('writing:updateLocation', 'Cellar', roomsIn(own));
+
+  const preview = await ask('writing:previewAbsorb', 'location', { keep: 'Cellar', absorb: 'Inn' });
+  expect(preview.contested).toEqual([]);
+  await ask('writing:mergeSubject', 'location', 'Inn', 'Cellar');
+  expect(await cellar()).toMatchObject(roomsIn(both));
+  const [decision] = await ask('identity:listDecisions');
+  await ask('identity:rollbackRun', { runId: decision?.runId ?? '' });
+  expect(await cellar()).toMatchObject(roomsIn(own));
+});
+
 test('a rename stands in the History of whoever has a tie or a link with the record', async () => {
   const newest = async (kind: string, ref: string) => (await ask('history:listFor', { kind, ref })).entries.at(-1);
   await ask('writing:linkPersona', 'Mara', 'Wren');

@@ -1,4 +1,4 @@
-import { parseJsonArray } from '../../../shared/identity/fieldContest';
+import { listElements } from '../../../shared/identity/fieldContest';
 import {
   type BlockingLinks,
   type JudgedGroup,
@@ -56,7 +56,7 @@ export const linkRefusal = (kind: MergeSubjectKind, canonical: string, losingRef
 export const planColumnConflicts = (kind: MergeSubjectKind, losing: string, canonical: string): ColumnConflict[] =>
   listDifferingColumns(kind, losing, canonical).filter(
     ({ canonicalValue, losingValue }) =>
-      canonicalValue.trim() !== '' && !(parseJsonArray(canonicalValue) && parseJsonArray(losingValue)),
+      canonicalValue.trim() !== '' && !(listElements(canonicalValue) && listElements(losingValue)),
   );
 
 function planFacts({ subjectKind, canonicalRef, losingRefs }: MergeGroupRequest): GroupPlan['facts'] {

@@ -1,4 +1,4 @@
-import { parseJsonArray } from '../../../../shared/identity/fieldContest';
+import { listElements, listOfElements } from '../../../../shared/identity/fieldContest';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type {
   ColumnConflict,
@@ -30,9 +30,9 @@ type PlannedRun = Pick<MergePlan, 'runId' | 'groups'> & Partial<MergePlan>;
 
 /** What the kept record's column gains from the losing one's; null when its own text stays. */
 function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | null {
-  const [kept, losing] = [parseJsonArray(canonicalValue), parseJsonArray(losingValue)];
+  const [kept, losing] = [listElements(canonicalValue), listElements(losingValue)];
   if (!kept || !losing) return canonicalValue.trim() === '' ? losingValue : null;
-  return losing.every((element) => kept.includes(element)) ? null : JSON.stringify([...new Set([...kept, ...losing])]);
+  return losing.every((element) => kept.includes(element)) ? null : listOfElements(new Set([...kept, ...losing]));
 }
 
 /** Time stamps stay as they are, here and everywhere in a merge: the undo gives back the very same rows. */

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { parseJsonArray } from '../../../../shared/identity/fieldContest';
+import { listElements } from '../../../../shared/identity/fieldContest';
 import { type NameChange, rewriteCell } from '../../../../shared/identity/nameRewrites';
 import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
 import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
@@ -97,7 +97,7 @@ function isNamedIn(
 
 /** The elements that a list gained or lost; null when the column holds a text. */
 function changedElements({ oldValue, newValue }: FilledColumn): string[] | null {
-  const [before, after] = [oldValue, newValue].map((value) => parseJsonArray(value.trim() || '[]'));
+  const [before, after] = [oldValue, newValue].map((value) => listElements(value.trim() || '[]'));
   if (!before || !after) return null;
   return [...before, ...after].filter((element) => before.includes(element) !== after.includes(element));
 }

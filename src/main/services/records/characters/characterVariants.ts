@@ -6,7 +6,7 @@ import { variantOperations } from '../variants/variantOperations';
 import {
   clearEntityVariantRuling,
   linkEntityVariantPair,
-  listEntityVariants,
+  listVariantRecords,
   ruleEntityVariantPair,
   unlinkEntityVariantPair,
 } from '../variants/variantRecords';
@@ -38,7 +38,7 @@ export const linkPersonaPair = (nameA: string, nameB: string, actor: BibleActor)
 export const unlinkPersonaPair = (nameA: string, nameB: string): void =>
   unlinkEntityVariantPair('persona', nameA, nameB);
 
-export const listCharacterPersonas = (name: string): string[] => listEntityVariants('persona', name);
+export const listCharacterPersonas = (name: string): string[] => listVariantRecords('character', name, 'persona');
 
 export const rulePersonaPair = (
   nameA: string,

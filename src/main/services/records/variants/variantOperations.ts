@@ -4,7 +4,7 @@ import type { GraphClient } from '../../graph/GraphClient';
 import { mirror } from '../../graph/mirror';
 import { asAct } from '../mirroredRecords';
 import type { RecordNodes } from '../recordNodes';
-import { createEntityVariantCore, listEntityVariants, unlinkEntityVariantPair } from './variantRecords';
+import { createEntityVariantCore, listVariantRecords, unlinkEntityVariantPair } from './variantRecords';
 
 /** What can be done with the versions of one kind of record, each in its row and in the graph. */
 export function variantOperations<Stored>(
@@ -32,7 +32,7 @@ export function variantOperations<Stored>(
     createCore,
     createRows,
     create: asAct(createRows),
-    list: (name: string): string[] => listEntityVariants(kind, name),
+    list: (name: string): string[] => listVariantRecords(kind, name),
     unlink: (nameA: string, nameB: string): void => unlinkEntityVariantPair(kind, nameA, nameB),
   };
 }

@@ -110,6 +110,10 @@ export function listEntityVariants(axis: VariantAxis, ref: string): string[] {
   return groups.find((group) => group.includes(ref))?.filter((other) => other !== ref) ?? [];
 }
 
+/** Those of them that exist. The links of a deleted record wait for it to be brought back. */
+export const listVariantRecords = (kind: VariantKind, ref: string, axis: VariantAxis = kind): string[] =>
+  listEntityVariants(axis, ref).filter((other) => entityRowExists(kind, other));
+
 function problemWithVariant(kind: VariantKind, sourceRef: string, label: string): string | null {
   if (!hasSeries()) return 'no series database is open.';
   const { ok, problem } = validateVariantLabel(label);

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../../src/main/db/database';
 import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
-import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
+import {
+  deleteCharacterProfile,
+  upsertCharacterProfile,
+} from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import { listVariantLinks } from '../../../../../src/main/db/queries/records/variants/entityVariants';
 import { getVariantReason } from '../../../../../src/main/db/queries/records/variants/variantReasons';
 import { withGraph } from '../../../../../src/main/runs/kit/graph';
@@ -27,6 +30,9 @@ test('two faces of a person are linked once, whoever asks again, and are no vers
     ['Mara', 'The Countess'],
     [],
   ]);
+  deleteCharacterProfile('The Countess');
+  expect(characters.listCharacterPersonas('Ben')).toEqual(['Mara']);
+  upsertCharacterProfile({ name: 'The Countess' });
   characters.rulePersonaPair('The Countess', 'Ben', 'different', 'He was at sea.', 'human');
   characters.unlinkPersonaPair('The Countess', 'Mara');
   expect([characters.listCharacterPersonas('Mara'), characters.listCharacterPersonas('Ben')]).toEqual([
