@@ -1,11 +1,17 @@
 import { beginningOf } from '../common/codePoints';
+import { fieldLabel } from '../history/fieldLabels';
 import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
+import type { BibleFact } from '../types/facts/facts';
 
 const MOST_OF_A_VALUE = 60;
 
-export function factLabelOf({ field, assertedValue }: { field: string; assertedValue: string }): string {
+export function factLabelOf({
+  subjectKind,
+  field,
+  assertedValue,
+}: Pick<BibleFact, 'subjectKind' | 'field' | 'assertedValue'>): string {
   const shown = beginningOf(assertedValue, MOST_OF_A_VALUE);
-  return `${field}: ${shown}${shown === assertedValue ? '' : '…'}`;
+  return `${fieldLabel(subjectKind, field)}: ${shown}${shown === assertedValue ? '' : '…'}`;
 }
 
 export function placeInWords(

@@ -20,6 +20,19 @@ const COMMON: Words = {
 };
 
 const OVERRIDES: Record<string, Words> = {
+  character: {
+    movementStyle: 'Movement',
+    wardrobeTendency: 'Wardrobe',
+    vocabularyLevel: 'Vocabulary',
+    humorStyle: 'Humor',
+    stressResponse: 'Under stress',
+    primaryLanguage: 'First language',
+    additionalLanguages: 'Other languages',
+    arcStartState: 'Where they begin',
+    arcEndState: 'Where they end',
+    arcGrowthDirection: 'How they change',
+    relationships: 'Ties',
+  },
   location: { productionNotes: 'Notes', subLocations: 'Sub-Locations' },
   lexicon: { termType: 'Kind', variants: 'Also spelled', relatedTerms: 'Related' },
   draft: { chapterNumber: 'Chapter #' },
@@ -62,7 +75,8 @@ export const fieldLabel = (kind: string, field: string): string =>
 
 const MOST_FIELDS_NAMED = 6;
 
-export function fieldsLine(kind: string, fields: readonly string[]): string {
+export function fieldsLine(kind: string, changed: readonly string[]): string {
+  const fields = changed.filter(isShownField);
   if (fields.length === 0) return 'no fields';
   const named = fields.slice(0, MOST_FIELDS_NAMED).map((field) => fieldLabel(kind, field));
   const more = fields.length - named.length;

@@ -55,6 +55,9 @@ const PLACE_WORDS: Words = { map: 'on the map', timeline: 'on the timeline' };
 
 export const CANON_WORDS = { canon: 'Put in canon', not_canon: 'Taken out of canon' };
 
+/** Who left a stamp like "human", "map:canon" or "promotion:create". What is done on the map, the author does. */
+export const stampInWords = (stamp: string): string => (/^(human$|map:)/.test(stamp) ? 'you' : 'the tool');
+
 /** The parts of one line, without the empty ones. */
 export const dotted = (...parts: (string | undefined)[]): string => parts.filter(Boolean).join(' · ');
 
@@ -91,7 +94,8 @@ export function entryLabel(entry: RecordSave): EntryLabel {
     const blurb = entry.act === 'deleted' ? DELETED_BLURB : NOTE_BLURB;
     return { text: dotted(whoText(entry), actText(entry), place), isNote: true, blurb, tone: 'note' };
   }
-  const unasked = entry.source === 'imported' ? ' Who wrote it was never asked, so it is unknown.' : '';
+  const isUnasked = entry.source === 'imported' && entry.who === 'unknown';
+  const unasked = isUnasked ? ' Who wrote it was never asked, so it is unknown.' : '';
   const blurb = place ? `You made this ${place}.` : `${wordFor(SOURCE_WORDS, entry.source) ?? ''}${unasked}`;
   return { text: dotted(whoText(entry), methodText(entry)), isNote: false, blurb, tone: entry.source };
 }

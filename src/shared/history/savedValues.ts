@@ -3,7 +3,7 @@ import { isNothingThere, serializeFieldValue } from '../facts/fieldValues';
 import { typeInWords } from '../records/kinship';
 import type { RestorePreview, SavedForm } from '../types/facts/history';
 import { isShownField, TIE_DETAILS, type Words, wordFor } from './fieldLabels';
-import { dotted } from './historyWords';
+import { dotted, formatWhen, stampInWords } from './historyWords';
 
 /** How the values of a saved record read. `selfName` is the record's name: it decides which way a tie is told. */
 
@@ -53,8 +53,17 @@ function itemText(item: unknown, selfName: string): string {
   return dotted(...Object.values(item).map(serializeFieldValue));
 }
 
-export function shownValue(v: unknown, selfName: string): ShownValue {
+/** Times and stamps that the application wrote, and that nobody typed. */
+function writtenByTheTool(field: string, v: unknown): string | null {
+  if (typeof v !== 'string') return null;
+  if (field === 'canonSetBy') return stampInWords(v);
+  return /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?Z$/.test(v) ? formatWhen(v) : null;
+}
+
+export function shownValue(v: unknown, selfName: string, field = ''): ShownValue {
   if (isEmpty(v)) return { kind: 'empty' };
+  const written = writtenByTheTool(field, v);
+  if (written) return { kind: 'text', text: written };
   if (typeof v === 'boolean') return { kind: 'text', text: v ? 'Yes' : 'No' };
   const value = parsed(v);
   if (!Array.isArray(value)) return { kind: 'text', text: itemText(value, selfName) };

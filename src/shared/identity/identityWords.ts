@@ -1,5 +1,6 @@
 import { beginningOf } from '../common/codePoints';
 import { counted } from '../common/counted';
+import { shownValue } from '../history/savedValues';
 import type { ContestClass, MergeSubjectKind } from '../types/identity/identity';
 import type { AbsorbPreview, CitedRange, ContestedColumn, DisownPreview } from '../types/identity/identityActs';
 import type { TriageKind } from '../types/identity/nameTriage';
@@ -27,7 +28,13 @@ export const DISOWN_WORDS: Record<TriageKind, { notA: string; someone: string; r
 
 export const fieldLabel = (column: string): string => column.replaceAll('_', ' ');
 
-const inOneLine = (value: string): string => value.replace(/\s+/g, ' ').trim();
+/** A stored column in words: a list without its brackets, and an empty one as nothing. */
+function inOneLine(value: string): string {
+  const shown = shownValue(value, '');
+  if (shown.kind === 'empty') return '';
+  const text = shown.kind === 'list' ? shown.items.join('; ') : shown.text;
+  return text.replace(/\s+/g, ' ').trim();
+}
 
 export function shortContestedValue(value: string): string {
   const line = inOneLine(value);
@@ -40,9 +47,11 @@ export function shortDisownedValue(value: string, max = 70): string {
   return line.length > max ? `${beginningOf(line, max - 1)}…` : line;
 }
 
-/** A note with a passage of the book added as a paragraph of its own. */
-export const joinNote = (current: string, quote: string): string =>
-  current.trim() === '' ? `“${quote}”` : `${current}\n\n“${quote}”`;
+/** A note with a passage of the book added as a paragraph of its own, without the book's line breaks. */
+export function joinNote(current: string, quote: string): string {
+  const quoted = `“${quote.replace(/\s+/g, ' ')}”`;
+  return current.trim() === '' ? quoted : `${current}\n\n${quoted}`;
+}
 
 export function citedLine(range: CitedRange | undefined): string {
   if (!range?.citations) return 'The manuscript never cites this name.';

@@ -41,7 +41,7 @@ export function gradeLine(proposal: PersonaProposal, own: string): string {
 
 export function nothingSuggestedLine({ secretsExamined, sameName, ambiguous }: PersonaCandidateReport): string {
   return [
-    `Read ${counted(secretsExamined, 'identity-typed secret')} in this series and found none naming this character alongside a different one.`,
+    `Read ${counted(secretsExamined, 'identity-typed secret')} in this series and found none naming this character alongside a different one that you have not answered yet.`,
     sameName > 0 && `${sameName} named the same person twice (a spelling to merge, not a second face).`,
     ambiguous > 0 && `${ambiguous} named three or more people, so no pair was chosen.`,
   ]

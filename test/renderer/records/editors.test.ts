@@ -214,17 +214,18 @@ test('a Save that outlasts its editor keeps its pictures, and leaves the next ed
   expect(await editor.box('Mood').inputValue()).toBe('loud');
 });
 
-test('a prop renamed onto another one is offered the merge', async () => {
+test('a prop renamed onto another one is offered the merge, which takes along what was typed beside the name', async () => {
   await main('writing:createProp', { name: 'Locket', owner: 'Mara' });
   await main('writing:createProp', { name: 'Pendant' });
   const { box, button, dialog } = await openEditor('prop_profile:Locket');
   await box('Name').fill('Pendant');
+  await box('Origin').fill('a gift');
   await button('Save').click();
   await button('No — they are different props').click();
   await button('Save').click();
   await button('Yes — merge this into “Pendant”').click();
   await dialog.waitFor({ state: 'detached' });
-  expect(await main('writing:getProps')).toMatchObject([{ name: 'Pendant', owner: 'Mara' }]);
+  expect(await main('writing:getProps')).toMatchObject([{ name: 'Pendant', owner: 'Mara', origin: 'a gift' }]);
 });
 
 test('a list of a secret is split at its commas only when its line was changed', async () => {

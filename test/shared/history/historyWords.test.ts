@@ -20,6 +20,7 @@ test.each<[Partial<RecordSave>, string, string]>([
   [{ method: 'writers_room' }, 'You · typed in the Writer’s Room', 'You saved this.'],
   [{ method: 'map' }, 'You · made on the map', 'You made this on the map.'],
   [{ who: 'unknown', method: 'imported', source: 'imported' }, 'Unknown · imported', 'Save. Who wrote it was never'],
+  [{ method: 'manuscript', source: 'imported' }, 'You · manuscript', 'your first Save\\.$'],
   [{ who: 'llm', whoName: 'Quill', method: 'by_some_way' }, 'An AI (LLM): Quill · by some way', 'You saved'],
   [{ who: 'person', whoName: '', method: 'notes' }, 'Someone else · notes', 'You saved'],
   [{ who: 'person', whoName: 'Ada', act: 'merge' }, 'Ada · Merged', 'A note:'],
@@ -28,7 +29,7 @@ test.each<[Partial<RecordSave>, string, string]>([
   [{ act: 'deleted' }, 'You · Deleted', 'It waits in Deleted'],
   [{ act: 'split-off' }, 'You · Split off', 'A note:'],
 ])('the label of the entry %j', (given, text, blurb) => {
-  expect(entryLabel(save(given))).toMatchObject({ text, blurb: expect.stringContaining(blurb), isNote: !!given.act });
+  expect(entryLabel(save(given))).toMatchObject({ text, blurb: expect.stringMatching(blurb), isNote: !!given.act });
 });
 
 test.each([
@@ -43,7 +44,7 @@ test.each([
   ['', 'no fields'],
   ['abcdef', 'A, B, C, D, E, F'],
   ['abcdefg', 'A, B, C, D, E, F +1 more'],
-])('the changed fields "%s" read %s', (fields, line) => expect(fieldsLine('prop', [...fields])).toBe(line));
+])('the changed fields "%s" read %s', (fields, line) => expect(fieldsLine('prop', ['id', ...fields])).toBe(line));
 
 test.each([
   ['character', { name: 'Mara Voss' }, 'Mara Voss'],

@@ -16,9 +16,15 @@ test.each([
   expect(shorten(`\n ${'x'.repeat(length)} `)).toBe(shown);
 });
 
+test.each([
+  ['[]', ''],
+  ['["The Club", "No. 104"]', 'The Club; No. 104'],
+  ['[{"name":"Card room","description":"green baize"}]', 'Card room · green baize'],
+])('the list %s reads "%s"', (stored, words) => expect(shortDisownedValue(stored)).toBe(words));
+
 test('a passage begins a blank note, and is a paragraph of its own in any other', () => {
   expect(joinNote(' \n', 'He limped.')).toBe('“He limped.”');
-  expect(joinNote('A disguise. ', 'He limped.')).toBe('A disguise. \n\n“He limped.”');
+  expect(joinNote('A disguise. ', 'He\nlimped.')).toBe('A disguise. \n\n“He limped.”');
 });
 
 test.each([

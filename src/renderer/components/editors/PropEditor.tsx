@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { unwrapIpcMessage } from '../../../shared/ai/runOutcome';
 import { PROP_FIELDS } from '../../../shared/facts/bibleFields';
-import { camelLabel } from '../../../shared/history/fieldLabels';
+import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { emptyProp } from '../../../shared/records/blankRecords';
 import { isRenameCollision } from '../../../shared/records/recordRefusals';
 import type { PropProfile } from '../../../shared/types/records/records';
@@ -25,7 +25,7 @@ const MULTILINE = new Set(['description', 'narrativeFunction', 'symbolism', 'ori
 const FIELDS = PROP_FIELDS.map(
   ({ field, kind, description }): FormField<PropProfile> => ({
     field: field as keyof PropProfile,
-    label: camelLabel(field),
+    label: fieldLabel('prop', field),
     multiline: MULTILINE.has(field),
     hint: description,
     placeholder: kind === 'array' ? `${description} — type and press Enter` : description,
@@ -46,10 +46,24 @@ const WORDS: SubjectWords = {
 };
 
 /** A rename ran into another prop's name: perhaps the two are one object. */
-function CollisionOffer({ from, into, save, onEnd }: { from: string; into: string; save: EditorSave; onEnd(): void }) {
+function CollisionOffer({
+  from,
+  into,
+  save,
+  storeTyping,
+  onEnd,
+}: {
+  from: string;
+  into: string;
+  save: EditorSave;
+  /** Under the old name: what was typed beside the new one goes along into the other prop. */
+  storeTyping(): Promise<void>;
+  onEnd(): void;
+}) {
   const merging = useAction(async () => {
     save.setFailure(null);
     try {
+      await storeTyping();
       await useWritingStore.getState().mergeProp(from, into);
       save.close();
     } catch (problem) {
@@ -125,7 +139,17 @@ function PropForm({ prop, onClose }: { prop?: PropProfile | null; onClose(): voi
       tabs={[{ id: 'details', label: 'Details', content: details }, images, variants, provenance, scenes, reference]}
       offer={
         isStored &&
-        collision && <CollisionOffer from={storedName} into={collision} save={save} onEnd={() => setCollision(null)} />
+        collision && (
+          <CollisionOffer
+            from={storedName}
+            into={collision}
+            save={save}
+            storeTyping={() =>
+              pictures.saveWith((edits) => store.updateProp(storedName, { ...form.toSave, name: storedName }, edits))
+            }
+            onEnd={() => setCollision(null)}
+          />
+        )
       }
     >
       {isStored && <IdentityControls kind="prop" name={storedName} onDone={save.close} />}

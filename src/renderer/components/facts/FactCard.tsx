@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
 import type { FactAttribution } from '../../../shared/facts/candidateAttribution';
-import { dotted } from '../../../shared/history/historyWords';
+import { fieldLabel } from '../../../shared/history/fieldLabels';
+import { dotted, stampInWords } from '../../../shared/history/historyWords';
 import type { BibleFact, SupportedFact } from '../../../shared/types/facts/facts';
 import { useRequest } from '../../hooks/useRequest';
 import { FactHistoryList } from '../history/FactHistoryList';
@@ -33,9 +34,12 @@ export function FactCard({
   onSetCanon(id: string, inCanon: boolean): void;
   onUseQuote?(quote: string): void;
 }) {
-  const { id, field, assertedValue, ratified, inCanon, stale, origin, reasoning, evidence } = fact;
+  const { id, subjectKind, field, assertedValue, ratified, inCanon, stale, origin, reasoning, evidence } = fact;
   return (
-    <article aria-label={field} className="my-1 space-y-2.5 rounded-md border border-border p-4">
+    <article
+      aria-label={fieldLabel(subjectKind, field)}
+      className="my-1 space-y-2.5 rounded-md border border-border p-4"
+    >
       <div className="flex items-start gap-4">
         <div className="min-w-0 grow space-y-1.5">
           <Standing fact={fact} />
@@ -79,10 +83,10 @@ export function FactCard({
 }
 
 function Standing({ fact }: { fact: SupportedFact }) {
-  const { field, origin, confidence, inCanon, ratified, stale, supportWithdrawn, evidence } = fact;
+  const { subjectKind, field, origin, confidence, inCanon, ratified, stale, supportWithdrawn, evidence } = fact;
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1">
-      <span className="text-sm font-semibold wrap-anywhere text-text-strong">{field}</span>
+      <span className="text-sm font-semibold wrap-anywhere text-text-strong">{fieldLabel(subjectKind, field)}</span>
       <OriginBadge origin={origin} />
       <span className="text-xs text-muted">{`${confidence} confidence`}</span>
       {!inCanon && (
@@ -119,7 +123,9 @@ function Standing({ fact }: { fact: SupportedFact }) {
 function Ruling({ verb, by, at }: { verb: string; by: string | null; at: string | null }) {
   if (!by) return null;
   return (
-    <p className="text-xs text-muted">{dotted(`${verb} by ${by}`, at ? new Date(at).toLocaleDateString() : '')}</p>
+    <p className="text-xs text-muted">
+      {dotted(`${verb} by ${stampInWords(by)}`, at ? new Date(at).toLocaleDateString() : '')}
+    </p>
   );
 }
 

@@ -41,7 +41,12 @@ export function FactProvenancePanel({
   );
   return (
     <Loaded request={request} loadingWords="Loading provenance…" empty={empty} isEmpty={({ facts }) => !facts.length}>
-      {(view) => <Facts key={`${subjectKind} ${subjectRef}`} view={view} onUseQuote={onUseQuote} />}
+      {(view) => (
+        // The note stands below, and stays in view with it while passages are taken into it.
+        <div className={onUseQuote && 'max-h-[min(28rem,40dvh)] overflow-y-auto'}>
+          <Facts key={`${subjectKind} ${subjectRef}`} view={view} onUseQuote={onUseQuote} />
+        </div>
+      )}
     </Loaded>
   );
 }
@@ -107,7 +112,7 @@ function Summary({ view }: { view: BibleFactsView }) {
   return (
     <CountLine
       counts={[
-        { count: view.facts.length, words: 'facts' },
+        { count: view.facts.length, words: ['fact', 'facts'] },
         ...origins,
         { count: view.unratifiedCount, words: 'provisional' },
         { count: view.staleCount, words: 'stale', tone: 'danger' },

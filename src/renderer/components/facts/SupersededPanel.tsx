@@ -1,6 +1,8 @@
 import { useMemo } from 'react';
 import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
+import { fieldLabel } from '../../../shared/history/fieldLabels';
+import { formatWhen, stampInWords } from '../../../shared/history/historyWords';
 import type { SupersededForSubject, SupersededRecord } from '../../../shared/types/facts/superseded';
 import { useRequest } from '../../hooks/useRequest';
 import { Absent, Value } from '../history/Value';
@@ -52,7 +54,7 @@ function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
             <>
               {group?.[0] === record && (
                 <h3 className="pt-3 pb-1 font-semibold text-text-strong">
-                  {record.field}{' '}
+                  {fieldLabel(record.subjectKind, record.field)}{' '}
                   <span className="pl-1 text-sm font-normal text-muted">{counted(group.length, 'earlier value')}</span>
                 </h3>
               )}
@@ -66,11 +68,11 @@ function EarlierValues({ records, fieldsWithHistory }: SupersededForSubject) {
 }
 
 function RecordCard({ record }: { record: SupersededRecord }) {
-  const { field, origin, inCanon, supersededValue, supersededAt, supersededBy, reasoning, evidence, context } = record;
+  const { origin, inCanon, supersededValue, supersededAt, supersededBy, reasoning, evidence, context } = record;
   return (
     <article className="my-0.5 space-y-1.5 rounded-md border border-border px-4 py-3">
       <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
-        {field}
+        {fieldLabel(record.subjectKind, record.field)}
         {origin ? (
           <OriginBadge origin={origin} />
         ) : (
@@ -80,7 +82,7 @@ function RecordCard({ record }: { record: SupersededRecord }) {
         )}
         {inCanon && <span>was canon</span>}
         <span className="ml-auto tabular-nums">
-          {`replaced ${supersededAt.slice(0, 16).replace('T', ' ')} by ${supersededBy}`}
+          {`replaced ${formatWhen(supersededAt)} by ${stampInWords(supersededBy)}`}
         </span>
       </div>
       {supersededValue ? <Value v={supersededValue} selfName={record.subjectRef} /> : <Absent>(empty)</Absent>}

@@ -64,7 +64,7 @@ function AsItStood({ kind, subjectRef, entry, prev }: Shown) {
     const isChanged = changedFields.includes(field);
     const value = (
       <>
-        <Value v={snapshot[field]} selfName={selfName} />
+        <Value v={snapshot[field]} selfName={selfName} field={field} />
         {isChanged && <ListDiff before={prev?.snapshot[field]} after={snapshot[field]} selfName={selfName} />}
       </>
     );

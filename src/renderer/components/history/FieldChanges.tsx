@@ -20,7 +20,10 @@ export function FieldChanges({
   const rows = changes.map(({ field, then, now }) => ({
     field,
     label: fieldLabel(kind, field),
-    values: [<Value key="then" v={then} selfName={nameThen} />, <Value key="now" v={now} selfName={nameNow} />],
+    values: [
+      <Value key="then" v={then} selfName={nameThen} field={field} />,
+      <Value key="now" v={now} selfName={nameNow} field={field} />,
+    ],
   }));
   return <FieldRows heads={['FIELD', thenHead, 'NOW']} rows={rows} />;
 }

@@ -12,8 +12,8 @@ export const ValueText = ({ text }: { text: string }) => (
 );
 
 /** One field of a saved record. */
-export function Value({ v, selfName }: { v: unknown; selfName: string }) {
-  const shown = shownValue(v, selfName);
+export function Value({ v, selfName, field }: { v: unknown; selfName: string; field?: string }) {
+  const shown = shownValue(v, selfName, field);
   if (shown.kind !== 'list') return <ValueText text={shown.kind === 'text' ? shown.text : ''} />;
   return <Bullets items={shown.items} className="font-serif text-text-strong" />;
 }

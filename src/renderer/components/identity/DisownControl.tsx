@@ -193,7 +193,7 @@ function KeptFields({
           note={
             <>
               <span className="font-serif text-text">{`“${shortDisownedValue(disownValue)}”`}</span>
-              {keepValue.trim() === '' ? (
+              {shortDisownedValue(keepValue) === '' ? (
                 ` — “${keep}” has nothing there`
               ) : (
                 <span className="text-warning-text">{` — REPLACES “${shortDisownedValue(keepValue, 40)}” on “${keep}”`}</span>

@@ -1,3 +1,4 @@
+import { stampInWords } from '../../../shared/history/historyWords';
 import { Button } from '../shared/buttons/Button';
 import { Field } from '../shared/fields/Field';
 import { Stack } from '../shared/layout/Stack';
@@ -24,7 +25,7 @@ export function ReasonBlock({
           {saveLabel}
         </Button>
         {isChanged && !saving.busy && <Note tone="warning">unsaved</Note>}
-        {!isChanged && recordedBy && <Note>recorded by {recordedBy}</Note>}
+        {!isChanged && recordedBy && <Note>recorded by {stampInWords(recordedBy)}</Note>}
       </div>
     </Stack>
   );

@@ -111,7 +111,10 @@ export function Modal({
             </Dialog.Title>
             {titleAction}
           </div>
-          <div className="isolate min-h-0 grow scroll-pb-6 space-y-5 overflow-y-auto px-6 pt-1 pb-6 has-data-sticky:scroll-pt-20">
+          {/* Room for the scroll bar, or the tabs of an editor would wrap on some of them and not on others. */}
+          <div
+            className={`isolate min-h-0 grow scroll-pb-6 space-y-5 overflow-y-auto px-6 pt-1 pb-6 has-data-sticky:scroll-pt-20 ${tall ? '[scrollbar-gutter:stable]' : ''}`}
+          >
             {description && (
               <Dialog.Description className="wrap-anywhere whitespace-pre-line text-muted">
                 {description}
