@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest';
 import { declareAuthorship } from '../../../../src/main/db/queries/facts/authorship';
+import { listTexts } from '../../../../src/main/db/queries/identity/tableRows';
 import { addMint } from '../../../../src/main/runs/identity/namedRows';
 import { addRows } from '../../../../src/main/runs/identity/seriesRows';
 import { detectConvergences, mintCanonVerdict } from '../../../../src/main/services/audits/canonVerdict';
+import { mintConvergence, undoMint } from '../../../../src/main/services/audits/convergenceMint';
 import { assembleVariantRollUp } from '../../../../src/main/services/audits/variantRollUp';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
+import { renameSubject } from '../../../../src/main/services/identity/rename';
+import { unlinkEntityVariantPair } from '../../../../src/main/services/records/variants/variantRecords';
+import { createAuthoredEvent } from '../../../../src/main/services/timeline/eventAuthoring';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();
@@ -59,4 +65,16 @@ test("a meeting is canon only in the author's own series, and when everybody in 
   });
   declareAuthorship({ isOriginalAuthor: false, declaredBy: 'human', source: 'settings' });
   expect(mintCanonVerdict(cast('Blank'))).toMatchObject({ inCanon: false, authorshipDeclared: true });
+});
+
+test('the undo of a mint removes nobody into whom a minted version was merged, whatever they are called by then', () => {
+  addRows('character_profiles', 'name', [['Ada'], ['Tom']]);
+  const participants = ['Ada', 'Tom'].map((entityRef) => ({ entityKind: 'character' as const, entityRef, role: null }));
+  const { id } = createAuthoredEvent({ title: 'The ball', seqIndex: 1, participants });
+  const { mintId } = mintConvergence(id, {}, 'human');
+  unlinkEntityVariantPair('character', 'Ada', 'Ada (converged at The ball)');
+  mergeSubject('character', 'Ada (converged at The ball)', 'Ada');
+  renameSubject('character', 'Ada', 'Countess');
+  expect(undoMint(mintId)).toMatchObject({ rowsRemoved: 1, retained: [{ ref: 'Countess' }] });
+  expect(listTexts('character_profiles', 'name').sort()).toEqual(['Countess', 'Tom']);
 });

@@ -105,6 +105,21 @@ export function listLedgerEntriesSince(runIds: readonly string[]): IdentityMerge
 export const listNewestLedgerEntries = (limit: number): IdentityMergeEntry[] =>
   listEntries('ORDER BY created_at DESC, losing_ref LIMIT ?', [limit]);
 
+/** Whether another record was merged into this one, under the name that it has or one that it had. */
+export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean {
+  if (!tableExists(LEDGER)) return false;
+  const found = statement(
+    `WITH RECURSIVE own(name) AS (
+       VALUES (@ref)
+       UNION SELECT losing_ref FROM ${LEDGER} JOIN own ON canonical_ref = name
+       WHERE subject_kind = @kind AND identity_class = 'authored-rename'
+     )
+     SELECT 1 FROM ${LEDGER} JOIN own ON canonical_ref = name
+     WHERE subject_kind = @kind AND verdict = 'merge' AND identity_class <> 'authored-rename' LIMIT 1`,
+  );
+  return found.get({ kind, ref }) !== undefined;
+}
+
 /** The names of a kind on which anything has been decided. */
 export function listDecidedNames(kind: MergeSubjectKind): string[] {
   if (!tableExists(LEDGER)) return [];

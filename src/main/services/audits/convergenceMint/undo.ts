@@ -4,6 +4,7 @@ import type { MintUndoReport } from '../../../../shared/types/audits/convergence
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
+import { hasAbsorbedAnother } from '../../../db/queries/identity/ledger';
 import { listVariantLinksFor } from '../../../db/queries/records/variants/entityVariants';
 import { deleteMint, getMintById } from '../../../db/queries/records/variants/variantMints';
 import { getEvent } from '../../../db/queries/timeline/storyEvents';
@@ -22,6 +23,18 @@ import { deleteToolReason } from './toolReasons';
 export function listMintedRecords(mintId: string): Participant[] {
   const minted = (hasSeries() && getMintById(mintId)?.minted) || [];
   return minted.flatMap(({ kind, ref }) => (isOneOf(MERGE_SUBJECT_KINDS, kind) ? [{ kind, ref }] : []));
+}
+
+/** Why a record stays; null for one that is only what the mint made of it. */
+function whyKept({ kind, ref }: Participant): string | null {
+  // The ledger follows a variant into whatever it is merged with, which may be somebody who was there long before.
+  if (hasAbsorbedAnother(kind, ref)) {
+    return 'kept: another record has been merged with it since it was minted, so it is more than what this convergence made.';
+  }
+  const added = listFactsForSubject(kind, ref).filter((fact) => !isCopiedFact(fact)).length;
+  return added > 0
+    ? `kept: this variant has been edited since it was minted (${counted(added, 'fact')} this convergence did not write). Undoing would destroy your work; delete it by hand if that is what you want.`
+    : null;
 }
 
 /** Answers how many links went with it. */
@@ -47,9 +60,8 @@ export function undoMint(mintId: string): MintUndoReport {
     let [rowsRemoved, linksRemoved] = [0, 0];
     for (const { kind, ref } of listMintedRecords(mintId)) {
       if (!entityRowExists(kind, ref)) continue;
-      const added = listFactsForSubject(kind, ref).filter((fact) => !isCopiedFact(fact)).length;
-      if (added > 0) {
-        const reason = `kept: this variant has been edited since it was minted (${counted(added, 'fact')} this convergence did not write). Undoing would destroy your work; delete it by hand if that is what you want.`;
+      const reason = whyKept({ kind, ref });
+      if (reason !== null) {
         retained.push({ kind, ref, reason });
       } else {
         linksRemoved += removeVariant({ kind, ref });
