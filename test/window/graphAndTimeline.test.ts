@@ -203,6 +203,7 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await inspected('The inquest');
   await press('Not relevant');
   await see('Board clear');
+  expect(await page.getByRole('tab', { name: 'Audit' }).innerText(), 'nothing waits any more').toBe('Audit');
   await page.getByRole('tab', { name: 'Exposure' }).click();
   await see('Over 0 persona links');
 

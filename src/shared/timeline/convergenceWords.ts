@@ -1,16 +1,17 @@
 import { counted } from '../common/counted';
 import type { ConvergenceMint, MintUndoReport } from '../types/audits/convergence';
 import type { StoryEvent } from '../types/timeline/timeline';
+import { whoIsPresent } from './storyEvents';
 
 /** What the author is asked before a scene fractures, and told afterwards. */
 
 const bullets = (lines: string[]): string => lines.map((line) => `  • ${line}`).join('\n');
 
-export const fractureQuestion = ({ title, participants }: StoryEvent) => ({
-  title: `FRACTURE THE UNIVERSE AT "${title}"?`,
+export const fractureQuestion = (event: StoryEvent) => ({
+  title: `FRACTURE THE UNIVERSE AT "${event.title}"?`,
   description: [
     'Variants of a character meeting each other splits this story into a new branch. Everyone present is caught in it: each gets a NEW variant marked as the one who was there, and so does this scene.',
-    bullets(participants.map(({ entityKind, entityRef }) => `${entityKind}: ${entityRef}`)),
+    bullets(whoIsPresent(event).map(({ entityKind, entityRef }) => `${entityKind}: ${entityRef}`)),
     'The originals are not changed, and you can undo the whole set afterwards.',
     'This is not for an ordinary scene — use it only where the multiverse actually forks.',
   ].join('\n\n'),

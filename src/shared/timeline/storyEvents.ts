@@ -1,6 +1,6 @@
 import { groupBy } from '../common/groupBy';
 import type { EventEditReceipt } from '../types/timeline/eventAuthoring';
-import type { StoryEvent } from '../types/timeline/timeline';
+import type { EventParticipant, StoryEvent } from '../types/timeline/timeline';
 
 /** A scene of the manuscript in which the author can place an event of her own. */
 export interface SceneOption {
@@ -11,6 +11,10 @@ export interface SceneOption {
 
 /** What an event is called in a list: one without a title goes by its id. */
 export const eventTitle = ({ id, title }: Pick<StoryEvent, 'id' | 'title'>): string => title.trim() || id;
+
+/** Whoever is only named in a scene takes no part in what happens there. */
+export const whoIsPresent = ({ participants }: Pick<StoryEvent, 'participants'>): EventParticipant[] =>
+  participants.filter(({ role }) => role !== 'mentioned');
 
 export const undoLabel = ({ verb, eventId, before, after }: EventEditReceipt): string =>
   `Undo ${verb} "${after?.title ?? before?.title ?? eventId}"`;

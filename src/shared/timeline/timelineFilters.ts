@@ -4,6 +4,7 @@ import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/rec
 import type { ParticipantKind, StoryEvent } from '../types/timeline/timeline';
 import type { AssembledTimeline } from '../types/timeline/timelineModel';
 import { laneKey } from './layout/arrangement';
+import { whoIsPresent } from './storyEvents';
 
 /** What the chosen realities and the told order make of a timeline. */
 
@@ -24,10 +25,11 @@ export function hiddenByReality(
   };
 }
 
-export function figuresConvergingAt({ participants }: StoryEvent, rollUp: VariantRollUp): ConvergingFigure[] {
+export function figuresConvergingAt(event: StoryEvent, rollUp: VariantRollUp): ConvergingFigure[] {
+  const present = whoIsPresent(event);
   const among = (kind: ParticipantKind, groups: VariantGroup[]) =>
     convergingFiguresIn(
-      participants.filter(({ entityKind }) => entityKind === kind).map(({ entityRef }) => entityRef),
+      present.filter(({ entityKind }) => entityKind === kind).map(({ entityRef }) => entityRef),
       groups.map(({ title, members }) => ({ title, memberRefs: members.map(({ ref }) => ref) })),
     );
   return [...among('character', rollUp.figures), ...among('location', rollUp.places), ...among('item', rollUp.props)];

@@ -304,5 +304,7 @@ test('a prop is put into a scene and taken out at once, and a pin on a lost scen
   expect(await failure()).toContain('listed more than once');
   await button('remove').click();
   await dialog.getByText('Not stamped present at any scene.').waitFor();
-  expect((await main('gather:scenesFor', 'prop', 'Sextant')).presentAt).toEqual([]);
+  await button('unpin').click();
+  await dialog.getByText('is not attached to any scene yet').waitFor();
+  expect(await main('gather:scenesFor', 'prop', 'Sextant')).toEqual({ pins: [], presentAt: [] });
 });

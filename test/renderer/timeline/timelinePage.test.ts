@@ -34,6 +34,7 @@ async function openTimeline(more: Answers): Promise<Page> {
         'timeline:assemble': () => assembled([QUAY]),
         'timeline:getLayout': () => ({}),
         'timeline:audit': () => ({ findings: [] }) as never,
+        'audit:listDismissedFindings': () => [],
         'timeline:participantOptions': () => ({ character: [], location: [], item: [] }),
         'timeline:variantAudit': () => ({ linkCount: 0, groupCount: 0, orphans: [] }),
         'timeline:variantGroups': () => [],

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { at, who } from '../../../src/main/runs/map/movementFixtures';
 import { charactersToMint, formFrom, patchOf, type ValidEventForm } from '../../../src/shared/timeline/eventForm';
 import { sceneOptionsOf } from '../../../src/shared/timeline/storyEvents';
+import { figuresConvergingAt } from '../../../src/shared/timeline/timelineFilters';
+import type { EventParticipant } from '../../../src/shared/types/timeline/timeline';
 import { anEvent } from './eventFixtures';
 
 test('each scene is offered once, in story order, under a label of its own', () => {
@@ -20,6 +22,15 @@ test('each scene is offered once, in story order, under a label of its own', () 
     { ref: 'b', label: 'Dawn (at 72.5)', seqIndex: 72.5 },
     { ref: 'c', label: 'c', seqIndex: 80 },
   ]);
+});
+
+test('variants of a figure converge where they meet, and not where one of them is only named', () => {
+  const members = ['Ada', 'Ada (old)'].map((ref) => ({ ref, display: ref, label: '', missing: false }));
+  const rollUp = { figures: [{ key: 'Ada', title: 'Ada', members }], scenes: [], places: [], props: [] };
+  const convergingWith = (other: EventParticipant) =>
+    figuresConvergingAt(anEvent('ball', { participants: [who('Ada'), other] }), rollUp);
+  expect(convergingWith(who('Ada (old)'))).toEqual([{ figure: 'Ada', members: ['Ada', 'Ada (old)'] }]);
+  expect(convergingWith({ ...who('Ada (old)'), role: 'mentioned' })).toEqual([]);
 });
 
 test.each<{ edit: string; id?: string; typed: Partial<ValidEventForm>; sent: object }>([

@@ -1,7 +1,7 @@
 import { liveFindings } from '../../../shared/audits/boardCounts';
 import { counted } from '../../../shared/common/counted';
 import type { TemporalAudit, TemporalFindingKind } from '../../../shared/types/audits/audit';
-import { useFindingDismissals } from '../../hooks/useFindingDismissals';
+import type { FindingDismissals } from '../../hooks/useFindingDismissals';
 import { FindingActions, FindingCounts } from '../shared/findings/FindingActions';
 import { Note } from '../shared/status/Note';
 import { AuditFrame } from './frame/AuditFrame';
@@ -25,12 +25,13 @@ const nothingOutstanding = (setAside: number): string =>
 /** The contradictions in time. The audit is null while the page reads it. */
 export function TemporalAuditPanel({
   audit,
+  board,
   onFocus,
 }: {
   audit: TemporalAudit | null;
+  board: FindingDismissals;
   onFocus(eventId: string): void;
 }) {
-  const board = useFindingDismissals(KIND);
   const live = liveFindings(audit?.findings, board.dismissedIds);
   const setAside = board.dismissed.length;
   return (

@@ -63,7 +63,15 @@ function AddToScene({
   );
 }
 
-function Pins({ pins, subjectWord }: { pins: readonly ScenePin[]; subjectWord: string }) {
+function Pins({
+  pins,
+  subjectWord,
+  onUnpin,
+}: {
+  pins: readonly ScenePin[];
+  subjectWord: string;
+  onUnpin(pin: ScenePin): void;
+}) {
   return (
     <Section
       title={`Pinned (${pins.length})`}
@@ -80,12 +88,20 @@ function Pins({ pins, subjectWord }: { pins: readonly ScenePin[]; subjectWord: s
           renderRow={({ kind, title, seqIndex, sceneMissing }) => (
             <RowText place={seqLabel(seqIndex)} title={title} aside={KIND_WORD[kind] ?? kind} muted={sceneMissing} />
           )}
+          // The Timeline unpins from the scenes that it has, so nothing there would reach this one.
+          actions={(pin) =>
+            pin.sceneMissing && (
+              <Button small tone="quiet" hint="Remove this pin; its scene is gone" onClick={() => onUnpin(pin)}>
+                unpin
+              </Button>
+            )
+          }
         />
       )}
       {pins.some(({ sceneMissing }) => sceneMissing) && (
         <Callout tone="warning">
           A pin above points at a scene that no longer exists — a Re-derive removed the scene and kept your attachment.
-          Unpin it from the Timeline, or re-create the scene.
+          Unpin it here, or re-create the scene.
         </Callout>
       )}
     </Section>
@@ -101,6 +117,7 @@ export function ScenesPanel({
   addError,
   onAdd,
   onRemove,
+  onUnpin,
 }: {
   scenes: Request<SubjectScenes>;
   /** As in "this object". */
@@ -110,10 +127,11 @@ export function ScenesPanel({
   addError: string | null;
   onAdd(eventId: string): void;
   onRemove(eventId: string): void;
+  onUnpin(pin: ScenePin): void;
 }) {
   const attachments = ({ pins, presentAt }: SubjectScenes) => (
     <>
-      <Pins pins={pins} subjectWord={subjectWord} />
+      <Pins pins={pins} subjectWord={subjectWord} onUnpin={onUnpin} />
       <Section
         title={`Present at (${presentAt.length})`}
         note={`Where this ${subjectWord} physically IS in the story.`}

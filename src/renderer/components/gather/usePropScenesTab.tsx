@@ -23,8 +23,8 @@ async function listSceneChoices() {
 function PropScenes({ name, scenes }: { name: string; scenes: Request<SubjectScenes> }) {
   // The timeline of a long series is large, so it isn't read before this tab is opened.
   const choices = useRequest(listSceneChoices, []);
-  const writing = useActionsInTurn(async (verb: 'stampPresence' | 'unstampPresence', eventId: string) => {
-    await taleweft.timeline[verb](eventId, 'item', name);
+  const writing = useActionsInTurn(async (write: () => Promise<unknown>) => {
+    await write();
     scenes.reload();
   });
   return (
@@ -34,8 +34,9 @@ function PropScenes({ name, scenes }: { name: string; scenes: Request<SubjectSce
       addOptions={choices}
       addBusy={writing.busy}
       addError={writing.failure}
-      onAdd={(eventId) => void writing.run('stampPresence', eventId)}
-      onRemove={(eventId) => void writing.run('unstampPresence', eventId)}
+      onAdd={(eventId) => void writing.run(() => taleweft.timeline.stampPresence(eventId, 'item', name))}
+      onRemove={(eventId) => void writing.run(() => taleweft.timeline.unstampPresence(eventId, 'item', name))}
+      onUnpin={({ eventId, kind }) => void writing.run(() => taleweft.gather.detach({ eventId, kind, ref: name }))}
     />
   );
 }

@@ -25,7 +25,13 @@ function useMovementBoard() {
 }
 
 const PANELS: Record<string, ComponentType> = {
-  Temporal: () => <TemporalAuditPanel audit={useAnswer(() => taleweft.timeline.audit())} onFocus={nothing} />,
+  Temporal: () => (
+    <TemporalAuditPanel
+      audit={useAnswer(() => taleweft.timeline.audit())}
+      board={useFindingDismissals('temporal')}
+      onFocus={nothing}
+    />
+  ),
   Graph: () => (
     <GraphAuditPanel
       audit={useAnswer(() => taleweft.graphView.getAudit())}
@@ -37,6 +43,7 @@ const PANELS: Record<string, ComponentType> = {
   Exposure: () => (
     <ExposureAuditPanel
       audit={useAnswer(() => taleweft.disclosure.exposureAudit())}
+      board={useFindingDismissals('exposure')}
       onRefresh={nothing}
       onOpenSubject={nothing}
       selectedRefs={['Mara']}

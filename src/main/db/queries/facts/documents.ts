@@ -22,12 +22,12 @@ export const getDocumentByHash = (contentHash: string): StoredDocument | null =>
   getDatabase().select().from(documents).where(eq(documents.contentHash, contentHash)).get() ?? null;
 
 /** The texts that were read from the same file before or after, by id. */
-export function listOtherVersions(documentId: string): string[] {
+export function listOtherRevisions(documentId: string): string[] {
   const { id, sourcePath } = documents;
   const file = getDatabase().select({ sourcePath }).from(documents).where(eq(id, documentId)).get()?.sourcePath;
   if (!file) return [];
-  const versions = getDatabase().select({ id }).from(documents).where(eq(sourcePath, file)).all();
-  return versions.map((version) => version.id).filter((version) => version !== documentId);
+  const revisions = getDatabase().select({ id }).from(documents).where(eq(sourcePath, file)).all();
+  return revisions.map((revision) => revision.id).filter((revision) => revision !== documentId);
 }
 
 /** Everything about a document but its text, which may be a whole novel. */

@@ -20,7 +20,7 @@ function detectAndPersist({ id, title, content }: StoredDocument): DocumentSpine
 }
 
 /** A manuscript that was revised and read in again is stored twice, and its chapters are those of the later text. */
-function withoutEarlierVersions(documents: StoredDocument[]): StoredDocument[] {
+function withoutEarlierRevisions(documents: StoredDocument[]): StoredDocument[] {
   const latest = new Map(documents.map(({ id, sourcePath }) => [sourcePath, id]));
   return documents.filter(({ id, sourcePath }) => !sourcePath || latest.get(sourcePath) === id);
 }
@@ -32,7 +32,7 @@ function withoutEarlierVersions(documents: StoredDocument[]): StoredDocument[] {
 export async function runChapterSpineDetection(): Promise<ChapterSpineSummary> {
   const results: DocumentSpineResult[] = [];
   await forEachInSlices(
-    withoutEarlierVersions(listDocuments()),
+    withoutEarlierRevisions(listDocuments()),
     (document) => void results.push(detectAndPersist(document)),
   );
   const spines = results.flatMap(({ persisted }) => persisted ?? []);

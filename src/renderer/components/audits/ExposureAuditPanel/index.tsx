@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { liveFindings } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
 import type { ExposureAudit, ExposureFinding } from '../../../../shared/types/disclosure/disclosure';
-import { useFindingDismissals } from '../../../hooks/useFindingDismissals';
+import type { FindingDismissals } from '../../../hooks/useFindingDismissals';
 import { Button } from '../../shared/buttons/Button';
 import { optionsOf } from '../../shared/fields/Choice';
 import { Segments } from '../../shared/fields/Segments';
@@ -17,6 +17,7 @@ const ORDERS = { place: 'By place in the book', type: 'By type' };
 /** Where the reader is told too late, or never, what the bible treats as known. */
 export function ExposureAuditPanel({
   audit,
+  board,
   onRefresh,
   onOpenSubject,
   selectedRefs,
@@ -26,6 +27,7 @@ export function ExposureAuditPanel({
 }: {
   /** Null while it is read, and under an `orderNotice`. */
   audit: ExposureAudit | null;
+  board: FindingDismissals;
   onRefresh(): void;
   onOpenSubject: OpenSubject;
   /** The participants of the selected event, and its title. */
@@ -35,7 +37,6 @@ export function ExposureAuditPanel({
   orderNotice?: string | null;
   orderName?: string | null;
 }) {
-  const board = useFindingDismissals(KIND);
   const [order, setOrder] = useState<keyof typeof ORDERS>('type');
   const [wantsSelectionOnly, setSelectionOnly] = useState(false);
   const selectionOnly = wantsSelectionOnly && Boolean(selectionLabel);

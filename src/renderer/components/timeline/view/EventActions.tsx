@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { fractureQuestion } from '../../../../shared/timeline/convergenceWords';
-import { eventTitle } from '../../../../shared/timeline/storyEvents';
+import { eventTitle, whoIsPresent } from '../../../../shared/timeline/storyEvents';
 import { figuresConvergingAt } from '../../../../shared/timeline/timelineFilters';
 import type { VariantMint } from '../../../../shared/types/records/variants';
 import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
@@ -114,7 +114,7 @@ function Convergence({ event, data, writes }: Props) {
       >
         <span>⚡ Character variants converged here</span>
         <span className="font-normal text-muted">
-          {`${figures.join(', ')} — fractures the universe, minting a NEW variant of all ${event.participants.length} present, plus this scene`}
+          {`${figures.join(', ')} — fractures the universe, minting a NEW variant of all ${whoIsPresent(event).length} present, plus this scene`}
         </span>
       </Button>
       <ConfirmDialog

@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { recordRoute } from '../../../../shared/app/links';
+import { liveFindings } from '../../../../shared/audits/boardCounts';
 import { counted } from '../../../../shared/common/counted';
 import { arrangementInForceName } from '../../../../shared/disclosure/readingOrder';
 import { eventTitle } from '../../../../shared/timeline/storyEvents';
 import { SPINE_ORDER_NAME } from '../../../../shared/types/sections/arrangement';
 import type { EventVariantAudit } from '../../../../shared/types/timeline/eventAuthoring';
+import { useFindingDismissals } from '../../../hooks/useFindingDismissals';
 import { useRequest } from '../../../hooks/useRequest';
 import { ExposureAuditPanel } from '../../audits/ExposureAuditPanel';
 import { TemporalAuditPanel } from '../../audits/TemporalAuditPanel';
@@ -42,6 +44,8 @@ export function LowerTabs({
 }) {
   const navigate = useNavigate();
   const [tab, setTab] = useState('gather');
+  // They stand here, and not in the panels, since what is set aside no longer counts on a tab either.
+  const [temporalBoard, exposureBoard] = [useFindingDismissals('temporal'), useFindingDismissals('exposure')];
   const exposure = useRequest(async () => {
     if (tab !== 'exposure' || request?.ask === false) return null;
     const { disclosure } = taleweft;
@@ -70,7 +74,7 @@ export function LowerTabs({
   );
   const temporal = (
     <>
-      <TemporalAuditPanel audit={data.audit} onFocus={selectAndFocus} />
+      <TemporalAuditPanel audit={data.audit} board={temporalBoard} onFocus={selectAndFocus} />
       <VariantLinks audit={data.variantAudit} />
     </>
   );
@@ -79,6 +83,7 @@ export function LowerTabs({
       <Failure sentence={exposure.failure} />
       <ExposureAuditPanel
         audit={exposure.failure ? null : exposure.data}
+        board={exposureBoard}
         onRefresh={exposure.reload}
         onOpenSubject={openSubject}
         selectedRefs={selected?.participants.map(({ entityRef }) => entityRef) ?? []}
@@ -95,8 +100,18 @@ export function LowerTabs({
       onChoose={choose}
       tabs={[
         { id: 'gather', label: 'Gather', content: gather },
-        { id: 'audit', label: 'Audit', count: data.audit.findings.length, content: temporal },
-        { id: 'exposure', label: 'Exposure', count: exposure.data?.findings.length ?? 0, content: exposed },
+        {
+          id: 'audit',
+          label: 'Audit',
+          count: liveFindings(data.audit.findings, temporalBoard.dismissedIds).length,
+          content: temporal,
+        },
+        {
+          id: 'exposure',
+          label: 'Exposure',
+          count: liveFindings(exposure.data?.findings, exposureBoard.dismissedIds).length,
+          content: exposed,
+        },
       ].map((each) => ({ ...each, transient: true }))}
     />
   );

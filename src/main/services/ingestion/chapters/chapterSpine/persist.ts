@@ -2,7 +2,7 @@ import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { inTransaction } from '../../../../db/database';
-import { getDocument, listOtherVersions } from '../../../../db/queries/facts/documents';
+import { getDocument, listOtherRevisions } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
 import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
 import {
@@ -38,8 +38,8 @@ function chooseBook(documentId: string, detectedTitle: string | null): ChosenBoo
   const books = listBooks();
   // The book that has the chapters of this text, or of the file before a revision, stays its book, whatever the author
   // has called it since. A text that names its book needs no such guess.
-  const versions = detectedTitle ? [] : listOtherVersions(documentId);
-  const earlier = [documentId, ...versions]
+  const revisions = detectedTitle ? [] : listOtherRevisions(documentId);
+  const earlier = [documentId, ...revisions]
     .flatMap(listChaptersForDocument)
     .find(({ detectionSource }) => detectionSource !== 'promoted');
   const holder = books.find(({ id }) => id === earlier?.bookId);
