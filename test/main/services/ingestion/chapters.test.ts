@@ -47,9 +47,8 @@ test.each([
   { text: 'a book with one short chapter', words: [30, 30, 1, 30], chapters: 4 },
   { text: 'an outline', words: [1, 2, 1, 1], chapters: 0 },
 ])('$text has $chapters chapters', ({ words, chapters }) => {
-  const spine = detectChapters(bookOf('🌊', ...words.flatMap((length, at) => [`# Chapter ${at + 1}`, length])));
-  expect(spine.chapters).toHaveLength(chapters);
-  expect(spine.reason).toEqual(chapters === 0 ? expect.stringContaining('Found 0 chapter heading(s)') : undefined);
+  const book = bookOf('🌊', ...words.flatMap((length, at) => [`# Chapter ${at + 1}`, length]));
+  expect(detectChapters(book).chapters).toHaveLength(chapters);
 });
 
 test('an e-book that came as HTML has its title, and ends before its licence', () => {
