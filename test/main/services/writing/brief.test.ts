@@ -19,12 +19,15 @@ test.each([
   { merges: 'a circle', decided: ['A>B', 'B>A'], rules: [] },
   { merges: 'a name merged anew', decided: ['X>A', 'A>B', 'A>C'], rules: ['B: A', 'C: A, X'] },
   { merges: 'two who were told apart', decided: ['A|B', 'C>C'], rules: [] },
-])('naming rules from $merges', ({ decided, rules }) => {
+  { merges: 'a name that another has now', decided: ['A>Z', 'B>A'], inUse: 'AZ', rules: ['A: B'] },
+  { merges: 'a name that was given back', decided: ['A>B', 'B>A'], inUse: 'A', rules: ['A: B'] },
+])('naming rules from $merges', ({ decided, inUse = '', rules }) => {
   const decisions = decided.map(([losingRef = '', sign, canonicalRef = '']) => ({
     ...{ subjectKind: 'character', losingRef, canonicalRef },
     verdict: sign === '>' ? 'merge' : 'distinct',
   }));
-  expect(namingRulesFrom(decisions).map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
+  const found = namingRulesFrom(decisions, (_, name) => inUse.includes(name));
+  expect(found.map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
 });
 
 test.each([

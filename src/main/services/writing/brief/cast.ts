@@ -153,6 +153,7 @@ export function* gatherCast(cited: readonly CastRef[], options: BriefOptions) {
     castSource,
     notices: kinds.flatMap(({ notice }) => notice ?? []),
     collected: kinds.map(({ collected }) => collected),
+    hasRecord: (kind: string, name: string): boolean => profiles[kind as BriefCastKind]?.has(name) ?? false,
     notCarried: options.explicitOnly ? kinds.map(({ notCarried }) => notCarried) : [],
   };
 }

@@ -91,7 +91,7 @@ function* briefSteps(
     notCarried: [...cast.notCarried, ...chosen.notCarried].filter(({ count }) => count > 0),
     openThreads: threads,
     openThreadsTotal: total,
-    namingRules: namingRulesFrom(decisions),
+    namingRules: namingRulesFrom(decisions, cast.hasRecord),
     suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairs),
   };
   yield;

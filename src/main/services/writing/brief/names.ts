@@ -3,26 +3,33 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/writing/brief';
 import type { IdentityDecision } from '../../../db/queries/writing/briefSources';
 
-/** Follows a name through the merges that came after it. Merges in a circle end before the first repeat. */
-function lastNameOf(name: string, successors: ReadonlyMap<string, string>): string {
+/** Follows a name through the merges to one that is in use. Merges in a circle end before the first repeat. */
+function lastNameOf(name: string, successors: ReadonlyMap<string, string>, isInUse: (name: string) => boolean): string {
   const seen = new Set([name]);
   let last = name;
-  for (let next = successors.get(last); next !== undefined && !seen.has(next); next = successors.get(last)) {
+  while (!isInUse(last)) {
+    const next = successors.get(last);
+    if (next === undefined || seen.has(next)) break;
     seen.add(next);
     last = next;
   }
   return last;
 }
 
-/** For each name that others were merged into, the names that it replaced. */
-export function namingRulesFrom(decisions: readonly IdentityDecision[]): NamingRule[] {
+/** For each name that others were merged into, the names that it replaced and that nobody bears now. */
+export function namingRulesFrom(
+  decisions: readonly IdentityDecision[],
+  hasRecord: (kind: string, name: string) => boolean,
+): NamingRule[] {
   const merges = decisions.filter((one) => one.verdict === 'merge' && one.losingRef !== one.canonicalRef);
   return [...groupBy(merges, ({ subjectKind }) => subjectKind)]
     .flatMap(([kind, ofKind]) => {
       const successors = new Map(ofKind.map(({ losingRef, canonicalRef }) => [losingRef, canonicalRef]));
-      return [...groupBy(ofKind, ({ canonicalRef }) => lastNameOf(canonicalRef, successors))].map(
+      const isInUse = (name: string) => hasRecord(kind, name);
+      return [...groupBy(ofKind, ({ canonicalRef }) => lastNameOf(canonicalRef, successors, isInUse))].map(
         ([canonical, merged]) => {
-          const replaced = new Set(merged.map(({ losingRef }) => losingRef).filter((name) => name !== canonical));
+          const names = merged.map(({ losingRef }) => losingRef);
+          const replaced = new Set(names.filter((name) => name !== canonical && !isInUse(name)));
           return { kind, canonical, alsoCalled: [...replaced].sort(inNameOrder) };
         },
       );
