@@ -1,4 +1,5 @@
 import { characterNodeId, locId, propId } from '../knowledge/graphIds';
+import type { BibleSubjectKind } from '../types/facts/bible';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../types/identity/identity';
 
 /** Every place where the name of a subject is stored. A new table that holds names is registered here. */
@@ -31,6 +32,17 @@ export const PROFILE_TABLE: Record<MergeSubjectKind, string> = {
   location: 'location_profiles',
   prop: 'prop_profiles',
 };
+
+/** What facts call the records whose fields hold names of others. */
+export const KIND_OF_NAMING_TABLE: Record<string, BibleSubjectKind> = {
+  prop_profiles: 'prop',
+  secret_profiles: 'secret',
+  scene_profiles: 'scene',
+};
+
+/** A record's field by its column: `current_holder` is `currentHolder`. */
+export const fieldOfColumn = (column: string): string =>
+  column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
 
 export const LAYOUT_PREFIX: Record<MergeSubjectKind, string> = {
   character: characterNodeId(''),
@@ -109,6 +121,7 @@ const KNOWERS = byKind('knower_kind', { character: 'character' });
 /** Names that follow a merge without appearing in its plan. */
 // biome-ignore format: a table reads best with one line a row
 export const CARRIED_SITES: readonly MergeSite[] = [
+  site('scene_profiles.pov', 'scalar', CHARACTERS, 'whose eyes see a scene'),
   site('entity_variant_reasons.ref', 'scalar', unique(byKind('kind', { character: 'persona' }), 'kind'), 'why a face is worn'),
   site('fact_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'fact_id', 'event_kind', 'reader_profile'), 'who knows a fact'),
   site('entity_variant_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'kind', 'ref_a', 'ref_b', 'event_kind'), 'who knows of a link'),

@@ -1,10 +1,11 @@
 import { aliasesBeside, parseAliasList } from '../../../shared/identity/aliases';
 import type { MergeGroupRequest, MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
-import type { FilledColumn, MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
+import type { FilledColumn, MergePayload, RowOp, TableRow } from '../../../shared/types/identity/identityLedger';
+import { recordIdentityWrite } from '../../db/queries/identity/identityHistory';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
 import { createLogger } from '../app/logger';
-import { applyMerges, verifyMergeByQuery } from './identityMerge';
+import { applyMerges, restateFact, verifyMergeByQuery } from './identityMerge';
 import { planGroup } from './identityPlan';
 
 /** The steps of which the author's decisions about names are made. Each runs inside the transaction of its act. */
@@ -51,6 +52,18 @@ export function copyColumns(
   return filled;
 }
 
+/** Has the facts of a record say what it took over, or only those that are the author's own word. */
+export const restateTaken = (
+  kind: MergeSubjectKind,
+  name: string,
+  taken: readonly FilledColumn[],
+  { onlyAuthored = false } = {},
+): RowOp[] =>
+  recordIdentityWrite<RowOp[]>([name], { decidedBy: 'human', act: 'merge' }, () => {
+    const subject = { subject_kind: kind, subject_ref: name, ...(onlyAuthored && { origin: 'authored' }) };
+    return taken.flatMap((filled) => restateFact(subject, filled));
+  });
+
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);
 
 /** Adds the name that a record no longer bears to its aliases, and takes out the one that it bears now. */
@@ -79,20 +92,20 @@ export function amendPayload(
 /** The ledger's own stamps have whole seconds, which can't tell two halves of one act apart. */
 const ledgerStamp = (ms: number): string => new Date(ms).toISOString().replace('T', ' ').replace('Z', '');
 
-/** Tells the undo of a merge about columns that the act wrote beside it, in the order in which they were written. */
+/** Tells the undo of a merge what the act wrote beside it: columns, in the order in which it did, and facts before it. */
 export function patchLedgerRow(
   runId: string,
   subjectKind: MergeSubjectKind,
   losingRef: string,
-  { before = [], after = [] }: { before?: FilledColumn[]; after?: FilledColumn[] },
+  { before = [], after = [], restated = [] }: { before?: FilledColumn[]; after?: FilledColumn[]; restated?: RowOp[] },
   stampMs: number,
 ): void {
-  const amend = ({ filledColumns }: MergePayload) => {
+  const amend = ({ filledColumns, rowOps }: MergePayload) => {
     const byColumn = new Map<string, FilledColumn>();
     for (const filled of [...before, ...filledColumns, ...after]) {
       byColumn.set(filled.column, { ...filled, oldValue: (byColumn.get(filled.column) ?? filled).oldValue });
     }
-    return { filledColumns: [...byColumn.values()] };
+    return { filledColumns: [...byColumn.values()], rowOps: [...restated, ...rowOps] };
   };
   amendPayload({ runId, subjectKind, losingRef }, amend, ledgerStamp(stampMs));
 }

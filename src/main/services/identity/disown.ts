@@ -18,7 +18,7 @@ import {
   factsOn,
   getProfileRow,
 } from '../../db/queries/identity/profileRows';
-import { copyColumns, differingColumns, log, newDecisionRunId, textIn } from './authoredSteps';
+import { copyColumns, differingColumns, log, newDecisionRunId, restateTaken, textIn } from './authoredSteps';
 
 const AUTHORED_DISOWN_IDENTITY_CLASS = 'authored-disown';
 
@@ -122,6 +122,8 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
   const runId = newDecisionRunId('disown');
   return inTransaction(() => {
     const filledColumns = keep ? copyColumns(subjectKind, keep, disownRow, take) : [];
+    // A fact that was read keeps its value and its quotations, and counts as outdated: nothing quotes the new value.
+    const rowOps = keep ? restateTaken(subjectKind, keep, filledColumns, { onlyAuthored: true }) : [];
     const leftovers = leftoversOf(subjectKind, check);
     deleteProfileRow(subjectKind, disown);
     upsertLedgerEntry({
@@ -136,6 +138,7 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
       payload: {
         ...(disownRow && { profileRow: disownRow }),
         filledColumns,
+        rowOps,
         reason,
         ...leftovers,
         disownedAt: new Date().toISOString(),

@@ -73,6 +73,7 @@ export interface MergePayload {
 export interface DisownPayload {
   profileRow?: TableRow;
   filledColumns: FilledColumn[];
+  rowOps?: RowOp[];
   reason: string;
   stampsLeft: number;
   factsOrphaned: number;

@@ -51,11 +51,22 @@ export function fillTangledSeries({ roll, pick, some }: Dice, rounds = 12, share
     add('citation_review_queue', { id: id(), ...subject, fact_id, document_id: 'doc-1', claim, claim_key });
   }
 
+  /** A fact that says what the record says follows it. */
+  function state(kind: string, ref: string, field: string, value: string): void {
+    if (value === '') return;
+    filed.add(kind + ref + field);
+    addFacts([[id(), kind, ref, field, value, id()]]);
+  }
+
   for (const own of AWKWARD_NAMES) {
     const aliases = () => JSON.stringify([`${own} too`, ...some(sharedAliases)]);
     const common = () => ({ name: own, aliases: aliases(), in_canon: Math.sign(roll(5)) });
     const held = { owner: name(), current_holder: name(), last_known_location: name(), associated_characters: names() };
-    add(PROFILE_TABLE.character, { ...common(), role: pick(['', 'pilot', 'spy']) });
+    const role = pick(['', 'pilot', 'spy']);
+    add(PROFILE_TABLE.character, { ...common(), role });
+    state('character', own, 'role', role);
+    state('prop', own, 'owner', held.owner);
+    state('prop', own, 'lastKnownLocation', held.last_known_location);
     add(PROFILE_TABLE.location, {
       ...common(),
       mood: pick(['', 'grim', 'calm']),

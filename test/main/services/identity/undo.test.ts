@@ -275,3 +275,46 @@ test('a renamed prop keeps its place in the graph', () => {
   renameSubject('prop', 'Key', 'Latchkey');
   expect(getLayout('force')).toEqual({ 'Prop:Latchkey': { x: 0, y: 0 }, 'Character:Key': { x: 1, y: 0 } });
 });
+
+test("a name in another record's fact follows a rename, and an undo brings it back", () => {
+  addRows('character_profiles', 'name', [['Mara']]);
+  addRows('prop_profiles', 'name owner contents', [['Key', 'Mara', 'Mara']]);
+  addRows('scene_profiles', 'name pov', [['ball', 'Mara']]);
+  addFacts([
+    ['f1', 'prop', 'Key', 'owner', 'Mara'],
+    ['f2', 'prop', 'Key', 'contents', 'Mara'],
+    ['f3', 'scene', 'ball', 'pov', 'Mara'],
+  ]);
+  const before = snapshotSeries();
+  const { runId } = renameSubject('character', 'Mara', 'Marah');
+  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(['Marah', 'Mara', 'Marah']);
+  expect(valuesOf('fact_history', 'fact_id')).toEqual(['f1', 'f3']);
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
+test.each([
+  ['absorb', (take: string[]) => absorbSubject('character', { keep: 'Mara', absorb: 'Voss', prefer: take }).runId, 2],
+  [
+    'disown',
+    (take: string[]) => disownSubject('character', { disown: 'Voss', keep: 'Mara', take, reason: 'x' }).runId,
+    1,
+  ],
+])('the values that the author takes over in an %s are what the facts say, until it is undone', (_, act, follow) => {
+  addRows('character_profiles', 'name role age', [
+    ['Mara', 'pilot', '40'],
+    ['Voss', 'spy', '41'],
+  ]);
+  addFacts([
+    ['authored', 'character', 'Mara', 'role', 'pilot'],
+    ['read', 'character', 'Mara', 'age', '40', 'quote'],
+  ]);
+  updateRows('bible_facts', { id: 'authored' }, { origin: 'authored' });
+  const before = snapshotSeries();
+  const runId = act(['role', 'age']);
+  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(
+    ['spy', '41'].slice(0, follow).concat(['40'].slice(follow - 1)),
+  );
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});

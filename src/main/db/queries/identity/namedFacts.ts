@@ -1,7 +1,9 @@
+import { KIND_OF_NAMING_TABLE } from '../../../../shared/identity/nameSites';
 import type { MergeSubjectKind, NameWeight } from '../../../../shared/types/identity/identity';
 import type { WholeFact } from '../../../../shared/types/identity/identityLedger';
 import { getRawDatabase } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
+import { quoted } from '../../tables/table';
 import { factIdsNaming } from '../facts/factHistory';
 import { rowOf, rowsOf, statement, tableExists } from './tableRows';
 
@@ -50,13 +52,18 @@ export const countDanglingEvidence = (): number =>
     .pluck()
     .get() as number;
 
-/** Every fact that a decision on these names can change, those of containments included. */
+/** Every fact that a decision on these names can change: also those of containments, and those that state a name. */
 export function factIdsAbout(names: readonly string[]): string[] {
   const containments = statement(
     `SELECT id FROM ${FACTS} WHERE subject_kind = 'containment' AND instr(subject_ref, ?)`,
   );
   const ofContainments = names.flatMap((name) => containments.pluck().all(name) as string[]);
-  return [...factIdsNaming(getRawDatabase(), names), ...ofContainments];
+  const stating = statement(
+    `SELECT id FROM ${FACTS} WHERE subject_kind IN (${quoted(Object.values(KIND_OF_NAMING_TABLE))})
+       AND asserted_value IN (SELECT value FROM json_each(?))`,
+  );
+  const statingNames = stating.pluck().all(JSON.stringify(names)) as string[];
+  return [...factIdsNaming(getRawDatabase(), names), ...ofContainments, ...statingNames];
 }
 
 /** The story events in which something of one of these names takes part. */

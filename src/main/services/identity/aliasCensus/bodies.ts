@@ -1,7 +1,7 @@
 import { isRecord, parseJson } from '../../../../shared/common/unknownValues';
 import { nullProseMarker } from '../../../../shared/identity/fieldContest';
 import { countFilled, filledText } from '../../../../shared/identity/filledValues';
-import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import { fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { TableRow } from '../../../../shared/types/identity/identityLedger';
 import { getProfileRow } from '../../../db/queries/identity/profileRows';
 import { rowsOf, tableExists } from '../../../db/queries/identity/tableRows';
@@ -10,9 +10,6 @@ import { listSuspectRows } from '../nameTriage';
 /** How well the series describes bodies, by which two faces of one person are told apart. */
 
 export const BODY_COLUMNS = ['build', 'distinctive_features', 'movement_style', 'wardrobe_tendency'];
-
-const payloadKeyFor = (column: string): string =>
-  column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
 
 export interface BodyValue {
   subject: string;
@@ -82,7 +79,7 @@ export function censusBodyCandidates() {
       return [];
     }
     return BODY_COLUMNS.flatMap((column) => {
-      const value = fields[payloadKeyFor(column)];
+      const value = fields[fieldOfColumn(column)];
       if (!filledText(value)) return [];
       if (typeof value === 'string') return bodyValue(String(title || '(untitled candidate)'), column, value.trim());
       nonStringValues += 1;
@@ -92,7 +89,7 @@ export function censusBodyCandidates() {
   const values = bodies.flat();
   return {
     candidates: candidates.length,
-    columns: BODY_COLUMNS.map((column) => ({ column, payloadKey: payloadKeyFor(column), ...countsIn(column, values) })),
+    columns: BODY_COLUMNS.map((column) => ({ column, payloadKey: fieldOfColumn(column), ...countsIn(column, values) })),
     values,
     candidatesWithAnyFilled: bodies.filter((body) => body.length > 0).length,
     candidatesWithAnyAsserting: bodies.filter((body) => body.some((value) => !value.proseNull)).length,

@@ -6,6 +6,7 @@ import { CONTAINMENTS, findPairRows, linkTablesOf, type PairTable, TIES } from '
 import { findSiteRows } from '../../../db/queries/identity/siteRows';
 import { applyClaimSite, applyFactSite, claimSiteOf } from './factMoves';
 import type { Merge } from './merge';
+import { restateNamingFacts } from './restatedFacts';
 import { applyPairs, applySite } from './rowMoves';
 
 /** Everything that names a subject, apart from its own record, as the steps that move it. */
@@ -52,6 +53,7 @@ const stepsOf = (kind: MergeSubjectKind): Step[] => [
 /** Puts the kept name wherever the losing one is stored. */
 export function moveName(merge: Merge, exceptTables: readonly string[] = []): void {
   for (const step of stepsOf(merge.kind)) if (!exceptTables.includes(step.table)) step.apply(merge);
+  restateNamingFacts(merge);
 }
 
 /** The tables in which `moveName` would find something. */

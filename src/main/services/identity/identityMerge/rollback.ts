@@ -18,7 +18,7 @@ import { deleteRows, hasRow, insertRow, tableExists, updateRows } from '../../..
 import { reclaimSetAside } from '../../history/setAside';
 import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
 import { findLaterDependant } from './laterDecisions';
-import { nameTakenRefusal, restoreProfiles, undoMerge } from './undoMerge';
+import { nameTakenRefusal, restoreProfiles, revertRowOps, undoMerge } from './undoMerge';
 
 type Undo = (decision: Decision, result: RollbackResult) => void;
 
@@ -71,6 +71,7 @@ function undoDisown(decision: Decision, result: RollbackResult): void {
   const { subjectKind, losingRef, payload } = decision;
   if (payload.profileRow && payload.disownedAt) reclaimSetAside(subjectKind, losingRef, payload.disownedAt);
   restoreProfiles(decision, result);
+  revertRowOps(decision, result);
 }
 
 const UNDO: Record<Verdict, Undo> = {

@@ -98,6 +98,11 @@ function revertRowOp(op: RowOp, { canonicalRef }: Decision): boolean {
   return updateRowsIfFree(table, keyAfter, { [column]: revertCell(cell, op) }) > 0;
 }
 
+/** The last one first: one row may have been rewritten twice. */
+export function revertRowOps(decision: Decision, result: RollbackResult): void {
+  for (const op of decision.payload.rowOps.toReversed()) if (revertRowOp(op, decision)) result.rowsRestored += 1;
+}
+
 /** Ends the new name of a rename. The facts, ties, pictures and saves that it has gathered since go with the record. */
 function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: Decision): void {
   const { seededCanonical: name, tablesNamingCanonical } = payload;
@@ -111,9 +116,9 @@ function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: De
 }
 
 export function undoMerge(decision: Decision, result: RollbackResult): void {
-  const { factOps, deletedRows, rowOps } = decision.payload;
+  const { factOps, deletedRows } = decision.payload;
   restoreProfiles(decision, result);
-  // Facts before the rows that hang on them, and the rewrites last first: one row may have been rewritten twice.
+  // Facts before the rows that hang on them.
   for (const op of factOps) {
     if (deletesFact(op)) restoreDeletedFact(op, result);
     else returnMovedFact(op, decision, result);
@@ -122,6 +127,6 @@ export function undoMerge(decision: Decision, result: RollbackResult): void {
     if (isOrphan(deleted) || leadsToDeleted(deleted, decision)) continue;
     if (insertRowIfFree(deleted.table, deleted.row)) result.rowsRestored += 1;
   }
-  for (const op of rowOps.toReversed()) if (revertRowOp(op, decision)) result.rowsRestored += 1;
+  revertRowOps(decision, result);
   removeSeededRecord(decision);
 }
