@@ -114,6 +114,11 @@ test('a model that was cut short is asked for more, in a window that holds it', 
   expect(standIn.questions[0]?.body.options).toMatchObject({ num_predict: 5600, num_ctx: 8192 });
 });
 
+test('a local model that does not tell what it holds writes all the same', async () => {
+  standIn.script.localModels[LOCAL_MODEL] = { context: null };
+  expect(await generate()).toMatchObject({ error: null, file: expect.any(String) });
+});
+
 async function headless(variables: Record<string, string>): Promise<[code: number, printed: string]> {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   onTestFinished(() => log.mockRestore());

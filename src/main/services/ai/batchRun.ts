@@ -109,9 +109,12 @@ export async function runBatches<Request, Row>(
   return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, job, loss))];
 }
 
+/** Too many requests, from this key or from everybody: the provider has taken nothing. */
+const TOO_BUSY: unknown[] = [429, 529];
+
 /** Unless the provider said no, it may have taken the batch, and an author who tries again would pay for two. */
 function explainCreationFailure(label: string, failure: unknown): unknown {
-  if (!mayPass(failure) || valueAt(failure, 'status') === 429) return failure;
+  if (!mayPass(failure) || TOO_BUSY.includes(valueAt(failure, 'status'))) return failure;
   const caution = `The ${label} batch was not confirmed, but may exist and be billed: look at the list of batches in your account with the provider before you send it again.`;
   return new Error(`${messageOf(failure)} ${caution}`, { cause: failure });
 }

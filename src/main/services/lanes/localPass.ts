@@ -49,8 +49,11 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
 /** The model could have held the question, but it never got through. */
 export class NoAnswerError extends Error {}
 
-/** A server that hangs takes ten minutes over each question, so it isn't asked the rest of a book. */
-const UNREACHABLE_LIMIT = 3;
+/**
+ * A server that hangs takes ten minutes over each question, and one without the memory for a model tries to load it
+ * each time, so neither is asked the rest of a book.
+ */
+const OUTAGE_LIMIT = 3;
 
 /** The steer of a long series is the same megabyte in every question of a book. */
 const systemLengths = new WeakMap<object, number>();
@@ -98,12 +101,12 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
   const { model, host, cpuOnly, temperature, stage, label, progress: { signal, onProgress } = {} } = pass;
   const { window, asks, tooWide } = await sizeWindow(pass);
   pass.onWindow?.(window);
-  /** Why the last questions in a row did not reach the server. */
+  /** Why the last questions in a row did not reach the model. */
   let outage: string[] = [];
   let allWereRead = true;
 
   async function step(ask: Ask) {
-    if (outage.length >= UNREACHABLE_LIMIT) throw new Error(outage.at(-1));
+    if (outage.length >= OUTAGE_LIMIT) throw new Error(outage.at(-1));
     const call = await callOllamaStructured({
       model,
       system: joinSystem(ask.system),
@@ -116,7 +119,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
       host,
       signal,
     });
-    outage = call.unreachable ? [...outage, asText(call.error)] : [];
+    outage = call.outage ? [...outage, asText(call.error)] : [];
     if (call.truncation.verdict !== 'clear') allWereRead = false;
     pass.onCall?.(call, ask);
     const { json, usage, promptChars } = call;

@@ -5,6 +5,7 @@ import { sendClaudeMessage } from '../../../../src/main/services/ai/anthropic/cl
 import { setPollIntervalForGates } from '../../../../src/main/services/ai/batchPolling';
 import type { BatchJob } from '../../../../src/main/services/ai/batchRun';
 import { runGeminiBatch } from '../../../../src/main/services/ai/gemini/geminiBatch';
+import { generateGeminiContent } from '../../../../src/main/services/ai/gemini/geminiClient';
 import { claudeClient } from '../../../../src/main/services/ai/providerClients';
 
 const standIn = createStandIn();
@@ -74,6 +75,7 @@ describe.each([
     [{ connection: 'dropped afterwards' }, /could not be reached\..* may exist/],
     [{ connection: 'cut' }, /did not arrive whole\..* may exist/],
     [{ status: 429 }, /rate-limiting(?!.* may exist)/],
+    [{ status: 529 }, /529(?!.* may exist)/],
     [{ status: 503 }, /503.* may exist/s],
   ])('is never created a second time after %j', async (fault, sentence) => {
     inTurn(isCreation, [fault]);
@@ -198,4 +200,30 @@ test('a refused temperature is left out from then on, and any other refusal is f
   await sendClaudeMessage(claudeClient(), params);
   await expect(sendClaudeMessage(claudeClient(), { ...params, messages: [] })).rejects.toThrow('Anthropic refused');
   expect(standIn.seen.map(({ body }) => body.temperature)).toEqual([0.8, undefined, undefined, undefined]);
+});
+
+test.each([
+  [
+    'Claude',
+    () =>
+      sendClaudeMessage(claudeClient(), {
+        model: 'claude-opus-4-8',
+        max_tokens: 100,
+        messages: [{ role: 'user', content: 'Write.' }],
+      }),
+  ],
+  [
+    'Gemini',
+    () =>
+      generateGeminiContent(STAND_IN_KEYS.google, 'gemini-2.5-pro', {
+        contents: [{ role: 'user', parts: [{ text: 'Write.' }] }],
+      }),
+  ],
+])('%s is asked a single question again only when it was too busy to take it', async (_, ask) => {
+  inTurn(() => true, [{ status: 503 }]);
+  await ask();
+  inTurn(() => true, [{ connection: 'dropped afterwards' }]);
+  await expect(ask()).rejects.toThrow('could not be reached');
+  // The one that was lost on the way has been answered, and is billed.
+  expect(standIn.questions).toHaveLength(2);
 });

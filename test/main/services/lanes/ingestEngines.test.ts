@@ -252,17 +252,20 @@ describe.each(AI_PROVIDERS)('on %s', (provider) => {
   });
 });
 
-test('a local server that dies in the middle costs no answer, and is not asked all the rest', async () => {
+test.each<[string, Fault, string]>([
+  ['dies', { connection: 'dropped' }, 'is not answering'],
+  ['runs out of memory', { status: 500 }, 'returned 500'],
+])('a local server that %s in the middle costs no answer, and is not asked all the rest', async (_, fault, reason) => {
   standIn.reset({
     answer: () => extraction.reply,
-    fault: () => (standIn.questions.length > 0 ? { connection: 'dropped' } : undefined),
+    fault: () => (standIn.questions.length > 0 ? fault : undefined),
   });
   const many = [...'abcdefgh'].map((id) => ({ id, text }));
   const onProgress = vi.fn();
   const read = await engines.extractorFor('ollama').extract(many, BOOK, [], undefined, { onProgress });
   expect(read.filter(({ failed }) => !failed)).toMatchObject([{ id: 'a' }]);
   expect(standIn.seen.filter(({ body }) => body.format)).toHaveLength(4);
-  expect(onProgress.mock.lastCall?.[1]).toMatch(/7 of 8 chunk.* 7× \S+ is not answering/);
+  expect(onProgress.mock.lastCall?.[1]).toMatch(new RegExp(`7 of 8 chunk.* 7× \\S+ ${reason}`));
 });
 
 test.each(['anthropic', 'google'] as const)('a failed row at %s costs only its own cluster', async (provider) => {

@@ -1,5 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { messageOf, valueAt } from '../../../../shared/common/unknownValues';
+import { askUntilTaken } from '../busyProvider';
 import type { StructuredAsk } from '../structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, ZERO_USAGE } from '../tokenUsage';
 import { explainClaudeFailure } from './claudeErrors';
@@ -63,11 +64,12 @@ export function noteRefusal(model: string, said: string): void {
 
 const refusesForcedTool = (model: string): boolean => refusalsByModel.get(model)?.has('forcedTool') ?? false;
 
-/** Every single message to Claude. It is sent again only after a refusal that the next try can avoid. */
+/** Every single message to Claude. One that is refused is changed and sent again if that can help. */
 export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams): Promise<Anthropic.Message> {
   const sent = adaptClaudeParams(params);
   try {
-    return await client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS });
+    // Left to itself, the client would also repeat a message whose answer was lost.
+    return await askUntilTaken(() => client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 }));
   } catch (failure) {
     if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
     noteRefusal(params.model, messageOf(failure));

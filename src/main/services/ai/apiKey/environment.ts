@@ -10,7 +10,10 @@ export function assertProvider(provider: unknown): asserts provider is AiProvide
 /** The base address of a provider's server on this computer; empty for a provider that has none. */
 export function resolveProviderHost(provider: AiProvider): string {
   const { defaultHost, hostEnvVar } = AI_PROVIDER_ACCESS[provider];
-  const host = hostEnvVar && fromEnvironment(hostEnvVar);
-  if (!host) return defaultHost ?? '';
-  return `${/^https?:\/\//i.test(host) ? '' : 'http://'}${host.replace(/\/+$/, '')}`;
+  const host = (hostEnvVar && fromEnvironment(hostEnvVar))?.replace(/\/+$/, '');
+  if (!host || !defaultHost) return defaultHost ?? '';
+  if (/^https?:\/\//i.test(host)) return host;
+  // The server reads the same variable, and a bare "0.0.0.0" there leaves it on its own port.
+  const isBare = /^(\[[^\]]*\]|[^:/]+)$/.test(host);
+  return `http://${host}${isBare ? `:${new URL(defaultHost).port}` : ''}`;
 }

@@ -1,4 +1,5 @@
 import { asList, valueAt } from '../../../../shared/common/unknownValues';
+import { askUntilTaken } from '../busyProvider';
 import { providerFetch } from '../providerFetch';
 import { geminiOutputBudget, joinSystem, type StructuredAsk, structuredConfig } from '../structuredOutput';
 import { explainGoogleError, modelNotFoundOnPath } from './googleErrors';
@@ -35,7 +36,7 @@ export const geminiBody = ({ system, user, tool, maxTokens }: StructuredAsk): Ge
   generationConfig: { maxOutputTokens: geminiOutputBudget(maxTokens), ...structuredConfig(tool.input_schema) },
 });
 
-/** Answers the response unread. A refusal is thrown as a sentence, with its `status`. */
+/** Answers the response unread. A refusal is thrown as a sentence, with its `status` and `headers`. */
 export async function googleFetch(
   path: string,
   apiKey: string,
@@ -56,12 +57,12 @@ export async function googleFetch(
     throw new Error(`Gemini ${what}. Check your connection, then try again.`);
   });
   if (response.ok) return response;
-  const { status, statusText } = response;
+  const { status, statusText, headers } = response;
   const said = await response.text().catch(() => '');
   // Google quotes a key that it has suspended. A very short one is no secret, and would match within words.
   const text = apiKey.length >= 8 ? said.replaceAll(apiKey, '…') : said;
   const sentence = modelNotFoundOnPath(path, text) ?? explainGoogleError(status, statusText, text);
-  throw Object.assign(new Error(sentence), { status });
+  throw Object.assign(new Error(sentence), { status, headers });
 }
 
 export async function googleJson(...request: Parameters<typeof googleFetch>): Promise<unknown> {
@@ -72,7 +73,7 @@ export async function googleJson(...request: Parameters<typeof googleFetch>): Pr
 }
 
 export const generateGeminiContent = (apiKey: string, model: string, body: GeminiRequestBody): Promise<unknown> =>
-  googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body });
+  askUntilTaken(() => googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body }));
 
 export const finishReasonOf = (response: unknown): unknown => valueAt(response, 'candidates', 0, 'finishReason');
 

@@ -59,8 +59,8 @@ export interface OllamaCallResult {
   error: string | null;
   promptChars: number;
   durationMs: number;
-  /** The server said nothing at all: it is down, broke off, or ran out of time. */
-  unreachable?: true;
+  /** The model was never asked: the server is down, hangs, or can't run it, and the next question would fare no better. */
+  outage?: true;
 }
 
 type Reading<Answer> = { answer: Answer; error?: never } | { answer?: never; error: string };
@@ -107,18 +107,19 @@ function send(host: string, input: Call, request: object) {
     ...request,
     options: ollamaOptions(input),
   };
-  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; unreachable?: true };
+  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; outage?: true };
   return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
     try {
       const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
       if (response.ok) return { answer: await response.json() };
       const said = await bodyTextOf(response);
       deadline.signal.throwIfAborted();
-      return { failure: ollamaFailureDetail(host, response, said, model), tooLong: PROMPT_TOO_LONG.test(said) };
+      const failure = ollamaFailureDetail(host, response, said, model);
+      return PROMPT_TOO_LONG.test(said) ? { failure, tooLong: true } : { failure, outage: true };
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled during a local model request');
-      if (!deadline.expired()) return { failure: notAnswering(host, failure), unreachable: true };
-      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, unreachable: true };
+      if (!deadline.expired()) return { failure: notAnswering(host, failure), outage: true };
+      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, outage: true };
     }
   });
 }
@@ -132,7 +133,7 @@ async function call<Answer>(
   const { sent, dropped, whole } = kind.words;
   const host = localHost(input.host);
   const startedAt = Date.now();
-  const { answer, failure, tooLong, unreachable } = await send(host, input, kind.request);
+  const { answer, failure, tooLong, outage } = await send(host, input, kind.request);
   const truncation = detectPromptTruncation(answer, numCtx);
   if (tooLong) truncation.verdict = 'truncated';
   const outputTruncated = isOutputTruncated(answer);
@@ -166,7 +167,7 @@ async function call<Answer>(
     error: reading.error ?? null,
     promptChars: kind.promptChars,
     durationMs: Date.now() - startedAt,
-    ...(unreachable && { unreachable }),
+    ...(outage && { outage }),
   };
 }
 

@@ -37,8 +37,9 @@ async function sizeModel(retryWords?: number) {
   const provider = resolveIngestProvider();
   const model = resolveModelTiers(provider)?.escalation;
   const target = resolveTargetWords(model ? writingSizeFor(modelIdentity(model)) : { kind: 'never-run' });
-  const window = model && !providerNeedsApiKey(provider) ? (await probeModelContext(model)).trainedContext : null;
-  return { model, window, target: { ...target, targetWords: retryWords ?? target.targetWords } };
+  const isLocal = !providerNeedsApiKey(provider);
+  const window = model && isLocal ? (await probeModelContext(model)).trainedContext : null;
+  return { model, isLocal, window, target: { ...target, targetWords: retryWords ?? target.targetWords } };
 }
 
 function refuseOnPaper(fit: WritingFitVerdict, title: string): GenerationRefused {
@@ -82,7 +83,7 @@ export async function generateScene(
   { brief, instruction, site, book }: SceneRequest,
   { root, asks, retryWith }: { root: string; asks: RunAsks; retryWith?: WritingAttempt | null },
 ): Promise<GenerationAnswer> {
-  const { model, window, target } = await sizeModel(retryWith?.targetWords);
+  const { model, isLocal, window, target } = await sizeModel(retryWith?.targetWords);
   const { targetWords } = target;
   const numPredict = unitOutputTokens(unit, targetWords);
   const prompt = writingPrompt({ brief: brief.text, instruction, unit, targetWords });
@@ -93,7 +94,8 @@ export async function generateScene(
   if (fit && !fit.fits) return refuseOnPaper(fit, site.sectionTitle);
   // The verdict reckons with a scene of standard length; the window has to hold the one that is asked for.
   const outputTokens = Math.max(demand.outputTokens, numPredict);
-  const numCtx = fit && laneWindow({ ...demand, outputTokens }, fit.window).numCtx;
+  // A local model that doesn't tell what it holds is asked for what the scene needs.
+  const numCtx = isLocal ? laneWindow({ ...demand, outputTokens }, window).numCtx : null;
 
   const authorisation = await authoriseRun({ book, spend: spendOf(brief.report, target, model) }, asks);
   if (!authorisation.ok) return { ...refusal(''), cancelled: true };
