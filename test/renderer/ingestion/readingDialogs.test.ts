@@ -81,6 +81,7 @@ test('a local model costs nothing, and gets no list of models that was asked of 
       ...FIRST_READING,
       provider: run?.provider ?? null,
       providerLabel: run?.provider ?? null,
+      readerModels: ['small', 'large:cloud'],
     }),
   });
   await see('No AI chosen yet');
@@ -90,6 +91,7 @@ test('a local model costs nothing, and gets no list of models that was asked of 
   await page.getByLabel('Who reads it').selectOption('ollama');
   listing.arrive();
   await see('Read by ollama');
+  await see('runs on Ollama’s servers');
   await button('Start the run (nothing to pay for)').click();
   expect(await handedBack()).toEqual([false, null, { provider: 'ollama' }]);
 });

@@ -30,7 +30,7 @@ async function openSettings(provider: AiProvider, more: Answers, choice: Partial
     hasEnvKey: false,
     maskedKey: '••••••••',
     envVars: [],
-    host: null,
+    host: provider === 'ollama' ? 'http://studio:11434' : null,
   };
   const opened = await openPage(
     standIn(emptyShelf(), {
@@ -58,15 +58,19 @@ async function openSettings(provider: AiProvider, more: Answers, choice: Partial
   return { ...opened, button, shows };
 }
 
-test('a suggestion that comes late leaves the pick that the author has made', async () => {
+test('a suggestion that comes late and a check of the key leave the pick that the author has made', async () => {
   const check = heldBack();
-  const { page, button } = await openSettings('anthropic', {
+  const { page, button, shows } = await openSettings('anthropic', {
+    'apiKey:test': () => ({ ok: true, detail: 'This key works.' }),
     'models:check': () => check.until.then(() => ({ readable: true, check: null, suggestion: TIERS })),
   });
   await page.getByLabel('First pass').selectOption('large');
   check.arrive();
   // Answers arrive in order, so the suggestion is there when this one is.
   await page.evaluate('taleweft.models.check("anthropic")');
+  await button('Check this key (free)').click();
+  await shows('This key works.');
+  await page.evaluate('taleweft.models.list("anthropic")');
   expect(await page.getByLabel('First pass').inputValue()).toBe('large');
   expect(await button('Save these models').isDisabled()).toBe(true);
   await page.close();
@@ -166,10 +170,12 @@ test('a download can be watched and cancelled after a visit elsewhere; once it l
   await page.close();
 });
 
-test('a cloud model is not called local, and its terms open at their place', async () => {
+test('a cloud model or another computer is not called local, and the terms open at their place', async () => {
   const { page, button, shows } = await openSettings('ollama', {
     'models:list': () => ({ ok: true, detail: '', models: ['qwen3:cloud'] }),
   });
+  await shows('Runs at http://studio:11434');
+  await shows('If that is another computer, your notes are sent to it.');
   await page.getByLabel('Main reading').selectOption('qwen3:cloud');
   await shows('runs on Ollama’s servers');
   await button('How your text is used').last().click();

@@ -18,7 +18,7 @@ export function DoctorSection() {
   return (
     <Section
       title="Doctor"
-      note="Checks what Taleweft needs from this computer. Nothing is sent anywhere and no AI is used."
+      note="Checks what Taleweft needs from this computer. No text is sent anywhere and no AI is used."
       actions={
         <Button busy={check.busy && 'Checking…'} onClick={() => check.run()}>
           {results ? 'Run the checks again' : 'Run the checks'}

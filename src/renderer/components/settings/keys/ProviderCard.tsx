@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { providerNeedsApiKey } from '../../../../shared/ai/constants';
+import { AI_PROVIDER_ACCESS, providerNeedsApiKey } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
 import type { KeyStatus, KeyTestResult } from '../../../../shared/types/ai/ai';
 import type { HealthCheckResult } from '../../../../shared/types/app/support';
@@ -125,8 +125,15 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
   );
 }
 
+const isThisComputer = (host: string): boolean =>
+  /^https?:\/\/(localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\])(:|\/|$)/i.test(host);
+
 function KeySource({ provider, source, maskedKey, envVars, host }: KeyStatus) {
-  if (!providerNeedsApiKey(provider)) return <Note>{`Runs on this computer — ${host ?? 'local'}`}</Note>;
+  if (!providerNeedsApiKey(provider)) {
+    return (
+      <Note>{host && !isThisComputer(host) ? `Runs at ${host}` : `Runs on this computer — ${host ?? 'local'}`}</Note>
+    );
+  }
   if (source === 'none') return <Note>No key set</Note>;
   return (
     <Note>
@@ -137,13 +144,18 @@ function KeySource({ provider, source, maskedKey, envVars, host }: KeyStatus) {
   );
 }
 
-function AboutProvider({ provider, source, hasEnvKey, envVars }: KeyStatus) {
+function AboutProvider({ provider, source, hasEnvKey, envVars, host }: KeyStatus) {
   const { funds, caveat } = WHAT_IT_FUNDS[provider];
   return (
     <Stack>
       <Note>{(providerNeedsApiKey(provider) ? 'What this key does: ' : 'What this does: ') + funds}</Note>
       {caveat && <Note tone="warning">{caveat}</Note>}
       <DataUseLine provider={provider} />
+      {host && !isThisComputer(host) && (
+        <Note tone="warning">
+          {`${AI_PROVIDER_ACCESS[provider].hostEnvVar} names the address ${host}. If that is another computer, your notes are sent to it.`}
+        </Note>
+      )}
       {source === 'stored' && hasEnvKey && (
         <Note tone="plain">{`This computer also has a ${envVars[0]} variable set. The key you saved here overrides it.`}</Note>
       )}

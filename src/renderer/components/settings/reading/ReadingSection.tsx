@@ -8,7 +8,7 @@ import { LocalRunOptions } from './LocalRunOptions';
 import { ModelPicker } from './ModelPicker';
 import { ProviderChoice } from './ProviderChoice';
 
-/** `keyEpochs` counts each provider's key actions: its picker then begins anew, with what the key reaches now. */
+/** `keyEpochs` counts each provider's key actions: its picker then asks anew what the key reaches. */
 export function ReadingSection({ keyEpochs }: { keyEpochs: Partial<Record<AiProvider, number>> }) {
   const request = useRequest(() => taleweft.ingestProvider.get(), [], [keyEpochs]);
   return (
@@ -32,7 +32,12 @@ export function ReadingSection({ keyEpochs }: { keyEpochs: Partial<Record<AiProv
                     choice.selected === provider && <Badge tone="accent">Reads your notes</Badge>
                   }
                 >
-                  <ModelPicker key={keyEpochs[provider]} provider={provider} label={label} onSaved={request.reload} />
+                  <ModelPicker
+                    provider={provider}
+                    label={label}
+                    keyEpoch={keyEpochs[provider]}
+                    onSaved={request.reload}
+                  />
                   {showsLocalRunControls(provider) && <LocalRunOptions />}
                 </Card>
               ))}

@@ -16,6 +16,8 @@ import { forcedByEnvNote } from './forcedByEnvNote';
 export interface ModelPickerProps {
   provider: AiProvider;
   label: string;
+  /** Changes with each key action. What the author has picked outlasts it. */
+  keyEpoch: number | undefined;
   /** After every save, clear or swap. */
   onSaved(): void;
 }
@@ -24,7 +26,7 @@ export type ModelPickerState = ReturnType<typeof useModelPicker>;
 
 const NO_PICKS: ModelTiers = { triage: '', extraction: '', escalation: '' };
 
-export function useModelPicker({ provider, label, onSaved }: ModelPickerProps) {
+export function useModelPicker({ provider, label, keyEpoch, onSaved }: ModelPickerProps) {
   const isLocalProvider = !providerNeedsApiKey(provider);
   const [modelsEpoch, setModelsEpoch] = useState(0);
   /** What the last write left in force: a reading that set out before it can't undo it. */
@@ -73,6 +75,11 @@ export function useModelPicker({ provider, label, onSaved }: ModelPickerProps) {
     setModelsEpoch((epoch) => epoch + 1);
   }
   useDownloadLanded(() => isLocalProvider && again());
+  const [askedAtEpoch, setAskedAtEpoch] = useState(keyEpoch);
+  if (askedAtEpoch !== keyEpoch) {
+    setAskedAtEpoch(keyEpoch);
+    again();
+  }
 
   const write = useAction(async (act: () => Promise<string>) => {
     setNote('');

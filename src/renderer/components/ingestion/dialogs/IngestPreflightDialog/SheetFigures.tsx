@@ -39,7 +39,7 @@ export const Reader = ({ sheet }: SheetProps) => (
     ) : (
       <p className="font-semibold text-text-strong">Read by {sheet.providerLabel}</p>
     )}
-    {sheet.provider && <DataUseLine provider={sheet.provider} models={[sheet.triageModel, sheet.extractionModel]} />}
+    {sheet.provider && <DataUseLine provider={sheet.provider} models={sheet.readerModels} />}
   </Stack>
 );
 
