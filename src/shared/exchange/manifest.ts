@@ -2,6 +2,7 @@ import { toSafeInteger } from '../common/storedValues';
 import { asList, asRecord, asText, isRecord, textOrNull } from '../common/unknownValues';
 import type { BundleEntry, BundleManifest, CollectionSettings } from '../types/exchange/exchange';
 import { BUNDLE_DB_ENTRY, BUNDLE_FORMAT_VERSION } from './bundleFormat';
+import { readLicense } from './shelfIndex';
 
 /** Reads what a bundle says of itself. It may be a stranger's: what only describes it is taken as far as it makes sense. */
 
@@ -12,7 +13,7 @@ export function readCollectionSettings(stored: unknown): CollectionSettings {
   const recordsOf = (list: unknown) => asList(list).filter(isRecord);
   return {
     name: asText(settings.name),
-    license: asText(settings.license),
+    license: readLicense(settings.license) ?? '',
     models: textsOf(settings.models),
     reads: recordsOf(settings.reads).map((read) => ({
       provider: asText(read.provider),

@@ -25,6 +25,10 @@ const MAX_TEXTS = 500;
 export const isCollectionLicense = (license: unknown): license is CollectionLicense =>
   isOneOf(COLLECTION_LICENSES, license);
 
+/** Whoever wrote it could otherwise turn the direction of the line, and with it the warning that follows the licence. */
+export const readLicense = (license: unknown): string | null =>
+  textOrNull(license)?.replace(/[\u202a-\u202e\u2066-\u2069]/g, '') ?? null;
+
 const shortText = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_SHORT_TEXT;
 
 const isHash = (value: unknown): value is string => typeof value === 'string' && HEX64.test(value);
@@ -68,7 +72,7 @@ function readEntry(listed: unknown, at: number): ShelfEntry | UnreadableShelfEnt
   if (models.length > MAX_MODELS || !models.every(shortText)) return refused('its list of models is not readable');
   if (texts.length > MAX_TEXTS || !texts.every(isListedText)) return refused('its list of texts is not readable');
 
-  const licenseListed = textOrNull(license)?.slice(0, 60) ?? null;
+  const licenseListed = readLicense(license)?.slice(0, 60) ?? null;
   return {
     file: asText(file),
     name,

@@ -69,25 +69,38 @@ test('a readable file with a problem is held back; a sound one needs a free name
 const texts = [{ title: 'Book One', contentHash: 'abc', bytes: 9 }];
 const listed = { name: 'Saga, read', models: ['small'], texts, savedAt: '', bytes: 9, sha256: '' };
 
+const preview: BundleImportPreview = {
+  file: '/tmp/copy',
+  fileBytes: 9,
+  proposedSlug: 'saga-imported',
+  slugChanged: true,
+  manifest: {
+    formatVersion: 1,
+    appVersion: '1.0.0',
+    exportedAt: '2026-01-01T10:00:00.000Z',
+    series: { name: 'Saga', slug: 'saga', description: '' },
+    entries: [],
+    tables: [],
+    counts: { character_profiles: 2 },
+    collection: { ...listed, license: 'Commercial', reads: [], savedBy: '1.0.0' },
+  },
+};
+
+test.each([
+  ['taken here', 'saga', 1],
+  ['free, but older than its name', 'first-draft', 0],
+])('the author hears of another folder only when the one of the bundle is %s', async (_, slug, notes) => {
+  const { collection: _none, ...manifest } = preview.manifest;
+  const sent = { ...preview, manifest: { ...manifest, series: { name: 'Saga', slug, description: '' } } };
+  const { page } = await openSettings(() => ({ 'series:previewBundle': () => sent }));
+  await button(page, 'Import a series…').click();
+  await button(page, 'Import').waitFor();
+  expect(await page.getByText('already exists here').count()).toBe(notes);
+});
+
 test('a collection of a book that is already held installs under a new name, and its copy is discarded', async () => {
   const shelf: FollowedShelf = { id: 'club', address: '/club', kind: 'folder', addedAt: '' };
   const entry: ShelfEntry = { ...listed, file: 'saga', mit: true, licenseListed: 'MIT', licenseAsWritten: null };
-  const preview: BundleImportPreview = {
-    file: '/tmp/copy',
-    fileBytes: 9,
-    proposedSlug: 'saga-imported',
-    slugChanged: true,
-    manifest: {
-      formatVersion: 1,
-      appVersion: '1.0.0',
-      exportedAt: '2026-01-01T10:00:00.000Z',
-      series: { name: 'Saga', slug: 'saga', description: '' },
-      entries: [],
-      tables: [],
-      counts: { character_profiles: 2 },
-      collection: { ...listed, license: 'Commercial', reads: [], savedBy: '1.0.0' },
-    },
-  };
   const holders = ['Saga'];
   const have = { byHash: { abc: holders }, unread: [] };
   const discarded: string[] = [];
@@ -129,7 +142,7 @@ test('a collection is saved only with a licence, and a cancelled file dialog lea
             destFile: '/saga.kelmocollection',
             bytes: 9,
             settings: { ...listed, name, license, reads: [], savedBy: '' },
-            indexEntry: { ...listed, file: 'saga.kelmocollection', license: 'MIT' },
+            indexEntry: { ...listed, file: 'saga #1.kelmocollection', license: 'MIT' },
           },
   }));
   await button(page, 'Save as a collection…').click();
@@ -140,5 +153,8 @@ test('a collection is saved only with a licence, and a cancelled file dialog lea
   await button(page, 'Save…').click();
   await button(page, 'Save…').click();
   await page.getByText('“For the club” (MIT) is saved, 9 B, to /saga.kelmocollection.').waitFor();
-  expect(JSON.parse(await page.getByLabel('The entry').inputValue())).toMatchObject({ file: 'saga.kelmocollection' });
+  expect(JSON.parse(await page.getByLabel('The entry').inputValue())).toMatchObject({
+    file: 'saga #1.kelmocollection',
+  });
+  await page.getByText('No shelf can offer a file of this name.').waitFor();
 });

@@ -59,3 +59,8 @@ test.each<[string, object, string | undefined]>([
     reason ? { entries: [], unreadable: [{ at: 1, reason }] } : { entries: [{ sha256: HASH.toLowerCase() }] },
   );
 });
+
+test('a licence on a shelf cannot turn round the words after it', () => {
+  const listed = { name: 'A', file: named(20), bytes: 1, sha256: HASH, license: 'GPL\u202e\u2067 3' };
+  expect(checkShelfIndex({ collections: [listed] })).toMatchObject({ entries: [{ licenseListed: 'GPL 3' }] });
+});

@@ -17,7 +17,10 @@ const ROWS = `
     ('d2', 'Notes.md', 'Notes about the book.', 'hash-notes', 'notes.md');
   INSERT INTO record_saves (id, subject_kind, subject_ref, snapshot, source, saved_at)
     VALUES ('s1', 'character', 'Mara', '{}', 'yours', '2026-09-05');
-  INSERT INTO drafts (filename, content) VALUES ('draft-1.md', 'A draft of mine');`;
+  INSERT INTO drafts (filename, content) VALUES ('draft-1.md', 'A draft of mine');
+  INSERT INTO books (id, number, title) VALUES ('b1', 1, 'The Book');
+  INSERT INTO chapters (id, book_id, number, title) VALUES ('c1', 'b1', 1, 'Fog');
+  INSERT INTO typed_chapters (chapter_id, body) VALUES ('c1', 'Never saved.');`;
 
 const READS = `
   INSERT INTO ingestion_runs (id, document_id, kind, provider, models_used, started_at, chunks_submitted) VALUES
@@ -80,6 +83,10 @@ async function checkCollections(recorder: Recorder, root: string): Promise<void>
   ok('7. History and drafts travel', countIn(dbPath, 'record_saves') === 1 && countIn(dbPath, 'drafts') === 1);
   const plain = await importBundle({ file: bundle, userDataDir: root });
   ok('9b. a plain import holds no Settings', readInstalledCollection(plain.series.dbPath) === null);
+  ok(
+    '11. typing that was never saved is in a backup, and not in what is shared',
+    countIn(plain.series.dbPath, 'typed_chapters') === 1 && countIn(dbPath, 'typed_chapters') === 0,
+  );
 
   const bare = await plantSeries(root, 'Bare', 'bare', ROWS);
   const saved = await writeCollection({ ...bare, destFile: out('bare.kelmocollection'), name: 'Bare', license: 'MIT' });

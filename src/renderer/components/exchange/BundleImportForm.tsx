@@ -13,6 +13,7 @@ import {
 } from '../../../shared/exchange/exchangeWords';
 import type { BundleImportPreview, CollectionSettings } from '../../../shared/types/exchange/exchange';
 import type { ShelfCopy } from '../../stores/seriesDialogs';
+import { useSeriesStore } from '../../stores/seriesStore';
 import { FormDialog } from '../shared/dialogs/FormDialog';
 import { Callout } from '../shared/status/Callout';
 import { Note } from '../shared/status/Note';
@@ -39,6 +40,8 @@ export function BundleImportForm({
   const needsName = holding.length > 0;
   const [name, setName] = useState(`${series.name} (${collection?.models[0] ?? 'shared'})`);
   const isTaken = useIsNameTaken();
+  // A series that its author has renamed is filed by its new name, whatever is here.
+  const isSlugTaken = useSeriesStore((state) => state.series.some(({ slug }) => slug === series.slug));
   const importing = useImport(async () => {
     const { importBundle } = taleweft.series;
     const outcome = await (needsName ? importBundle(file, name.trim()) : importBundle(file));
@@ -65,7 +68,7 @@ export function BundleImportForm({
       {collection && <CollectionTerms collection={collection} />}
       {shelfCopy && !collection && <Callout tone="muted">This file names no license. {NOT_MIT_NOTICE}</Callout>}
       <BundleSummary preview={preview} />
-      {slugChanged && (
+      {slugChanged && isSlugTaken && !needsName && (
         <Note>{`A series named “${series.slug}” already exists here, so this one will be filed as “${proposedSlug}”. Nothing you already have is changed.`}</Note>
       )}
       {needsName && <Callout>{alreadyHaveLine(holding)}</Callout>}

@@ -7,7 +7,7 @@ import {
   LICENSE_MEANING,
   LICENSE_NOT_ENFORCED,
 } from '../../../shared/exchange/exchangeWords';
-import { COLLECTION_INDEX_FILE } from '../../../shared/exchange/shelfIndex';
+import { COLLECTION_INDEX_FILE, unsafeShelfFile } from '../../../shared/exchange/shelfIndex';
 import type { SeriesRecord } from '../../../shared/types/app/series';
 import {
   COLLECTION_LICENSES,
@@ -103,6 +103,12 @@ function SavedDialog({ saved, onClose }: { saved: SavedCollection; onClose(): vo
       <Callout tone="success" role="status">
         {`I've done it: “${settings.name}” (${settings.license}) is saved, ${formatBytes(bytes)}, to ${destFile}.`}
       </Callout>
+      {unsafeShelfFile(indexEntry.file) && (
+        <Callout tone="warning">
+          No shelf can offer a file of this name. To share it there, save the collection again under a name of letters,
+          digits, spaces and hyphens.
+        </Callout>
+      )}
       <Note tone="plain">
         To share it, add the file to a shelf with your own tools (a shared folder, a commit, a pull request), and add
         this entry to the shelf's <em>{COLLECTION_INDEX_FILE}</em>, in its <em>collections</em> list. Taleweft never

@@ -59,6 +59,8 @@ export const EXCLUDED_TABLES = [
   { reason: 'pictures', tables: ['entity_images'] },
   { reason: 'a key never travels', tables: ['saved_credentials'] },
   { reason: 'housekeeping on this computer', tables: ['retention_prunes'] },
+  // It would stand beside the chapter's own text, and come back in place of what was edited in the file.
+  { reason: 'typing that was never saved', tables: ['typed_chapters'] },
   { reason: "a collection's shelf settings (the .kelmocollection carries them)", tables: ['collection_info'] },
 ];
 

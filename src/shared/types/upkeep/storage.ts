@@ -78,6 +78,7 @@ const TABLE_CLASS: ReadonlyMap<string, StorageClass> = new Map([
   ['documents', 'source'],
   ['document_tables', 'source'],
   ['chapters', 'source'],
+  ['typed_chapters', 'source'],
   ['drafts', 'source'],
 ]);
 

@@ -56,6 +56,8 @@ function prepareCopy(dbPath: string, collection?: CollectionSettings): Contents 
     return inTransactionOn(db, () => {
       if (collection) storeCollectionSettings(db, collection);
       const tables = listTables(db);
+      // It is made for others, and what she never saved she hasn't chosen to show them.
+      if (collection && tables.includes('typed_chapters')) db.exec('DELETE FROM typed_chapters');
       sanitizeStagedCopy(db, tables);
       const counts = COUNT_TABLES.map((table) => [table, tables.includes(table) ? rowCount(db, table) : 0] as const);
       return { tables, counts: Object.fromEntries(counts) };
