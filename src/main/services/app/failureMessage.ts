@@ -7,6 +7,8 @@ const OUT_OF_REACH = 'That file or folder is protected, or another program has i
 const DISK_FAILED = 'The disk could not be read or written. Check that it is connected and has room, then try again.';
 const BUSY = 'Another program is busy with this story. Try again in a moment.';
 const DAMAGED = 'The file of this story is damaged. Put a backup in its place, then open it again.';
+const OUR_FAULT =
+  'That did not work because of a fault in Taleweft itself. Settings → Support → Report a problem shows what happened.';
 const TAKEN = 'That could not be saved because the story already has such an entry. Choose another name or number.';
 
 /** What the system and the database tell in words of their own, for an author who has to do something about it. */
@@ -16,6 +18,8 @@ const SENTENCES: Record<string, string> = {
   EIO: DISK_FAILED,
   EBUSY: OUT_OF_REACH,
   ENOENT: 'That file or folder is no longer there. Choose another one.',
+  EISDIR: 'That is a folder. Choose a file.',
+  ENAMETOOLONG: 'That name is too long for a file. Choose a shorter one.',
   EACCES: OUT_OF_REACH,
   EPERM: OUT_OF_REACH,
   EROFS: OUT_OF_REACH,
@@ -36,10 +40,14 @@ const SENTENCES: Record<string, string> = {
     'That could not be done because it belongs to something that is gone, or something else still belongs to it.',
 };
 
+/** What only a mistake in the code raises. The network fails with a TypeError too, but that one has a cause. */
+const isOurFault = (failure: unknown): boolean =>
+  failure instanceof Error && /^(Type|Range|Reference)Error$/.test(failure.name) && failure.cause === undefined;
+
 /** SQLite names many kinds of one failure, such as SQLITE_IOERR_WRITE; most share the sentence of their family. */
 function sentenceFor(failure: unknown): string | undefined {
   const code = String((failure as NodeJS.ErrnoException | undefined)?.code);
-  return SENTENCES[code] ?? SENTENCES[code.split('_', 2).join('_')];
+  return SENTENCES[code] ?? SENTENCES[code.split('_', 2).join('_')] ?? (isOurFault(failure) ? OUR_FAULT : undefined);
 }
 
 /** A failure as the author is told of it. Words that a sentence takes the place of go to the log. */

@@ -189,3 +189,13 @@ test.each([
   expect(whole().equals(before)).toBe(true);
   expect(readdirSync(join(root, 'out'))).toEqual(['backup.kelmobundle']);
 });
+
+test('an export clears the copy that a killed one left, and no copy of a running one', async () => {
+  const tempDir = join(root, 'temp');
+  mkdirSync(tempDir);
+  // No process can have the first number.
+  const [abandoned, running] = [2 ** 30, process.ppid].map((pid) => `.bundle-staging-the-book-${pid}.db.draft`);
+  for (const name of [abandoned, running]) writeFileSync(join(tempDir, String(name)), '');
+  await writeBundle({ ...book, tempDir, destFile: join(root, 'again.kelmobundle') });
+  expect(readdirSync(tempDir)).toEqual([running]);
+});

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import type { TypedChapter } from '../../../../shared/types/sections/section';
 import { getDatabase, schema } from '../../database';
+import { requireText } from '../common/writtenFields';
 import { getChapter } from './chapters';
 
 const { typedChapters } = schema;
@@ -14,7 +15,12 @@ export function getTypedChapter(chapterId: string): TypedChapter | null {
 
 export function putTypedChapter(chapterId: string, typed: TypedChapter): void {
   if (!getChapter(chapterId)) return;
-  const set = { ...typed, updatedAt: new Date().toISOString() };
+  const set = {
+    title: requireText(typed.title, 'the title'),
+    intent: requireText(typed.intent, 'the intent'),
+    body: requireText(typed.body, 'the prose'),
+    updatedAt: new Date().toISOString(),
+  };
   getDatabase()
     .insert(typedChapters)
     .values({ chapterId, ...set })

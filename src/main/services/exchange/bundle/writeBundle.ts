@@ -1,4 +1,5 @@
 import { mkdirSync, statSync } from 'node:fs';
+import { readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
@@ -69,9 +70,29 @@ async function* contentOf(manifest: BundleManifest, sources: Source[]): AsyncGen
   }
 }
 
+const STAGED_COPY = /^\.bundle-staging-.*-(\d+)\.db/;
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (failure) {
+    return (failure as NodeJS.ErrnoException).code !== 'ESRCH';
+  }
+}
+
+/** An export that was killed has left a copy of the whole story, and not every system empties its temporary folder. */
+async function removeAbandonedCopies(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const pid = STAGED_COPY.exec(name)?.[1];
+    // It may be another user's.
+    if (pid && !isRunning(Number(pid))) await rm(join(folder, name), { force: true }).catch(() => undefined);
+  }
+}
+
 async function stageAndWrite(options: BundleOptions, stagedDbPath: string): Promise<WrittenBundle> {
   const { series, sourceDbPath, seriesDir, destFile, appVersion, collection } = options;
   mkdirSync(dirname(stagedDbPath), { recursive: true });
+  await removeAbandonedCopies(dirname(stagedDbPath));
   const { tables, counts } = await stageDatabase(sourceDbPath, stagedDbPath, collection);
   const sources = await listSources(stagedDbPath, seriesDir);
   const manifest: BundleManifest = {

@@ -82,6 +82,8 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
 }
 
 export async function preparePacketRead(request: Sizing & { filePath: string; hand: string }): Promise<PacketPlan> {
+  // Without a path the intake would store an empty text.
+  if (!request.filePath) throw new Error('Choose the file to read first.');
   const { documentId } = intakeAndChunk({
     filePath: request.filePath,
     nonCanonical: nonCanonicalForHand(request.hand),
