@@ -21,6 +21,14 @@ export function closeGroups(links: Iterable<LinkedPair>): string[][] {
   return groups.sort(([first = ''], [second = '']) => (first < second ? -1 : 1));
 }
 
+/** The links of one name that lead to the other, be it through others. Without them the two are in groups apart. */
+export function linksLeadingTo<Pair extends LinkedPair>(links: readonly Pair[], name: string, other: string): Pair[] {
+  const isOwn = ({ refA, refB }: LinkedPair): boolean => refA === name || refB === name;
+  const groups = closeGroups(links.filter((pair) => !isOwn(pair)));
+  const withOther = groups.find((group) => group.includes(other)) ?? [other];
+  return links.filter((pair) => isOwn(pair) && withOther.includes(otherOf(pair, name)));
+}
+
 /** The figures of which a scene holds two versions or more. */
 export function convergingFiguresIn(
   presentRefs: readonly string[],

@@ -75,6 +75,14 @@ test('a delete that took links along, or a scene of the manuscript, is not undon
   }
 });
 
+test('a scene is unlinked also from a reality that it reaches only through another, which stays with it', async () => {
+  const { id: middle } = await ask('timeline:createVariant', DAWN);
+  const { id: last } = await ask('timeline:createVariant', middle);
+  await ask('timeline:unlinkVariant', last, DAWN);
+  expect(await ask('timeline:listVariants', last)).toEqual([middle]);
+  expect(await ask('timeline:listVariants', DAWN)).toEqual([]);
+});
+
 test('a prop and who is only named outlive a derivation; a stamped character does not', async () => {
   upsertPropProfile({ name: 'Key' });
   expect(await ask('timeline:stampPresence', DUSK, 'item', 'Key')).toEqual({ id: DUSK, volatile: false });

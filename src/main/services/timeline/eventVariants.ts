@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { closeGroups, orderedPair } from '../../../shared/records/variantGroups';
+import { closeGroups, linksLeadingTo, orderedPair } from '../../../shared/records/variantGroups';
 import { composeSceneVariantTitle } from '../../../shared/records/variantNames';
 import type { BibleActor } from '../../../shared/types/facts/bible';
 import type {
@@ -35,9 +35,16 @@ export function linkEventVariantPair(one: string, other: string, actor: BibleAct
   return pair;
 }
 
-/** Neither event has to exist: this is how the author removes an orphaned link. */
-export const unlinkEventVariants = (one: string, other: string): void =>
-  deleteEventVariantLink(...orderedPair(one, other));
+/**
+ * Takes the second event out of the first one's group, also when it is joined to it through others. Neither event has to
+ * exist: this is how the author removes an orphaned link.
+ */
+export const unlinkEventVariants = (eventId: string, otherId: string): void =>
+  inTransaction(() => {
+    for (const { refA, refB } of linksLeadingTo(listEventVariantLinks(), otherId, eventId)) {
+      deleteEventVariantLink(refA, refB);
+    }
+  });
 
 export const groupEventVariants = (): string[][] => closeGroups(listEventVariantLinks());
 

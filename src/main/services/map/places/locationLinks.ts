@@ -2,7 +2,7 @@ import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { norm } from '../../../../shared/map/movement/presenceLadder';
 import { placeSuggester } from '../../../../shared/map/places/placeSuggestions';
-import { closeGroups, type LinkedPair, orderedPair, otherOf } from '../../../../shared/records/variantGroups';
+import { linksLeadingTo, orderedPair } from '../../../../shared/records/variantGroups';
 import type { BatchLinkResult, LinkResult, LocationLinkCandidate } from '../../../../shared/types/map/places';
 import { inTransaction } from '../../../db/database';
 import { assertContainment, retractContainment } from '../../../db/queries/map/containmentEdges';
@@ -66,18 +66,13 @@ function link(ref: string, placeName: string, isOnMap: boolean): LinkResult {
 export const linkLocationRef = (ref: string, placeName: string): LinkResult =>
   link(ref, placeName, findPlaceName(placeName) !== undefined);
 
-/** The two may be joined through other names, so every link goes that leads from the words to the place. */
 export function unlinkLocationRef(ref: string, placeName: string): { ok: true } {
-  const [words, place] = [norm(ref), norm(placeName)];
-  const links = listVariantLinks('location');
-  const keysOf = ({ refA, refB }: LinkedPair): LinkedPair => ({ refA: norm(refA), refB: norm(refB) });
-  const isOfWords = ({ refA, refB }: LinkedPair): boolean => refA === words || refB === words;
-  const others = closeGroups(links.map(keysOf).filter((pair) => !isOfWords(pair)));
-  const withPlace = others.find((group) => group.includes(place)) ?? [place];
-  const leadsToPlace = (pair: LinkedPair): boolean => isOfWords(pair) && withPlace.includes(otherOf(pair, words));
+  const links = listVariantLinks('location').map(({ refA, refB }) => {
+    return { refA: norm(refA), refB: norm(refB), stored: [refA, refB] as const };
+  });
   inTransaction(() => {
-    for (const { refA, refB } of links.filter((one) => leadsToPlace(keysOf(one))))
-      deleteVariantLink('location', refA, refB);
+    for (const { stored } of linksLeadingTo(links, norm(ref), norm(placeName)))
+      deleteVariantLink('location', ...stored);
   });
   return { ok: true };
 }

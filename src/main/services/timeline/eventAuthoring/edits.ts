@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { orderedPair } from '../../../../shared/records/variantGroups';
 import type {
   AuthoredEventInput,
   EventDeleteResult,
@@ -13,9 +14,8 @@ import {
   type StoryEvent,
 } from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
-import { listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
+import { deleteEventVariantLink, listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
 import { deleteEvent, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
-import { unlinkEventVariants } from '../eventVariants';
 import {
   assertDatabase,
   assertParticipantsWritable,
@@ -96,7 +96,7 @@ export function deleteEventAndLinks(eventId: string): EventDeleteResult {
   requireEvent(eventId, 'delete an event');
   const partners = listEventVariantLinksFor(eventId);
   inTransaction(() => {
-    for (const partner of partners) unlinkEventVariants(eventId, partner);
+    for (const partner of partners) deleteEventVariantLink(...orderedPair(eventId, partner));
     deleteEvent(eventId);
   });
   return { id: eventId, linksRemoved: partners.length, volatile: !isAuthoredEvent(eventId) };
