@@ -180,6 +180,7 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
 
   await press('New scene');
   await field('Title').fill('The inquest');
+  await field('Position').fill('33');
   await field('Time anchor').fill('1805-01-01');
   await field('Anchor kind').selectOption('absolute date');
   await press('Create scene');

@@ -25,8 +25,6 @@ const COLUMNS_EDITING = 'grid-cols-[minmax(0,1fr)_min(20rem,50%)]';
 const EDITING =
   'grow-8 scroll-pb-16 **:data-form-buttons:sticky **:data-form-buttons:bottom-0 @2xl:**:data-form-buttons:-bottom-3 **:data-form-buttons:border-t **:data-form-buttons:border-border **:data-form-buttons:bg-bg **:data-form-buttons:py-2';
 
-const worded = (failure: string | null): string | null => failure && `Failed to load timeline: ${failure}`;
-
 const focusFirstField = (panel: HTMLElement | null): void => panel?.querySelector('input')?.focus();
 
 export function TimelineViewPage() {
@@ -36,7 +34,7 @@ export function TimelineViewPage() {
     <Page fill title={TITLE}>
       <PageColumn>
         {store.failure ? (
-          <Failure sentence={worded(store.failure)} onRetry={store.load} />
+          <Failure sentence={`Failed to load timeline: ${store.failure}`} onRetry={store.load} />
         ) : (
           <Loading words="Loading timeline…" />
         )}
@@ -61,7 +59,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
     <Actions hasArrangement={Object.keys(data.layout).length > 0} writes={writes} onCreate={selection.beginCreate} />
   );
   return (
-    <Page fill title={TITLE} actions={!isEmpty && actions} failure={worded(writes.failure)}>
+    <Page fill title={TITLE} actions={!isEmpty && actions} failure={writes.failure}>
       {/* With little room the controls reach over the inspector, which then scrolls as one with the tabs under it. */}
       <div
         className={`h-full grid-rows-[auto_minmax(0,1fr)] @md:grid ${selection.editorMode ? COLUMNS_EDITING : COLUMNS}`}

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import type { TimelineAsOfView } from '../../../src/shared/types/disclosure/storyAsOf';
+import type { TimelineAsOfView, TimelineToldOrder } from '../../../src/shared/types/disclosure/storyAsOf';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import type { EventOverride, StoryEvent } from '../../../src/shared/types/timeline/timeline';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
 
 afterAll(closeBrowser);
@@ -17,6 +17,11 @@ const inChapter = (ref: string) => ({ rung: 'chapter', ref, offset: null }) as c
 const CUTOFFS = ['Ashore', 'At sea'].map((label, at) => ({
   ...{ chapterId: label, label, number: at + 1, ordinal: null, position: inChapter(label) },
 }));
+const TOLD: TimelineToldOrder = {
+  ranked: [{ eventId: QUAY.id, title: QUAY.title, seqIndex: 10, position: inChapter('At sea') }],
+  unranked: [],
+  rung: 'chapter',
+};
 const asOf = (told: number) =>
   ({ unordered: [], tally: { told, untold: 0, unordered: 0 } }) as unknown as TimelineAsOfView;
 const assembled = (events: StoryEvent[]) => ({
@@ -44,11 +49,7 @@ async function openTimeline(more: Answers): Promise<Page> {
         'gather:attachments': () => [],
         'disclosure:arrangements': () => [],
         'disclosure:cutoffs': (bookId) => ({ bookId, cutoffs: CUTOFFS, refusal: null, skipped: 0, skippedReason: '' }),
-        'disclosure:timelineToldOrder': () => ({
-          ranked: [{ eventId: QUAY.id, title: QUAY.title, seqIndex: 10, position: inChapter('At sea') }],
-          unranked: [],
-          rung: 'chapter',
-        }),
+        'disclosure:timelineToldOrder': () => TOLD,
         'disclosure:timelineAsOf': () => asOf(1),
         ...more,
       },
@@ -81,6 +82,14 @@ test('a chapter that could not be read is not claimed, and can be tried again', 
   await chapter.selectOption('Ashore');
   await page.getByText('0 shown · 0 of 1 told by here').waitFor();
   expect(await page.getByText('The book is locked.').count()).toBe(0);
+});
+
+test('a chapter that is chosen before the told order is read still leads to its first event', async () => {
+  const told = heldBack();
+  const page = await openTimeline({ 'disclosure:timelineToldOrder': () => told.until.then(() => TOLD) });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  told.arrive();
+  await page.getByLabel('Inspector').getByRole('heading', { name: QUAY.title, exact: true }).waitFor();
 });
 
 test('the lens opens on the first book that has chapters', async () => {
@@ -131,7 +140,7 @@ test('a refused scene keeps its form; a stored one closes it, also when the page
   await press(page, 'New scene');
   await page.getByLabel('Title').fill('The quay');
   await press(page, 'Create scene');
-  await page.getByText('Failed to load timeline: The disk is full.').waitFor();
+  await page.getByText('The disk is full.', { exact: true }).waitFor();
   await press(page, 'Create scene');
   await page.getByText('The series is busy.').waitFor();
   expect(await page.getByLabel('Title').count()).toBe(0);

@@ -16,6 +16,7 @@ import {
   REVEAL_Y,
   scrollTopShowing,
   spanAround,
+  spanShowing,
   type Viewport,
   xOf,
 } from '../../../src/shared/timeline/layout/viewport';
@@ -108,6 +109,24 @@ test('of thousands of ticks a few round ones are labelled, and they stay during 
   expect(labelsIn([993, 3993])).toEqual(labelsIn([990, 3990]));
 });
 
+test('a date is labelled before the numbers around it, and no two labels touch', () => {
+  const dates = new Map([
+    [52, '1872-10-02'],
+    [54, '1872-10-03'],
+    [77, '1872-10-20'],
+  ]);
+  const events = Array.from({ length: 100 }, (_, at) =>
+    event(`${at}`, at + 1, { timeAnchor: dates.get(at + 1) ?? null }),
+  );
+  const labels = labelledTicks(viewOf([0, 100]), arrangeTimeline({ events, tracks: [] }), (label) => label.length * 6);
+  expect(labels.map(({ label }) => label)).toEqual(expect.arrayContaining(['1872-10-02', '1872-10-20', '#20']));
+  const inOrder = labels.toSorted((one, other) => one.x - other.x);
+  for (const [place, { x, half }] of inOrder.entries()) {
+    const next = inOrder[place + 1];
+    if (next) expect(x + half).toBeLessThan(next.x - next.half);
+  }
+});
+
 test('however many events share a position, each can be clicked and none covers a lane', () => {
   const events = Array.from({ length: 20 }, (_, place) => event(`stop ${place}`, 5));
   const [view, placed] = [viewOf([0, 10]), arrangeTimeline({ events, tracks: [] })];
@@ -120,6 +139,10 @@ test('however many events share a position, each can be clicked and none covers 
 
 test('a focus keeps the zoom and the lanes in view, unless the event could not be seen in them', () => {
   expect(spanAround(viewOf([0, 10]), arrangeTimeline(STORY), 9)).toEqual([4, 14]);
+  expect([9, 12].map((pos) => spanShowing(viewOf([0, 10]), arrangeTimeline(STORY), pos))).toEqual([
+    [0, 10],
+    [7, 17],
+  ]);
   const events = Array.from({ length: 5000 }, (_, place) => event(`scene ${place}`, place));
   const long = arrangeTimeline({ events, tracks: events.map(({ id }) => track(id)) });
   const view = viewOf(spanAround(viewOf([0, 5000]), long, 35));

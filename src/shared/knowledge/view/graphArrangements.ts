@@ -43,7 +43,7 @@ const BLOCK_GUTTER = 140;
 const BLOCK_ASPECT = 1.6;
 const ROW_WRAP_WIDTH = 1600;
 /** The blocks of a small story would stand in one thin row and far apart, their nodes too close for their names. */
-const SMALL_STORY = { nodes: 40, rowWrapWidth: 280, gutter: 30 };
+const SMALL_STORY = { nodes: 40, rowWrapWidth: 200, gutter: 30 };
 
 function bandFactor(degree: number, maxDegree: number): number {
   if (![degree, maxDegree].every((count) => Number.isFinite(count) && count > 0)) return REPULSION_MIN_FACTOR;

@@ -38,9 +38,11 @@ export interface Dot {
   carrier: string | null;
 }
 
-interface Tick {
+export interface Tick {
   pos: number;
   label: string;
+  /** Its label is when something happens, and no mere number. */
+  isDated: boolean;
 }
 
 /** Its ticks and marks rise by position. */
@@ -100,10 +102,10 @@ export function arrangeTimeline(inputs: TimelineInputs): Arrangement {
   const fans = fansOf(placed);
   const variants = indexVariantGroups(inputs.variantGroups ?? []);
 
-  const labels = new Map(
+  const ticks = new Map(
     placed.map(({ event, pos }, place) => {
       const anchor = inputs.ordering === 'told' ? '' : event.timeAnchor?.trim();
-      return [pos, anchor || `#${place + 1}`];
+      return [pos, { pos, label: anchor || `#${place + 1}`, isDated: Boolean(anchor) }];
     }),
   );
   const marks = placed
@@ -115,7 +117,7 @@ export function arrangeTimeline(inputs: TimelineInputs): Arrangement {
       return { event, pos, fan: fans.get(id) ?? 0, variant: variant ?? null, revealChapter };
     });
   return {
-    ticks: [...labels].map(([pos, label]) => ({ pos, label })),
+    ticks: [...ticks.values()],
     marks,
     markOf: new Map(marks.map((mark) => [mark.event.id, mark])),
     positions: new Map(placed.map(({ id, pos }) => [id, pos])),

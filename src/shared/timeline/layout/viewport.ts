@@ -1,6 +1,6 @@
 import { countLeading } from '../../common/binarySearch';
 import type { TimelineTrack } from '../../types/timeline/timelineModel';
-import { type Arrangement, dotsOf, laneKey, type Mark, type Span, spineOf } from './arrangement';
+import { type Arrangement, dotsOf, laneKey, type Mark, type Span, spineOf, type Tick } from './arrangement';
 
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
 
@@ -21,6 +21,8 @@ export const LEAST_GAP = 2.5;
 const CLEAR_GAP = 12;
 const HIT_RADIUS = 8;
 const LABEL_ROOM = 44;
+const DATE_ROOM = 80;
+const LABEL_GAP = 14;
 const STRIDES = [1, 10, 100, 1_000, 10_000].flatMap((power) => [power, 2 * power, 5 * power]);
 
 export interface Viewport {
@@ -61,6 +63,10 @@ export function spanAround({ span: [from, to], width }: Viewport, arrangement: A
   return [pos - half, pos + half];
 }
 
+/** The present span if `pos` lies in it, and else one around it. */
+export const spanShowing = (view: Viewport, arrangement: Arrangement, pos: number): Span =>
+  pos >= view.span[0] && pos <= view.span[1] ? view.span : spanAround(view, arrangement, pos);
+
 /** The scroll offset that shows one of these lanes: the present one if it does. */
 export function scrollTopShowing(view: Viewport, arrangement: Arrangement, keys: readonly string[]): number {
   const isWanted = (track: TimelineTrack) => keys.includes(laneKey(track));
@@ -90,24 +96,27 @@ export function lanesInView(view: Viewport, { lanes }: Arrangement): { track: Ti
 }
 
 /**
- * The ticks that have room for their label. Every second, fifth, tenth … is tried, counted from the first of all, so
- * that the same ones stay while the author pans.
+ * Those of the ticks in view that may have room for a label. Every second, fifth, tenth … is tried, counted from the first
+ * of all, so that the same ones stay while the author pans.
  */
-export function labelledTicks(view: Viewport, { ticks }: Arrangement, widthOf: (label: string) => number) {
+function sparseTicks(view: Viewport, ticks: readonly Tick[], roomPx: number): Tick[] {
   const first = countLeading(ticks.length, (index) => (ticks[index]?.pos ?? 0) < view.span[0]);
   const visible = inView(view, ticks.slice(first));
-  const spread = Math.max(LABEL_ROOM, xOf(view, visible.at(-1)?.pos ?? 0) - xOf(view, visible[0]?.pos ?? 0));
+  const spread = Math.max(roomPx, xOf(view, visible.at(-1)?.pos ?? 0) - xOf(view, visible[0]?.pos ?? 0));
   // A few are all tried: they may stand far apart but for two or three.
-  const least = visible.length > plotWidthOf(view.width) / LABEL_ROOM ? (visible.length * LABEL_ROOM) / spread : 1;
+  const least = visible.length > plotWidthOf(view.width) / roomPx ? (visible.length * roomPx) / spread : 1;
   const stride = STRIDES.find((step) => step >= least) ?? 1;
-  const labelled: { x: number; label: string }[] = [];
-  let takenTo = 0;
-  for (const [place, { pos, label }] of visible.entries()) {
-    if ((first + place + 1) % stride !== 0) continue;
+  return visible.filter((_, place) => (first + place + 1) % stride === 0);
+}
+
+/** The ticks that have room for their label. A date goes before the numbers, which any story has. */
+export function labelledTicks(view: Viewport, { ticks }: Arrangement, widthOf: (label: string) => number) {
+  const dated = ticks.filter(({ isDated }) => isDated);
+  const labelled: { x: number; label: string; half: number }[] = [];
+  for (const { pos, label } of [...sparseTicks(view, dated, DATE_ROOM), ...sparseTicks(view, ticks, LABEL_ROOM)]) {
     const [x, half] = [xOf(view, pos), widthOf(label) / 2];
-    if (x - half < takenTo || x + half > view.width || pos > view.span[1]) continue;
-    labelled.push({ x, label });
-    takenTo = x + half + 14;
+    const isTaken = labelled.some((other) => Math.abs(other.x - x) < other.half + half + LABEL_GAP);
+    if (!isTaken && x + half <= view.width && pos <= view.span[1]) labelled.push({ x, label, half });
   }
   return labelled;
 }

@@ -132,8 +132,11 @@ export function drawNames(
   const { context, viewport, palette } = surface;
   const fontPx = LABEL_SCREEN_PX * viewport.textScale;
   const named = new Set(nodes);
+  const marks = inTheWay.map((node) => squareAround(toScreen(node.at, viewport), nodeRadius(node, viewport) + 2));
   const taken = [
-    ...inTheWay.map((node) => squareAround(toScreen(node.at, viewport), nodeRadius(node, viewport) + 2)),
+    // Counted twice: a mark hides the letters beneath it, while of two names that touch both can mostly be read.
+    ...marks,
+    ...marks,
     ...edges.filter(({ to }) => named.has(to)).map((edge) => squareAround(edgeCurve(edge, viewport).end, ARROWHEAD_PX)),
   ];
   const fontOf = ({ picked, highlighted }: SceneNode) =>

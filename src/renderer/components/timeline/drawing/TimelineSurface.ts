@@ -12,6 +12,7 @@ import {
   REVEAL_Y,
   scrollTopShowing,
   spanAround,
+  spanShowing,
   surfaceHeightOf,
   type Viewport,
   xOf,
@@ -38,6 +39,9 @@ const CLICK_DISTANCE = 3;
 function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, parent: Element, className: string) {
   return parent.appendChild(Object.assign(document.createElement(tag), { className }));
 }
+
+const placeOfSelected = ({ arrangement, selected }: Scene): number | undefined =>
+  selected ? arrangement.positions.get(selected.id) : undefined;
 
 /**
  * A canvas as large as its container, which stays in place while an empty sheet as tall as all lanes scrolls beneath
@@ -86,11 +90,15 @@ export class TimelineSurface {
   }
 
   show(scene: Scene): void {
+    const before = placeOfSelected(this.scene);
     this.scene = scene;
     this.sheet.style.height = `${surfaceHeightOf(scene.arrangement) * scene.textScale}px`;
     this.playheadLine.style.top = `${(REVEAL_Y - 8) * scene.textScale}px`;
     this.playheadLine.style.background = `repeating-linear-gradient(${scene.palette.routeAccent} 0 0.25rem, #0000 0 0.45rem)`;
     this.zoomer.scaleExtent(zoomLimitsOf(scene.arrangement));
+    // A scene that was just made or moved may stand beside what the author has zoomed to.
+    const now = placeOfSelected(scene);
+    if (this.span && now !== undefined && now !== before) this.span = spanShowing(this.view, scene.arrangement, now);
     this.fit();
   }
 

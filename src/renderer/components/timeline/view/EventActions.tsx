@@ -75,7 +75,7 @@ function Variants({ event, data, selection, writes, variantIds }: Props & { vari
         <div key={variantId} className="flex items-center justify-between gap-2">
           <Button
             tone="link"
-            className="shrink! font-serif text-sm"
+            className="min-w-0 shrink! font-serif text-sm wrap-anywhere"
             onClick={() => selection.selectAndFocus(variantId)}
           >
             {data.events.find(({ id }) => id === variantId)?.title ?? `${variantId} (missing)`}

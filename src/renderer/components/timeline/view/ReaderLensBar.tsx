@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent, useState } from 'react';
 import { toldInChapter } from '../../../../shared/timeline/timelineFilters';
 import type { TimelineAsOfEntry } from '../../../../shared/types/disclosure/storyAsOf';
 import { ArrangementPicker, BookPicker } from '../../disclosure/Pickers';
@@ -28,16 +29,24 @@ export function ReaderLensBar({
   const { lens, toldOrder, asOfView, chapterFilter, notice } = told;
   const { books, bookId, offering } = lens;
   const cutoffs = offering?.cutoffs ?? [];
-  if (books?.length === 0 && !notice) return null;
-
   const shownIn = (chapterId: string): string[] =>
     toldOrder ? toldInChapter(toldOrder, chapterId).filter((id) => !hiddenIds.has(id)) : [];
 
-  function choose(chapterId: string): void {
-    told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
+  /** The chapter whose first event is still to be shown: it may be chosen before the told order is read. */
+  const [chosen, setChosen] = useState<string | null>(null);
+  const showFirstOf = useEffectEvent((chapterId: string) => {
+    setChosen(null);
     const [first] = shownIn(chapterId);
     if (first) onFocus(first);
+  });
+  useEffect(() => {
+    if (chosen !== null && toldOrder) showFirstOf(chosen);
+  }, [chosen, toldOrder]);
+  function choose(chapterId: string): void {
+    told.chooseChapter(chapterId === ALL_CHAPTERS ? null : chapterId);
+    setChosen(chapterId);
   }
+  if (books?.length === 0 && !notice) return null;
 
   const hasLimits = Boolean(asOfView?.tally.unordered || offering?.skipped);
   // The row keeps its height while it is read and when the tally grows, or the drawing would jump under the pointer.

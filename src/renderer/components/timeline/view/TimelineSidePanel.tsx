@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { revealChapterOf } from '../../../../shared/timeline/layout/arrangement';
 import { sceneOptionsOf } from '../../../../shared/timeline/storyEvents';
 import { Button } from '../../shared/buttons/Button';
+import { bringIntoView } from '../../shared/layout/bringIntoView';
 import { Note } from '../../shared/status/Note';
 import { EventEditor } from '../events/EventEditor';
 import { EventActions } from './EventActions';
@@ -80,7 +81,10 @@ export function TimelineSidePanel({
       />
       {selected ? (
         <div key={selected.id} className="space-y-4">
-          <EventDetails event={selected} position={selection.position} total={events.length} scenes={scenes} />
+          {/* An event that a search or a finding leads to may stand below all that was found. */}
+          <div ref={selection.focus?.eventId === selected.id ? bringIntoView : undefined}>
+            <EventDetails event={selected} position={selection.position} total={events.length} scenes={scenes} />
+          </div>
           <RevealEditor
             eventId={selected.id}
             current={revealChapterOf(selected, data.reveal)}
