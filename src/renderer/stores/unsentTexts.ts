@@ -5,9 +5,16 @@ import { markTyping } from './typing';
 /** What stands in the boxes for a model, also while another chapter, tab or page is shown. */
 const texts = new Map<string, string>();
 registerSeriesScopedStore('unsentTexts', () => {
-  for (const box of texts.keys()) markTyping(box, false);
-  texts.clear();
+  for (const box of texts.keys()) forgetUnsentText(box);
 });
+
+export const messageBox = (chapterId: string): string => `message ${chapterId}`;
+
+/** For a box that is gone for good: she would be asked about a text that she can't find. */
+export function forgetUnsentText(box: string): void {
+  texts.delete(box);
+  markTyping(box, false);
+}
 
 /**
  * The state of a box whose text is sent and not saved: it is there again when the author comes back to the box. With a

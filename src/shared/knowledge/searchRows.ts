@@ -51,3 +51,14 @@ export function readableSnippet({ entityType, snippet }: Pick<SearchHit, 'entity
   const words = snippet.replace(STORED_KEY, ' ').replace(STORED_BRACKET, ' ').replaceAll('","', ', ');
   return words.replace(/\s+/g, ' ').trim();
 }
+
+/** Follows the author's own « and », which would else count as marks: many languages put speech between them. */
+const OWN = '\u2060';
+
+/** Puts what was found, which stands between the two signs, between « and ». */
+export const markFinds = (snippet: string, [begin, end]: readonly [string, string]): string =>
+  snippet.replace(/[«»]/g, `$&${OWN}`).replaceAll(begin, '«').replaceAll(end, '»');
+
+/** Every second piece is a found one. */
+export const piecesOf = (snippet: string): string[] =>
+  snippet.split(/«(?!\u2060)(.*?)»(?!\u2060)/s).map((piece) => piece.replaceAll(OWN, ''));

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import type { DesktopWindow } from '../../../desktop';
 import { createBook } from '../../../src/main/db/queries/sections/books';
 import {
   createAuthoredSection,
@@ -8,6 +9,8 @@ import {
   renameSection,
   reorderSections,
 } from '../../../src/main/db/queries/sections/sections';
+import { getTypedChapter } from '../../../src/main/db/queries/sections/typedChapters';
+import { guardUnsavedTyping } from '../../../src/main/services/app/unsavedTyping';
 import { backendWith } from '../bookBackend';
 import { closeBrowser, heldBack, openPage } from '../kit';
 import { seriesNamed } from '../standIn';
@@ -177,6 +180,25 @@ test('an editor opens on what was saved last, however late the page reads it aga
   expect(await prose.inputValue()).toBe('Rain.');
   late.arrive();
   expect(getSection(id)).toMatchObject({ body: 'Rain.', number: 2 });
+  await page.close();
+});
+
+test('what was typed before a crash can be given up with the window', async () => {
+  let discard = (): void => undefined;
+  const window = {
+    onDocument: () => undefined,
+    beforeLeaving: (_: unknown, onAgreed: typeof discard) => {
+      discard = onAgreed;
+    },
+  };
+  guardUnsavedTyping(window as unknown as DesktopWindow);
+  const lost = { title: 'Harbour', intent: '', body: 'Rain.' };
+  const { id, page, press, prose } = await openChapter({ Harbour: 'Fog.' }, { 'section:getTyped': () => lost });
+  await press('Edit');
+  expect(await prose.inputValue()).toBe('Rain.');
+  await expect.poll(() => getTypedChapter(id)).toEqual(lost);
+  discard();
+  expect(getTypedChapter(id)).toBeNull();
   await page.close();
 });
 

@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { listSectionsForBook } from '../../../src/main/db/queries/sections/sections';
+import { putTypedChapter } from '../../../src/main/db/queries/sections/typedChapters';
 import { emptyArc } from '../../../src/shared/records/blankRecords';
 import { newMessage, planningOpener } from '../../../src/shared/writing/conversation';
 import { closeBrowser, heldBack } from '../kit';
@@ -70,6 +71,17 @@ test('a message that is not sent stays in its box, on other pages too, and is gi
   await press('+ New Series');
   await page.getByRole('dialog').getByText('“Your message to the ghostwriter”').waitFor();
   await press('Discard');
+  await press('Cancel');
+
+  await push('ready:navigate', '/writers-room');
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
+  await box.fill('And the tide?');
+  await push('ready:navigate', '/');
+  await press('Delete “Harbour”');
+  await press('Delete');
+  await page.getByRole('main').getByText('No chapters yet.').waitFor();
+  await page.getByRole('main').getByRole('button', { name: 'The Salt Road' }).click();
+  await press('+ New Series');
   await page.getByLabel('Display name').waitFor();
 });
 
@@ -91,12 +103,17 @@ test('a chapter shows no message of another, however late it arrives', async () 
   expect(await page.getByRole('article').count()).toBe(2);
 });
 
-test('a chapter that an earlier version left in planning with its prose is not cancelled', async () => {
+test.each([
+  { prose: 'its prose from an earlier version', body: 'Fog.', typed: '' },
+  { prose: 'words that were typed and never saved', body: '', typed: 'Fog.' },
+])('a chapter in planning with $prose is not cancelled', async ({ body, typed }) => {
   const { bookId, page, press } = await openAt('/writers-room');
-  getRawDatabase().exec("UPDATE chapters SET writing_status = 'planning'");
+  const [{ id = '' } = {}] = listSectionsForBook(bookId);
+  getRawDatabase().prepare("UPDATE chapters SET writing_status = 'planning', body_text = ?").run(body);
+  if (typed) putTypedChapter(id, { title: 'Harbour', intent: '', body: typed });
   await press('+ New chapter');
   await press('Cancel Planning');
   await press('Delete');
   await page.getByText('This chapter has prose').waitFor();
-  expect(listSectionsForBook(bookId)).toMatchObject([{ body: 'Fog.' }]);
+  expect(listSectionsForBook(bookId)).toMatchObject([{ id, body }]);
 });

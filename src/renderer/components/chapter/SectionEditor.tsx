@@ -49,7 +49,7 @@ export function SectionEditor({
   const [proseChanged, setProseChanged] = useState(asTyped(begun.body) !== asTyped(section.body));
   const prose = useRef<ProseEditorHandle>(null);
   const isChanged = proseChanged || title !== section.title || intent !== section.intent;
-  const kept = useKeptTyping(id, () =>
+  const kept = useKeptTyping(id, resumed !== null, () =>
     isChanged && prose.current ? { title, intent, body: prose.current.text() } : null,
   );
   function close(): void {

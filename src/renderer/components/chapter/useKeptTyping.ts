@@ -6,9 +6,10 @@ const KEPT_AFTER_MS = 5000;
 
 /**
  * Hands what is typed into a chapter to the main process every few seconds. It stays there until `forget`, which is for
- * typing that was saved or given up: an editor that goes without it has failed.
+ * typing that was saved or given up: an editor that goes without it has failed. An editor that `resumes` what was left
+ * there takes it over, so that it can be given up with the window too.
  */
-export function useKeptTyping(chapterId: string, typed: () => TypedChapter | null) {
+export function useKeptTyping(chapterId: string, resumes: boolean, typed: () => TypedChapter | null) {
   const latest = useRef(typed);
   useEffect(() => {
     latest.current = typed;
@@ -18,6 +19,10 @@ export function useKeptTyping(chapterId: string, typed: () => TypedChapter | nul
 
   // The next key tries again, and the typing itself is still on the page.
   const keep = (now: TypedChapter | null) => taleweft.section.keepTyped(chapterId, now).catch(console.error);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the editor opens
+  useEffect(() => {
+    if (resumes) void keep(latest.current());
+  }, []);
   return {
     /** To be called after every key. */
     note(): void {

@@ -5,6 +5,7 @@ import {
   expandRows,
   noteOfRow,
   OPEN_TARGET_LABELS,
+  piecesOf,
   readableSnippet,
   routeOfRow,
   type SearchRow,
@@ -59,11 +60,10 @@ function ResultRow({ row }: { row: SearchRow }) {
   );
 }
 
-/** Cut at what stands between « and », every second piece is a found one. */
 function HighlightedSnippet({ snippet }: { snippet: string }) {
   return (
     <span className="block font-serif wrap-anywhere">
-      {snippet.split(/«([^»]*)»/).map((piece, place) =>
+      {piecesOf(snippet).map((piece, place) =>
         place % 2 === 0 ? (
           piece
         ) : (

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../../src/main/db/database';
 import { createBook, listBooks, updateBook } from '../../../../src/main/db/queries/sections/books';
 import { getChapter, listChapters, updateChapter } from '../../../../src/main/db/queries/sections/chapters';
+import { putTypedChapter } from '../../../../src/main/db/queries/sections/typedChapters';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { detectChapters } from '../../../../src/main/services/ingestion/chapters/chapterDetection';
@@ -94,14 +95,16 @@ describe('in a series', () => {
       {},
       { detectionSource: 'promoted', documentId: 'generation' },
       { detectionSource: 'detected', documentId: 'first', bodyText: 'Her words.' },
+      { detectionSource: 'detected', documentId: 'first' },
     ].map((changes) => updateChapter(createNextChapter({ title: 'Hers' }, 'draft.txt').id, changes));
+    putTypedChapter(own[3]?.id ?? '', { title: 'Hers', intent: '', body: 'Typed before the power cut.' });
     storeText(
       'draft.txt',
-      `Title: draft.txt\n*** START OF THE PROJECT GUTENBERG EBOOK A ***\n${headed('I. A', 'II. B', 'III. C', 'IV. D')}`,
+      `Title: draft.txt\n*** START OF THE PROJECT GUTENBERG EBOOK A ***\n${headed('I. A', 'II. B', 'III. C', 'IV. D', 'V. E')}`,
       'a',
     );
-    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 1, chaptersSkippedAuthored: 3 });
-    expect(listChapters(own[0]?.bookId ?? '').slice(0, 3)).toEqual(own);
+    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 1, chaptersSkippedAuthored: 4 });
+    expect(listChapters(own[0]?.bookId ?? '').slice(0, 4)).toEqual(own);
   });
 
   test('a rollback keeps and names what holds work of the author, and is all or nothing', async () => {

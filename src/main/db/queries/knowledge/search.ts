@@ -1,4 +1,5 @@
 import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
+import { markFinds } from '../../../../shared/knowledge/searchRows';
 import type { SearchHit, SearchOptions } from '../../../../shared/types/knowledge/search';
 import { getRawDatabase } from '../../database';
 
@@ -19,6 +20,9 @@ export function toMatchExpr(query: string): string | null {
   return parts.length > 0 ? parts.map((part) => `"${part}"`).join(' ') : null;
 }
 
+/** No text holds them. */
+const MARKS = ['\x02', '\x03'] as const;
+
 interface FoundRow extends Omit<SearchHit, 'openTargets'> {
   hasProfile: 0 | 1;
   hasPlace: 0 | 1;
@@ -34,7 +38,7 @@ export function searchAll(query: string, { limit = 50, entityType }: SearchOptio
   const rows = getRawDatabase()
     .prepare(
       `SELECT entity_type AS entityType, entity_key AS entityKey, title,
-         snippet(search_index, 3, '«', '»', '…', 12) AS snippet, rank,
+         snippet(search_index, 3, @begin, @end, '…', 12) AS snippet, rank,
          entity_type = 'location' AND EXISTS (SELECT 1 FROM location_profiles WHERE name = entity_key) AS hasProfile,
          entity_type = 'location' AND EXISTS (SELECT 1 FROM map_places WHERE name = entity_key) AS hasPlace,
          entity_type = 'location' AND EXISTS (
@@ -47,8 +51,12 @@ export function searchAll(query: string, { limit = 50, entityType }: SearchOptio
        WHERE search_index MATCH @expression ${entityType ? 'AND entity_type = @entityType' : ''}
        ORDER BY rank LIMIT @limit`,
     )
-    .all({ expression, limit: Math.max(1, Math.min(limit, 500)), ...(entityType && { entityType }) }) as FoundRow[];
-  return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, ...hit }) => {
+    .all({
+      ...{ expression, begin: MARKS[0], end: MARKS[1], limit: Math.max(1, Math.min(limit, 500)) },
+      ...(entityType && { entityType }),
+    }) as FoundRow[];
+  return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, ...row }) => {
+    const hit = { ...row, snippet: markFinds(row.snippet, MARKS) };
     if (hit.entityType === 'location') {
       return { ...hit, openTargets: locationOpenTargets(hasProfile === 1, hasPlace === 1, isPositioned === 1) };
     }

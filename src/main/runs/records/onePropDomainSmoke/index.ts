@@ -66,6 +66,7 @@ const checkEdits = (same: Same): Promise<void> =>
       const archived = assembleSupersededFor('prop', REVOLVER).records.map(({ supersededValue }) => supersededValue);
       return [getPropProfile(REVOLVER)?.currentHolder, fact?.origin, fact?.assertedValue, archived];
     };
+    upsertPropProfile({ ...fixtureProp(REVOLVER), currentHolder: 'Watson' });
     upsertFact({
       ...{ subjectKind: 'prop', subjectRef: REVOLVER, field: 'currentHolder', assertedValue: 'Watson' },
       ...{ origin: 'revealed', confidence: 'high', evidence: [storeText('case', quote, 'case').cite(quote)] },

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useAction } from '../../../hooks/useAction';
-import { useUnsentText } from '../../../stores/unsentTexts';
+import { messageBox, useUnsentText } from '../../../stores/unsentTexts';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Field } from '../../shared/fields/Field';
@@ -94,7 +94,7 @@ function SendForm({
   /** Answers whether the text was sent. */
   onSend(text: string): Promise<boolean>;
 }) {
-  const [text, setText] = useUnsentText(`message ${chapterId}`, 'Your message to the ghostwriter');
+  const [text, setText] = useUnsentText(messageBox(chapterId), 'Your message to the ghostwriter');
   const sending = useAction(async (message: string) => {
     let isSent = false;
     try {

@@ -1,4 +1,5 @@
 import { useProductionStore } from '../../../stores/productionStore';
+import { forgetUnsentText, messageBox } from '../../../stores/unsentTexts';
 import { useWritingStore } from '../../../stores/writingStore';
 
 /**
@@ -44,7 +45,11 @@ export function followGhostwriter(): void {
   useWritingStore.subscribe(({ selectedChapterId: chosen }, before) => {
     if (chosen !== before.selectedChapterId) agreeOnBook('chapter').catch(console.error);
   });
-  useProductionStore.subscribe(({ roster }, before) => {
-    if (roster !== before.roster) agreeOnBook('book').catch(console.error);
+  useProductionStore.subscribe(({ roster, chaptersOf }, before) => {
+    if (roster === before.roster) return;
+    agreeOnBook('book').catch(console.error);
+    if (chaptersOf !== before.chaptersOf) return;
+    const left = new Set(roster.map(({ chapterId }) => chapterId));
+    for (const { chapterId } of before.roster) if (!left.has(chapterId)) forgetUnsentText(messageBox(chapterId));
   });
 }

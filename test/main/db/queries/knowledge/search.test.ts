@@ -13,6 +13,7 @@ import {
 } from '../../../../../src/main/db/database';
 import { searchAll, toMatchExpr } from '../../../../../src/main/db/queries/knowledge/search';
 import type { SearchEntityType } from '../../../../../src/shared/knowledge/searchLabels';
+import { piecesOf } from '../../../../../src/shared/knowledge/searchRows';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();
@@ -84,6 +85,12 @@ test.each<{ type: SearchEntityType; table: string; key: string; text: string; re
 
   raw.exec(`DELETE FROM ${table}`);
   expect(found('compass')).toEqual([]);
+});
+
+test("the author's own guillemets mark no find", () => {
+  insert('reference_notes', { name: 'Letter', content: '«Пора», — сказал он. «Анна ждёт», пишет он.' });
+  const [hit] = searchAll('анна');
+  expect(piecesOf(hit?.snippet ?? '')).toEqual(['«Пора», — сказал он. «', 'Анна', ' ждёт», пишет он.']);
 });
 
 test('a location is found by its places in the bible and on the map, and by the names of those around it', () => {

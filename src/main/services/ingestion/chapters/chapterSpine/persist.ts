@@ -12,6 +12,7 @@ import {
   updateChapter,
 } from '../../../../db/queries/sections/chapters';
 import { bookIsUnreferenced } from '../../../../db/queries/sections/detectedChapters';
+import { getTypedChapter } from '../../../../db/queries/sections/typedChapters';
 import { createNextBook } from '../../../sections/chapterFactory';
 
 export interface SpineToPersist {
@@ -19,9 +20,9 @@ export interface SpineToPersist {
   chapters: readonly (Omit<DetectedChapter, 'headingText'> & Partial<DetectedChapter>)[];
 }
 
-/** Its prose, or what it is meant to do. */
-export const holdsAuthorsWords = ({ bodyText, synopsis }: ChapterRecord): boolean =>
-  hasAuthoredBody(bodyText) || synopsis.trim() !== '';
+/** Its prose, what it is meant to do, or what she typed before the application ended. */
+export const holdsAuthorsWords = ({ id, bodyText, synopsis }: ChapterRecord): boolean =>
+  hasAuthoredBody(bodyText) || synopsis.trim() !== '' || getTypedChapter(id) !== null;
 
 /** A chapter that the author adds counts as "imported" too: it is told from an importer's by lying in no document. */
 function isAuthorsOwn(chapter: ChapterRecord): boolean {
