@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -88,6 +88,23 @@ test('a file that is only looked at has to exist', () => {
   const missing = join(folder, 'none.db');
   expect(() => openReadOnlyDatabase(missing)).toThrow();
   expect(existsSync(missing)).toBe(false);
+});
+
+test.each<{ mishap: string; replace: boolean }>([
+  { mishap: 'moved away', replace: false },
+  { mishap: 'replaced', replace: true },
+])('nothing counts as saved while the file of the series is $mishap', async ({ replace }) => {
+  const lookAgain = () => new Promise((done) => setTimeout(done, 150));
+  const saves = [async () => write('by hand'), () => runInSeriesContext(salt, () => write('by a task'))];
+  renameSync(salt, `${salt}.away`);
+  if (replace) copyFileSync(amber, salt);
+  await lookAgain();
+  for (const save of saves) await expect(save()).rejects.toThrow('was moved, deleted or replaced');
+  expect(existsSync(salt)).toBe(replace);
+
+  renameSync(`${salt}.away`, salt);
+  for (const save of saves) await save();
+  expect(written()).toEqual(['by hand', 'by a task']);
 });
 
 test('each open asks once for the claims that wait for a person', () => {

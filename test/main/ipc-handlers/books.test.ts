@@ -58,3 +58,11 @@ test('the chapters after a deleted one move up', async () => {
     '2 Home',
   ]);
 });
+
+test('typing that was saved is not offered again as lost', async () => {
+  const other = await ask('chapter:createNext', { title: 'Sea' });
+  const typed = { title: 'Ford', intent: '', body: 'The water was hi' };
+  for (const chapter of [id, other.id]) await ask('section:keepTyped', chapter, typed);
+  await ask('section:setBody', id, 'The water was high.');
+  expect([await ask('section:getTyped', id), await ask('section:getTyped', other.id)]).toEqual([null, typed]);
+});

@@ -16,6 +16,7 @@ import { requireText } from '../common/writtenFields';
 import { leaveSlotsToPlacedRelative } from './arrangements';
 import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
 import { nextNumberIn, outlineOf, placedRelativeIn, renumberSpine, setSectionNumber } from './spine';
+import { forgetTypedChapter } from './typedChapters';
 
 const { chapters, documents } = schema;
 
@@ -112,10 +113,14 @@ export function updateSectionBody(id: string, text: string): SectionRow | null {
   const bodyText = requireText(text, 'the prose');
   // Cancelling a chapter in planning deletes it, so one that has prose must not stay there.
   const leavesPlanning = bodyText.trim() !== '' && getChapter(id)?.writingStatus === 'planning';
-  return writeSection(id, {
-    bodyText,
-    detectionSource: 'authored',
-    ...(leavesPlanning && { writingStatus: 'drafting' }),
+  return inTransaction(() => {
+    // The application can end before the editor has closed, and would offer an older text as the unsaved one.
+    forgetTypedChapter(id);
+    return writeSection(id, {
+      bodyText,
+      detectionSource: 'authored',
+      ...(leavesPlanning && { writingStatus: 'drafting' }),
+    });
   });
 }
 
