@@ -81,6 +81,8 @@ const PARTS: Record<string, UserConfig> = {
       license: { fileName: 'LICENSES.md' },
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
+      // The pages that are loaded later must not bring styles that change those in view.
+      cssCodeSplit: false,
       chunkSizeWarningLimit: 4000,
       // React's packages mark their parts for servers that draw pages; ours are drawn in the window.
       rollupOptions: { checks: { moduleLevelDirective: false } },

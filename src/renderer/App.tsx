@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useState } from 'react';
-import { createHashRouter, Route, RouterProvider, Routes, useLocation, useNavigate } from 'react-router';
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { createHashRouter, RouterProvider, useLocation, useNavigate } from 'react-router';
 import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/app/savedElsewhere';
 import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';
@@ -11,57 +11,15 @@ import { UnsavedTypingDialog } from './components/shared/dialogs/UnsavedTypingDi
 import { PageColumn } from './components/shared/layout/Page';
 import { ErrorBoundary } from './components/shared/status/ErrorBoundary';
 import { useKeptFocus } from './hooks/useKeptFocus';
-import { ArrangementsPage } from './pages/ArrangementsPage';
-import { ChapterPage } from './pages/ChapterPage';
-import { CitationReviewPage } from './pages/CitationReviewPage';
 import { Dashboard } from './pages/Dashboard';
-import { DocumentTablesPage } from './pages/DocumentTablesPage';
-import { GraphViewPage } from './pages/GraphViewPage';
-import { IdentityQueuePage } from './pages/IdentityQueuePage';
-import { IngestionReviewPage } from './pages/IngestionReviewPage';
-import { KinshipQueryPage } from './pages/KinshipQueryPage';
-import { LexiconPage } from './pages/LexiconPage';
-import { LocalMapPage } from './pages/LocalMapPage';
-import { MapViewPage } from './pages/MapViewPage';
 import { NoSeriesYet } from './pages/NoSeriesYet';
-import { NoSuchPage } from './pages/NoSuchPage';
-import { RatificationQueuePage } from './pages/RatificationQueuePage';
-import { RetconLedgerPage } from './pages/RetconLedgerPage';
-import { SearchPage } from './pages/SearchPage';
-import { SettingsPage } from './pages/SettingsPage';
-import { TerrainImportPage } from './pages/TerrainImportPage';
-import { TimelineViewPage } from './pages/TimelineViewPage';
-import { VocabulariesPage } from './pages/VocabulariesPage';
-import { WritersRoomPage } from './pages/WritersRoomPage';
-import { WritingRunsPage } from './pages/WritingRunsPage';
 import { useProductionStore } from './stores/productionStore';
 import { resetAllSeriesScopedStores } from './stores/seriesScope';
 import { useSeriesStore } from './stores/seriesStore';
 
-const PAGES: Record<string, ReactNode> = {
-  '/': <Dashboard />,
-  '/chapter/:chapterId': <ChapterPage />,
-  '/writers-room': <WritersRoomPage />,
-  '/writers-room/:chapterId': <WritersRoomPage />,
-  '/writing-runs': <WritingRunsPage />,
-  '/search': <SearchPage />,
-  '/timeline': <TimelineViewPage />,
-  '/map': <MapViewPage />,
-  '/local-map': <LocalMapPage />,
-  '/terrain-import': <TerrainImportPage />,
-  '/ingestion': <IngestionReviewPage />,
-  '/identity': <IdentityQueuePage />,
-  '/graph': <GraphViewPage />,
-  '/kinship': <KinshipQueryPage />,
-  '/ratify': <RatificationQueuePage />,
-  '/citations': <CitationReviewPage />,
-  '/retcons': <RetconLedgerPage />,
-  '/tables': <DocumentTablesPage />,
-  '/lexicon': <LexiconPage />,
-  '/vocabularies': <VocabulariesPage />,
-  '/arrangements': <ArrangementsPage />,
-  '/settings': <SettingsPage />,
-};
+/** Every start shows the dashboard alone, so the script of all other pages is read once that stands. */
+const loadOtherPages = () => import('./pages/OtherPages');
+const OtherPages = lazy(async () => ({ default: (await loadOtherPages()).OtherPages }));
 
 const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);
@@ -80,6 +38,7 @@ function AppContent() {
   const frame = useKeptFocus();
   useSeriesSwitches();
   useReadyNavigation();
+  useOtherPages();
 
   return (
     <div ref={frame} className="flex h-dvh">
@@ -102,12 +61,7 @@ function AppContent() {
         >
           <ErrorBoundary name="This page" resetKey={place} frame={(sentence) => <PageColumn>{sentence}</PageColumn>}>
             <SeriesGuardedRoutes key={openSeriesId ?? 'no-series'}>
-              <Routes>
-                {Object.entries(PAGES).map(([route, page]) => (
-                  <Route key={route} path={route} element={page} />
-                ))}
-                <Route path="*" element={<NoSuchPage />} />
-              </Routes>
+              <Suspense>{pathname === '/' ? <Dashboard /> : <OtherPages />}</Suspense>
             </SeriesGuardedRoutes>
           </ErrorBoundary>
         </main>
@@ -169,4 +123,12 @@ function useReadyNavigation(): void {
       }),
     [navigate],
   );
+}
+
+/** Nobody waits for a page that she goes to. One that fails to load says so when it is visited. */
+function useOtherPages(): void {
+  const isLoaded = useSeriesStore(({ seriesLoaded }) => seriesLoaded);
+  useEffect(() => {
+    if (isLoaded) requestIdleCallback(() => void loadOtherPages().catch(console.error));
+  }, [isLoaded]);
 }

@@ -34,7 +34,9 @@ test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme
   const faults: string[] = [];
   for (const route of ['/nowhere', ...ROUTES]) {
     await visit(route);
-    expect(await page.getByText('There is no page at this address.').isVisible(), route).toBe(route === '/nowhere');
+    // The first of them may still have to be loaded.
+    const isNowhere = () => page.getByText('There is no page at this address.').isVisible();
+    await expect.poll(isNowhere, { message: route }).toBe(route === '/nowhere');
     faults.push(...(await faultsOf(page, route)));
   }
   await visit('/chapter/:chapterId');

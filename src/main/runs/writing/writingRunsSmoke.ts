@@ -121,7 +121,7 @@ function checkSource({ ok }: Recorder): void {
   const page = sourceOf('WritingRunsPage', 'components/writing/runs');
   const prose = sourceOf('prose/Prose');
   const face = /READING_FACE =\s*'([^']*)'/.exec(prose)?.[1] ?? '';
-  ok('17. ★ /writing-runs is ROUTED in App', sourceOf('renderer/App').includes("'/writing-runs': <WritingRunsPage"));
+  ok('17. ★ /writing-runs is ROUTED', sourceOf('pages/OtherPages').includes("'/writing-runs': <WritingRunsPage"));
   const inNavTable = NAV_ENTRIES.some(({ route }) => route === '/writing-runs');
   const railRendersFromTable = /navigate\([^)]*entry\.route/.test(sourceOf('layout/Sidebar'));
   ok(
