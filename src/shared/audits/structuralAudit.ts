@@ -1,3 +1,5 @@
+import { inGroupsOf } from '../common/inGroupsOf';
+import { finishAtOnce, type Steps } from '../common/steps';
 import { splitNodeId } from '../knowledge/graphIds';
 import { STRUCTURAL_FINDING_KINDS, type StructuralAudit, type StructuralFinding } from '../types/audits/audit';
 import type { WholeGraphEdge } from '../types/knowledge/graphView';
@@ -66,15 +68,27 @@ const unpaidSetup = ({ setup, introduced }: SetupPayoffRecord): StructuralFindin
   crossVariant: null,
 });
 
-export function auditStructure(graph: AuditedGraph, axes: VariantAxes): StructuralAudit {
+const FINDINGS_OF_STEP = 500;
+
+/** A long series can have thousands of edges that lead nowhere. */
+export function* auditStructureInSteps(graph: AuditedGraph, axes: VariantAxes): Steps<StructuralAudit> {
   const { nodes, edges, danglingEdges, setups } = graph;
   const labels = new Map(nodes.map(({ id, label }) => [id, label]));
   // A node whose only ties dangle is reported through those, and not again as an orphan.
   const tied = new Set<string>();
   for (const { source, target } of [...edges, ...danglingEdges]) tied.add(source).add(target);
+  const findings: StructuralFinding[] = [];
+  for (const some of inGroupsOf(danglingEdges, FINDINGS_OF_STEP)) {
+    yield;
+    findings.push(...some.map((edge) => danglingEdge(edge, labels, axes)));
+  }
+  yield;
   return withCounts(STRUCTURAL_FINDING_KINDS, [
-    ...danglingEdges.map((edge) => danglingEdge(edge, labels, axes)),
+    ...findings,
     ...nodes.filter(({ id, type }) => ORPHAN_TYPES.has(type) && !tied.has(id)).map((node) => orphan(node, axes)),
     ...setups.filter(({ payoff }) => payoff.trim() === '').map(unpaidSetup),
   ]);
 }
+
+export const auditStructure = (graph: AuditedGraph, axes: VariantAxes): StructuralAudit =>
+  finishAtOnce(auditStructureInSteps(graph, axes));

@@ -1,9 +1,9 @@
 import type { VariantAxes } from '../../../shared/audits/crossVariant';
-import { type AuditedGraph, auditStructure } from '../../../shared/audits/structuralAudit';
+import { type AuditedGraph, auditStructure, auditStructureInSteps } from '../../../shared/audits/structuralAudit';
 import type { StructuralAudit } from '../../../shared/types/audits/audit';
 import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
 import { assembleGraph } from '../knowledge/graphAssembly';
-import { letOthersWork } from '../tasks/inSlices';
+import { finishInSlices, letOthersWork } from '../tasks/inSlices';
 import { loadStructuralAxes } from './variantAxes';
 
 export const auditAssembledGraph = (input: AuditedGraph & { axes?: VariantAxes }): StructuralAudit =>
@@ -14,7 +14,8 @@ export async function getGraphAudit(): Promise<StructuralAudit> {
   // All three begin before the first wait, after which another series may be open.
   const [axes, setups] = [loadStructuralAxes(), listSetupPayoffs()];
   const graph = await assembleGraph();
-  // The same graph is being written out for the page in this turn.
+  // In slices: the same graph is being written out for the page in this turn, and the audit will be in the last one.
+  const audit = await finishInSlices(auditStructureInSteps({ ...graph, setups }, axes));
   await letOthersWork();
-  return auditAssembledGraph({ ...graph, setups, axes });
+  return audit;
 }

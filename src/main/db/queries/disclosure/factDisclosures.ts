@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { and, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type {
@@ -8,9 +9,11 @@ import type {
   VariantPair,
 } from '../../../../shared/types/disclosure/disclosure';
 import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/facts/bible';
-import { getDatabase, inTransaction, schema } from '../../database';
+import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
+import { preparedInsert } from '../common/preparedWrites';
 
 /** A knower learns a thing at one place: a write takes the place of the row that said so before, under a new id. */
 
@@ -19,7 +22,7 @@ const { bibleFacts: facts, entityVariantDisclosures: ofLinks, factDisclosures: o
 type FactRow = typeof ofFacts.$inferSelect;
 type Knowing = Pick<Disclosure, 'knower' | 'eventKind'>;
 
-const toDisclosure = (row: Omit<FactRow, 'factId' | 'readerProfile'>): Disclosure => ({
+const toDisclosure = (row: Omit<FactRow, 'factId' | 'readerProfile' | 'createdAt'>): Disclosure => ({
   knower: { kind: row.knowerKind as DisclosureKnower['kind'], ref: row.knowerRef },
   eventKind: row.eventKind,
   position: { rung: row.positionRung, ref: row.positionRef, offset: row.positionOffset },
@@ -34,8 +37,8 @@ const toColumns = ({ knower, eventKind, position, source, note, assertedBy }: Di
   updatedAt: new Date().toISOString(),
 });
 
-const isKnowing = (table: typeof ofFacts | typeof ofLinks, { knower, eventKind }: Knowing) =>
-  and(eq(table.knowerKind, knower.kind), eq(table.knowerRef, knower.ref), eq(table.eventKind, eventKind));
+const isKnowing = ({ knower, eventKind }: Knowing) =>
+  and(eq(ofLinks.knowerKind, knower.kind), eq(ofLinks.knowerRef, knower.ref), eq(ofLinks.eventKind, eventKind));
 
 const toEvent = (row: FactRow): DisclosureEvent => ({
   id: row.id,
@@ -44,14 +47,15 @@ const toEvent = (row: FactRow): DisclosureEvent => ({
   readerProfile: row.readerProfile,
 });
 
-const withSubjects = (where?: SQL) =>
-  getDatabase()
+const selectWithSubjects = (series: SeriesDatabase, where?: SQL) =>
+  series
     .select({ ...getTableColumns(ofFacts), subjectKind: facts.subjectKind, subjectRef: facts.subjectRef })
     .from(ofFacts)
     .innerJoin(facts, eq(facts.id, ofFacts.factId))
     .where(where)
-    .orderBy(facts.subjectKind, facts.subjectRef, ofFacts.factId, ofFacts.eventKind, sql`${ofFacts}.rowid`)
-    .all();
+    .orderBy(facts.subjectKind, facts.subjectRef, ofFacts.factId, ofFacts.eventKind, sql`${ofFacts}.rowid`);
+
+const withSubjects = (where?: SQL) => selectWithSubjects(getDatabase(), where).all();
 
 export function listDisclosuresForSubjects(kind: string, refs: readonly string[]): Map<string, DisclosureEvent[]> {
   const rows = withSubjects(
@@ -68,8 +72,12 @@ export function listDisclosuresForSubjects(kind: string, refs: readonly string[]
 export const listDisclosuresForSubject = (kind: string, ref: string): DisclosureEvent[] =>
   listDisclosuresForSubjects(kind, [ref]).get(ref) ?? [];
 
+const ofOneFact = perConnection((series: SeriesDatabase) =>
+  selectWithSubjects(series, eq(ofFacts.factId, sql.placeholder('factId'))).prepare(),
+);
+
 export const listDisclosuresForFact = (factId: string): DisclosureEvent[] =>
-  withSubjects(eq(ofFacts.factId, factId)).map(toEvent);
+  ofOneFact(getDatabase()).all({ factId }).map(toEvent);
 
 export const listAllDisclosuresWithSubject = (): (DisclosureEvent & { subjectKind: string; subjectRef: string })[] =>
   withSubjects().map((row) =>
@@ -78,28 +86,30 @@ export const listAllDisclosuresWithSubject = (): (DisclosureEvent & { subjectKin
 
 export const countDisclosures = (): number => countRows(ofFacts);
 
+const DISCLOSED_BY = ['factId', 'readerProfile', 'knowerKind', 'knowerRef', 'eventKind'] as const;
+const addDisclosure = preparedInsert(ofFacts, [
+  ...['id' as const, ...DISCLOSED_BY],
+  ...(['source', 'note', 'assertedBy', 'positionRung', 'positionRef', 'positionOffset', 'updatedAt'] as const),
+]);
+const dropDisclosure = perConnection((series: SeriesDatabase) =>
+  series
+    .delete(ofFacts)
+    .where(and(...DISCLOSED_BY.map((column) => eq(ofFacts[column], sql.placeholder(column)))))
+    .prepare(),
+);
+
 /** Two readings of one fact stand side by side. */
 export function upsertDisclosure({
   factId,
   readerProfile,
   ...disclosure
 }: Omit<DisclosureEvent, 'id'>): DisclosureEvent {
-  const series = getDatabase();
-  const isSame = and(
-    eq(ofFacts.factId, factId),
-    eq(ofFacts.readerProfile, readerProfile),
-    isKnowing(ofFacts, disclosure),
-  );
-  return inTransaction(() => {
-    series.delete(ofFacts).where(isSame).run();
-    return toEvent(
-      series
-        .insert(ofFacts)
-        .values({ factId, readerProfile, ...toColumns(disclosure) })
-        .returning()
-        .get(),
-    );
+  const row = { id: randomUUID(), factId, readerProfile, ...toColumns(disclosure) };
+  inTransaction(() => {
+    dropDisclosure(getDatabase()).run(row);
+    addDisclosure(row);
   });
+  return { id: row.id, factId, ...toDisclosure(row), readerProfile };
 }
 
 const isPair = ({ kind, refA, refB }: VariantPair) =>
@@ -129,7 +139,7 @@ export const listDisclosuresForVariantLink = (kind: string, refA: string, refB: 
 export const deleteVariantLinkDisclosure = (link: VariantPair & Knowing): boolean =>
   getDatabase()
     .delete(ofLinks)
-    .where(and(isPair(link), isKnowing(ofLinks, link)))
+    .where(and(isPair(link), isKnowing(link)))
     .run().changes > 0;
 
 export function upsertVariantLinkDisclosure(link: Omit<LinkDisclosureEvent, 'id'>): LinkDisclosureEvent {

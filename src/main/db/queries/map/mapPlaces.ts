@@ -3,7 +3,14 @@ import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { FrameRef, MapPlace, PlaceKind, PlaceRelation, PositionSource } from '../../../../shared/types/map/map';
-import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
+import {
+  getDatabase,
+  getRawDatabase,
+  inTransaction,
+  type RawDatabase,
+  type SeriesDatabase,
+  schema,
+} from '../../database';
 import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
@@ -148,31 +155,33 @@ export function upsertPlace(place: PlaceInput): void {
   placeDataChanged();
 }
 
-const addRelation = preparedInsert(placeRelations, [
-  'id',
-  'fromRef',
-  'toRef',
-  'relationKind',
-  'bearing',
-  'distanceLabel',
-]);
-const dropRelationsFrom = perConnection((series: SeriesDatabase) =>
-  series
-    .delete(placeRelations)
-    .where(eq(placeRelations.fromRef, sql.placeholder('fromRef')))
-    .prepare(),
+const addRelations = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `INSERT INTO place_relations (id, from_ref, to_ref, relation_kind, bearing, distance_label)
+     SELECT value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, value ->> 5 FROM json_each(?)`,
+  ),
 );
 
-/** Replaces what is stated from one place. */
-export function setRelations(fromRef: string, relations: readonly RelationInput[]): void {
+/** Replaces what is stated from each of the places. A derivation states thousands, so they go in as one list. */
+export function setStatedRelations(stated: ReadonlyMap<string, readonly RelationInput[]>): void {
+  const rows = [...stated].flatMap(([fromRef, relations]) =>
+    relations.map(({ toRef, relationKind, bearing = null, distanceLabel = null }) => [
+      ...[randomUUID(), fromRef, toRef],
+      ...[relationKind, bearing, distanceLabel],
+    ]),
+  );
   inTransaction(() => {
-    dropRelationsFrom(getDatabase()).run({ fromRef });
-    for (const { toRef, relationKind, bearing = null, distanceLabel = null } of relations) {
-      addRelation({ id: randomUUID(), fromRef, toRef, relationKind, bearing, distanceLabel });
-    }
+    getDatabase()
+      .delete(placeRelations)
+      .where(inArray(placeRelations.fromRef, idsIn([...stated.keys()])))
+      .run();
+    addRelations(getRawDatabase()).run(JSON.stringify(rows));
   });
   placeDataChanged();
 }
+
+export const setRelations = (fromRef: string, relations: readonly RelationInput[]): void =>
+  setStatedRelations(new Map([[fromRef, relations]]));
 
 /** Tells no listener: it is for the writers of memberships. Answers whether the place exists. */
 export function touchPlace(id: string, extra: Partial<Omit<PlaceRow, 'id'>> = {}): boolean {

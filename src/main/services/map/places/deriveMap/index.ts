@@ -4,6 +4,7 @@ import { messageOf } from '../../../../../shared/common/unknownValues';
 import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/places/placePositions';
 import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/map/places';
 import { currentDatabasePath } from '../../../../db/database';
+import { unchangedCheck } from '../../../../db/keptUntilWritten';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { createLogger } from '../../../app/logger';
@@ -56,8 +57,13 @@ async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise
   }
   const { hints, trouble } = await askForHints(extractor);
   await letOthersWork();
-  // Read anew after the wait: what the author has placed meanwhile counts.
-  const summary = withLocationSearchBehind(() => writeDerivation(hints, scope, { isComplete: trouble === null }));
+  // Read anew after the wait: what the author has placed meanwhile counts. The bible takes a turn of its own.
+  const [isUnchanged, readAhead] = [unchangedCheck(), collectSeedPlaces()];
+  await letOthersWork();
+  const isComplete = trouble === null;
+  const summary = withLocationSearchBehind(() =>
+    writeDerivation({ hints, isComplete }, scope, isUnchanged() ? readAhead : collectSeedPlaces()),
+  );
   await catchUpLocationSearch();
   if (trouble === null) return summary;
   log.warn(`Relations are missing from the derived map — ${trouble}`);

@@ -9,12 +9,12 @@ import {
   deletePlace,
   listPlaces,
   listRelations,
-  setRelations,
+  setStatedRelations,
   upsertPlace,
 } from '../../../../db/queries/map/mapPlaces';
 import { movePassages, passPlaceOn } from '../../../../db/queries/map/placeMoves';
 import type { RelationHint } from '../../../lanes/mapRelationExtractor';
-import { collectSeedPlaces } from '../seedPlaces';
+import type { Seeds } from '../seedPlaces';
 import { isDerived } from './placeIds';
 import { type PlannedPlace, planPlaces } from './planPlaces';
 import { planRelations, type StatedRelation } from './planRelations';
@@ -30,9 +30,9 @@ const textOf = (list: readonly StatedRelation[] = []): string =>
 
 function writeRelations(wanted: ReadonlyMap<string, StatedRelation[]>, stored: readonly PlaceRelation[]): void {
   const before = groupBy(stored, ({ fromRef }) => fromRef);
-  for (const name of new Set([...wanted.keys(), ...before.keys()])) {
-    if (textOf(wanted.get(name)) !== textOf(before.get(name))) setRelations(name, wanted.get(name) ?? []);
-  }
+  const names = [...new Set([...wanted.keys(), ...before.keys()])];
+  const changed = names.filter((name) => textOf(wanted.get(name)) !== textOf(before.get(name)));
+  if (changed.length > 0) setStatedRelations(new Map(changed.map((name) => [name, wanted.get(name) ?? []])));
 }
 
 /** A placement that was handed back, and that nothing reaches, is the author's again. */
@@ -58,15 +58,14 @@ const isHint = (relation: PlaceRelation): relation is PlaceRelation & RelationHi
   relation.relationKind !== 'within';
 
 /**
- * Reads the bible and the map as they are now and brings the map in step. To be run in one transaction. After a failure
- * the `hints` are not all there are: then those of earlier answers stay beside them.
+ * Brings the map, as it is now, in step with what the bible asks for. To be run in one transaction. After a failure the
+ * `hints` are not all there are: then those of earlier answers stay beside them.
  */
 export function writeDerivation(
-  hints: readonly RelationHint[],
+  { hints, isComplete }: { hints: readonly RelationHint[]; isComplete: boolean },
   scope: DeriveScope,
-  { isComplete }: { isComplete: boolean },
+  collected: Seeds,
 ): MapDeriveSummary {
-  const collected = collectSeedPlaces();
   const stored = { places: listPlaces(), parked: getMapLayout(), renames: listMergeCanonicals('location') };
   const plan = planPlaces(collected, stored, scope);
   removePlacePositions(plan.toUnpark);
