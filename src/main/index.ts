@@ -20,6 +20,7 @@ import {
   tryRebuildGraph,
 } from './services/series/GraphRebuilder';
 import { rebuildAfterMissedWrites } from './services/series/rebuildAfterMissedWrites';
+import { checkSearch } from './services/series/seriesSwitch';
 import { setTaskWindow } from './services/tasks/taskRegistry';
 
 const logger = createLogger('Main');
@@ -45,6 +46,7 @@ async function start(): Promise<void> {
     // The window needn't wait for it, but a run could end before it is done.
     await seeding;
     openLastSeries(folder);
+    await checkSearch();
     await dispatchHeadlessRun('C');
     await dispatchHeadlessRun('D');
     await dispatchHeadlessRun('E');
@@ -101,6 +103,7 @@ async function fillGraph(graphClient: GraphClient): Promise<void> {
   const counts = await tryRebuildGraph(graphClient);
   if (counts)
     logger.info(`Knowledge graph rebuilt from SQLite (${counts.drafts} drafts, ${counts.characters} characters)`);
+  await checkSearch();
 }
 
 function reportGraphState(window: DesktopWindow, graphClient: GraphClient): void {

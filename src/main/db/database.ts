@@ -73,14 +73,19 @@ function assertInPlace(connection: Connection): void {
   connection.lookedAt = now;
 }
 
+interface OpeningOptions {
+  /** For whoever runs `checkSearch` afterwards. */
+  searchMayWait?: boolean;
+}
+
 /** Opens a series as the one that the window shows, and brings its file up to date. */
-export function initDatabase(dbPath: string): SeriesDatabase {
+export function initDatabase(dbPath: string, options?: OpeningOptions): SeriesDatabase {
   mkdirSync(dirname(dbPath), { recursive: true });
   const sqlite = connectForWriting(dbPath);
   try {
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('foreign_keys = ON');
-    applySchema(sqlite);
+    applySchema(sqlite, options);
   } catch (failure) {
     // A file that could not be upgraded is never the open series: the next save would land in it.
     sqlite.close();
@@ -95,9 +100,9 @@ export function closeDatabase(): void {
   open = null;
 }
 
-export function switchDatabase(newDbPath: string): SeriesDatabase {
+export function switchDatabase(newDbPath: string, options?: OpeningOptions): SeriesDatabase {
   closeDatabase();
-  return initDatabase(newDbPath);
+  return initDatabase(newDbPath, options);
 }
 
 /** Whether the window has a series open; a pinned run doesn't change the answer. */

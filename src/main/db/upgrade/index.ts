@@ -17,9 +17,10 @@ import { upgradeWhole } from './whole';
 
 /**
  * Brings a series file of any age to the current schema. Every step looks at what the file holds and changes only what
- * is missing or behind, so a current file stays as it is; when one fails, the file is left as it was.
+ * is missing or behind, so a current file stays as it is; when one fails, the file is left as it was. Whoever runs
+ * `checkSearch` afterwards can leave the search index of a current file to that.
  */
-export function applySchema(raw: Database): void {
+export function applySchema(raw: Database, { searchMayWait = false } = {}): void {
   upgradeWhole(raw, () => {
     dropOutdatedSearchTriggers(raw);
     migrateLegacyBookChapterNames(raw);
@@ -42,7 +43,7 @@ export function applySchema(raw: Database): void {
     seedRelationshipTypes(raw);
     seedIdentityVocabularies(raw);
 
-    bringSearchIndexInStep(raw);
+    bringSearchIndexInStep(raw, searchMayWait);
   });
   markCitationBackfillPending();
 }

@@ -22,10 +22,14 @@ export const propertiesOf = (alias: string, table: NodeTable): string =>
     .join(', ');
 
 /** What the graph keeps of a record: every property that it declares, in its form. */
-export const nodeOf = (table: NodeTable, given: GraphRow): GraphParams =>
-  Object.fromEntries(
-    Object.entries(NODE_PROPERTIES[table]).map(([property, type]) => [property, asDeclared[type](given[property])]),
-  );
+export function nodeOf(table: NodeTable, given: GraphRow): GraphParams {
+  // Thousands of nodes are made at once, and to fill a copy of their declaration is the quickest way to each.
+  const node: GraphParams = { ...NODE_PROPERTIES[table] };
+  for (const [property, type] of Object.entries(NODE_PROPERTIES[table])) {
+    node[property] = asDeclared[type](given[property]);
+  }
+  return node;
+}
 
 /** `areNew` is for whoever knows that the graph has none of them; where it has one, the write fails. */
 export interface PutOptions {

@@ -5,7 +5,7 @@ import { listCharacterNames, listCharacterProfiles } from '../../db/queries/reco
 import { listCharacterRelationships } from '../../db/queries/records/characters/characterRelationships';
 import { listCharacterSkills } from '../../db/queries/records/characters/characterSkills';
 import { listDrafts } from '../../db/queries/records/drafts';
-import { listLocationProfiles } from '../../db/queries/records/locationProfiles';
+import { listLocationProfiles, storeKnownLocationTypes } from '../../db/queries/records/locationProfiles';
 import { listPropProfiles } from '../../db/queries/records/propProfiles';
 import { listNotes } from '../../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../../db/queries/records/secretProfiles';
@@ -13,7 +13,6 @@ import { getSeriesBible } from '../../db/queries/records/seriesBible';
 import { listSetupPayoffs } from '../../db/queries/records/setupPayoffs';
 import { listStoryArcs } from '../../db/queries/records/storyArcs';
 import { listRelationshipTypes } from '../../db/queries/records/vocabularies';
-import { type MirroredRecords, refreshRows } from '../../db/queries/series/mirroredRows';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
 import { refreshPlaceSources, schedulePlaceSourcesRefresh } from '../map/places/placeSourcesStore';
@@ -67,7 +66,7 @@ const all =
     return records.length - unfit.length;
   };
 
-const RECORDS: Record<MirroredRecords, Fill> = {
+const RECORDS = {
   characters: all(characterNodes, listCharacterProfiles),
   drafts: all(draftNodes, listDrafts),
   seriesBible: all(seriesBibleNodes, () => {
@@ -82,8 +81,9 @@ const RECORDS: Record<MirroredRecords, Fill> = {
   chapterStates: all(chapterStateNodes, listChapterStates),
   props: all(propNodes, listPropProfiles),
   secrets: all(secretNodes, listSecretProfiles),
-};
+} satisfies Record<string, Fill>;
 
+type MirroredRecords = keyof typeof RECORDS;
 type RecordCounts = Record<MirroredRecords, number>;
 
 export interface GraphRebuildCounts extends RecordCounts {
@@ -187,13 +187,17 @@ export async function fillGraph(
   options: PutOptions = {},
 ): Promise<GraphRebuildCounts> {
   const counts = blankCounts();
-  for (const kind of Object.keys(RECORDS) as MirroredRecords[]) {
-    await writeBatch(async () => refreshRows(kind));
-    counts[kind] = await RECORDS[kind](graph, writeBatch, options);
-  }
+  await writeBatch(async () => storeKnownLocationTypes());
+  const kinds = Object.keys(RECORDS) as MirroredRecords[];
+  // Side by side, so that one kind is read while the engine takes in another.
+  await Promise.all([
+    ...kinds.map(async (kind) => {
+      counts[kind] = await RECORDS[kind](graph, writeBatch, options);
+    }),
+    writeBatch(keepPlaceSources),
+  ]);
   const known = new Set(listCharacterNames());
   Object.assign(counts, await fillTies(graph, known, writeBatch), await fillSkills(graph, known, writeBatch));
   logCounts(counts);
-  await writeBatch(keepPlaceSources);
   return counts;
 }

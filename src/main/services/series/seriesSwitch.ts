@@ -2,28 +2,50 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import type { SeriesRecord } from '../../../shared/types/app/series';
-import { closeDatabase, createDatabase, openDatabasePath, switchDatabase } from '../../db/database';
+import { closeDatabase, createDatabase, isIsolatable, openDatabasePath, switchDatabase } from '../../db/database';
+import { catchUpSearch, findSearchBehind } from '../../db/queries/knowledge/searchCheck';
 import { createSeries, requireSeries, requireSeriesName, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
 import { failureMessage } from '../app/failureMessage';
+import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
 import { ensureBook } from '../sections/chapterFactory';
+import { finishInSlices } from '../tasks/inSlices';
 import { tryRebuildGraph } from './GraphRebuilder';
 import { chooseFolderName, seriesPaths } from './seriesFolders';
+
+const log = createLogger('Series');
 
 /** One switch at a time: two of them would leave the graph holding parts of both series. */
 const inTurn = createSerialQueue();
 
-/** Opens the file of a series that has one, in place of the open one. What keeps it shut is told in a sentence. */
+/**
+ * Opens the file of a series that has one, in place of the open one. What keeps it shut is told in a sentence. Whoever
+ * calls it also runs `checkSearch`.
+ */
 export function openSeries({ name, dbPath }: SeriesRecord): void {
   // SQLite would begin anew, as it does in a file of a single byte, and the author would find an empty story.
   if (!existsSync(dbPath)) throw new Error(`“${name}” could not be opened because its file is gone: ${dbPath}`);
   if (statSync(dbPath).size <= 1) throw new Error(`“${name}” could not be opened because its file is empty: ${dbPath}`);
   try {
-    switchDatabase(dbPath);
+    switchDatabase(dbPath, { searchMayWait: true });
   } catch (failure) {
     const why = failureMessage(failure);
     throw new Error(`“${name}” could not be opened. Its file is as it was: ${dbPath} (${why})`, { cause: failure });
+  }
+}
+
+/**
+ * Follows the opening of a series, once nothing waits for it. A manuscript enters the search here, and so does what a
+ * broken-off derivation or another program wrote past it.
+ */
+export async function checkSearch(): Promise<void> {
+  const path = openDatabasePath();
+  try {
+    const behind = isIsolatable(path) ? await findSearchBehind() : [];
+    if (behind.length > 0 && openDatabasePath() === path) await finishInSlices(catchUpSearch(behind));
+  } catch (failure) {
+    log.warn('The search index was not checked', failure);
   }
 }
 
@@ -49,6 +71,7 @@ export function switchSeries(id: string, graphClient: GraphClient, prepare?: () 
       setActiveSeries(id);
     });
     await tryRebuildGraph(graphClient);
+    void checkSearch();
     return series;
   });
 }

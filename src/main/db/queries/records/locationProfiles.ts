@@ -1,3 +1,4 @@
+import { notInArray } from 'drizzle-orm';
 import { byName } from '../../../../shared/common/collator';
 import { decodeList } from '../../../../shared/common/storedValues';
 import { LOCATION_FIELDS } from '../../../../shared/facts/bibleFields';
@@ -7,7 +8,7 @@ import {
   type LocationType,
   type SubLocation,
 } from '../../../../shared/types/records/records';
-import { schema } from '../../database';
+import { getDatabase, schema } from '../../database';
 import {
   cataloguedFields,
   coerceList,
@@ -43,6 +44,16 @@ export const {
   upsert: upsertLocationProfile,
   remove: deleteLocationProfile,
 } = store;
+
+/** Stores every type that isn't known as it is read. */
+export function storeKnownLocationTypes(): void {
+  const { locationProfiles } = schema;
+  getDatabase()
+    .update(locationProfiles)
+    .set({ locationType: 'primary', updatedAt: new Date().toISOString() })
+    .where(notInArray(locationProfiles.locationType, [...LOCATION_TYPES]))
+    .run();
+}
 
 /** A location as it is shown: its rooms in the order of their names. */
 export const withRoomsInOrder = (location: KnowledgeLocation): KnowledgeLocation => ({

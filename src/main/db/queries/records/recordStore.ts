@@ -85,13 +85,32 @@ type Row = Record<string, unknown>;
  * changes one with `update`, and tells facts, History and the graph about the record before and after.
  */
 export function recordStore<Stored>({ table, key = 'name', fields, shown = [], sorted = false }: RecordShape) {
-  const keyColumn = getTableColumns(table)[key] as SQLiteColumn;
+  const tableColumns = getTableColumns(table);
+  const keyColumn = tableColumns[key] as SQLiteColumn;
   const rules = Object.entries(fields);
 
-  function recordOf(row: Row): Stored {
-    const record: Row = { [key]: row[key] };
-    for (const [field, { column = field, read }] of rules) record[field] = read ? read(row[column]) : row[column];
-    for (const column of shown) record[column] = row[column];
+  // A long series has thousands of records, so their rows come as bare lists of values, and each record is a copy of a
+  // blank one: an object that grows field by field takes several times as long.
+  const places = Object.keys(tableColumns);
+  const asItIs = (stored: unknown): unknown => stored;
+  const readers = [
+    ...[key, ...shown].map((column) => ({ field: column, column, read: asItIs })),
+    ...rules.map(([field, { column = field, read = asItIs }]) => ({ field, column, read })),
+  ].map((reader) => ({
+    ...reader,
+    at: places.indexOf(reader.column),
+    from: tableColumns[reader.column] as SQLiteColumn,
+  }));
+  const blank: Row = Object.fromEntries(
+    [key, ...rules.map(([field]) => field), ...shown].map((field) => [field, null]),
+  );
+
+  function recordOf(row: unknown[]): Stored {
+    const record = { ...blank };
+    for (const { field, at, from, read } of readers) {
+      const stored = row[at];
+      record[field] = read(stored === null ? null : from.mapFromDriverValue(stored));
+    }
     return record as Stored;
   }
 
@@ -124,7 +143,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
   });
 
   function get(name: string): Stored | null {
-    const row = rowNamed(getDatabase()).get({ name });
+    const [row] = rowNamed(getDatabase()).values({ name }) as unknown[][];
     return row ? recordOf(row) : null;
   }
 
@@ -133,7 +152,7 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
 
     list(): Stored[] {
       const rows = getDatabase().select().from(table);
-      return (sorted ? rows.orderBy(keyColumn) : rows).all().map(recordOf);
+      return (sorted ? rows.orderBy(keyColumn) : rows).values().map(recordOf);
     },
 
     /** Writes the whole record: a field that isn't given is emptied. */

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
+import { coalesceBody, reindex, removeFromIndexSql, type SearchedRows, type SearchTrigger, whenChanged } from './rows';
 
 const LOCATION_SEARCH_COLS = [
   'aliases',
@@ -105,11 +105,10 @@ export const locationSearchTriggers = (): SearchTrigger[] =>
       BEGIN ${rows.map(locationUnionSql).join('')} END`,
   }));
 
-export function backfillLocationSearchIndex(raw: Database): void {
-  reindex(
-    raw,
-    'location',
-    `SELECT name AS key, name AS title, ${locationBodySql('n.name')} AS body
+export const SEARCHED_LOCATIONS: SearchedRows = {
+  type: 'location',
+  contents: `SELECT name AS key, name AS title, ${locationBodySql('n.name')} AS body
      FROM (SELECT name FROM location_profiles UNION SELECT name FROM map_places) n`,
-  );
-}
+};
+
+export const backfillLocationSearchIndex = (raw: Database): void => reindex(raw, SEARCHED_LOCATIONS);

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels';
-import { coalesceBody, reindex, removeFromIndexSql, type SearchTrigger, whenChanged } from './rows';
+import { coalesceBody, reindex, removeFromIndexSql, type SearchedRows, type SearchTrigger, whenChanged } from './rows';
 
 export interface SearchedTable {
   type: SearchEntityType;
@@ -126,10 +126,13 @@ export function triggersOf(searched: SearchedTable): SearchTrigger[] {
 
 export const recordSearchTriggers = (): SearchTrigger[] => SEARCHED_TABLES.flatMap(triggersOf);
 
+export const SEARCHED_RECORDS: readonly SearchedRows[] = SEARCHED_TABLES.map((searched) => ({
+  type: searched.type,
+  contents: contentsOf(searched),
+}));
+
 export function reindexRecords(raw: Database, only?: SearchEntityType): void {
-  for (const searched of SEARCHED_TABLES) {
-    if (!only || searched.type === only) reindex(raw, searched.type, contentsOf(searched));
-  }
+  for (const rows of SEARCHED_RECORDS) if (!only || rows.type === only) reindex(raw, rows);
 }
 
 export const backfillSearchIndex = (raw: Database): void => reindexRecords(raw, 'dialog');

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import type { Steps } from '../../../../shared/common/steps';
 import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels';
 
 /**
@@ -32,19 +33,42 @@ export function whenChanged(columns: readonly string[]): string {
   return `WHEN (${values('old')}) IS NOT (${values('new')})`;
 }
 
-/**
- * Brings the rows of one type in step with `contents`, a query for the key, title and body of everything that belongs
- * into the index. Rows that are right stay untouched, so an open costs little however long the series is.
- */
-export function reindex(raw: Database, type: SearchEntityType, contents: string): void {
-  raw.exec(`
-    DELETE FROM search_index WHERE rowid IN (
-      SELECT id FROM search_index_content held WHERE c0 = '${type}' AND (
-        NOT EXISTS (SELECT 1 FROM (${contents}) WHERE key = held.c1 AND title = held.c2 AND body = held.c3)
-        OR id > (SELECT min(id) FROM search_index_content WHERE c0 = held.c0 AND c1 = held.c1)
-      )
-    );
-    INSERT INTO search_index (entity_type, entity_key, title, body)
-      SELECT '${type}', key, title, body FROM (${contents}) wanted
-      WHERE NOT EXISTS (SELECT 1 FROM search_index_content WHERE c0 = '${type}' AND c1 = wanted.key)`);
+/** What belongs into the index of one type. */
+export interface SearchedRows {
+  type: SearchEntityType;
+  /** A query for the key, title and body of each. */
+  contents: string;
+  /** Compares the wanted `body` with the one that is `held`. */
+  isSameBody?: string;
+}
+
+const outdated = ({ type, contents, isSameBody = 'body = held.c3' }: SearchedRows): string => `
+  SELECT id FROM search_index_content held WHERE c0 = '${type}' AND (
+    NOT EXISTS (SELECT 1 FROM (${contents}) WHERE key = held.c1 AND title = held.c2 AND ${isSameBody})
+    OR id > (SELECT min(id) FROM search_index_content WHERE c0 = held.c0 AND c1 = held.c1)
+  )`;
+
+const missing = ({ type, contents }: SearchedRows): string => `
+  SELECT '${type}', key, title, body FROM (${contents}) wanted
+  WHERE NOT EXISTS (SELECT 1 FROM search_index_content WHERE c0 = '${type}' AND c1 = wanted.key)`;
+
+export const isBehindSql = (rows: SearchedRows): string =>
+  `SELECT 1 WHERE EXISTS (${outdated(rows)}) OR EXISTS (${missing(rows)})`;
+
+const removeOutdated = (rows: SearchedRows): string => `DELETE FROM search_index WHERE rowid IN (${outdated(rows)});`;
+const addMissing = (rows: SearchedRows): string =>
+  `INSERT INTO search_index (entity_type, entity_key, title, body) ${missing(rows)}`;
+
+/** Brings the rows of one type in step. Rows that are right stay untouched. */
+export function reindex(raw: Database, rows: SearchedRows): void {
+  raw.exec(removeOutdated(rows) + addMissing(rows));
+}
+
+const ROWS_AT_ONCE = 100;
+
+/** The same in steps, since a whole manuscript takes seconds. Ends early when the connection is closed in between. */
+export function* reindexInSteps(raw: Database, rows: SearchedRows): Steps<void> {
+  raw.exec(removeOutdated(rows));
+  yield;
+  while (raw.open && raw.prepare(`${addMissing(rows)} LIMIT ${ROWS_AT_ONCE}`).run().changes > 0) yield;
 }

@@ -37,7 +37,7 @@ export function checkLocationIndex(recorder: Recorder): void {
   allHold(recorder, '113. opening a series brings the index in step', {
     'the backfill is called': /^\s*backfillLocationSearchIndex\(raw\);/m.test(source),
     'each name once': source.includes('SELECT name FROM location_profiles UNION SELECT name FROM map_places'),
-    'in the place of what was there': /function backfillLocationSearchIndex[^}]*reindex\(\s*raw,\s*'location'/.test(
+    'in the place of what was there': /backfillLocationSearchIndex = [^;]*reindex\(raw, SEARCHED_LOCATIONS\)/.test(
       source,
     ),
   });

@@ -12,8 +12,10 @@ import {
   type RawDatabase,
 } from '../../../../../src/main/db/database';
 import { searchAll, toMatchExpr } from '../../../../../src/main/db/queries/knowledge/search';
+import { checkSearch, openSeries } from '../../../../../src/main/services/series/seriesSwitch';
 import type { SearchEntityType } from '../../../../../src/shared/knowledge/searchLabels';
 import { piecesOf } from '../../../../../src/shared/knowledge/searchRows';
+import type { SeriesRecord } from '../../../../../src/shared/types/app/series';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();
@@ -141,7 +143,7 @@ test('a search gives 50 hits unless asked otherwise, and never more than 500', (
   expect(counts).toEqual([50, 500, 1]);
 });
 
-test('a search follows what another program writes, and an open finds what was written past the triggers', () => {
+test('a search follows what another program writes, and an open finds what was written past the triggers', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'search-'));
   const path = join(folder, 'taleweft.db');
   initDatabase(path);
@@ -156,7 +158,12 @@ test('a search follows what another program writes, and an open finds what was w
   expect(found('steers')).toEqual([]);
   applySchema(other);
   expect(found('steers').sort()).toEqual(['Cook', 'Pilot']);
+
+  other.exec("UPDATE search_index SET body = 'rows' WHERE entity_key = 'Cook'");
   other.close();
+  openSeries({ name: 'Salt', dbPath: path } as SeriesRecord);
+  await checkSearch();
+  expect(found('steers').sort()).toEqual(['Cook', 'Pilot']);
   closeDatabase();
   rmSync(folder, { recursive: true });
 });
