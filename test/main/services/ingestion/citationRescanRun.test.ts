@@ -81,12 +81,12 @@ test('the author is asked only about passages that would be sent, and after a no
 test('answers that were paid for are kept when a later request fails', async () => {
   const rows = Array.from({ length: 26 }, (_, n) => flag(`field${n}`));
   standIn.reset({
-    answer: ({ user }, number) => {
-      const answers = rows.filter((id) => user.includes(id)).map((row_id) => ({ row_id, quote: null }));
-      return number === 2 ? { error: 'out of order' } : { json: { answers } };
-    },
+    answer: ({ user }) => ({
+      json: { answers: rows.filter((id) => user.includes(id)).map((row_id) => ({ row_id, quote: null })) },
+    }),
+    fault: () => (standIn.questions.length === 1 ? { connection: 'dropped afterwards' } : undefined),
   });
-  await expect(rescan()).rejects.toThrow('out of order');
+  await expect(rescan()).rejects.toThrow('Check your connection');
   expect(await rescan()).toMatchObject({ asked: 1, answered: 1 });
 });
 

@@ -54,6 +54,8 @@ test.each([
   ['<p><b>Note</p><p>a <i>b</i> c<em></p><b> </b>', 'Note\n\na *b* c'],
   ['&amp;lt; &lt;b&gt; &#233;&nbsp;&nbsp;&ldquo;so&mdash;&#x21;&rdquo; R&D', '&lt; <b> é “so—!” R&D'],
   ['<img src="a" alt="A map"><img alt="">', '[image: A map][image]'],
+  ['<!--[if mso]><xml><w:View>Normal</w:View></xml><![endif]--><p>One<br class="c"/>two</p>', 'One\ntwo'],
+  ['a<!-- <table><tr><td>cut</td></tr></table> --> b', 'a b'],
   ['<table><tr><td/><td>a<br>b|c</td></tr></table>', '|  | a b\\|c |\n| --- | --- |'],
 ])('HTML: %s', (html, text) => {
   expect(htmlToMarkdown(html).text).toBe(text);
@@ -69,10 +71,11 @@ test.each([
 
 test('chunks count code points, and a transcript is cut between its turns', () => {
   const turns = ['Human: 🚀 Who rang the bell at dawn?\n', 'Assistant: Mara did.\n\nShe rang it twice 🚀.\n'];
-  const text = `# Talk\n${turns.join('').repeat(3)}# Marsh\n${'🌿🌿🌿 '.repeat(40)}`;
+  const text = `\ufeff# Talk\n${turns.join('').repeat(3)}# Marsh\n${'🌿🌿🌿 '.repeat(40)}`;
   const chunks = chunkDocument(text, { maxTokens: 15, overlapTokens: 2 });
   for (const chunk of chunks) expect([...text].slice(chunk.charStart, chunk.charEnd).join('')).toBe(chunk.text);
   const talk = chunks.filter(({ segmentKind }) => segmentKind === 'transcript');
   expect(talk.map((chunk) => turns.findIndex((turn) => chunk.text.endsWith(turn)))).toEqual([0, 1, 0, 1, 0, 1]);
+  expect(chunks[0]?.headerPath).toBe('Talk');
   expect(chunks.at(-1)).toMatchObject({ segmentKind: 'prose', headerPath: 'Marsh', charEnd: [...text].length });
 });

@@ -1,4 +1,5 @@
-const HEADING = /^(#{1,6})\s(.*)$/s;
+/** Some editors begin a file with a byte order mark. */
+const HEADING = /^\uFEFF?(#{1,6})\s(.*)$/s;
 
 export const isHeadingLine = (line: string): boolean => HEADING.test(line);
 

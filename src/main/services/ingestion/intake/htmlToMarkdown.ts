@@ -17,18 +17,20 @@ export interface HtmlConversion extends TableCounts {
 
 export const NO_TABLES: TableCounts = { tablesConverted: 0, tablesPadded: 0, tablesFellBack: 0 };
 
+/** Word keeps its own settings in comments, and an author the passages that she took out. */
+const NOT_SHOWN = /<!--.*?-->|<(script|style)\b.*?<\/\1\s*>/gis;
 const ANY_TAG = /<[^>]*>/g;
+const LINE_BREAK = /<(?:br|hr)(?:\s[^>]*)?\/?>/gi;
 const TABLE = /(<table[\s>].*?<\/table>)/is;
 const ROW = /<tr[\s>].*?<\/tr>/gis;
 const CELL = /<t[hd](?:\s[^>]*)?\/>|<(t[hd])(?:\s[^>]*)?>(.*?)<\/\1>/gis;
 
 /** In this order. */
 const TAG_REWRITES: readonly [RegExp, string][] = [
-  [/<(script|style)\b.*?<\/\1\s*>/gis, ''],
   [/<(strong|b|em|i)(?:\s[^>]*)?>\s*<\/\1>/gi, ''],
   [/<\/?(?:strong|b)(?:\s[^>]*|\/)?>/gi, '**'],
   [/<\/?(?:em|i)(?:\s[^>]*|\/)?>/gi, '*'],
-  [/<(?:br|hr)\s*\/?>/gi, '\n'],
+  [LINE_BREAK, '\n'],
   [/<li(?:\s[^>]*)?>/gi, '\n- '],
   [/<\/(?:p|div|li|ul|ol|blockquote|h[1-6]|tr|table)>/gi, '\n'],
   [/<(?:h[1-6]|blockquote|p|div|ul|ol|table|tr)[^>]*>/gi, '\n'],
@@ -65,9 +67,7 @@ function htmlToText(html: string): string {
 }
 
 const cellText = (html: string): string =>
-  decodeEntities(html.replace(/<br\s*\/?>/gi, ' ').replace(ANY_TAG, ''))
-    .replace(/\s+/g, ' ')
-    .trim();
+  decodeEntities(html.replace(LINE_BREAK, ' ').replace(ANY_TAG, '')).replace(/\s+/g, ' ').trim();
 
 function tableToGfm(html: string): { markdown: string; padded: boolean } | null {
   const all = (html.match(ROW) ?? [])
@@ -82,8 +82,9 @@ function tableToGfm(html: string): { markdown: string; padded: boolean } | null 
 
 export function htmlToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
+  const shown = html.replace(NOT_SHOWN, '');
   // Splitting at a captured pattern leaves the tables at the odd places.
-  const pieces = html.split(TABLE).map((piece, index) => {
+  const pieces = shown.split(TABLE).map((piece, index) => {
     if (index % 2 === 0) return htmlToText(piece);
     const table = tableToGfm(piece);
     counts[table ? 'tablesConverted' : 'tablesFellBack'] += 1;

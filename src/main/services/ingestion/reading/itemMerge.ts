@@ -43,7 +43,9 @@ function endsOf({ candidateType, payload }: Identified): string[] {
 export function identityKey(item: Identified): string {
   if (SINGLETON_TYPES.includes(item.candidateType)) return `${item.candidateType}::__singleton__`;
   const ends = endsOf(item);
-  return `${item.candidateType}::${ends.length > 0 && ends.every(Boolean) ? ends.join('|') : normalised(item.title)}`;
+  const isJoined = ends.length > 0 && ends.every(Boolean);
+  // Without a title only the same words are the same thing.
+  return `${item.candidateType}::${isJoined ? ends.join('|') : normalised(item.title) || JSON.stringify(item.payload)}`;
 }
 
 export const buildDirectory = (items: readonly Identified[]): KnownEntity[] =>

@@ -37,10 +37,11 @@ const toGrade = (raw: unknown): Grade => (isOneOf(GRADES, raw) ? raw : 'low');
 function toItem(raw: unknown): ExtractedItem | null {
   const item = asRecord(raw);
   if (!isOneOf(CANDIDATE_TYPES, item.candidate_type)) return null;
+  const payload = coerceJsonObject(item.payload);
   return {
     candidateType: item.candidate_type,
-    title: asText(item.title),
-    payload: coerceJsonObject(item.payload),
+    title: asText(item.title) || asText(payload.name),
+    payload,
     qualityGrade: toGrade(item.quality_grade),
     relevanceGrade: toGrade(item.relevance_grade),
     rationale: asText(item.rationale),
