@@ -86,6 +86,7 @@ test.skipIf(process.platform === 'win32').each([
 });
 
 test('the tools beside it work on the series that a reading has left', async () => {
+  expect(await read('ollama', { KELMO_FUNNEL_FILE: 'mistyped.md' })).toEqual(ending(1, 'FUNNEL_FAIL ENOENT'));
   expect(await start('ollama', { KELMO_SEED_CANDIDATES: '1' })).toEqual(ending(1, 'SEED_CANDIDATES_SKIP'));
   await read('ollama');
   expect(await start('ollama', { KELMO_SEED_CANDIDATES: '1' })).toEqual(ending(0, 'SEED_CANDIDATES_OK 7'));

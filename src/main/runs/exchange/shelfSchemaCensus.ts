@@ -9,7 +9,8 @@ import {
 } from '../../db/queries/exchange/foreignCode';
 import { listSeries } from '../../db/queries/series/series';
 import { registryPathIn } from '../../db/registry';
-import { copySeries, installedUserData, requireDatabaseAt, withCopyOfRegistry } from '../kit/realSeries';
+import { getInstallation } from '../../services/app/installation';
+import { copySeries, requireDatabaseAt, withCopyOfRegistry } from '../kit/realSeries';
 import { withTemporaryFolder } from '../kit/series';
 
 /** What an import would do to the views and triggers of each of the author's series, tried on copies. */
@@ -17,7 +18,7 @@ import { withTemporaryFolder } from '../kit/series';
 type Verdict = [tag: 'OK' | 'BAD' | 'ERR' | 'SKIP', finding: string];
 
 async function listInstalledSeries(): Promise<{ name: string; dbPath: string }[]> {
-  const registryPath = registryPathIn(installedUserData());
+  const registryPath = registryPathIn(getInstallation().userDataFolder);
   requireDatabaseAt(registryPath);
   return withCopyOfRegistry(registryPath, () => listSeries().sort((one, other) => (one.name < other.name ? -1 : 1)));
 }

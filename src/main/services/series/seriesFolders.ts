@@ -62,12 +62,20 @@ export const findSeriesCalled = (name: string): SeriesRecord | null =>
     ? getSeriesBySlug(slugify(name))
     : (listSeries().find((series) => wordsOf(series.name) === wordsOf(name)) ?? null);
 
-/** The registry of user data that was moved or copied still names the files in the earlier place. */
+/**
+ * The registry of user data that was moved or copied still names the files in the earlier place. Null when the series
+ * has no folder in this one.
+ */
+export function currentPaths(userDataFolder: string, { slug, dbPath }: Pick<SeriesRecord, 'slug' | 'dbPath'>) {
+  // The path may come from another system; that of Windows knows both separators.
+  const { folder, ...paths } = seriesPaths(userDataFolder, slug, win32.basename(dbPath));
+  return existsSync(folder) ? paths : null;
+}
+
 export function followMovedFolders(userDataFolder: string): void {
   for (const series of listSeries()) {
-    // The path may come from another system; that of Windows knows both separators.
-    const { folder, ...paths } = seriesPaths(userDataFolder, series.slug, win32.basename(series.dbPath));
-    if (paths.dbPath === series.dbPath || !existsSync(folder)) continue;
+    const paths = currentPaths(userDataFolder, series);
+    if (!paths || paths.dbPath === series.dbPath) continue;
     setSeriesPaths(series.id, paths);
     log.info(`"${series.name}" now lies at ${paths.dbPath}`);
   }

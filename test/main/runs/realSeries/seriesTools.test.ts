@@ -77,7 +77,8 @@ testRuns([
   },
   {
     name: 'the views and triggers of every series, and what a second reading is told',
-    variables: () => ({ KELMO_SHELF_SCHEMA_CENSUS: '1' }),
+    // The series are those of the user data that is named to the program, not of the installed application.
+    variables: (at) => ({ KELMO_SHELF_SCHEMA_CENSUS: '1', XDG_CONFIG_HOME: at.cwd, APPDATA: at.cwd }),
     says: 'SHELF_SCHEMA_CENSUS_OK 4 series',
     next: [{ ...onMain('KELMO_PRIOR_DUMP'), says: ['character/Mara Voss', 'PRIOR_NO_VALUES'] }],
   },

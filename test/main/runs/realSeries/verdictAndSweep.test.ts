@@ -120,7 +120,7 @@ testRuns([
     prepare: breakThird,
     variables: () => ({ ...APPLY, KELMO_SWEEP_SERIES: 'third-series' }),
     code: 1,
-    says: 'SWEEP_REPORT_FAIL — SqliteError',
+    says: ['✗ third-series', 'SWEEP_REPORT_FAIL — SqliteError'],
     next: [
       {
         variables: () => ({ ...SWEEP, KELMO_SWEEP_SERIES: 'unknown, ../series/main-series' }),

@@ -1,3 +1,4 @@
+import { closeSync, openSync } from 'node:fs';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { IngestProviderResolution } from '../../../../shared/types/ai/ai';
 import { currentDatabasePath, hasSeries, runInSeriesContext } from '../../../db/database';
@@ -53,6 +54,8 @@ async function readFile(filePath: string): Promise<0 | 1> {
   const choice = describeProviderChoice(resolution);
   console.log(`FUNNEL provider: ${provider} · key source: ${getKeyStatus(provider).source} · choice: ${choice}`);
 
+  // A mistyped name fails here, before it leaves an empty series as the open one.
+  closeSync(openSync(filePath, 'r'));
   await prepareSeries();
   const identity = resolveBookIdentity();
   const { book } = identity;

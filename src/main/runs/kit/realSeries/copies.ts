@@ -1,5 +1,5 @@
 import { chmodSync, copyFileSync, existsSync, mkdirSync, realpathSync, renameSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { getTableName } from 'drizzle-orm';
 import {
@@ -14,6 +14,7 @@ import {
 import { registryPathIn } from '../../../db/registry';
 import { listTables } from '../../../db/upgrade/probes';
 import { removeDatabase } from '../../../files/databaseFiles';
+import { followMovedFolders } from '../../../services/series/seriesFolders';
 import { withRegistryIn, withTemporaryFolder } from '../series';
 import { contentFilesOf, hashDatabases } from './liveFiles';
 import type { LiveSeries } from './liveSeries';
@@ -127,9 +128,15 @@ export const readCopyThroughStores = <T>(dbPath: string, job: Parameters<typeof 
     return readSeriesFile<T>(copyPath, job);
   });
 
-/** A copy is the registry in force, with its series, settings and keys. Where there is none, an empty one is. */
+/**
+ * A copy is the registry in force, with its series, settings and keys. Where there is none, an empty one is. Its series
+ * are those that lie beside it: in user data that was copied for a trial, the file itself still names the author's own.
+ */
 export const withCopyOfRegistry = <T>(registryPath: string, job: () => T | Promise<T>): Promise<T> =>
   withTemporaryFolder(async (folder) => {
     if (existsSync(registryPath)) await copyDatabaseFiles(registryPath, registryPathIn(folder));
-    return withRegistryIn(folder, job);
+    return withRegistryIn(folder, () => {
+      followMovedFolders(dirname(resolve(registryPath)));
+      return job();
+    });
   });

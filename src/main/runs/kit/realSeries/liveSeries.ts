@@ -15,7 +15,7 @@ export interface LiveSeries {
 export const liveSeriesRoot = (): string => join(getInstallation().userDataFolder, 'series');
 
 /** The user data of the installed application, which a checkout doesn't take for its own. */
-export const installedUserData = (): string => join(applicationDataFolder(), 'taleweft');
+const installedUserData = (): string => join(applicationDataFolder(), 'taleweft');
 
 export const knownUserData = (): string[] => [getInstallation().userDataFolder, installedUserData()];
 

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import {
   type AssembledBrief,
@@ -12,6 +13,7 @@ import { listBooks } from '../../../db/queries/sections/books';
 import { listSectionsForBook } from '../../../db/queries/sections/sections';
 import { listSeries } from '../../../db/queries/series/series';
 import { registryPathIn } from '../../../db/registry';
+import { currentPaths } from '../../../services/series/seriesFolders';
 import { assembleBriefFor } from '../../../services/writing/brief';
 import { CAST_DEPTH_ORDER } from '../../../services/writing/runs/writingLane';
 import { print, type Settings } from './settings';
@@ -37,7 +39,7 @@ export function resolveTree(userDataDir: string) {
 type Tree = ReturnType<typeof resolveTree>;
 
 /** Null, after saying why, when there is nothing to look through. */
-function seriesToSearch({ database }: Settings, { foreign, registryPath }: Tree): SeriesFile[] | null {
+function seriesToSearch({ database }: Settings, { dir, foreign, registryPath }: Tree): SeriesFile[] | null {
   if (database && !existsSync(database)) {
     print(`  🔴 KELMO_WRITING_RUN_DB does not exist: ${database}`);
     return null;
@@ -53,7 +55,12 @@ function seriesToSearch({ database }: Settings, { foreign, registryPath }: Tree)
   }
   const registry = openReadOnlyDatabase(registryPath);
   try {
-    return registry.prepare<[], SeriesFile>('SELECT name, db_path AS dbPath FROM series ORDER BY created_at').all();
+    const listed = registry
+      .prepare<[], SeriesFile & { slug: string }>(
+        'SELECT name, slug, db_path AS dbPath FROM series ORDER BY created_at',
+      )
+      .all();
+    return listed.map((series) => ({ ...series, ...currentPaths(resolve(dir), series) }));
   } finally {
     registry.close();
   }

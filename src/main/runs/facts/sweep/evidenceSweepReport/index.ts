@@ -8,12 +8,22 @@ import { measure, measureRefused } from './sweepSeries';
 
 const sweepBackups = (): string => join(backupsFolder(), '84-01');
 
+/** The failure ends the run, which has to say where: the series before it may have been written. */
+async function sweep<T>({ slug }: LiveSeries, measured: Promise<T>): Promise<T> {
+  try {
+    return await measured;
+  } catch (failure) {
+    console.error(`  ✗ ${slug} stopped the sweep; KELMO_SWEEP_SERIES can name the others`);
+    throw failure;
+  }
+}
+
 async function reportChunks(series: LiveSeries[], apply: boolean): Promise<void> {
   console.log(sweepBanner(series.length, apply));
   const all = [];
-  for (const { slug, dbPath } of series) {
-    const swept = await measure(dbPath, apply, sweepBackups());
-    if (swept.seen > 0) console.log(sweepLine(slug, swept));
+  for (const one of series) {
+    const swept = await sweep(one, measure(one.dbPath, apply, sweepBackups()));
+    if (swept.seen > 0) console.log(sweepLine(one.slug, swept));
     all.push(swept);
   }
   printLines(sweepTotalLines(all));
@@ -22,9 +32,9 @@ async function reportChunks(series: LiveSeries[], apply: boolean): Promise<void>
 async function reportRefused(series: LiveSeries[], apply: boolean): Promise<void> {
   console.log(resweepBanner(series.length, apply, sweepBackups()));
   const all = [];
-  for (const { slug, dbPath } of series) {
-    const swept = await measureRefused(dbPath, apply, sweepBackups());
-    if (swept.seen > 0) console.log(resweepLine(slug, swept, apply));
+  for (const one of series) {
+    const swept = await sweep(one, measureRefused(one.dbPath, apply, sweepBackups()));
+    if (swept.seen > 0) console.log(resweepLine(one.slug, swept, apply));
     all.push(swept);
   }
   printLines(resweepTotalLines(all, apply));

@@ -3,15 +3,9 @@ import { finishRun } from '../../../../db/queries/ingestion/ingestionRuns';
 import { getSeriesBible } from '../../../../db/queries/records/seriesBible';
 import { getSeriesBySlug, listSeries } from '../../../../db/queries/series/series';
 import { registryPathIn } from '../../../../db/registry';
+import { getInstallation } from '../../../../services/app/installation';
 import { runExtraction } from '../../../../services/ingestion/reading/extraction';
-import {
-  installedUserData,
-  isApplicationOpen,
-  listIn,
-  printLines,
-  repairSeries,
-  withCopyOfRegistry,
-} from '../../../kit/realSeries';
+import { isApplicationOpen, listIn, printLines, repairSeries, withCopyOfRegistry } from '../../../kit/realSeries';
 import { type BatchReport, HarvestedBatchExtractor } from './harvestedBatchExtractor';
 import { peekRun, type RunPeek, readBatchIdsFromLog } from './peek';
 
@@ -22,7 +16,7 @@ function readSettings() {
   return {
     slug: env.KELMO_HARVEST_SERIES ?? '',
     runId: env.KELMO_HARVEST_RUN ?? '',
-    registryPath: env.KELMO_HARVEST_REGISTRY || registryPathIn(installedUserData()),
+    registryPath: env.KELMO_HARVEST_REGISTRY || registryPathIn(getInstallation().userDataFolder),
     namedBatchIds: listIn(env.KELMO_HARVEST_BATCHES),
     isDry: env.KELMO_HARVEST_DRY === '1',
     isForced: env.KELMO_HARVEST_FORCE === '1',
