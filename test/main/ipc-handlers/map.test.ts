@@ -61,6 +61,14 @@ test('nothing is sent or written without a yes, a confirmed placement or a serie
   await expect(ask(NOW, 'map:derive')).rejects.toThrow('before deriving the map');
 });
 
+test('the author is told in how many requests a large world is sent', async () => {
+  setIngestProvider('anthropic');
+  for (let place = 1; place <= 201; place += 1) addLocation(`Village ${place}`, { description: 'By the river.' });
+  window.ask.mockResolvedValueOnce(0);
+  await ask(NOW, 'map:derive');
+  expect(window.ask.mock.lastCall?.[0].detail).toContain('Every place goes to the model in 5 requests.');
+});
+
 test('a derivation stays with its series when another is opened meanwhile', async () => {
   await runInSeriesContext(other.dbPath, () =>
     upsertPlace({ id: 'derived:place:elsewhere', name: 'Elsewhere', placeKind: 'other' }),

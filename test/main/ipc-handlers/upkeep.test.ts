@@ -73,6 +73,7 @@ test("a reading is compared with its own provider's runs; one without a provider
   addRows('ingestion_runs', 'id kind state provider chunks started_at finished_at', [
     ['early', 'ingest', 'done', '', 1, '2026-08-01 10:00:00', '2026-08-01T10:01:00.000Z'],
     ['local', 'ingest', 'done', 'ollama', 9, '2026-08-02T10:00:00.000Z', '2026-08-02T11:00:00.000Z'],
+    ['basemap', 'map', 'done', '', 9, '2026-08-03T10:00:00.000Z', '2026-08-03T10:00:02.000Z'],
   ]);
   expect(['anthropic', 'ollama', 'google'].map((provider) => timeExpectationFor(9, null, provider).note)).toEqual([
     expect.stringContaining('1 chunk — took 1 minute.'),

@@ -105,6 +105,10 @@ export function toHint(raw: unknown, known: ReadonlySet<string>): RelationHint |
   };
 }
 
+/** How many lists `groupPlaces` would make. */
+export const countRequests = (world: { places: number; described: number }): number =>
+  world.places <= MOST_PLACES_IN_ONE_REQUEST ? 1 : Math.ceil(world.described / DESCRIPTIONS_PER_GROUP);
+
 /**
  * The lists to send. In a large world each description is sent once, and beside it the bare names of the places that
  * it mentions, so that no relation is lost between two groups.

@@ -127,4 +127,10 @@ export function checkMoveRule({ ok }: Recorder): void {
     '7c. and a genuinely different observation DOES move it (the deadband is not a wall)',
     jump.willMove && jump.proposedValue === 459.85,
   );
+  const standing = proposeMove({ ...requireTunable(GROWTH_NOTICE), floor: value }, 1, 9, 'a synthetic standstill');
+  ok(
+    '7d. a value that stands at its wall already is left there, and is not said to be adjusted',
+    !standing.willMove && standing.reason.startsWith(`Left at ${value} MB`),
+    standing,
+  );
 }

@@ -68,6 +68,9 @@ export function proposeMove(
   }
 
   const { value, clampedTo, remark } = withinBounds(tunable, current + (observed - current) * stepFraction);
-  const reason = `Adjusted ${value > current ? 'up' : 'down'} from ${rounded(current)} to ${value} ${unit}, based on ${basis}.${remark}`;
-  return { ...measured, proposedValue: value, willMove: value !== current, clampedTo, reason };
+  const willMove = value !== current;
+  const reason = willMove
+    ? `Adjusted ${value > current ? 'up' : 'down'} from ${rounded(current)} to ${value} ${unit}, based on ${basis}.${remark}`
+    : `Left at ${value} ${unit}, based on ${basis}.${remark}`;
+  return { ...measured, proposedValue: value, willMove, clampedTo, reason };
 }

@@ -1,14 +1,18 @@
-import { DEFAULT_INGEST_PROVIDER } from '../../../../shared/ai/constants';
+import { DEFAULT_INGEST_PROVIDER, PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
 import type { RunEvidence, RunTiming, TimeExpectation } from '../../../../shared/types/upkeep/tuning';
 import { formatDuration } from '../../../../shared/upkeep/formatDuration';
 import { listRuns } from '../../../db/queries/ingestion/ingestionRuns';
 
-/** How long the runs of the series took: those of one provider, or all. */
+/** An import of a map is a run too, and an answer that the author pasted in was read elsewhere: neither took reading time. */
+const listReadings = () =>
+  listRuns().filter(({ kind, provider }) => kind === 'ingest' && provider !== PASTED_READ_PROVIDER);
+
+/** How long the readings of the series took: those of one provider, or all. */
 export function readRuns(provider?: string): RunEvidence {
   const evidence: RunEvidence = { healthy: [], overrun: [] };
-  for (const { id, chunks, state, error, startedAt, finishedAt, provider: ranWith } of listRuns()) {
+  for (const { id, chunks, state, error, startedAt, finishedAt, provider: ranWith } of listReadings()) {
     if (!finishedAt || (provider && (ranWith || DEFAULT_INGEST_PROVIDER) !== provider)) continue;
     const seconds = (parseStoredTime(finishedAt).getTime() - parseStoredTime(startedAt).getTime()) / 1000;
     if (Number.isNaN(seconds) || seconds <= 0) continue;
@@ -32,7 +36,7 @@ export function timeExpectationFor(chunks: number, evidence?: RunEvidence | null
     return { basis: 'measured', nearestRun, overrunLikely, note };
   }
   const note =
-    overrun.length > 0 || listRuns().length > 0
+    overrun.length > 0 || listReadings().length > 0
       ? 'No reading run on this series has finished cleanly yet, so there is nothing measured to compare this one against.'
       : 'This is the first reading run on this series, so there is nothing measured to compare it against yet.';
   return { basis: 'none', nearestRun: null, overrunLikely, note };

@@ -3,6 +3,7 @@ import type { Cancelled } from '../../../../../shared/types/ipc/series';
 import type { DeriveScope, MapDeriveSummary } from '../../../../../shared/types/map/places';
 import { authoriseRun, spendFor } from '../../../ai/runAuthorisation';
 import { relationExtractorFor } from '../../../lanes/ingestEngines';
+import { countRequests } from '../../../lanes/mapRelationExtractor';
 import { deriveMap, mapDerivationWorkload, rederiveScopeCounts } from '.';
 
 interface DerivationRequest extends Pick<RunAuthorisationInput, 'book'> {
@@ -18,9 +19,12 @@ function spendOf(scope?: DeriveScope) {
     scope === 'revise-provisional'
       ? `Your ${provisional} unconfirmed placement(s) will be re-solved from the ${confirmed} you have confirmed. Confirmed placements are never moved.`
       : 'Your own positioned places are not moved.';
+  const workload = mapDerivationWorkload();
+  const requests = countRequests(workload);
+  const sent = requests > 1 ? `${requests} requests` : 'a single request';
   return spendFor('Place your world on the Globe', {
-    amount: { count: mapDerivationWorkload().places, basis: 'atMost', noun: 'place' },
-    note: `This is the Globe — the round world map in the left-hand bar. Every place goes to the model in a single request. ${placements}`,
+    amount: { count: workload.places, basis: 'atMost', noun: 'place' },
+    note: `This is the Globe — the round world map in the left-hand bar. Every place goes to the model in ${sent}. ${placements}`,
   });
 }
 

@@ -28,7 +28,10 @@ function placesToSend(): DescribedPlace[] {
   return [...new Map(all.map(({ name, description }) => [name, { name, description }])).values()].sort(byName);
 }
 
-export const mapDerivationWorkload = (): { places: number } => ({ places: placesToSend().length });
+export function mapDerivationWorkload(): { places: number; described: number } {
+  const places = placesToSend();
+  return { places: places.length, described: places.filter(({ description }) => description).length };
+}
 
 /** Never fails: the bible's own relations, and the answers that did come, still make a map. */
 async function askForHints(extractor: RelationExtractor): Promise<{ hints: RelationHint[]; trouble: string | null }> {

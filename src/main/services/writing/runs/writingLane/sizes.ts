@@ -10,7 +10,8 @@ import {
 export const WRITING_UNIT_ORDER = Object.keys(WRITING_UNIT) as WritingUnit[];
 const TOKENS_PER_WORD = 1.4;
 const CAPPED_HEADROOM = 2;
-const RETRY_MIN_WORDS = 300;
+/** Fewer words are no scene: nobody would ask for them, and a model that writes them has declined or asked back. */
+const SCENE_MIN_WORDS = 300;
 
 const wordsToTokens = (words: number): number => Math.ceil(Math.max(0, words) * TOKENS_PER_WORD);
 
@@ -28,15 +29,17 @@ export interface WritingTarget {
 export function resolveTargetWords(known: WritingSizeKnowledge): WritingTarget {
   const fallback = WRITING_UNIT.scene.words;
   switch (known.kind) {
-    case 'measured':
+    case 'measured': {
+      const hasWrittenScene = known.highWords >= SCENE_MIN_WORDS;
       return {
-        targetWords: known.highWords,
-        measured: true,
+        targetWords: hasWrittenScene ? known.highWords : fallback,
+        measured: hasWrittenScene,
         sentence: `On this machine this model has written ${known.lowWords}–${known.highWords} words at a time (${counted(known.runs, 'run')}, median ${known.medianWords}). That is a range, not a promise — the same request twice does not give the same length.`,
       };
+    }
     case 'capped':
       return {
-        targetWords: known.atLeastWords * CAPPED_HEADROOM,
+        targetWords: Math.max(fallback, known.atLeastWords * CAPPED_HEADROOM),
         measured: false,
         sentence: `This model has written at least ${known.atLeastWords} words here, but every one of its ${counted(known.samples, 'run')} was cut short by the budget rather than finishing, so where it would stop on its own is still unknown. Asking for more this time.`,
       };
@@ -64,7 +67,7 @@ export function retryPlan(kind: WritingFailureKind, { targetWords, cpuOnly }: Wr
     return cpuOnly ? null : { changes: 'processor', label, targetWords, cpuOnly: true };
   }
   const halved = Math.floor(targetWords / 2);
-  if (halved < RETRY_MIN_WORDS) return null;
+  if (halved < SCENE_MIN_WORDS) return null;
   const label = `Run it again asking for about ${halved.toLocaleString()} words instead of ${targetWords.toLocaleString()}`;
   return { changes: 'targetWords', label, targetWords: halved, cpuOnly };
 }
