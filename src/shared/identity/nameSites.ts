@@ -38,6 +38,7 @@ export const KIND_OF_NAMING_TABLE: Record<string, BibleSubjectKind> = {
   prop_profiles: 'prop',
   secret_profiles: 'secret',
   scene_profiles: 'scene',
+  lexicon_terms: 'lexicon',
 };
 
 /** A record's field by its column: `current_holder` is `currentHolder`. */
@@ -122,6 +123,7 @@ const KNOWERS = byKind('knower_kind', { character: 'character' });
 // biome-ignore format: a table reads best with one line a row
 export const CARRIED_SITES: readonly MergeSite[] = [
   site('scene_profiles.pov', 'scalar', CHARACTERS, 'whose eyes see a scene'),
+  site('lexicon_terms.coined_by', 'scalar', CHARACTERS, 'who coined a word'),
   site('entity_variant_reasons.ref', 'scalar', unique(byKind('kind', { character: 'persona' }), 'kind'), 'why a face is worn'),
   site('fact_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'fact_id', 'event_kind', 'reader_profile'), 'who knows a fact'),
   site('entity_variant_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'kind', 'ref_a', 'ref_b', 'event_kind'), 'who knows of a link'),

@@ -1,5 +1,5 @@
 import { makeClaimKey } from '../../../../src/main/db/queries/facts/citationReviewQueue';
-import { insertRowIfFree } from '../../../../src/main/db/queries/identity/tableRows';
+import { insertRowIfFree, updateRows } from '../../../../src/main/db/queries/identity/tableRows';
 import { addFacts } from '../../../../src/main/runs/identity/seriesRows';
 import { PARTICIPANT_KIND, PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
 import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity/identity';
@@ -55,7 +55,9 @@ export function fillTangledSeries({ roll, pick, some }: Dice, rounds = 12, share
   function state(kind: string, ref: string, field: string, value: string): void {
     if (value === '') return;
     filed.add(kind + ref + field);
-    addFacts([[id(), kind, ref, field, value, id()]]);
+    const fact = id();
+    addFacts([[fact, kind, ref, field, value, id()]]);
+    if (roll(2) === 0) updateRows('bible_facts', { id: fact }, { origin: 'authored', ratified: 1 });
   }
 
   for (const own of AWKWARD_NAMES) {

@@ -280,15 +280,17 @@ test("a name in another record's fact follows a rename, and an undo brings it ba
   addRows('character_profiles', 'name', [['Mara']]);
   addRows('prop_profiles', 'name owner contents', [['Key', 'Mara', 'Mara']]);
   addRows('scene_profiles', 'name pov', [['ball', 'Mara']]);
+  addRows('lexicon_terms', 'name coined_by', [['glim', 'Mara']]);
   addFacts([
     ['f1', 'prop', 'Key', 'owner', 'Mara'],
     ['f2', 'prop', 'Key', 'contents', 'Mara'],
     ['f3', 'scene', 'ball', 'pov', 'Mara'],
+    ['f4', 'lexicon', 'glim', 'coinedBy', 'Mara'],
   ]);
   const before = snapshotSeries();
   const { runId } = renameSubject('character', 'Mara', 'Marah');
-  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(['Marah', 'Mara', 'Marah']);
-  expect(valuesOf('fact_history', 'fact_id')).toEqual(['f1', 'f3']);
+  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(['Marah', 'Mara', 'Marah', 'Marah']);
+  expect(valuesOf('fact_history', 'fact_id')).toEqual(['f1', 'f3', 'f4']);
   rollbackMerges(runId);
   expect(changesSince(before)).toEqual([]);
 });
@@ -315,6 +317,35 @@ test.each([
   expect(valuesOf('bible_facts', 'asserted_value')).toEqual(
     ['spy', '41'].slice(0, follow).concat(['40'].slice(follow - 1)),
   );
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
+test('what the author typed for either record is her word about the merged one, until the merge is undone', () => {
+  addRows('character_profiles', 'name role age build', [
+    ['Mara', 'pilot', '', 'lean'],
+    ['Voss', 'spy', '41', 'lean'],
+  ]);
+  addFacts([
+    ['role', 'character', 'Mara', 'role', 'pilot', 'quote'],
+    ['emptied', 'character', 'Mara', 'age', ''],
+    ['build', 'character', 'Mara', 'build', 'lean', 'other quote'],
+    ['typed role', 'character', 'Voss', 'role', 'spy'],
+    ['age', 'character', 'Voss', 'age', '41', 'third quote'],
+    ['typed build', 'character', 'Voss', 'build', 'lean'],
+  ]);
+  for (const id of ['emptied', 'typed role', 'typed build']) {
+    updateRows('bible_facts', { id }, { origin: 'authored', ratified: 1 });
+  }
+  const before = snapshotSeries();
+  const { runId } = absorbSubject('character', { keep: 'Mara', absorb: 'Voss', prefer: ['role'] });
+  expect(
+    rowsOf('bible_facts').map(({ asserted_value, origin, ratified }) => [asserted_value, origin, ratified]),
+  ).toEqual([
+    ['spy', 'authored', 1],
+    ['41', 'authored', 1],
+    ['lean', 'authored', 1],
+  ]);
   rollbackMerges(runId);
   expect(changesSince(before)).toEqual([]);
 });

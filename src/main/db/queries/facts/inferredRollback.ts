@@ -1,9 +1,11 @@
 import { and, eq, inArray, notInArray, sql } from 'drizzle-orm';
 import { CHARACTER_FIELDS, factFields } from '../../../../shared/facts/bibleFields';
+import { resolveFromRow } from '../../../../shared/facts/fieldValues';
 import type { BibleFact } from '../../../../shared/types/facts/facts';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { countRows } from '../common/countRows';
 import { deleteFactsByIds } from './bibleFacts';
+import { SUBJECT_ROWS } from './subjectRows';
 
 const { bibleFactEvidence, bibleFacts, characterProfiles } = schema;
 
@@ -30,8 +32,9 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
     sql`datetime(${bibleFacts.createdAt}) >= datetime(${since})`,
   );
   return inTransaction(() => {
-    const { id, subjectRef, field } = bibleFacts;
-    const factsTargeted = series.select({ id, subjectRef, field }).from(bibleFacts).where(targeted).all();
+    const { id, subjectRef, field, assertedValue } = bibleFacts;
+    const targets = series.select({ id, subjectRef, field, assertedValue }).from(bibleFacts).where(targeted).all();
+    const factsTargeted = targets.map(({ assertedValue: _cleared, ...fact }) => fact);
     const ids = series.select({ id }).from(bibleFacts).where(targeted);
     const citationsTargeted = countRows(bibleFactEvidence, inArray(bibleFactEvidence.factId, ids));
     const report = { since, dryRun, factsTargeted, citationsTargeted };
@@ -40,7 +43,12 @@ export function rollbackInferredFacts(since: string, { dryRun = false } = {}): I
       return { ...report, columnsCleared: 0, factsDeleted: 0, inferredRemaining, orphanCitations: 0 };
     }
     const inferable = factFields(CHARACTER_FIELDS);
-    const cleared = factsTargeted.filter((fact) => inferable.includes(fact.field));
+    // A record that says something else by now doesn't have it from the inference.
+    const cleared = targets.filter(
+      (fact) =>
+        inferable.includes(fact.field) &&
+        [undefined, fact.assertedValue].includes(resolveFromRow(SUBJECT_ROWS.character?.(fact.subjectRef), fact.field)),
+    );
     for (const fact of cleared) {
       const emptied = { [fact.field]: '' };
       series.update(characterProfiles).set(emptied).where(eq(characterProfiles.name, fact.subjectRef)).run();

@@ -15,10 +15,15 @@ function moveQueuedClaims(kind: BibleSubjectKind, from: string, to: string): voi
     .where(and(eq(queue.subjectKind, kind), eq(queue.subjectRef, from)))
     .returning()
     .all();
-  // No claim is ever deleted, so one from an earlier holder of the name may have the key already.
-  const setKey = getRawDatabase().prepare('UPDATE OR IGNORE citation_review_queue SET claim_key = ? WHERE id = ?');
-  for (const { id, documentId, field, claim } of moved)
-    setKey.run(makeClaimKey(documentId, kind, to, field, claim), id);
+  // No claim is ever deleted, so one from an earlier holder of the name may have the key already. A claim that kept the
+  // key of an earlier name for that reason keeps it here too, or it could never get it back.
+  const setKey = getRawDatabase().prepare(
+    'UPDATE OR IGNORE citation_review_queue SET claim_key = ? WHERE id = ? AND claim_key = ?',
+  );
+  for (const { id, documentId, field, claim } of moved) {
+    const keyUnder = (name: string) => makeClaimKey(documentId, kind, name, field, claim);
+    setKey.run(keyUnder(to), id, keyUnder(from));
+  }
 }
 
 /** Files the facts of a subject under another name, with their history, their claims and the values that they replaced. */

@@ -25,6 +25,7 @@ import {
 import { findPlaceNamed } from '../../../db/queries/map/placeMoves';
 import { emptyPayload, emptyResult, type Merge } from './merge';
 import { moveName, tablesHoldingName } from './nameMoves';
+import { restateFact } from './restatedFacts';
 
 type PlannedRun = Pick<MergePlan, 'runId' | 'groups'> & Partial<MergePlan>;
 
@@ -51,6 +52,7 @@ function foldProfile({ kind, losing, canonical, payload }: Merge): void {
     if (newValue === null) continue;
     updateRows(table, { name: canonical }, { [column]: newValue });
     payload.filledColumns.push({ column, oldValue, newValue });
+    payload.rowOps.push(...restateFact({ subject_kind: kind, subject_ref: canonical }, { column, oldValue, newValue }));
   }
   deleteRows(table, { name: losing });
 }

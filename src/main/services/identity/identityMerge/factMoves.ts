@@ -15,6 +15,7 @@ import {
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
 import type { Merge } from './merge';
+import { keepAuthorship } from './restatedFacts';
 import { applySite, dropRows, rewriteRow } from './rowMoves';
 
 const DISCLOSURES = 'fact_disclosures';
@@ -69,13 +70,15 @@ function isSelfReferring({ shape }: MergeSite, { cell }: SiteRow, merge: Merge):
   return one === other;
 }
 
-function moveFact(site: MergeSite, row: SiteRow, id: string, merge: Merge): Outcome {
+function moveFact(site: MergeSite, row: SiteRow, losingFact: TableRow, merge: Merge): Outcome {
+  const id = String(losingFact.id);
   if (isSelfReferring(site, row, merge)) return dropFact(id, merge);
   const { result } = merge;
   // Asked now: an earlier name of the same group may have brought the field along since the plan was made.
   const [winner] = valuesOf(FACTS, 'id', keyAfter(site, row));
   const countsAsRow = site.shape === 'relationship-triple' || site.shape === 'skill-pipe';
   if (winner) {
+    merge.payload.rowOps.push(...keepAuthorship(losingFact, String(winner)));
     const outcome = foldFact(id, String(winner), merge);
     result[countsAsRow ? 'rowsRewritten' : 'factsMergedEvidence'] += 1;
     if (!countsAsRow) result.citationsReparented += outcome.movedEvidenceIds.length;
@@ -95,7 +98,7 @@ export function applyFactSite(site: MergeSite, merge: Merge): void {
     merge.payload.factOps.push({
       losingFactId,
       field: String(losingFactRow.field),
-      ...moveFact(site, row, losingFactId, merge),
+      ...moveFact(site, row, losingFactRow, merge),
       losingFactRow,
       subjectRefBefore: row.cell,
     });

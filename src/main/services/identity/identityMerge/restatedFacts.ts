@@ -1,7 +1,7 @@
 import { fieldOfColumn, KIND_OF_NAMING_TABLE } from '../../../../shared/identity/nameSites';
 import type { FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
-import { updateRows, valuesOf } from '../../../db/queries/identity/tableRows';
+import { rowOf, updateRows, valuesOf } from '../../../db/queries/identity/tableRows';
 import type { Merge } from './merge';
 
 /**
@@ -16,7 +16,22 @@ export function restateFact(subject: TableRow, { column, oldValue, newValue }: F
   });
 }
 
-/** Puts the kept name into the facts of the props, secrets and scenes that have it in a field now. */
+/**
+ * Of two facts that say the same, one stays. Where the other was the author's word, so is this one from now on: the next
+ * reading may write over any but hers.
+ */
+export function keepAuthorship({ origin, asserted_value = null }: TableRow, id: string): RowOp[] {
+  const said = { id, asserted_value };
+  const fact = rowOf(FACTS, said);
+  if (origin !== 'authored' || !fact || fact.origin === 'authored') return [];
+  // The undo finds the fact by all of these, and so leaves one alone that was rewritten or ruled on since.
+  const keyBefore = { ...said, origin: String(fact.origin), ratified: fact.ratified ?? null };
+  const keyAfter = { ...said, origin, ratified: 1 };
+  updateRows(FACTS, keyBefore, keyAfter);
+  return [{ table: FACTS, keyBefore, keyAfter, column: 'origin', oldValue: keyBefore.origin, newValue: origin }];
+}
+
+/** Puts the kept name into the facts of the records that have it in a field now, such as a prop's owner. */
 export function restateNamingFacts({ payload }: Merge): void {
   const restated = payload.rowOps.flatMap((op) => {
     const subject_kind = KIND_OF_NAMING_TABLE[op.table];

@@ -159,7 +159,7 @@ test('a character’s history takes in her ties and skills, and what her facts l
 });
 
 test('a rollback takes back inferences since a time, but not what the author vouched for', () => {
-  upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', fatalFlaw: 'pride', age: 'forty' });
+  upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', fatalFlaw: 'pride', age: 'forty', build: 'wiry' });
   upsertCharacterProfile({ name: 'Ivo', fatalFlaw: 'greed' });
   const inferred = {
     origin: 'inferred',
@@ -168,6 +168,7 @@ test('a rollback takes back inferences since a time, but not what the author vou
   } as const;
   upsertFact(occupation('pilot'));
   upsertFact(occupation('pride', { ...inferred, field: 'fatalFlaw' }));
+  upsertFact(occupation('lean', { ...inferred, field: 'build', inCanon: false }));
   const vouched = upsertFact(occupation('forty', { ...inferred, field: 'age' }));
   setFactRatified(vouched.id, true, 'human');
 
@@ -177,12 +178,17 @@ test('a rollback takes back inferences since a time, but not what the author vou
 
   const aMinuteAgo = new Date(Date.now() - 60_000).toISOString();
   expect(rollbackInferredFacts(aMinuteAgo, { dryRun: true })).toMatchObject({
-    citationsTargeted: 1,
-    inferredRemaining: 3,
+    citationsTargeted: 2,
+    inferredRemaining: 4,
   });
-  expect(rollbackInferredFacts(aMinuteAgo)).toMatchObject({ columnsCleared: 1, factsDeleted: 1, orphanCitations: 0 });
+  expect(rollbackInferredFacts(aMinuteAgo)).toMatchObject({ columnsCleared: 1, factsDeleted: 2, orphanCitations: 0 });
   expect(listFactsForSubject('character', 'Mara').map((fact) => fact.field)).toEqual(['age', 'occupation']);
-  expect(getCharacterProfile('Mara')).toMatchObject({ occupation: 'pilot', fatalFlaw: '', age: 'forty' });
+  expect(getCharacterProfile('Mara')).toMatchObject({
+    occupation: 'pilot',
+    fatalFlaw: '',
+    age: 'forty',
+    build: 'wiry',
+  });
   expect(getCharacterProfile('Ivo')?.fatalFlaw).toBe('greed');
 });
 
