@@ -104,8 +104,8 @@ test('a subject is read as of any chapter of any book, in any order', async () =
   await press('What the reader knows');
   const reads = (name: string, rows: string[]) =>
     expect.poll(() => rowsOf(page.getByRole('list', { name, exact: true })), { timeout: 10_000 }).toEqual(rows);
-  await reads('Told', ['occupation: pilot on the page · Chapter 2 — The Weir']);
-  await reads('Not yet told', ['fears: the sea on the page · Tide, Chapter 2 — The Reef']);
+  await reads('Told', ['Occupation: pilot on the page · Chapter 2 — The Weir']);
+  await reads('Not yet told', ['Fears: the sea on the page · Tide, Chapter 2 — The Reef']);
   await choose('As of the end of…', 'Chapter 1 — The Ford');
   await shows('Not yet told (2)');
 
@@ -114,7 +114,7 @@ test('a subject is read as of any chapter of any book, in any order', async () =
   await choose('Book', 'Tide');
   await shows('Told (2)');
   await choose('As of the end of…', 'Chapter 1 — The Quay');
-  await reads('Told', ['occupation: pilot on the page · Salt, Chapter 2 — The Weir']);
+  await reads('Told', ['Occupation: pilot on the page · Salt, Chapter 2 — The Weir']);
   await choose('Read in', 'Backwards');
   await choose('As of the end of…', 'Position 1 — The Reef (ch. 2)');
   await shows('finished position 1 — the reef');

@@ -136,7 +136,7 @@ function Readings({
       {({ view, two, label }) => (
         <>
           <Note>
-            {`What a reader who has finished ${label.replace(/^Chapter/, 'chapter')} has been told about this ${subjectKind}.`}
+            {`What a reader who has finished ${label.toLowerCase()} has been told about this ${subjectKind}.`}
             {offering.skipped > 0 && ` ⚠️ ${offering.skippedReason}.`}
           </Note>
           <AsOfLists view={view} factLabel={factLabel} chapterLabel={chapterLabel} />
