@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
-import { openRun, recordModelUsed } from '../../../src/main/db/queries/ingestion/ingestionRuns';
+import { finishRun, openRun, recordModelUsed } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { recordListing } from '../../../src/main/services/ai/modelRoster';
 import { ingestSourceText } from '../../../src/main/services/ingestion/intake/intake';
 import { storedTextSource } from '../../../src/main/services/ingestion/storedTexts';
@@ -13,7 +13,9 @@ const [OLDER, NEWER] = ['claude-sonnet-4-5', 'claude-sonnet-4-6'];
 function readSalt(...readers: [provider: string, model: string][]): string {
   const { documentId } = ingestSourceText('Salt', 'one two  three');
   for (const [provider, model] of readers) {
-    recordModelUsed(openRun({ id: provider + model, kind: 'ingest', provider, documentId }), model);
+    const run = openRun({ id: provider + model, kind: 'ingest', provider, documentId });
+    recordModelUsed(run, model);
+    finishRun(run, 'done');
   }
   return documentId;
 }
