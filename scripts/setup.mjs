@@ -47,11 +47,22 @@ function isBuiltForAnotherNode() {
   return String(stderr).includes('ERR_DLOPEN_FAILED');
 }
 
+/** The headers that came with this Node.js. With them a binding is compiled even where nodejs.org can't be reached. */
+function ownHeaders() {
+  const folder = join(process.execPath, '../..');
+  const header = join(folder, 'include/node/node_version.h');
+  const isOurs =
+    existsSync(header) &&
+    readFileSync(header, 'utf8').includes(`#define NODE_MODULE_VERSION ${process.versions.modules}\n`);
+  return isOurs ? { npm_config_nodedir: folder } : {};
+}
+
 export function installPackages() {
   const isCurrent = changedAt(at('node_modules/.package-lock.json')) >= changedAt(at('package-lock.json'));
   if (isCurrent && !isBuiltForAnotherNode()) return;
   console.log('Installing the packages that Taleweft is built with …');
-  run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', npmOptions);
+  const env = { ...process.env, ...ownHeaders() };
+  run(npm, ['ci', '--no-audit', '--no-fund'], 'Installing the packages', { ...npmOptions, env });
   if (!isBuiltForAnotherNode()) return;
   console.error(
     `npm built SQLite for another Node.js than ${process.version}. See to its setting "nodedir", then try again.`,

@@ -51,7 +51,7 @@ type ArgsOf<Method extends keyof Writing> = Parameters<Writing[Method]>;
 const listKindOf = (kind: MergeSubjectKind): ListKind => (kind === 'character' || kind === 'location' ? kind : 'prop');
 
 /**
- * Each action sends one write and then reads back the list that it changed: what the page shows is always what was
+ * Each action sends one write and then reads back what it changed: what the page shows is always what was
  * stored, never a guess made ahead of the answer. A failure of either request reaches the caller.
  */
 export function recordWrites(set: SetState) {
@@ -63,12 +63,14 @@ export function recordWrites(set: SetState) {
   ): Promise<Answer> {
     const sameSeries = noteSeries();
     const answer = await send(taleweft.writing);
-    if (ticksOf && kind !== 'seriesBible' && sameSeries()) {
-      set(({ selection }) => ({ selection: withTicksMoved(selection, kind, ...ticksOf(answer)) }));
+    const [from, to] = ticksOf?.(answer) ?? [[], null];
+    if (kind !== 'seriesBible' && from.length > 0 && sameSeries()) {
+      set(({ selection }) => ({ selection: withTicksMoved(selection, kind, from, to) }));
     }
     const field = kind === 'seriesBible' ? kind : LIST_FIELD[kind];
-    const stored = await READERS[field]();
-    if (sameSeries()) set(() => ({ [field]: stored }));
+    // The other lists hold names too, as that of who is present in a scene.
+    const stored = to === null ? { [field]: await READERS[field]() } : await readBibleLists();
+    if (sameSeries()) set(() => stored);
     return answer;
   }
 

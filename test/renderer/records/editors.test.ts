@@ -228,6 +228,22 @@ test('a prop renamed onto another one is offered the merge, which takes along wh
   expect(await main('writing:getProps')).toMatchObject([{ name: 'Pendant', owner: 'Mara', origin: 'a gift' }]);
 });
 
+test('a merge reaches the scenes that the room already lists', async () => {
+  for (const name of ['Mr. Foss', 'Piers Foss']) await main('writing:createCharacter', { name });
+  const participants = [{ entityKind: 'character', entityRef: 'Mr. Foss', role: 'present' }] as const;
+  await main('timeline:createEvent', { title: 'The wager', seqIndex: 9, participants: [...participants] });
+  const { page, button, dialog } = await openRoom();
+  await page.getByRole('searchbox').first().fill('Mr. Foss');
+  await page.getByRole('button', { name: 'Edit', exact: true }).first().click();
+  await button('Merge into another character…').click();
+  await dialog.getByRole('combobox', { name: 'Merge “Mr. Foss” into:' }).click();
+  await page.getByRole('option', { name: 'Piers Foss' }).click();
+  await button('Yes — merge this into “Piers Foss”').click();
+  await dialog.waitFor({ state: 'detached' });
+  await page.getByRole('searchbox').first().fill('The wager');
+  await page.getByRole('listitem').filter({ hasText: 'The wager' }).getByText('Piers Foss').waitFor();
+});
+
 test('a list of a secret is split at its commas only when its line was changed', async () => {
   await main('writing:createSecret', { name: 'The letter', knownBy: ['Edmund, Earl of Gloster'] });
   const { page, box, save } = await openRoom();

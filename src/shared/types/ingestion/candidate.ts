@@ -74,6 +74,8 @@ export interface CandidateListing {
   /** From 0. It is the last one when the page that was asked for lies past the end. */
   page: number;
   matching: number;
+  /** How many of those "Select all" ticks. */
+  selectable: number;
   /** These three are of all candidates, whatever the filter. */
   counts: Partial<Record<CandidateFilter['status'], number>>;
   types: CandidateType[];

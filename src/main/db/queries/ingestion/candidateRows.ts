@@ -125,19 +125,27 @@ const listTypes = (): CandidateType[] =>
     .map((row) => row.candidateType)
     .sort(byCodeUnits);
 
+const mergedAwayIn = (filter: CandidateFilter): CandidateFilter => ({ ...filter, status: 'superseded' });
+
 export function listCandidateRows(given: Partial<CandidateFilter> = {}, askedPage = 0): CandidateListing {
-  const { matching, firstPlaces } = findInOrder({ ...UNFILTERED, ...given });
+  const filter = { ...UNFILTERED, ...given };
+  const { matching, firstPlaces } = findInOrder(filter);
   const page = Math.max(0, Math.min(askedPage, Math.ceil(matching / CANDIDATES_A_PAGE) - 1));
   const places = firstPlaces((page + 1) * CANDIDATES_A_PAGE).slice(page * CANDIDATES_A_PAGE);
   return {
     rows: rowsAt(places),
     page,
     matching,
+    selectable: matching - (filter.status === 'all' ? findInOrder(mergedAwayIn(filter)).matching : 0),
     counts: countByStatus(),
     types: listTypes(),
     awaitingPromotion: countApprovedUnpromoted(),
   };
 }
 
-export const listCandidateIds = (filter: CandidateFilter): string[] =>
-  matchesOf(filter, candidates.id).map(({ key }) => key);
+/** For "Select all". What was merged into another stays out unless it was asked for: approved, it is a duplicate again. */
+export function listCandidateIds(filter: CandidateFilter): string[] {
+  const idsOf = (asked: CandidateFilter) => matchesOf(asked, candidates.id).map(({ key }) => key);
+  const mergedAway = new Set(filter.status === 'all' ? idsOf(mergedAwayIn(filter)) : []);
+  return idsOf(filter).filter((id) => !mergedAway.has(id));
+}

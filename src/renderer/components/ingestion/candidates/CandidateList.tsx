@@ -21,7 +21,7 @@ interface ListProps {
 /** The rows scroll above the bar that acts on the ticked ones. */
 export function CandidateList({ review, listing }: ListProps) {
   const { selected, select, ticks, tickedCount } = review;
-  const isAllTicked = listing.matching > 0 && tickedCount >= listing.matching;
+  const isAllTicked = listing.selectable > 0 && tickedCount >= listing.selectable;
   const scroller = useRef<HTMLDivElement>(null);
   const shownFilter = review.listing.data?.filter;
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows begin at the top, and the same ones stay put
@@ -55,8 +55,8 @@ export function CandidateList({ review, listing }: ListProps) {
       <div className="space-y-2 border-t border-border px-3 py-2 text-sm">
         {tickedCount > 0 && <TickActions review={review} onPress={backToList} />}
         <div className="flex flex-wrap items-center gap-2">
-          <Button small disabled={listing.matching === 0} onClick={isAllTicked ? ticks.clear : review.tickAll}>
-            {isAllTicked ? 'Clear these' : `Select all ${listing.matching.toLocaleString()} shown`}
+          <Button small disabled={listing.selectable === 0} onClick={isAllTicked ? ticks.clear : review.tickAll}>
+            {isAllTicked ? 'Clear these' : `Select all ${listing.selectable.toLocaleString()} shown`}
           </Button>
           <Pager review={review} listing={listing} />
         </div>

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { listCandidateRows } from '../../../../../src/main/db/queries/ingestion/candidateRows';
+import { listCandidateIds, listCandidateRows } from '../../../../../src/main/db/queries/ingestion/candidateRows';
 import { insertCandidate } from '../../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../../src/main/db/queries/ingestion/ingestionRuns';
 import {
   CANDIDATES_A_PAGE,
   type CandidateFilter,
   NO_READING,
+  UNFILTERED,
 } from '../../../../../src/shared/types/ingestion/candidate';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
@@ -45,4 +46,16 @@ test('a page goes on where the one before ended, and one past the end is the las
   expect(titlesOn(1)).toEqual(secondPage(titles));
   expect(titlesOn(1, { sort: 'title' })).toEqual(secondPage([...titles].sort()));
   expect(titlesOn(99)).toEqual(titles.slice(-1));
+});
+
+test('"Select all" leaves out what was merged into another, unless that is what the list shows', () => {
+  const merged = insertCandidate({ ...PROP, title: 'Oar', status: 'superseded' });
+  const kept = insertCandidate({ ...PROP, title: 'Oars' });
+  const idsOf = (given: Partial<CandidateFilter>) => {
+    const ids = listCandidateIds({ ...UNFILTERED, ...given });
+    expect(listCandidateRows(given).selectable).toBe(ids.length);
+    return ids;
+  };
+  expect(idsOf({ search: 'oar' })).toEqual([kept]);
+  expect(idsOf({ status: 'superseded' })).toEqual([merged]);
 });
