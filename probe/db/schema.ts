@@ -22,6 +22,7 @@ const LATER_TABLES: readonly string[] = [
   'recordSaves',
   'refDismissals',
   'traversalEdges',
+  'typedChapters',
   'variantMints',
   'vesselWaypoints',
 ] satisfies (keyof typeof current)[];
@@ -46,6 +47,7 @@ export const schema: Readonly<Record<string, SQLiteTable>> = Object.freeze({
     without: ['mentioned', 'presenceReadKey', 'presenceReadModel', ...CANON],
   }),
   seriesBible: earlierTable(current.seriesBible, { without: ['storyYear'] }),
+  drafts: earlierTable(current.drafts, { without: ['chapterId'] }),
   entityVersionReasons: earlierTable(current.entityVariantReasons, { name: 'entity_version_reasons' }),
   versionMints: earlierTable(current.variantMints, {
     name: 'version_mints',
