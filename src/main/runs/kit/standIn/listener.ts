@@ -39,6 +39,8 @@ export async function listenOnLoopback(standIn: StandIn): Promise<Listener> {
   }
 
   const server = createServer((incoming, outgoing) => void relay(incoming, outgoing).catch(() => outgoing.destroy()));
+  // Left to the client: on a busy machine the server would hang up just as the next request sets out.
+  server.keepAliveTimeout = 0;
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {
