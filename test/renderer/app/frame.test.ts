@@ -98,6 +98,7 @@ test('the header chooses between a book, its chapters and their variants, and dr
   );
   await page.getByRole('button', { name: 'S01 Salt' }).click();
   await page.getByRole('button', { name: 'Lexicon' }).click();
+  await page.getByRole('heading', { name: 'Lexicon' }).waitFor();
   const chooser = page.getByRole('banner').getByRole('combobox', { name: 'What you are working on' });
   answerLate([row('z', 1, 'Too late')]);
   await chooser.waitFor();
