@@ -3,7 +3,8 @@ import { markFinds } from '../../../../shared/knowledge/searchRows';
 import type { SearchHit, SearchOptions } from '../../../../shared/types/knowledge/search';
 import { getRawDatabase } from '../../database';
 
-const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+/** A name copied from a manuscript may bring its accents as signs of their own, which would part it. */
+const wordsIn = (text: string): string[] => text.normalize().match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /**
  * What the author typed as an FTS5 expression: what stands in quotes has to be found in one piece, any other word

@@ -33,6 +33,7 @@ test.each([
   ['lantern', '"lantern"'],
   ['marble bronze', '"marble" "bronze"'],
   ['marble “azure lantern”', '"azure lantern" "marble"'],
+  ['Zoe\u0308', '"Zoë"'],
   ["well-known O'Hara", '"well" "known" "O" "Hara"'],
   ['marble OR bronze*', '"marble" "OR" "bronze"'],
   ['"azure lantern', '"azure" "lantern"'],
