@@ -24,7 +24,8 @@ import { promoteAlias } from '../../../../src/main/services/identity/promoteAlia
 import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { parseJsonArray } from '../../../../src/shared/identity/fieldContest';
 import { PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
-import { MERGE_SUBJECT_KINDS } from '../../../../src/shared/types/identity/identity';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../src/shared/types/identity/identity';
+import type { IdentityDecision } from '../../../../src/shared/types/identity/identityActs';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { AWKWARD_NAMES, type Dice, dice, fillTangledSeries } from './tangledSeries';
 
@@ -232,6 +233,21 @@ test('the undo of a containment gives a cited fact back with its quotation, whoe
   addRows('location_profiles', 'name', [['Cellar'], ['Mill']]);
   const before = snapshotSeries();
   rollbackMerges(applyDecision({ verdict: 'contain', pairs: [{ child: 'Cellar', parent: 'Mill' }] }).runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
+test.each<{ kind: MergeSubjectKind; decision: IdentityDecision }>([
+  { kind: 'location', decision: { verdict: 'contain', pairs: [{ child: 'Kept', parent: 'Third' }] } },
+  { kind: 'character', decision: { verdict: 'variant', anchorRef: 'Third', memberRefs: ['Kept'] } },
+])('the undo of "$decision.verdict" waits for a merge whose other name stood so already', ({ kind, decision }) => {
+  addRows(PROFILE_TABLE[kind], 'name', [['Kept'], ['Lost'], ['Third']]);
+  addRows('location_containments', 'child_ref parent_ref', [['Lost', 'Third']]);
+  addRows('entity_variants', 'kind ref_a ref_b linked_by', [['character', 'Lost', 'Third', 'human']]);
+  const before = snapshotSeries();
+  const { runId } = applyDecision(decision);
+  const merged = mergeSubject(kind, 'Lost', 'Kept');
+  expect(() => rollbackMerges(runId)).toThrow('Undo that one first.');
+  for (const run of [merged.runId, runId]) rollbackMerges(run);
   expect(changesSince(before)).toEqual([]);
 });
 

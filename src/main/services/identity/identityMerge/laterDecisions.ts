@@ -4,7 +4,7 @@ import { type NameChange, rewriteCell } from '../../../../shared/identity/nameRe
 import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../shared/identity/nameSites';
 import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
-import { axesOf } from '../../../db/queries/identity/pairRows';
+import { axesOf, CONTAINMENTS } from '../../../db/queries/identity/pairRows';
 import { type Decision, foldedIntoMovedFact, perDecision } from './entanglement';
 import { changesKey, deletesFact } from './merge';
 
@@ -49,13 +49,22 @@ const keyChangesOf = perDecision(({ payload }) =>
     .map(({ table, keyBefore, keyAfter }) => ({ from: placeOf(table, keyBefore), to: placeOf(table, keyAfter) })),
 );
 
+/** The containment or link that a decision made, and that its undo takes away. */
+function pairMadeBy({ subjectKind, payload }: Decision): string | null {
+  const { child, parent, refA, refB, rowCreated, axis = subjectKind } = payload;
+  if (child && parent) return placeOf(CONTAINMENTS.table, { child_ref: child, parent_ref: parent });
+  return refA && refB && rowCreated ? placeOf('entity_variants', { kind: axis, ref_a: refA, ref_b: refB }) : null;
+}
+
 /** A test of whether a later decision built on the rows that this one wrote, removed one, or took the place of one. */
 function sharedRowTest(target: Decision): (later: Decision) => boolean {
   const written = opsByPlaceAfter(target);
+  const pair = pairMadeBy(target);
+  const isOwnPlace = (place: string) => written.has(place) || place === pair;
   const opsByTable = groupBy(target.payload.rowOps, ({ table }) => table);
   const vacated = new Set(keyChangesOf(target).map(({ from }) => from));
   const isWritten = ({ table, row, duplicateOf }: DeletedRowRecord) =>
-    (duplicateOf && written.has(placeOf(table, duplicateOf))) ||
+    (duplicateOf && isOwnPlace(placeOf(table, duplicateOf))) ||
     opsByTable.get(table)?.some((op) => Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
   return (later) => {
     if (rowsHeldBy(later).some(isWritten)) return true;
