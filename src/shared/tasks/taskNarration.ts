@@ -99,7 +99,11 @@ export function narrateTask(task: TaskRecord, now: number): TaskNarration {
     case 'failed':
       return {
         headline: FAILED_HEADLINE[task.kind] ?? "That didn't finish",
-        detail: "Nothing was added. The details are in this run's log.",
+        // The other tasks store each result as it comes.
+        detail:
+          task.kind === 'ingest'
+            ? "Nothing was added. The details are in this run's log."
+            : "What was done by then is kept. The details are in this run's log.",
         ready: false,
       };
     case 'done':

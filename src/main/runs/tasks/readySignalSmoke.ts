@@ -101,6 +101,8 @@ function checkWords(ok: Ok): void {
     ok(`5b. ${state}: no headline says ready`, !/ready/i.test(told.headline));
     ok(`5c. ${state}: nothing waits for the author`, !told.ready);
   }
+  const inferred = narrateTask(finishedIngest(HOUR, { kind: 'infer', state: 'failed' }), NOW);
+  ok('5d. what a failed pass has written is not denied', !inferred.detail?.includes('Nothing was added'));
 }
 
 async function checkNotifications(ok: Ok): Promise<void> {
