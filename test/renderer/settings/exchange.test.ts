@@ -48,10 +48,13 @@ test('a readable file with a problem is held back; a sound one needs a free name
   expect(await button(page, 'Import').isDisabled()).toBe(true);
   await button(page, 'Cancel').click();
 
+  await page.setViewportSize({ width: 1280, height: 320 });
   await button(page, 'Import a series…').click();
   await page.getByText('“Ivo” is named (lines 3, 9) but has no record of its own: a new one?').waitFor();
-  await page.getByText('2 KB. It arrives as a new series;').waitFor();
   const name = page.getByLabel('Name of the new series');
+  const topOf = async (text: string) => Number((await page.getByText(text).boundingBox())?.y);
+  const titleTop = await topOf('Import a readable file');
+  expect(await topOf('2 KB. It arrives as a new series;'), 'stands in view first').toBeGreaterThan(titleTop);
   expect(await name.inputValue()).toBe('saga (imported)');
   await name.fill(' SAGA ');
   await page.getByText('You already have a series with that name.').waitFor();

@@ -70,12 +70,12 @@ export function Modal({
   function takeFocus(event: Event): void {
     // One that follows another dialog finds the focus nowhere.
     opener.current = document.activeElement === document.body ? null : document.activeElement;
-    const first =
-      panel.current?.querySelector<HTMLElement>('[data-focus-first]') ??
-      panel.current?.querySelector<HTMLElement>(FIRST_FIELD);
+    const chosen = panel.current?.querySelector<HTMLElement>('[data-focus-first]');
+    const first = chosen ?? panel.current?.querySelector<HTMLElement>(FIRST_FIELD);
     if (!first) return;
     event.preventDefault();
-    first.focus();
+    // What stands above a field, like the warning before a delete, is read first: it must not scroll out of view.
+    first.focus({ preventScroll: !chosen });
   }
 
   function returnFocus(event: Event): void {

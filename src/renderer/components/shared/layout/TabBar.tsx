@@ -46,7 +46,7 @@ export function TabBar({
         tabIndex={-1}
         aria-label={label}
         data-sticky={sticky || undefined}
-        className={`flex flex-wrap gap-x-5 border-b border-border ${sticky ? 'sticky -top-1.5 z-raised bg-surface-raised' : ''}`}
+        className={`flex flex-wrap gap-x-5 border-b border-border ${sticky ? 'sticky -top-1.5 z-raised -mt-1.5 bg-surface-raised pt-1.5' : ''}`}
       >
         {tabs.map((tab) => (
           <Tabs.Trigger

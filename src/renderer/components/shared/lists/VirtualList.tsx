@@ -166,7 +166,8 @@ function ListRow<Row>({
   const isTicked = ticks?.of.has(key) ?? false;
   const isLocked = ticks?.isLocked?.(row) ?? false;
   const unfolded = details?.(row);
-  const body = `min-w-0 grow ${details ? 'basis-0' : ''} ${LOOKS[look].body}`;
+  // Where a row that unfolds is narrow, its buttons stand beneath the text: beside it they would leave it no room.
+  const body = `min-w-0 grow ${details ? 'basis-44' : ''} ${LOOKS[look].body}`;
 
   /** A row that opens nothing is one large tick box, except for its buttons and for marking its text. */
   function tickByClick(event: MouseEvent<HTMLElement>): void {
@@ -217,7 +218,9 @@ function ListRow<Row>({
       ) : (
         <div className={body}>{renderRow(row, index)}</div>
       )}
-      {actions && <div className="flex shrink-0 items-center gap-1 pr-1 empty:hidden">{actions(row, index)}</div>}
+      {actions && (
+        <div className="ml-auto flex shrink-0 items-center gap-1 pr-1 empty:hidden">{actions(row, index)}</div>
+      )}
       {unfolded && <div className={`min-w-0 basis-full pr-3 pb-3 ${ticks ? 'pl-10' : 'pl-3'}`}>{unfolded}</div>}
     </li>
   );
