@@ -1,15 +1,20 @@
-import { randomUUID } from 'node:crypto';
 import { closeSync, createWriteStream, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Writable } from 'node:stream';
 import { isDatabaseFile } from './databaseFiles';
+import { sha256 } from './sha256';
 import { withCleanUp } from './withCleanUp';
 
-/** Not named after the target, whose name may be as long as a name can be. No file takes the place of a database. */
+/**
+ * Not under the target's own name, which may be as long as a name can be, but always under the same one: what a killed
+ * write left there makes way for the next. No file takes the place of a database.
+ */
 function stagedBeside(path: string): string {
   if (isDatabaseFile(path))
     throw new Error('That file is a database, and may hold a series or the list of them. Choose another one.');
-  return join(dirname(path), `${randomUUID()}.part`);
+  const staged = join(dirname(path), `${sha256(basename(path))}.part`);
+  rmSync(staged, { force: true });
+  return staged;
 }
 
 /** Writes a file beside its target and moves it into place: what stood there is whole until the new one is. */
