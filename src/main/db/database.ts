@@ -5,6 +5,7 @@ import Database from 'better-sqlite3';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
 import type { BibleSubjectKind } from '../../shared/types/facts/bible';
 import { connectForWriting } from './connect';
+import { setForeignLogAside } from './foreignLog';
 import { perConnection } from './perConnection';
 import { schema } from './schema';
 import { subjectCanonTable } from './subjectCanon';
@@ -81,6 +82,7 @@ interface OpeningOptions {
 /** Opens a series as the one that the window shows, and brings its file up to date. */
 export function initDatabase(dbPath: string, options?: OpeningOptions): SeriesDatabase {
   mkdirSync(dirname(dbPath), { recursive: true });
+  if (!hasPinnedWork(dbPath)) setForeignLogAside(dbPath);
   const sqlite = connectForWriting(dbPath);
   try {
     sqlite.pragma('journal_mode = WAL');

@@ -67,6 +67,28 @@ test('a run stays with its series, whatever the author opens or closes meanwhile
   expect(written()).toEqual([`${salt} before`, `${salt} after`]);
 });
 
+test('a backup that takes the place of a file after a crash is not mixed with what was saved last', () => {
+  const [backup, log] = [join(folder, 'backup.db'), join(folder, 'log')];
+  const writeMany = (from: number) =>
+    inTransaction(() => {
+      for (let at = from; at < from + 500; at += 1) write(`${at} ${'x'.repeat(200)}`);
+    });
+  write('in the backup');
+  closeDatabase();
+  copyFileSync(salt, backup);
+  initDatabase(salt);
+  writeMany(0);
+  switchDatabase(salt);
+  writeMany(500);
+  copyFileSync(`${salt}-wal`, log);
+  closeDatabase();
+  renameSync(log, `${salt}-wal`);
+  copyFileSync(backup, salt);
+  initDatabase(salt);
+  expect(written()).toEqual(['in the backup']);
+  expect(getRawDatabase().pragma('quick_check', { simple: true })).toBe('ok');
+});
+
 test('work that a run leaves behind fails instead of reaching the open series', async () => {
   let late: Promise<void> | undefined;
   await runInSeriesContext(amber, () => {
