@@ -59,10 +59,13 @@ test('the chapters after a deleted one move up', async () => {
   ]);
 });
 
-test('typing that was saved is not offered again as lost', async () => {
+test('typing that was saved is not offered again as lost, and the rest of it is', async () => {
   const other = await ask('chapter:createNext', { title: 'Sea' });
-  const typed = { title: 'Ford', intent: '', body: 'The water was hi' };
+  const typed = { title: 'Ford', intent: 'She cro', body: 'The water was hi' };
+  const bothTyped = async () => [await ask('section:getTyped', id), await ask('section:getTyped', other.id)];
   for (const chapter of [id, other.id]) await ask('section:keepTyped', chapter, typed);
   await ask('section:setBody', id, 'The water was high.');
-  expect([await ask('section:getTyped', id), await ask('section:getTyped', other.id)]).toEqual([null, typed]);
+  expect(await bothTyped()).toEqual([{ ...typed, body: 'The water was high.' }, typed]);
+  await ask('section:setIntent', id, 'She crosses.');
+  expect(await bothTyped()).toEqual([null, typed]);
 });

@@ -10,13 +10,14 @@ import {
   SECTION_UNPOSITIONED,
   type SectionDivergence,
   type SectionRow,
+  type TypedChapter,
 } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { requireText } from '../common/writtenFields';
 import { leaveSlotsToPlacedRelative } from './arrangements';
 import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
 import { nextNumberIn, outlineOf, placedRelativeIn, renumberSpine, setSectionNumber } from './spine';
-import { forgetTypedChapter } from './typedChapters';
+import { forgetSavedTyping } from './typedChapters';
 
 const { chapters, documents } = schema;
 
@@ -98,14 +99,18 @@ export function createAuthoredSection(bookId: string, title: string): SectionRow
   return insertSection({ bookId, title, number: nextNumberIn(bookId), detectionSource: 'authored' });
 }
 
-function writeSection(id: string, changes: Partial<NewSection>): SectionRow | null {
+function writeSection(id: string, changes: Partial<NewSection>, saved: Partial<TypedChapter>): SectionRow | null {
   const updatedAt = new Date().toISOString();
-  getDatabase()
-    .update(chapters)
-    .set({ ...changes, updatedAt })
-    .where(eq(chapters.id, id))
-    .run();
-  return getSection(id);
+  return inTransaction(() => {
+    getDatabase()
+      .update(chapters)
+      .set({ ...changes, updatedAt })
+      .where(eq(chapters.id, id))
+      .run();
+    const section = getSection(id);
+    if (section) forgetSavedTyping(section, saved);
+    return section;
+  });
 }
 
 // What the author has written or named is "authored": a later detection of chapters then leaves it alone.
@@ -113,24 +118,20 @@ export function updateSectionBody(id: string, text: string): SectionRow | null {
   const bodyText = requireText(text, 'the prose');
   // Cancelling a chapter in planning deletes it, so one that has prose must not stay there.
   const leavesPlanning = bodyText.trim() !== '' && getChapter(id)?.writingStatus === 'planning';
-  return inTransaction(() => {
-    // The application can end before the editor has closed, and would offer an older text as the unsaved one.
-    forgetTypedChapter(id);
-    return writeSection(id, {
-      bodyText,
-      detectionSource: 'authored',
-      ...(leavesPlanning && { writingStatus: 'drafting' }),
-    });
-  });
+  return writeSection(
+    id,
+    { bodyText, detectionSource: 'authored', ...(leavesPlanning && { writingStatus: 'drafting' }) },
+    { body: bodyText },
+  );
 }
 
 export function renameSection(id: string, title: string): SectionRow | null {
   requireChapterTitle(title);
-  return writeSection(id, { title, detectionSource: 'authored' });
+  return writeSection(id, { title, detectionSource: 'authored' }, { title });
 }
 
 export const setSectionIntent = (id: string, intent: string): SectionRow | null =>
-  writeSection(id, { synopsis: requireText(intent, 'the intent') });
+  writeSection(id, { synopsis: requireText(intent, 'the intent') }, { intent });
 
 export function reorderSections(bookId: string, orderedIds: string[]): SectionRow[] {
   renumberSpine(bookId, orderedIds);

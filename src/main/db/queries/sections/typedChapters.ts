@@ -28,6 +28,19 @@ export function putTypedChapter(chapterId: string, typed: TypedChapter): void {
     .run();
 }
 
+/**
+ * Takes what was saved of a chapter out of its typing, and forgets the typing once nothing is left of it. The application
+ * can end before the editor has closed, and would offer an older text as the unsaved one.
+ */
+export function forgetSavedTyping(stored: TypedChapter & { id: string }, saved: Partial<TypedChapter>): void {
+  const typed = getTypedChapter(stored.id);
+  if (!typed) return;
+  const left = { ...typed, ...saved };
+  const isSaved = left.title === stored.title && left.intent === stored.intent && left.body === stored.body;
+  if (isSaved) forgetTypedChapter(stored.id);
+  else putTypedChapter(stored.id, left);
+}
+
 export function forgetTypedChapter(chapterId: string): void {
   getDatabase().delete(typedChapters).where(eq(typedChapters.chapterId, chapterId)).run();
 }
