@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
@@ -104,6 +104,17 @@ test('a failed call is kept as a run, measures nothing, and is offered again onl
   setIngestProvider('anthropic');
   expect(await generate()).toMatchObject({ file: null, retry: null });
   expect([(await listRuns()).length, measuredModels()]).toEqual([3, []]);
+});
+
+test('a scene that could not be stored is paid for once', async () => {
+  const root = join(main.folder, 'writing-runs');
+  writeFileSync(root, 'in the way');
+  await expect(generate()).rejects.toThrow();
+  rmSync(root);
+  const runId = await writtenRun();
+  expect([standIn.questions.length, await listRuns()]).toMatchObject([1, [{ runId, counts: { withProse: 1 } }]]);
+  await writtenRun();
+  expect(standIn.questions).toHaveLength(2);
 });
 
 test('a model that was cut short is asked for more, in a window that holds it', async () => {

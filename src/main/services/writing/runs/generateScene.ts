@@ -78,11 +78,17 @@ function noteResult({ runId, callIndex, file, model, words, targetWords, ...run 
   log.info(`writing:generate ${outcome} for "${title}" on ${model} in ${run.durationMs}ms — run ${runId}${cut}`);
 }
 
+/** Scenes that arrived when the disk was full, by what was asked. They are paid for: the next attempt stores them. */
+const unstored = new Map<string, () => GenerationWritten>();
+
 /** First whether the brief fits, then whether the author agrees, and only then the call. It writes to no series. */
 export async function generateScene(
   { brief, instruction, site, book }: SceneRequest,
   { root, asks, retryWith }: { root: string; asks: RunAsks; retryWith?: WritingAttempt | null },
 ): Promise<GenerationAnswer> {
+  const asked = JSON.stringify([site.sectionId, instruction]);
+  const storeEarlier = unstored.get(asked);
+  if (storeEarlier) return storeEarlier();
   const { model, isLocal, window, target } = await sizeModel(retryWith?.targetWords);
   const { targetWords } = target;
   const numPredict = unitOutputTokens(unit, targetWords);
@@ -104,16 +110,22 @@ export async function generateScene(
   const temperature = PROSE_TEMPERATURE;
   const writer = proseWriterFor(authorisation.provider, authorisation.tiers, cpuOnly);
   const result = await writer.write({ ...prompt, numPredict, numCtx: numCtx ?? 0, temperature });
-  const { runId, callIndex, file, verdict } = writeWritingRun({
-    ...{ root, runId: unusedRunId(root), instruction, site, depth: brief.report.castDepth, unit, brief: brief.text },
-    ...{ targetWords, numCtx, numPredict, temperature, systemChars, floor: fit?.floor ?? null, result },
-  });
-  const { outputTruncated, error, durationMs } = result;
-  const written: GenerationWritten = {
-    ...{ ok: true, runId, callIndex, file, model: result.model, words: verdict.wordsWritten, targetWords },
-    ...{ outputTruncated, error, durationMs },
-    retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }),
+  const runId = unusedRunId(root);
+  const store = (): GenerationWritten => {
+    const { callIndex, file, verdict } = writeWritingRun({
+      ...{ root, runId, instruction, site, depth: brief.report.castDepth, unit, brief: brief.text },
+      ...{ targetWords, numCtx, numPredict, temperature, systemChars, floor: fit?.floor ?? null, result },
+    });
+    const { outputTruncated, error, durationMs } = result;
+    const written: GenerationWritten = {
+      ...{ ok: true, runId, callIndex, file, model: result.model, words: verdict.wordsWritten, targetWords },
+      ...{ outputTruncated, error, durationMs },
+      retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }),
+    };
+    noteResult(written, site.sectionTitle);
+    unstored.delete(asked);
+    return written;
   };
-  noteResult(written, site.sectionTitle);
-  return written;
+  if (result.text !== null) unstored.set(asked, store);
+  return store();
 }
