@@ -26,6 +26,7 @@ export const task = (changes: Partial<TaskRecord>): TaskRecord => ({
   id: 'a',
   kind: 'ingest',
   series: 'The Salt Road',
+  seriesPath: seriesNamed('The Salt Road').dbPath,
   title: 'Ingest salt.md',
   startedAt: '2026-01-01T10:00:00.000Z',
   updatedAt: '2026-01-01T11:15:05.000Z',

@@ -121,11 +121,14 @@ test('the summary of a promotion stands, and a later reading still shows its pro
   await push('task:update', task({ id: 'p', kind: 'promote', state: 'failed' }));
   await sees('Promoted all 3.');
 
+  await push('task:update', task({ id: 'elsewhere', seriesPath: '/another/taleweft.db', detail: '1 of 2' }));
   await push('task:update', task({ detail: '2 of 9' }));
   await sees('Ingesting… extract — 2 of 9');
   addProp('Sail');
   await push('task:update', task({ state: 'done' }));
   await row('Sail').waitFor();
+  // The reading of another series goes on, and holds nothing up in this one.
+  await press('Promote approved…');
 });
 
 test('detected chapters are in the rail at once, and the focus stays where the run was begun', async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { DesktopWindow } from '../../../../desktop';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import type { Quantity, TaskProgress, TaskRecord } from '../../../shared/types/app/task';
+import { currentDatabasePath } from '../../db/database';
 import { createLogger } from '../app/logger';
 import { onTaskSnapshot, setSignalWindow } from './readySignal';
 import { actionLine, appendLog, cancelLine, intentLine, openRunLog, readRunLog, resultLine } from './runLog';
@@ -39,6 +40,7 @@ export function startTask(
     id,
     kind,
     series,
+    seriesPath: currentDatabasePath(),
     title,
     startedAt: at,
     updatedAt: at,

@@ -20,6 +20,8 @@ export interface TaskRecord {
   kind: TaskKind;
   /** The title of the book or series it works on. */
   series: string;
+  /** The file of that series: two can have one title. */
+  seriesPath?: string;
   title: string;
   startedAt: string;
   updatedAt: string;

@@ -58,14 +58,16 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
   });
   const authorisation = await authoriseRun({ book, spend }, asks);
   if (!authorisation.ok) return { cancelled: true };
-  return runAsTask(
-    'consolidate',
-    book.title,
-    () => pinned(() => runConsolidation({ resolver: resolverFor(authorisation.provider), book })),
-    ({ consolidated: count, unresolved }) => [
-      `${count} consolidated${unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : ''}`,
-      { count, noun: count === 1 ? 'duplicate merged' : 'duplicates merged' },
-    ],
+  return pinned(() =>
+    runAsTask(
+      'consolidate',
+      book.title,
+      () => runConsolidation({ resolver: resolverFor(authorisation.provider), book }),
+      ({ consolidated: count, unresolved }) => [
+        `${count} consolidated${unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : ''}`,
+        { count, noun: count === 1 ? 'duplicate merged' : 'duplicates merged' },
+      ],
+    ),
   );
 }
 
@@ -77,13 +79,15 @@ export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): 
   });
   const authorisation = await authoriseRun({ book, spend }, asks);
   if (!authorisation.ok) return { cancelled: true };
-  return runAsTask(
-    'infer',
-    book.title,
-    () => pinned(() => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book })),
-    ({ factsWritten: count }) => [
-      `${count} inferred fact(s)`,
-      { count, noun: count === 1 ? 'new detail' : 'new details' },
-    ],
+  return pinned(() =>
+    runAsTask(
+      'infer',
+      book.title,
+      () => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book }),
+      ({ factsWritten: count }) => [
+        `${count} inferred fact(s)`,
+        { count, noun: count === 1 ? 'new detail' : 'new details' },
+      ],
+    ),
   );
 }

@@ -1,17 +1,19 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { taskSentence, WATCHED_TASKS } from '../../../../shared/ingestion/runSentences';
 import type { TaskRecord } from '../../../../shared/types/app/task';
+import { useSeriesStore } from '../../../stores/seriesStore';
 import type { Banner } from '../useBanner';
 
-/** Follows readings and promotions in the banner, wherever they were begun. */
+/** Follows the readings and promotions of the open series in the banner, wherever they were begun. */
 export function useWatchedTasks(banner: Banner, onEnded: (task: TaskRecord) => void) {
   const [runningIds, setRunningIds] = useState<readonly string[]>([]);
+  const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
   const heard = useRef({ ids: new Set<string>(), sentence: '', promotionId: '', answeredId: '' });
 
   const follow = useEffectEvent((task: TaskRecord) => {
     const { id, kind, state } = task;
     const { current } = heard;
-    if (!WATCHED_TASKS.includes(kind)) return;
+    if (!WATCHED_TASKS.includes(kind) || task.seriesPath !== openPath) return;
     current.ids.add(id);
     setRunningIds((ids) => [...ids.filter((other) => other !== id), ...(state === 'running' ? [id] : [])]);
     if (id === current.answeredId) return;
