@@ -1,5 +1,6 @@
 import { escapeRegExp } from '../common/escapeRegExp';
 import { decodeList } from '../common/storedValues';
+import { parseJson } from '../common/unknownValues';
 import { readingsOf } from '../facts/joinedRefs';
 import { arcId, subId } from '../knowledge/graphIds';
 import type { MergeSubjectKind } from '../types/identity/identity';
@@ -99,6 +100,29 @@ function rewriteList(cell: string, { losing, canonical }: NameChange): string {
   return JSON.stringify([...new Set(names.map((name) => (name === losing ? canonical : name)))]);
 }
 
+function valuesByName(cell: string): Map<string, unknown> | null {
+  const values = cell.trimStart().startsWith('{') ? parseJson(cell) : null;
+  return values ? new Map(Object.entries(values)) : null;
+}
+
+/** Where both names have a value, that of the kept one stays. */
+function rewriteKeys(cell: string, { losing, canonical }: Omit<NameChange, 'kind'>): string {
+  const values = valuesByName(cell);
+  if (!values?.has(losing)) return cell;
+  const entries = [...values].filter(([name]) => name !== losing || !values.has(canonical));
+  return JSON.stringify(
+    Object.fromEntries(entries.map(([name, value]) => [name === losing ? canonical : name, value])),
+  );
+}
+
+/** Gives the losing name its value back, as it reads now when the kept name had none of its own. */
+export function revertKeys(cell: string, oldValue: string, { losing, canonical }: Omit<NameChange, 'kind'>): string {
+  const [before, now] = [valuesByName(oldValue), valuesByName(cell)];
+  if (!before?.has(losing) || !now?.has(canonical) || now.has(losing)) return cell;
+  if (!before.has(canonical)) return rewriteKeys(cell, { losing: canonical, canonical: losing });
+  return JSON.stringify(Object.fromEntries([...now, [losing, before.get(losing)]]));
+}
+
 function rewriteNodeId(nodeId: string, { kind, losing, canonical }: NameChange): string {
   const prefix = LAYOUT_PREFIX[kind];
   if (nodeId === prefix + losing) return prefix + canonical;
@@ -114,6 +138,8 @@ export function rewriteCell(site: MergeSite, cell: string, change: NameChange, p
       return cell === losing ? canonical : cell;
     case 'json-array':
       return rewriteList(cell, change);
+    case 'json-keys':
+      return rewriteKeys(cell, change);
     case 'prefixed':
       return rewriteNodeId(cell, change);
     case 'pipe-segments':

@@ -11,6 +11,7 @@ type SiteShape =
   | 'relationship-triple'
   | 'skill-pipe'
   | 'json-array'
+  | 'json-keys'
   | 'prefixed'
   | 'mint-json';
 
@@ -123,6 +124,7 @@ const KNOWERS = byKind('knower_kind', { character: 'character' });
 // biome-ignore format: a table reads best with one line a row
 export const CARRIED_SITES: readonly MergeSite[] = [
   site('scene_profiles.pov', 'scalar', CHARACTERS, 'whose eyes see a scene'),
+  site('chapter_states.character_states', 'json-keys', CHARACTERS, 'how each of them stands in a chapter'),
   site('lexicon_terms.coined_by', 'scalar', CHARACTERS, 'who coined a word'),
   site('entity_variant_reasons.ref', 'scalar', unique(byKind('kind', { character: 'persona' }), 'kind'), 'why a face is worn'),
   site('fact_disclosures.knower_ref', 'scalar', unique(KNOWERS, 'fact_id', 'event_kind', 'reader_profile'), 'who knows a fact'),

@@ -52,17 +52,11 @@ export function copyColumns(
   return filled;
 }
 
-/** Has the facts of a record say what it took over, or only those that are the author's own word. */
-export const restateTaken = (
-  kind: MergeSubjectKind,
-  name: string,
-  taken: readonly FilledColumn[],
-  { onlyAuthored = false } = {},
-): RowOp[] =>
-  recordIdentityWrite<RowOp[]>([name], { decidedBy: 'human', act: 'merge' }, () => {
-    const subject = { subject_kind: kind, subject_ref: name, ...(onlyAuthored && { origin: 'authored' }) };
-    return taken.flatMap((filled) => restateFact(subject, filled));
-  });
+/** Has the facts of a record say what it took over. */
+export const restateTaken = (kind: MergeSubjectKind, name: string, taken: readonly FilledColumn[]): RowOp[] =>
+  recordIdentityWrite<RowOp[]>([name], { decidedBy: 'human', act: 'merge' }, () =>
+    taken.flatMap((filled) => restateFact({ subject_kind: kind, subject_ref: name }, filled)),
+  );
 
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);
 

@@ -1,4 +1,4 @@
-import { PROFILE_TABLE } from '../../../shared/identity/nameSites';
+import { fieldOfColumn, PROFILE_TABLE } from '../../../shared/identity/nameSites';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type {
   ActResult,
@@ -8,9 +8,10 @@ import type {
   DisownRequest,
   SalvageColumn,
 } from '../../../shared/types/identity/identityActs';
-import type { DisownPayload, TableRow } from '../../../shared/types/identity/identityLedger';
+import type { DisownPayload, FilledColumn, TableRow } from '../../../shared/types/identity/identityLedger';
 import { inTransaction, NON_DESCRIPTION_SQL_COLUMNS } from '../../db/database';
 import { upsertLedgerEntry } from '../../db/queries/identity/ledger';
+import { FACTS, getWholeFact } from '../../db/queries/identity/namedFacts';
 import {
   countStamps,
   deleteProfileRow,
@@ -18,7 +19,8 @@ import {
   factsOn,
   getProfileRow,
 } from '../../db/queries/identity/profileRows';
-import { copyColumns, differingColumns, log, newDecisionRunId, restateTaken, textIn } from './authoredSteps';
+import { recordAuthoredOverrides } from '../facts/authoredWrites';
+import { copyColumns, differingColumns, log, newDecisionRunId, textIn } from './authoredSteps';
 
 const AUTHORED_DISOWN_IDENTITY_CLASS = 'authored-disown';
 
@@ -114,6 +116,29 @@ export function previewDisown(kind: MergeSubjectKind, request: DisownRequest): D
   };
 }
 
+/**
+ * Has the facts of a record say what it took over, as a save by the author would. A quotation speaks for the old value
+ * only, so it goes to the archive with it, and the undo puts both back.
+ */
+function restateAsAuthor(
+  kind: MergeSubjectKind,
+  name: string,
+  taken: readonly FilledColumn[],
+): Pick<DisownPayload, 'rowOps' | 'replacedFacts'> {
+  const values = Object.fromEntries(taken.map(({ column, newValue }) => [fieldOfColumn(column), newValue]));
+  const replacedFacts = Object.keys(values).flatMap((field) => getWholeFact(kind, name, field) ?? []);
+  recordAuthoredOverrides(kind, name, values, 'human');
+  const rowOps = replacedFacts.map(({ row: { id = null, field, asserted_value } }) => ({
+    table: FACTS,
+    keyBefore: { id },
+    keyAfter: { id },
+    column: 'asserted_value',
+    oldValue: String(asserted_value),
+    newValue: values[String(field)] ?? '',
+  }));
+  return { rowOps, replacedFacts };
+}
+
 /** Rules that a name stands for nobody. Its record goes; its facts and its places in story events stay. */
 export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequest): DisownOutcome {
   const check = checkDisown(subjectKind, request);
@@ -122,8 +147,7 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
   const runId = newDecisionRunId('disown');
   return inTransaction(() => {
     const filledColumns = keep ? copyColumns(subjectKind, keep, disownRow, take) : [];
-    // A fact that was read keeps its value and its quotations, and counts as outdated: nothing quotes the new value.
-    const rowOps = keep ? restateTaken(subjectKind, keep, filledColumns, { onlyAuthored: true }) : [];
+    const restated = keep ? restateAsAuthor(subjectKind, keep, filledColumns) : {};
     const leftovers = leftoversOf(subjectKind, check);
     deleteProfileRow(subjectKind, disown);
     upsertLedgerEntry({
@@ -138,7 +162,7 @@ export function disownSubject(subjectKind: MergeSubjectKind, request: DisownRequ
       payload: {
         ...(disownRow && { profileRow: disownRow }),
         filledColumns,
-        rowOps,
+        ...restated,
         reason,
         ...leftovers,
         disownedAt: new Date().toISOString(),

@@ -70,21 +70,23 @@ export interface MergePayload {
   setAsideAs?: string;
 }
 
+/** A fact with its citations. */
+export interface WholeFact {
+  row: TableRow;
+  evidence: TableRow[];
+}
+
 export interface DisownPayload {
   profileRow?: TableRow;
   filledColumns: FilledColumn[];
   rowOps?: RowOp[];
+  /** The facts of the filled columns, as they were before they said what was filled in. */
+  replacedFacts?: WholeFact[];
   reason: string;
   stampsLeft: number;
   factsOrphaned: number;
   /** To the millisecond, which tells this record's deleted note from those of others who bore the name. */
   disownedAt?: string;
-}
-
-/** A fact with its citations. */
-export interface WholeFact {
-  row: TableRow;
-  evidence: TableRow[];
 }
 
 export interface ContainPayload {

@@ -80,6 +80,8 @@ export function fillTangledSeries({ roll, pick, some }: Dice, rounds = 12, share
     const event_id = `event-${round % 3}`;
     add('story_events', { id: event_id, seq_index: round });
     add('scene_profiles', { name: id(), setting: name(), participants: names(), mentioned: names() });
+    const character_states = JSON.stringify(Object.fromEntries(some(everyName).map((one) => [one, id()])));
+    add('chapter_states', { chapter_number: round, character_states });
     add('secret_profiles', { name: id(), keeper: name(), carrier: name(), known_by: names(), kept_from: names() });
     for (const kind of MERGE_SUBJECT_KINDS) {
       const subject = () => ({ id: id(), subject_kind: kind, subject_ref: pick(everyName) });

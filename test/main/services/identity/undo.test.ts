@@ -22,7 +22,6 @@ import { listIdentityDecisions, rollbackMerges } from '../../../../src/main/serv
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { promoteAlias } from '../../../../src/main/services/identity/promoteAlias';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
-import { parseJsonArray } from '../../../../src/shared/identity/fieldContest';
 import { PROFILE_TABLE } from '../../../../src/shared/identity/nameSites';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../src/shared/types/identity/identity';
 import type { IdentityDecision } from '../../../../src/shared/types/identity/identityActs';
@@ -58,7 +57,9 @@ const withListsSorted = (): string[] =>
   snapshotSeries()
     .filter((row) => !row.startsWith('search_index'))
     .map((row) =>
-      JSON.stringify(JSON.parse(row.slice(row.indexOf(' '))), (_, cell) => parseJsonArray(cell)?.sort().join() ?? cell),
+      JSON.stringify(JSON.parse(row.slice(row.indexOf(' '))), (_, cell) =>
+        typeof cell === 'string' && /^[[{]/.test(cell) ? cell.slice(1, -1).split(',').sort().join() : cell,
+      ),
     );
 
 test.each(SEEDS)('acts undone in any order that is not refused leave every row as it was (%i)', (seed) => {
@@ -312,13 +313,9 @@ test("a name in another record's fact follows a rename, and an undo brings it ba
 });
 
 test.each([
-  ['absorb', (take: string[]) => absorbSubject('character', { keep: 'Mara', absorb: 'Voss', prefer: take }).runId, 2],
-  [
-    'disown',
-    (take: string[]) => disownSubject('character', { disown: 'Voss', keep: 'Mara', take, reason: 'x' }).runId,
-    1,
-  ],
-])('the values that the author takes over in an %s are what the facts say, until it is undone', (_, act, follow) => {
+  ['absorb', (take: string[]) => absorbSubject('character', { keep: 'Mara', absorb: 'Voss', prefer: take }).runId],
+  ['disown', (take: string[]) => disownSubject('character', { disown: 'Voss', keep: 'Mara', take, reason: 'x' }).runId],
+])('the values that the author takes over in an %s are what the facts say, until it is undone', (_, act) => {
   addRows('character_profiles', 'name role age', [
     ['Mara', 'pilot', '40'],
     ['Voss', 'spy', '41'],
@@ -330,11 +327,21 @@ test.each([
   updateRows('bible_facts', { id: 'authored' }, { origin: 'authored' });
   const before = snapshotSeries();
   const runId = act(['role', 'age']);
-  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(
-    ['spy', '41'].slice(0, follow).concat(['40'].slice(follow - 1)),
-  );
+  expect(valuesOf('bible_facts', 'asserted_value')).toEqual(['spy', '41']);
   rollbackMerges(runId);
-  expect(changesSince(before)).toEqual([]);
+  // The archive of replaced values only grows.
+  expect(changesSince(before).filter((row) => !row.includes('superseded'))).toEqual([]);
+});
+
+test('a disown that took the place of a name is undone after the later rename of whom it named', () => {
+  addPeople('Mara');
+  addRows('prop_profiles', 'name owner', [
+    ['Key', 'Mara'],
+    ['Coin', 'Voss'],
+  ]);
+  const { runId } = disownSubject('prop', { disown: 'Coin', keep: 'Key', take: ['owner'], reason: 'x' });
+  renameSubject('character', 'Mara', 'Marah');
+  expect(() => rollbackMerges(runId)).toThrow('Undo that one first.');
 });
 
 test('what the author typed for either record is her word about the merged one, until the merge is undone', () => {

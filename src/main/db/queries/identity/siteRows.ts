@@ -40,14 +40,14 @@ export function readingPicker({ kind, losing }: NameChange): PickReading {
 function keyColumnsOf({ column, shape, kindColumn, uniqueWith }: MergeSite, columns: string[]): string[] {
   if (uniqueWith) return [...uniqueWith, kindColumn ?? column, column].filter((key) => columns.includes(key));
   if (shape === 'prefixed') return [column];
-  return ['id', 'name', 'source_event_id'].filter((key) => columns.includes(key)).slice(0, 1);
+  return ['id', 'name', 'source_event_id', 'chapter_number'].filter((key) => columns.includes(key)).slice(0, 1);
 }
 
 /** A first sieve, which the exact rule follows. In JSON a name may stand with escapes, so any escape passes. */
 function sieveOf({ column, shape }: MergeSite): string {
   const cell = identifier(column);
   if (shape === 'scalar') return `${cell} = ?`;
-  return shape === 'json-array' || shape === 'mint-json' || shape === 'pipe-segments'
+  return ['json-array', 'json-keys', 'mint-json', 'pipe-segments'].includes(shape)
     ? `(instr(${cell}, ?) OR instr(${cell}, '\\'))`
     : `instr(${cell}, ?)`;
 }

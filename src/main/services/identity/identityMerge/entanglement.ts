@@ -11,7 +11,7 @@ import { emptyPayload } from './merge';
 
 /** A ledger row with its payload read. What a verdict doesn't write is absent, or an empty list. */
 export interface Decision extends IdentityMergeEntry {
-  payload: MergePayload & Partial<ContainPayload & LinkPayload & Pick<DisownPayload, 'disownedAt'>>;
+  payload: MergePayload & Partial<ContainPayload & LinkPayload & Pick<DisownPayload, 'disownedAt' | 'replacedFacts'>>;
 }
 
 export const readDecision = (entry: IdentityMergeEntry): Decision => ({

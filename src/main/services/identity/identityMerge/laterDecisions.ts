@@ -29,17 +29,18 @@ function holdsName({ table, row }: DeletedRowRecord, change: NameChange): boolea
 /** The rows that stand in a payload alone, until the undo puts them back. A renamed record returns as it reads now. */
 function rowsHeldBy({
   subjectKind,
-  payload: { profileRow, seededCanonical, deletedRows },
+  payload: { profileRow, seededCanonical, deletedRows, replacedFacts = [] },
 }: Decision): DeletedRowRecord[] {
-  return profileRow && !seededCanonical
-    ? [{ table: PROFILE_TABLE[subjectKind], row: profileRow }, ...deletedRows]
-    : deletedRows;
+  const held = [...deletedRows, ...replacedFacts.map(({ row }) => ({ table: FACTS, row }))];
+  return profileRow && !seededCanonical ? [{ table: PROFILE_TABLE[subjectKind], row: profileRow }, ...held] : held;
 }
 
 const placeOf = (table: string, key: TableRow): string => `${table} ${JSON.stringify(Object.entries(key).sort())}`;
 
 const isNameList = ({ table, column }: RowOp): boolean =>
-  SITES.some((site) => site.shape === 'json-array' && site.table === table && site.column === column);
+  NAME_SITES.some(
+    (site) => ['json-array', 'json-keys'].includes(site.shape) && site.table === table && site.column === column,
+  );
 
 const opsByPlaceBefore = perDecision(({ payload }) => groupBy(payload.rowOps, (op) => placeOf(op.table, op.keyBefore)));
 const opsByPlaceAfter = perDecision(({ payload }) => groupBy(payload.rowOps, (op) => placeOf(op.table, op.keyAfter)));
@@ -82,8 +83,12 @@ function sharedRowTest(target: Decision): (later: Decision) => boolean {
 
 /** The rows that an undo puts back or looks for, and all their cells as one text, which rules most names out at once. */
 const rowsNeededBy = perDecision((decision) => {
-  const { rowOps, factOps } = decision.payload;
+  const { filledColumns, rowOps, factOps } = decision.payload;
   const rows: DeletedRowRecord[] = [
+    ...filledColumns.map(({ column, oldValue }) => ({
+      table: PROFILE_TABLE[decision.subjectKind],
+      row: { [column]: oldValue },
+    })),
     ...rowsHeldBy(decision),
     ...rowOps.map(({ table, keyAfter }) => ({ table, row: keyAfter })),
     ...factOps.map(({ losingFactRow }) => ({ table: FACTS, row: losingFactRow })),

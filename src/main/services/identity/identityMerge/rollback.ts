@@ -4,6 +4,7 @@ import {
   VERDICTS,
   type Verdict,
 } from '../../../../shared/types/identity/identity';
+import type { WholeFact } from '../../../../shared/types/identity/identityLedger';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import {
   deleteLedgerEntry,
@@ -14,7 +15,14 @@ import {
 } from '../../../db/queries/identity/ledger';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
-import { deleteRows, hasRow, insertRow, tableExists, updateRows } from '../../../db/queries/identity/tableRows';
+import {
+  deleteRows,
+  hasRow,
+  insertRow,
+  insertRowIfFree,
+  tableExists,
+  updateRows,
+} from '../../../db/queries/identity/tableRows';
 import { reclaimSetAside } from '../../history/setAside';
 import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
 import { findLaterDependant } from './laterDecisions';
@@ -40,6 +48,13 @@ function undoPersona(decision: Decision, result: RollbackResult): void {
   undoLink(axis, decision, result);
 }
 
+function putFactBack({ row, evidence }: WholeFact, result: RollbackResult): void {
+  insertRow(FACTS, row);
+  result.factsRestored += 1;
+  // The undo of an earlier merge may have returned a passage to the fact that it had come from.
+  result.citationsReturned += evidence.filter((passage) => insertRowIfFree(EVIDENCE, passage)).length;
+}
+
 function undoContainment({ losingRef, canonicalRef, payload }: Decision, result: RollbackResult): void {
   const {
     child = losingRef,
@@ -52,12 +67,7 @@ function undoContainment({ losingRef, canonicalRef, payload }: Decision, result:
   const filing = { subject_kind: 'containment', subject_ref: `${child}|${parent}`, field };
   // The decision wrote into the fact that it found, and deleting that would take along who knows it.
   if (!replacedFact || !hasRow(FACTS, { ...filing, id: String(replacedFact.row.id) })) deleteRows(FACTS, filing);
-  if (replacedFact) {
-    insertRow(FACTS, replacedFact.row);
-    for (const row of replacedFact.evidence) insertRow(EVIDENCE, row);
-    result.factsRestored += 1;
-    result.citationsReturned += replacedFact.evidence.length;
-  }
+  if (replacedFact) putFactBack(replacedFact, result);
   const edge = { child_ref: child, parent_ref: parent };
   if (replacedStatus) {
     updateRows(CONTAINMENTS.table, { ...edge, status: replacedStatus.newValue }, { status: replacedStatus.oldValue });
@@ -72,6 +82,11 @@ function undoDisown(decision: Decision, result: RollbackResult): void {
   if (payload.profileRow && payload.disownedAt) reclaimSetAside(subjectKind, losingRef, payload.disownedAt);
   restoreProfiles(decision, result);
   revertRowOps(decision, result);
+  // A fact that the author has rewritten since doesn't read as it did, and stays hers.
+  for (const fact of payload.replacedFacts ?? []) {
+    const { id = null, asserted_value = null } = fact.row;
+    if (hasRow(FACTS, { id, asserted_value })) putFactBack(fact, result);
+  }
 }
 
 const UNDO: Record<Verdict, Undo> = {

@@ -1,5 +1,5 @@
 import { parseJsonArray } from '../../../../shared/identity/fieldContest';
-import { revertCell } from '../../../../shared/identity/nameRewrites';
+import { revertCell, revertKeys } from '../../../../shared/identity/nameRewrites';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { RollbackResult } from '../../../../shared/types/identity/identity';
 import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identity/identityLedger';
@@ -86,7 +86,7 @@ function isOrphan({ table, row: { fact_id, event_id } }: DeletedRowRecord): bool
 const leadsToDeleted = ({ recordedEnds = [] }: DeletedRowRecord, { subjectKind: kind }: Decision): boolean =>
   recordedEnds.some((name) => !hasRow(PROFILE_TABLE[kind], { name }) && !disownedRunOf(kind, name));
 
-function revertRowOp(op: RowOp, { canonicalRef }: Decision): boolean {
+function revertRowOp(op: RowOp, { losingRef: losing, canonicalRef: canonical }: Decision): boolean {
   const { table, keyBefore, keyAfter, column } = op;
   if (changesKey(op)) {
     return !isOrphan({ table, row: keyBefore }) && updateRowsIfFree(table, keyAfter, keyBefore) > 0;
@@ -94,8 +94,9 @@ function revertRowOp(op: RowOp, { canonicalRef }: Decision): boolean {
   const [cell] = valuesOf(table, column, keyAfter);
   if (typeof cell !== 'string') return false;
   // Whom the author took out of a list doesn't come back under the old name.
-  if (cell !== op.newValue && !parseJsonArray(cell)?.includes(canonicalRef)) return false;
-  return updateRowsIfFree(table, keyAfter, { [column]: revertCell(cell, op) }) > 0;
+  const canRevert = cell === op.newValue || parseJsonArray(cell)?.includes(canonical);
+  const reverted = canRevert ? revertCell(cell, op) : revertKeys(cell, op.oldValue, { losing, canonical });
+  return (canRevert || reverted !== cell) && updateRowsIfFree(table, keyAfter, { [column]: reverted }) > 0;
 }
 
 /** The last one first: one row may have been rewritten twice. */
