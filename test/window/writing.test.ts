@@ -48,6 +48,7 @@ test('an author writes, arranges and exports a book, and finds every saved word 
     await first.page.keyboard.type(title);
     await first.page.keyboard.press('Enter');
     await first.press(new RegExp(`^Chapter ${index + 1}: ${title}`));
+    await first.main.getByText('Written here', { exact: true }).waitFor();
     await first.write(text);
     await first.press('Save');
     await first.see(`Chapter ${index + 1}: ${title}`);

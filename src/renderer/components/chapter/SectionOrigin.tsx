@@ -4,8 +4,10 @@ import { type SectionRow, sectionOriginLabel } from '../../../shared/types/secti
 /** Where a chapter comes from; it stands under the title, whether that is read or typed. */
 export function SectionOrigin({ section }: { section: SectionRow }) {
   const { origin, authoredBody, documentId, branchReason, divergence } = section;
+  // A chapter that the author adds is stored as "imported" until she writes in it, but lies in no document.
+  const isAddedHere = origin === 'imported' && documentId === null;
   const source = [
-    sectionOriginLabel(origin),
+    sectionOriginLabel(isAddedHere ? 'authored' : origin),
     ...(authoredBody && documentId !== null ? ['edited here'] : []),
     ...(divergence.isVariant ? [divergenceLabel(divergence)] : []),
   ];
