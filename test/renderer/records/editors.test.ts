@@ -271,9 +271,22 @@ test('typing in the series bible outlives a new reading of it', async () => {
   expect(await main('writing:getSeriesBible')).toMatchObject({ logline: 'A pilot goes home.', genre: 'Mystery' });
 });
 
-test('a draft is written over neither by a preview nor by a new draft of its name', async () => {
+test('a Save leaves alone what was written into the record since the editor was opened', async () => {
+  await main('writing:createCharacter', { name: 'Ivo', greatestFear: 'water' });
+  const { box, save } = await openEditor('character_profile:Ivo');
+  await box('Occupation').fill('captain');
+  await main('writing:updateCharacter', 'Ivo', { greatestFear: 'fire' });
+  await save();
+  expect(await main('writing:getCharacter', 'Ivo')).toMatchObject({ occupation: 'captain', greatestFear: 'fire' });
+});
+
+test('a draft is written over by no untouched editor, no preview and no new draft of its name', async () => {
+  await main('writing:saveDraft', { filename: 'one.md', content: 'It begins.' });
+  const { page, box, button, failure, save, follow } = await openEditor('draft:one.md');
+  await button('Edit').click();
   await main('writing:saveDraft', { filename: 'one.md', content: 'It began.' });
-  const { page, box, button, failure } = await openEditor('draft:one.md');
+  await save();
+  await follow('draft:one.md');
   await button('Edit').click();
   await box('Text of the draft').fill('It ended.');
   await button('Preview').click();

@@ -15,7 +15,7 @@ import { archiveRecord } from '../../db/queries/facts/supersededQueries';
 
 /**
  * What a person saves is the author's word, and the facts must say so. Records are compared as they were stored before
- * and after the save: a form sends every field, also those that nobody touched.
+ * and after the save, since it may bring fields that nobody touched.
  */
 type StoredRecord = object;
 

@@ -50,8 +50,12 @@ function PrintedPage({ text }: { text: string }) {
 function DraftForm({ filename, onClose }: { filename: string | undefined; onClose(): void }) {
   const isNew = filename === undefined;
   const stored = useStoredRecord('draft', filename, taleweft.writing.getDraft);
-  const { values, set } = useStagedForm(stored.data ?? NEW_DRAFT);
-  const save = useEditorSave(() => storeDraft(values, { isNew }), values.filename.trim() !== '', onClose);
+  const { values, set, toUpdate } = useStagedForm(stored.data ?? NEW_DRAFT);
+  async function write(): Promise<void> {
+    // The ghostwriter may have written a newer text, which one that nobody touched must not replace.
+    if (isNew || toUpdate.content !== undefined) await storeDraft(values, { isNew });
+  }
+  const save = useEditorSave(write, values.filename.trim() !== '', onClose);
 
   const [isEditing, setEditing] = useState(isNew);
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);

@@ -144,9 +144,7 @@ function PropForm({ prop, onClose }: { prop?: PropProfile | null; onClose(): voi
             from={storedName}
             into={collision}
             save={save}
-            storeTyping={() =>
-              pictures.saveWith((edits) => store.updateProp(storedName, { ...form.toSave, name: storedName }, edits))
-            }
+            storeTyping={() => pictures.saveWith((edits) => store.updateProp(storedName, form.toUpdate, edits))}
             onEnd={() => setCollision(null)}
           />
         )

@@ -39,9 +39,9 @@ function SecretForm({ secret, onClose }: { secret?: SecretProfile | null; onClos
   const form = useStagedForm(secret ?? emptySecret);
   async function write(): Promise<void> {
     const { createSecret, updateSecret } = useWritingStore.getState();
-    const { name, ...data } = form.toSave;
-    if (name.trim() === '') throw new Error(nameMissingMessage('secret'));
-    await (secret ? updateSecret(secret.name, data) : createSecret({ ...data, name: name.trim() }));
+    const name = form.toSave.name.trim();
+    if (name === '') throw new Error(nameMissingMessage('secret'));
+    await (secret ? updateSecret(secret.name, form.toUpdate) : createSecret({ ...form.toSave, name }));
   }
   const save = useEditorSave(write, true, onClose);
   return (

@@ -43,7 +43,7 @@ function SeriesBibleForm({ onClose }: { onClose(): void }) {
   const bible = useWritingStore((state) => state.seriesBible);
   const form = useStagedForm(bible ?? blankSeriesBible);
   const save = useEditorSave(
-    () => useWritingStore.getState().updateSeriesBible(form.toSave),
+    () => useWritingStore.getState().updateSeriesBible(form.toUpdate),
     bible !== null || holdsSomething(form.toSave),
     onClose,
   );

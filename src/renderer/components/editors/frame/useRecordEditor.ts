@@ -12,7 +12,7 @@ interface RecordEditing<Stored> {
   create(data: NoInfer<Stored>): Promise<unknown>;
   /** Fails when it is refused. */
   rename(from: string, to: string): Promise<unknown>;
-  update(name: string, data: NoInfer<Stored>, imageEdits: ImageEdits | undefined): Promise<unknown>;
+  update(name: string, data: Partial<NoInfer<Stored>>, imageEdits: ImageEdits | undefined): Promise<unknown>;
   onClose(): void;
 }
 
@@ -31,9 +31,8 @@ export function useRecordEditor<Stored extends { name: string }>(editing: Record
   const name = form.values.name.trim();
 
   async function write(imageEdits?: ImageEdits): Promise<void> {
-    const data = { ...form.toSave, name };
     if (storedName === undefined) {
-      await editing.create(data);
+      await editing.create({ ...form.toSave, name });
       return;
     }
     if (name !== storedName) {
@@ -41,7 +40,7 @@ export function useRecordEditor<Stored extends { name: string }>(editing: Record
       // The update may still fail, and the next Save must not rename from a name that is gone.
       setStoredName(name);
     }
-    await editing.update(name, data, imageEdits);
+    await editing.update(name, form.toUpdate, imageEdits);
   }
 
   const save = useEditorSave(() => (pictures ? pictures.saveWith(write) : write()), name !== '', editing.onClose);

@@ -9,13 +9,15 @@ export interface StagedForm<Form> {
   draftFor(field: keyof Form & string): (text: string) => void;
   /** Is told the entry that stands complete in the add line of a list of records, or null. */
   setNextEntry(field: keyof Form & string, entry: object | null): void;
-  /** What a Save sends: the values, and what still stands in add boxes and add lines. */
+  /** What a Save makes a new record of: the values, and what still stands in add boxes and add lines. */
   toSave: Form;
+  /** What a Save sends of a record that exists. A task or the ghostwriter may have written the rest since it was read. */
+  toUpdate: Partial<Form>;
 }
 
 /**
  * What the author changed, laid over what is stored. When the record is read anew while she types, her typing stays
- * and the fields she didn't touch follow, so her Save doesn't put old values back.
+ * and the fields she didn't touch follow.
  */
 export function useStagedForm<Form extends object>(stored: Form): StagedForm<Form> {
   const [changed, setChanged] = useState<Partial<Form>>({});
@@ -28,12 +30,16 @@ export function useStagedForm<Form extends object>(stored: Form): StagedForm<For
   const toSave: Form = { ...pending.apply(values), ...Object.fromEntries(lengthened) };
   const differs = (field: keyof Form): boolean =>
     toSave[field] !== stored[field] && JSON.stringify(toSave[field]) !== JSON.stringify(stored[field]);
-  useUnsavedPart((Object.keys(toSave) as (keyof Form)[]).some(differs));
+  const toUpdate = Object.fromEntries(
+    Object.entries(toSave).filter(([field]) => differs(field as keyof Form)),
+  ) as Partial<Form>;
+  useUnsavedPart(Object.keys(toUpdate).length > 0);
   return {
     values,
     set: (changes) => setChanged((last) => ({ ...last, ...changes })),
     draftFor: pending.draftFor,
     setNextEntry: (field, entry) => setNextEntries((last) => ({ ...last, [field]: entry })),
     toSave,
+    toUpdate,
   };
 }
