@@ -17,7 +17,7 @@ import {
   saveApiKey,
 } from '../../services/ai/apiKey';
 import { testApiKey } from '../../services/ai/connectionTest';
-import { thrownBy } from '../kit/failures';
+import { refusalOf, thrownBy } from '../kit/failures';
 import { providerKeyEnvNames, withNeutralProviderEnv } from '../kit/gateEnvNeutral';
 import { addressesAsked, withoutNetwork } from '../kit/providerState';
 import { withOwnSecretStore } from '../kit/secrets';
@@ -144,6 +144,11 @@ async function checkSaving({ ok }: Recorder): Promise<void> {
 }
 
 function checkSources({ ok }: Recorder): void {
+  const noSource = refusalOf(listAllSourceFiles);
+  if (noSource) {
+    ok('10. source scan', false, noSource);
+    return;
+  }
   const sources = listAllSourceFiles().map((file) => ({ file, code: readSource(file) }));
   const names = `(${providerKeyEnvNames().join('|')})`;
   const literalRead = new RegExp(`process\\.env(\\.${names}\\b|\\[['"\`]${names}['"\`]\\])(?!\\s*=(?!=))`);

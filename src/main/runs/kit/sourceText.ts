@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { join, resolve, sep } from 'node:path';
 import { stripComments } from './gateSource';
 
 /** The program's own source as text, for self-checks that are started in the root of a checkout. */
@@ -7,11 +7,13 @@ import { stripComments } from './gateSource';
 export const hasSourceTree = (): boolean => existsSync('src');
 
 /** Every source file by its path under `src`, with slashes. */
-export const listAllSourceFiles = (): string[] =>
-  readdirSync('src', { recursive: true, encoding: 'utf8' })
+export function listAllSourceFiles(): string[] {
+  if (!hasSourceTree()) throw new Error(`no src/ at ${resolve('src')} — this gate must run from the repo root`);
+  return readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file))
     .map((file) => file.replaceAll(sep, '/'))
     .sort();
+}
 
 /** The same without the self-checks, which quote what they look for. */
 export const listSourceFiles = (): string[] => listAllSourceFiles().filter((file) => !/Smoke(\.ts$|\/)/.test(file));

@@ -6,6 +6,7 @@ import {
   getCharacterProfile,
   listCharacterNames,
 } from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import { listCharacterRelationships } from '../../../../src/main/db/queries/records/characters/characterRelationships';
 import { listSkillsFor } from '../../../../src/main/db/queries/records/characters/characterSkills';
 import { getDraft, listDrafts } from '../../../../src/main/db/queries/records/drafts';
 import { getLocationProfile } from '../../../../src/main/db/queries/records/locationProfiles';
@@ -100,6 +101,19 @@ describe('in one series', () => {
       });
     },
   );
+
+  test('a tie that says its two ends are one person is held back; a mention in its history is not', async () => {
+    for (const name of ['Gram', 'Grandma', 'Mara']) await createCharacter(graph, { name });
+    const { propose } = seedSource('Notes', 'Gram sat down. Grandma smiled at Mara.');
+    const tie = { from: 'Gram', type: 'FRIEND_OF' };
+    propose('relationship', 'One', { ...tie, to: 'Grandma', relation: 'The same person.' }, inferred('relation'));
+    const history = 'Once taken for the same person.';
+    propose('relationship', 'Two', { ...tie, to: 'Mara', relation: 'friend', history }, inferred('relation'));
+
+    const { declined } = await runPromotion(graph);
+    expect(declined).toMatchObject([{ reason: 'identity-claim', detail: expect.stringContaining('"same person"') }]);
+    expect(listCharacterRelationships()).toMatchObject([{ fromRef: 'Gram', toRef: 'Mara' }]);
+  });
 
   test('a candidate whose facts fail leaves no record, and one taken back meanwhile is not counted', async () => {
     getRawDatabase().exec(

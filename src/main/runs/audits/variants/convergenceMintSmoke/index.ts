@@ -90,6 +90,12 @@ function checkRefusals({ equal, refuses }: Expectations): void {
     [declined.map(({ entityRef }) => entityRef), minted, listFactsForSubject('character', impostor)],
     [[RUDDLE], [], []],
   );
+  const letter = sceneOf('The letter', 70, who(RUDDLE), { ...who(KELLOW), role: 'mentioned' });
+  equal(
+    '14. whoever is only named in a scene is not minted',
+    mintAt(letter).minted.map(({ sourceRef }) => sourceRef),
+    [RUDDLE],
+  );
 }
 
 export const runConvergenceMintSmoke = (): Promise<0 | 1> =>

@@ -98,10 +98,11 @@ async function checkSettledClaims({ ok }: Recorder, fixture: Fixture): Promise<v
     revealed('fatalFlaw', CLAIM_ELIDED_ABSENT),
   ]);
   const fields = await queuedFields();
+  const stillSettled = isClaimSettled(key);
   ok(
     '4c. AC-4 ★★ another reading does not offer it again',
-    fields.filter((field) => field === 'greatestFear').length === 1,
-    fields,
+    stillSettled && fields.filter((field) => field === 'greatestFear').length === 1,
+    pairs({ stillSettled, fields }),
   );
   ok('4d. CONTROL ★ a different claim about the same character is queued', fields.includes('fatalFlaw'), fields);
 }
