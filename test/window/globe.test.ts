@@ -52,7 +52,7 @@ afterAll(() => application.close());
 const go = (route: string) => page.evaluate((hash) => Object.assign(location, { hash }), route);
 const button = (name: string | RegExp) => page.getByRole('main').getByRole('button', { name, exact: true }).first();
 const press = (name: string | RegExp) => button(name).click();
-const tab = (name: string) => page.getByRole('tab', { name });
+const tab = (name: string | RegExp) => page.getByRole('tab', { name });
 const see = (text: string | RegExp) =>
   page.getByRole('main').getByText(text).filter({ visible: true }).first().waitFor();
 const mark = (kind: 'place' | 'mover', name: string) =>
@@ -186,4 +186,16 @@ test('a derivation outlasts a visit to another page, and leaves alone what she t
   await see(/^Derived \d+ places/);
   await button('Re-derive').waitFor();
   expect(await page.getByLabel(/^Latitude/).inputValue()).toBe('12');
+});
+
+test('with large text in a small window the page scrolls no further than it is wide', async () => {
+  await page.setViewportSize({ width: 1024, height: 700 });
+  await page.evaluate(() => taleweft.appearance.set({ textScale: 150 }));
+  await go('/map');
+  await page.reload();
+  await tab(/^Audit \d/).waitFor();
+  const { scrollWidth, clientWidth } = await page
+    .getByRole('main')
+    .evaluate(({ scrollWidth, clientWidth }) => ({ scrollWidth, clientWidth }));
+  expect(scrollWidth).toBe(clientWidth);
 });

@@ -83,7 +83,7 @@ export function IngestionReviewPage() {
           <UnlinkedSettings />
         </div>
         {!auditing && <Candidates review={review} pastRuns={pastRuns.data} />}
-        <section hidden={!auditing} aria-label="Draft audit" className="min-h-0 grow overflow-y-auto">
+        <section hidden={!auditing} aria-label="Draft audit" className="min-h-64 grow overflow-y-auto">
           {audit !== 'unopened' && (
             <DraftAuditPane runs={pastRuns} onOpen={openFindingMaterial} onClose={() => setAudit('closed')} />
           )}

@@ -17,7 +17,10 @@ export function RowHead({
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
       <span className="tracking-wide uppercase">{kind.replaceAll('_', ' ')}</span>
-      <span title={subject} className="max-w-full truncate font-serif text-base font-semibold text-text-strong">
+      <span
+        title={subject}
+        className="line-clamp-2 max-w-full font-serif text-base font-semibold wrap-anywhere text-text-strong"
+      >
         {subject}
       </span>
       {field !== undefined && (

@@ -43,9 +43,9 @@ export function MapColumn<Id extends string>({
     >
       <PanelResizer panel={panel} edge="left" availablePx={availablePx} onCommit={keepWidthOf(panel)} />
       <Tabs.Root value={chosen} onValueChange={(id) => onChoose(id as Id)} className="flex h-full flex-col">
-        <Tabs.List aria-label="Map panels" className="space-y-0.5 border-b border-border p-1.5">
+        <Tabs.List aria-label="Map panels" className="flex flex-wrap gap-0.5 border-b border-border p-1.5">
           {rows.map((row) => (
-            <div key={row[0]?.id} className="flex gap-0.5">
+            <div key={row[0]?.id} className="flex basis-full gap-0.5 @max-3xl:contents">
               {row.map((tab) => (
                 <TabButton key={tab.id} {...tab} />
               ))}

@@ -66,7 +66,7 @@ export function NewLocationHere({
       style={corner}
       onClick={(event) => event.stopPropagation()}
       onKeyDown={cancelOnEscape}
-      className="absolute z-raised w-80 space-y-2 rounded-md border border-edge bg-surface p-3 shadow-lg"
+      className="absolute z-raised w-80 max-w-[calc(100%-1.5rem)] space-y-2 rounded-md border border-edge bg-surface p-3 shadow-lg"
     >
       <h2 className="font-medium text-text-strong">New Location here</h2>
       <Field hideLabel label="New Location name" placeholder="Name" value={name} onChange={setName} onEnter={create} />

@@ -92,7 +92,12 @@ export function BasemapPicker({
       }
     >
       <Stack>
-        <ListSearch label="Search basemaps" placeholder="Search by name…" {...search.box} />
+        <ListSearch
+          label="Search basemaps"
+          placeholder="Search by name…"
+          {...search.box}
+          summary={entries.loading ? null : search.box.summary}
+        />
         <Failure sentence={entries.failure} onRetry={entries.reload} />
         {entries.loading && <Note role="status">Reading the outlines…</Note>}
         <VirtualList

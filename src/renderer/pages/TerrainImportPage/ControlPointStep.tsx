@@ -20,14 +20,15 @@ export function ControlPointStep({
   const isAtLeast = rows.length <= 2;
   const cellsOf = (row: ControlPointRow, at: number) => [
     ...COLUMNS.map((column) => (
-      <Field
-        key={column}
-        label={`${HEADS[column]} of point ${at + 1}`}
-        hideLabel
-        code
-        value={row[column]}
-        onChange={(text) => onChange(rows.with(at, { ...row, [column]: text }))}
-      />
+      <div key={column} className="min-w-20">
+        <Field
+          label={`${HEADS[column]} of point ${at + 1}`}
+          hideLabel
+          code
+          value={row[column]}
+          onChange={(text) => onChange(rows.with(at, { ...row, [column]: text }))}
+        />
+      </div>
     )),
     <span key="remove" className="flex w-16 items-center justify-between">
       <IconButton

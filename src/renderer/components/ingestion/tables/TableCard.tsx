@@ -70,7 +70,15 @@ export function TableCard({
   );
 
   return (
-    <Card title={<span className="font-serif">{title}</span>} actions={actions}>
+    <Card
+      title={
+        // The line above a table may be a whole paragraph of the story.
+        <span title={title} className="line-clamp-3 font-serif">
+          {title}
+        </span>
+      }
+      actions={actions}
+    >
       <Note>
         {originOf(table)} {edited && <Badge tone="info">edited</Badge>}
       </Note>

@@ -11,10 +11,11 @@ export function HoverCard({ hovered: { node, at }, view }: { hovered: HoveredNod
   const { data, filters, ties, readings, container } = view;
   const reading = readings.get(node.id);
   const edges = edgesOfKinds(data.edges, filters.kinds).filter((edge) => touches(edge, node.id));
-  // It opens towards the middle, where there is room.
+  // It opens towards the middle, where there is room. A tall one covers its node before its name leaves the drawing.
   const { clientWidth: width = 0, clientHeight: height = 0 } = container.current ?? {};
   const across = at.x < width / 2 ? { left: at.x + AWAY_PX } : { right: width - at.x + AWAY_PX };
-  const down = at.y < height / 2 ? { top: at.y + AWAY_PX } : { bottom: height - at.y + AWAY_PX };
+  const above = { top: at.y - AWAY_PX, translate: `0 max(-100%, ${AWAY_PX - at.y}px)` };
+  const down = at.y < height / 2 ? { top: at.y + AWAY_PX } : above;
   return (
     <div
       role="tooltip"

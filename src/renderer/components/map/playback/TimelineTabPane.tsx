@@ -41,9 +41,10 @@ export function TimelineTabPane({
     <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3 [container-type:size] *:shrink-0">
       {findings && <Findings {...findings} editorOpen={Boolean(editor)} />}
       {selectedLine}
+      {/* In a low pane it reaches below the edge: its buttons alone would fill the share that it gets in a high one. */}
       {editor && (
         <div
-          className={`max-h-[60%] overflow-y-auto rounded-md border border-border bg-surface-raised p-3 ${BUTTONS_IN_VIEW}`}
+          className={`max-h-[max(60%,14rem)] overflow-y-auto rounded-md border border-border bg-surface-raised p-3 ${BUTTONS_IN_VIEW}`}
         >
           {editor}
         </div>

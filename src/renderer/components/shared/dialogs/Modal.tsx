@@ -7,7 +7,7 @@ import { Failure } from '../status/Failure';
 const WIDTHS = { small: 'max-w-[25rem]', medium: 'max-w-[33rem]', editor: 'max-w-[44rem]', large: 'max-w-[56rem]' };
 
 const FIRST_FIELD =
-  ':is(input:not([type=hidden], [type=checkbox], [type=radio], [type=file]), textarea, select):not(:disabled, [readonly])';
+  ':is(input:not([type=hidden], [type=checkbox], [type=radio], [type=file]), textarea, select, [role=radio][aria-checked=true]):not(:disabled, [readonly])';
 
 /** Every dialog of the page. A box made in another way would count as a click beside this one, and close it. */
 export function Modal({

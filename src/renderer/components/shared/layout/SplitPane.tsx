@@ -21,7 +21,9 @@ export function SplitPane({
   children: ReactNode;
 }) {
   const edge = sideAt === 'start' ? 'border-b @lg:border-r' : 'border-t @lg:border-l';
-  const size = wide ? 'max-h-[65%] @lg:w-[min(28rem,50%)]' : 'max-h-[35%] @lg:w-[min(18rem,33%)]';
+  // What is worked in beneath the main pane takes more of the height than what only leads to it.
+  const wideSize = `${sideAt === 'start' ? 'max-h-1/2' : 'max-h-[65%]'} @lg:w-[min(28rem,50%)]`;
+  const size = wide ? wideSize : 'max-h-[35%] @lg:w-[min(18rem,33%)]';
   const narrow = (
     <aside
       aria-label={label}

@@ -2,6 +2,8 @@ import { packetContents, reportLines } from '../../../../../shared/ingestion/pac
 import type { PacketOutline } from '../../../../../shared/types/ingestion/packet';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
+import { bringIntoView } from '../../../shared/layout/bringIntoView';
+import { Stack } from '../../../shared/layout/Stack';
 import { Note } from '../../../shared/status/Note';
 import type { PacketReading } from './usePacketReading';
 
@@ -48,12 +50,15 @@ export function PacketRow({ packet, reading }: { packet: PacketOutline; reading:
           {note?.text}
         </Note>
       </div>
-      {result &&
-        reportLines(result).map((line, at) => (
-          <Note key={line} role="status" tone={at === 0 && result.runId ? 'success' : 'warning'}>
-            {line}
-          </Note>
-        ))}
+      {result && (
+        <Stack ref={bringIntoView}>
+          {reportLines(result).map((line, at) => (
+            <Note key={line} role="status" tone={at === 0 && result.runId ? 'success' : 'warning'}>
+              {line}
+            </Note>
+          ))}
+        </Stack>
+      )}
     </li>
   );
 }

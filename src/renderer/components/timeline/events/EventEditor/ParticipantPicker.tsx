@@ -41,9 +41,11 @@ export function ParticipantPicker(props: PickerProps) {
       {participants.length === 0 && <Note>Nobody yet.</Note>}
       <ul className="divide-y divide-border empty:hidden">
         {participants.map((participant) => (
-          <li key={keyOf(participant)} className="flex items-baseline gap-2 py-0.5">
+          <li key={keyOf(participant)} className="flex flex-wrap items-baseline gap-x-2 py-0.5">
             <span className="w-20 shrink-0 text-xs text-muted uppercase">{participant.entityKind}</span>
-            <span className="min-w-0 grow font-serif wrap-anywhere text-text-strong">{participant.entityRef}</span>
+            <span className="min-w-24 grow basis-0 font-serif wrap-anywhere text-text-strong">
+              {participant.entityRef}
+            </span>
             <Button
               small
               tone="quiet"
