@@ -106,15 +106,21 @@ test('a failed call is kept as a run, measures nothing, and is offered again onl
   expect([(await listRuns()).length, measuredModels()]).toEqual([3, []]);
 });
 
-test('a scene that could not be stored is paid for once', async () => {
+test('a scene that could not be stored is paid for once, and answers no other brief', async () => {
   const root = join(main.folder, 'writing-runs');
   writeFileSync(root, 'in the way');
   await expect(generate()).rejects.toThrow();
   rmSync(root);
   const runId = await writtenRun();
   expect([standIn.questions.length, await listRuns()]).toMatchObject([1, [{ runId, counts: { withProse: 1 } }]]);
+
+  rmSync(root, { recursive: true });
+  writeFileSync(root, 'in the way');
+  await expect(generate()).rejects.toThrow();
+  rmSync(root);
+  updateSectionBody(chapterId, 'The ship had sunk.');
   await writtenRun();
-  expect(standIn.questions).toHaveLength(2);
+  expect(standIn.questions).toHaveLength(3);
 });
 
 test('a model that was cut short is asked for more, in a window that holds it', async () => {

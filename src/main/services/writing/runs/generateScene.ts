@@ -86,7 +86,8 @@ export async function generateScene(
   { brief, instruction, site, book }: SceneRequest,
   { root, asks, retryWith }: { root: string; asks: RunAsks; retryWith?: WritingAttempt | null },
 ): Promise<GenerationAnswer> {
-  const asked = JSON.stringify([site.sectionId, instruction]);
+  // Every brief tells when it was assembled.
+  const asked = JSON.stringify([site, instruction, brief.text.replace(brief.report.assembledAt, '')]);
   const storeEarlier = unstored.get(asked);
   if (storeEarlier) return storeEarlier();
   const { model, isLocal, window, target } = await sizeModel(retryWith?.targetWords);
