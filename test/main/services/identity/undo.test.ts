@@ -344,6 +344,20 @@ test('a disown that took the place of a name is undone after the later rename of
   expect(() => rollbackMerges(runId)).toThrow('Undo that one first.');
 });
 
+test('a merge is not undone before a disown that gave another value to a fact which it had brought along', () => {
+  addRows('character_profiles', 'name role', [
+    ['Mara', 'pilot'],
+    ['Voss', 'pilot'],
+    ['Wren', 'spy'],
+  ]);
+  addFacts([['f', 'character', 'Voss', 'role', 'pilot', 'e']]);
+  const merged = mergeSubject('character', 'Voss', 'Mara');
+  const disowned = disownSubject('character', { disown: 'Wren', keep: 'Mara', take: ['role'], reason: 'x' });
+  expect(() => rollbackMerges(merged.runId)).toThrow('Undo that one first.');
+  for (const { runId } of [disowned, merged]) rollbackMerges(runId);
+  expect(rowOf('bible_facts', { id: 'f' })).toMatchObject({ subject_ref: 'Voss', asserted_value: 'pilot' });
+});
+
 test('what the author typed for either record is her word about the merged one, until the merge is undone', () => {
   addRows('character_profiles', 'name role age build', [
     ['Mara', 'pilot', '', 'lean'],

@@ -64,6 +64,8 @@ function sharedRowTest(target: Decision): (later: Decision) => boolean {
   const isOwnPlace = (place: string) => written.has(place) || place === pair;
   const opsByTable = groupBy(target.payload.rowOps, ({ table }) => table);
   const vacated = new Set(keyChangesOf(target).map(({ from }) => from));
+  // One that says something else by now would stay behind, as the author's own word.
+  const factsBrought = new Set(target.payload.factOps.map(({ losingFactId: id }) => placeOf(FACTS, { id })));
   const isWritten = ({ table, row, duplicateOf }: DeletedRowRecord) =>
     (duplicateOf && isOwnPlace(placeOf(table, duplicateOf))) ||
     opsByTable.get(table)?.some((op) => Object.entries(op.keyAfter).every(([key, value]) => row[key] === value));
@@ -73,6 +75,7 @@ function sharedRowTest(target: Decision): (later: Decision) => boolean {
     // In a list the names of two subjects come apart again one by one; two that became the same don't.
     const canInterfere = (op: RowOp) => !isNameList(op) || later.canonicalRef === target.canonicalRef;
     for (const [place, ops] of opsByPlaceBefore(later)) {
+      if (factsBrought.has(place)) return true;
       const earlier = written.get(place);
       if (earlier && ops.some((op) => earlier.some(({ column }) => column === op.column) && canInterfere(op)))
         return true;
