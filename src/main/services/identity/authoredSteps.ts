@@ -6,7 +6,7 @@ import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/quer
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
 import { createLogger } from '../app/logger';
 import { applyMerges, restateFact, verifyMergeByQuery } from './identityMerge';
-import { planGroup } from './identityPlan';
+import { planFold } from './identityPlan';
 
 /** The steps of which the author's decisions about names are made. Each runs inside the transaction of its act. */
 
@@ -19,11 +19,11 @@ export function newDecisionRunId(prefix: string): string {
 
 /** Moves all that names the losing names to the surviving one. */
 export const fold = (runId: string, request: MergeGroupRequest): MergeResult =>
-  applyMerges({ runId, groups: [planGroup(request)] }, 'human');
+  applyMerges({ runId, groups: [planFold(request)] }, 'human');
 
 /** As `fold`, and fails the act when the rows don't bear it out. */
 export function foldVerified(act: 'merge' | 'absorb', runId: string, request: MergeGroupRequest): MergeResult {
-  const plan = { runId, groups: [planGroup(request)] };
+  const plan = { runId, groups: [planFold(request)] };
   const result = applyMerges(plan, 'human');
   const counts = Object.entries(verifyMergeByQuery(plan));
   if (counts.every(([, count]) => count === 0)) return result;

@@ -14,6 +14,7 @@ import {
   type CanonicalChoice,
   type ColumnConflict,
   type FactMovePlan,
+  type FoldPlan,
   type GroupPlan,
   type IdentityGroup,
   MERGE_SUBJECT_KINDS,
@@ -89,19 +90,28 @@ function countSites(changes: NameChange[]): SiteCount[] {
   return [...counts.values()];
 }
 
-/** The plan of one merge, whoever asks for it. Names that are linked as variants or personas are refused. */
-export function planGroup(request: MergeGroupRequest): GroupPlan {
+/** Every merge goes by this, whoever asks for it. Names that are linked as variants or personas are refused. */
+export function planFold(request: MergeGroupRequest): FoldPlan {
   const { subjectKind: kind, canonicalRef: canonical, losingRefs } = request;
   const refusal = linkRefusal(kind, canonical, losingRefs);
   if (refusal) throw new Error(refusal);
+  return {
+    ...request,
+    columnConflicts: Object.fromEntries(losingRefs.map((name) => [name, planColumnConflicts(kind, name, canonical)])),
+  };
+}
+
+/** The plan of one merge with all that it would touch, which takes a look at every table that may hold a name. */
+export function planGroup(request: MergeGroupRequest): GroupPlan {
+  const { subjectKind: kind, canonicalRef: canonical, losingRefs } = request;
+  const fold = planFold(request);
   const changes = losingRefs.map((losing) => ({ kind, losing, canonical }));
   const places = kind === 'location' ? changes : [];
   const containments = places.flatMap((change) => findPairRows(CONTAINMENTS, change));
   return {
-    ...request,
+    ...fold,
     facts: planFacts(request),
     sites: countSites(changes),
-    columnConflicts: Object.fromEntries(losingRefs.map((name) => [name, planColumnConflicts(kind, name, canonical)])),
     selfContainments: containments.filter(isSelfPair).map(({ namesBefore }) => namesBefore.join('|')),
     duplicateContainments: containments
       .filter((row) => isDuplicatePair(CONTAINMENTS, row))

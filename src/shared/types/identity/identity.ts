@@ -92,11 +92,15 @@ export interface SiteCount {
   collisions: number;
 }
 
-/** What one merge would do. `facts` and `columnConflicts` are kept under the losing names. */
-export interface GroupPlan extends MergeGroupRequest {
+/** All that a merge is carried out by. `columnConflicts` are kept under the losing names. */
+export interface FoldPlan extends MergeGroupRequest {
+  columnConflicts: Record<string, ColumnConflict[]>;
+}
+
+/** What one merge would do, to be read beforehand. `facts` are kept under the losing names too. */
+export interface GroupPlan extends FoldPlan {
   facts: Record<string, FactMovePlan[]>;
   sites: SiteCount[];
-  columnConflicts: Record<string, ColumnConflict[]>;
   selfContainments: string[];
   duplicateContainments: string[];
   mapPlacesResidue: string[];

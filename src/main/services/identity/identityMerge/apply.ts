@@ -3,7 +3,7 @@ import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type {
   ColumnConflict,
   DecidedBy,
-  GroupPlan,
+  FoldPlan,
   MergeCheck,
   MergePlan,
   MergeResult,
@@ -27,7 +27,7 @@ import { emptyPayload, emptyResult, type Merge } from './merge';
 import { moveName, tablesHoldingName } from './nameMoves';
 import { restateFact } from './restatedFacts';
 
-type PlannedRun = Pick<MergePlan, 'runId' | 'groups'> & Partial<MergePlan>;
+type PlannedRun = Pick<MergePlan, 'runId'> & { groups: readonly FoldPlan[] };
 
 /** What the kept record's column gains from the losing one's; null when its own text stays. */
 function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | null {
@@ -57,7 +57,7 @@ function foldProfile({ kind, losing, canonical, payload }: Merge): void {
   deleteRows(table, { name: losing });
 }
 
-function applyOneMerge(group: GroupPlan, losing: string, result: MergeResult): MergePayload {
+function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult): MergePayload {
   const { subjectKind: kind, canonicalRef: canonical } = group;
   // The fold would delete the only record.
   if (losing === canonical) throw new Error(`"${losing}" cannot be merged into itself`);
@@ -92,7 +92,7 @@ export function applyMerges(plan: PlannedRun, decidedBy: DecidedBy = 'tool'): Me
 }
 
 /** Asks the database what a merge has left, rather than believing its counts. */
-export function verifyMergeByQuery({ groups }: Pick<MergePlan, 'groups'> & Partial<MergePlan>): MergeCheck {
+export function verifyMergeByQuery({ groups }: Pick<PlannedRun, 'groups'>): MergeCheck {
   const check = { losersRemaining: 0, danglingEvidence: countDanglingEvidence(), selfContainments: 0 };
   for (const { subjectKind, losingRefs } of groups) {
     for (const name of losingRefs) {
