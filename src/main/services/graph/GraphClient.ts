@@ -144,9 +144,9 @@ export class GraphClient extends EventEmitter {
     const meanwhile: Write[] = [];
     try {
       await fresh.open();
-      await fresh.initSchema();
       this.meanwhile = meanwhile;
-      const outcome = await fill(fresh);
+      // The engine makes its tables while the first records are read.
+      const [, outcome] = await Promise.all([fresh.initSchema(), fill(fresh)]);
       await this.next(async () => {
         for (const write of meanwhile) await write(fresh);
         const { database, connection } = this;

@@ -53,10 +53,9 @@ async function putFitting<Stored>(put: (records: Stored[]) => Promise<void>, rec
 const all =
   <Stored>(nodes: RecordNodes<Stored>, list: () => Stored[]): Fill =>
   async (graph, writeBatch, options) => {
-    // To read thousands of records takes a while, and so does handing them over: others have their turn in between.
+    // To read thousands of records takes a while. The engine has the first of them before the next kind is read.
     await letOthersWork();
     const records = list();
-    await letOthersWork();
     const unfit: string[] = [];
     // A write that failed may have left a part behind, so no record is new after it.
     const put = (some: Stored[]) =>
@@ -107,7 +106,8 @@ function warnOf(entries: string[], why: string): void {
 }
 
 /** A tie of a type that left the vocabulary is a tie all the same: its row decides. */
-async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter) {
+async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
+  await letOthersWork();
   const types = new Set(listRelationshipTypes().map(({ type }) => type));
   const ties = listCharacterRelationships().map((tie) => ({
     tie,
@@ -118,6 +118,7 @@ async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: Batc
     ties.filter((one) => one.missing.length === 0),
     ties.filter((one) => one.missing.length > 0),
   ];
+  await people;
   await inBatches(restored, (some) =>
     writeBatch(() =>
       createTieEdges(
@@ -137,10 +138,12 @@ async function fillTies(graph: GraphClient, known: Set<string>, writeBatch: Batc
   return { relationships: restored.length, relationshipsUnresolved: unresolved.length };
 }
 
-async function fillSkills(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter) {
+async function fillSkills(graph: GraphClient, known: Set<string>, writeBatch: BatchWriter, people: Promise<void>) {
+  await letOthersWork();
   const skills = listCharacterSkills();
   const restored = skills.filter(({ charRef }) => known.has(charRef));
   const unresolved = skills.filter(({ charRef }) => !known.has(charRef));
+  await people;
   await inBatches(restored, (some) => writeBatch(() => createSkillEdges(graph, some)));
   warnOf(
     unresolved.map(({ charRef, skillName }) => `${charRef} -[HAS_SKILL]-> ${skillName}`),
@@ -188,16 +191,21 @@ export async function fillGraph(
 ): Promise<GraphRebuildCounts> {
   const counts = blankCounts();
   await writeBatch(async () => storeKnownLocationTypes());
-  const kinds = Object.keys(RECORDS) as MirroredRecords[];
-  // Side by side, so that one kind is read while the engine takes in another.
-  await Promise.all([
-    ...kinds.map(async (kind) => {
-      counts[kind] = await RECORDS[kind](graph, writeBatch, options);
-    }),
+  const fillKind = async (kind: MirroredRecords): Promise<void> => {
+    counts[kind] = await RECORDS[kind](graph, writeBatch, options);
+  };
+  const known = new Set(listCharacterNames());
+  const { characters: _, ...others } = RECORDS;
+  // Side by side, so that one kind is read while the engine takes in another. Ties and skills hang on the people.
+  const people = fillKind('characters');
+  const [ties, skills] = await Promise.all([
+    fillTies(graph, known, writeBatch, people),
+    fillSkills(graph, known, writeBatch, people),
+    people,
+    ...(Object.keys(others) as MirroredRecords[]).map(fillKind),
     writeBatch(keepPlaceSources),
   ]);
-  const known = new Set(listCharacterNames());
-  Object.assign(counts, await fillTies(graph, known, writeBatch), await fillSkills(graph, known, writeBatch));
+  Object.assign(counts, ties, skills);
   logCounts(counts);
   return counts;
 }

@@ -21,6 +21,8 @@ interface LocationBodySource {
   keyedBy: readonly string[];
   /** The columns read for the body beside the names above. */
   reads: readonly string[];
+  /** A row adds nothing to the body while this column is empty, as it mostly is: to renew thousands takes a second. */
+  addsOnly?: string;
 }
 
 /** A location is known by one name in up to five tables. All of them make up what it is found by, in this order. */
@@ -54,6 +56,7 @@ export const LOCATION_BODY_SOURCES: readonly LocationBodySource[] = [
     contributes: "the name of the place from which this one's position was worked out",
     keyedBy: ['place_name'],
     reads: ['anchor_name'],
+    addsOnly: 'anchor_name',
   },
 ];
 
@@ -88,20 +91,22 @@ const TIMINGS = [
   { timing: 'UPDATE', suffix: 'au', rows: ['old', 'new'] },
 ] as const;
 
-export const LOCATION_SEARCH_TRIGGERS = LOCATION_BODY_SOURCES.flatMap(({ table, keyedBy, reads }) =>
+const whenFilled = (row: string, column?: string): string => (column ? `WHEN ${row}.${column} <> ''` : '');
+
+export const LOCATION_SEARCH_TRIGGERS = LOCATION_BODY_SOURCES.flatMap(({ table, keyedBy, reads, addsOnly }) =>
   TIMINGS.map(({ timing, suffix, rows }) => ({
     name: `${table}_${suffix}`,
     timing,
     table,
     rows: rows.flatMap((row) => keyedBy.map((column) => `${row}.${column}`)),
-    reads: [...keyedBy, ...reads],
+    when: timing === 'UPDATE' ? whenChanged([...keyedBy, ...reads]) : whenFilled(rows[0], addsOnly),
   })),
 );
 
 export const locationSearchTriggers = (): SearchTrigger[] =>
-  LOCATION_SEARCH_TRIGGERS.map(({ name, timing, table, rows, reads }) => ({
+  LOCATION_SEARCH_TRIGGERS.map(({ name, timing, table, rows, when }) => ({
     name,
-    statement: `CREATE TRIGGER ${name} AFTER ${timing} ON ${table} ${timing === 'UPDATE' ? whenChanged(reads) : ''}
+    statement: `CREATE TRIGGER ${name} AFTER ${timing} ON ${table} ${when}
       BEGIN ${rows.map(locationUnionSql).join('')} END`,
   }));
 
