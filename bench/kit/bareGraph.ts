@@ -3,12 +3,23 @@ import { listCharacterRelationships } from '../../src/main/db/queries/records/ch
 import { listLocationProfiles } from '../../src/main/db/queries/records/locationProfiles';
 import type { GraphClient } from '../../src/main/services/graph/GraphClient';
 import type { GraphParams } from '../../src/main/services/graph/literals';
+import { rowsOf } from '../../src/main/services/graph/rows';
+import { unwindRows } from '../../src/main/services/graph/unwindRows';
 import { inBatches, nodeOf } from '../../src/main/services/records/recordNodes';
 
 const propertiesOf = (row: GraphParams = {}): string =>
   Object.keys(row)
     .map((property) => `${property}: row.${property}`)
     .join(', ');
+
+/** The engine by itself, which is given what it asks for: rows of separate values. */
+async function write(graph: GraphClient, cypher: string, rows: GraphParams[]): Promise<void> {
+  const connection = graph.requireConn();
+  const statement = await connection.prepare(unwindRows(cypher, rows).statement);
+  await inBatches(rows, async (some) => {
+    await rowsOf(await connection.execute(statement, { rows: unwindRows(cypher, some).rows }));
+  });
+}
 
 /** Reads the open series, and answers the bare work of filling an empty graph with its people, places and ties. */
 export function prepareBareFill(): (graph: GraphClient) => Promise<void> {
@@ -23,6 +34,6 @@ export function prepareBareFill(): (graph: GraphClient) => Promise<void> {
     [`${ends} CREATE (a)-[:CHARACTER_REL {type: row.relType, ${propertiesOf(details)}}]->(b)`, ties],
   ] as const;
   return async (graph) => {
-    for (const [cypher, rows] of writes) await inBatches(rows, (some) => graph.writeRows(cypher, some));
+    for (const [cypher, rows] of writes) await write(graph, cypher, rows);
   };
 }

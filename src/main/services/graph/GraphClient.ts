@@ -7,7 +7,7 @@ import { createLogger } from '../app/logger';
 import { initGraphSchema, SCHEMA_STATEMENT_COUNT } from './graphSchema';
 import { type GraphParams, inlineParams } from './literals';
 import { type GraphRow, rowsOf } from './rows';
-import { unwindRows } from './unwindRows';
+import { unwindJoined, unwindRows } from './unwindRows';
 
 const log = createLogger('Graph');
 
@@ -130,7 +130,7 @@ export class GraphClient extends EventEmitter {
     const run = (statement: string, params: Record<string, LbugValue>) =>
       this.inTurn(async (connection) => rowsOf(await this.execute(connection, statement, params)));
     if (rows.length > FEW_ROWS) {
-      const unwound = unwindRows(cypher, rows);
+      const unwound = unwindJoined(cypher, rows) ?? unwindRows(cypher, rows);
       await run(unwound.statement, { rows: unwound.rows });
     } else await Promise.all(rows.map((row) => run(cypher.replaceAll('row.', '$'), row)));
   }

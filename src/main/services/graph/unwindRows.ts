@@ -1,23 +1,69 @@
 import type { LbugValue } from '@ladybugdb/core';
 import type { GraphParams } from './literals';
 
-/**
- * One statement that runs `cypher` for each of many rows. The engine takes a list of texts in faster than a record
- * of as many fields, so the fields that are texts in every row travel as one list.
- */
-export function unwindRows(cypher: string, rows: GraphParams[]): { statement: string; rows: LbugValue[] } {
+/** One statement that does for each of many rows what was asked for one, and its parameter `rows`. */
+interface Unwound {
+  statement: string;
+  rows: LbugValue[];
+}
+
+/** The fields that are texts in every row, and the others. */
+function fieldsOf(rows: GraphParams[]): { texts: string[]; others: string[] } {
   const fields = Object.keys(rows[0] ?? {});
   const texts = fields.filter((field) => rows.every((row) => typeof row[field] === 'string'));
-  const others = fields.filter((field) => !texts.includes(field));
-  if (texts.length < 2) return { statement: `UNWIND $rows AS row ${cypher}`, rows };
+  return { texts, others: fields.filter((field) => !texts.includes(field)) };
+}
 
-  const list = others.length > 0 ? 'row._texts' : 'row';
-  const packed = cypher.replace(/\brow\.(\w+)/g, (asGiven, field: string) =>
-    texts.includes(field) ? `${list}[${texts.indexOf(field) + 1}]` : asGiven,
+const textsIn = (row: GraphParams, fields: string[]): string[] => fields.map((field) => row[field] as string);
+const othersIn = (row: GraphParams, fields: string[]) =>
+  Object.fromEntries(fields.map((field) => [field, row[field] as LbugValue]));
+
+/** Has the statement read each text by its place in `list`, which counts from 1. */
+const readTexts = (cypher: string, texts: string[], list: string, part = ''): string =>
+  cypher.replace(/\brow\.(\w+)/g, (asGiven, field: string) =>
+    texts.includes(field) ? `${list}[${texts.indexOf(field) + 1}]${part}` : asGiven,
   );
-  const pack = (row: GraphParams): LbugValue => {
-    const _texts = texts.map((field) => row[field] as string);
-    return others.length > 0 ? { _texts, ...Object.fromEntries(others.map((field) => [field, row[field]])) } : _texts;
+
+/**
+ * The engine takes a list of texts in faster than a record of as many fields, so the fields that are texts in every row
+ * travel as one list.
+ */
+export function unwindRows(cypher: string, rows: GraphParams[]): Unwound {
+  const { texts, others } = fieldsOf(rows);
+  if (texts.length < 2) return { statement: `UNWIND $rows AS row ${cypher}`, rows };
+  const isMixed = others.length > 0;
+  return {
+    statement: `UNWIND $rows AS row ${readTexts(cypher, texts, isMixed ? 'row._texts' : 'row')}`,
+    rows: rows.map((row) => {
+      const _texts = textsIn(row, texts);
+      return isMixed ? { _texts, ...othersIn(row, others) } : _texts;
+    }),
   };
-  return { statement: `UNWIND $rows AS row ${packed}`, rows: rows.map(pack) };
+}
+
+/** Stands between joined texts. */
+const BETWEEN = '\u001f';
+/** Begins each joined text, since the engine passes over empty ones where it parts them. */
+const MARK = '=';
+
+/** A long text gains nothing by being joined, and would take the engine's memory three times. */
+const canBeJoined = (text: string): boolean => text.length < 5000 && !text.includes(BETWEEN);
+
+/**
+ * New nodes are made in half the time when the texts of a row travel as one, and are parted by the engine. Null where that
+ * can't be: to find a node by a part of a text, it would go through all of them for each row.
+ */
+export function unwindJoined(cypher: string, rows: GraphParams[]): Unwound | null {
+  const { texts, others } = fieldsOf(rows);
+  if (texts.length < 2 || cypher.includes('MATCH')) return null;
+  if (!rows.every((row) => textsIn(row, texts).every(canBeJoined))) return null;
+  return {
+    statement: `UNWIND $rows AS row WITH row, string_split(row._texts, '${BETWEEN}') AS texts ${readTexts(cypher, texts, 'texts', '[2:]')}`,
+    rows: rows.map((row) => ({
+      _texts: textsIn(row, texts)
+        .map((text) => MARK + text)
+        .join(BETWEEN),
+      ...othersIn(row, others),
+    })),
+  };
 }

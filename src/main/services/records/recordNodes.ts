@@ -58,7 +58,7 @@ export async function putNodes(
   ]);
 }
 
-const BATCH = 500;
+const BATCH = 250;
 
 /** Writes a long list some hundred at a time, so that others who ask the graph get their turn in between. */
 export async function inBatches<Item>(items: readonly Item[], write: (some: Item[]) => Promise<void>): Promise<void> {

@@ -27,20 +27,24 @@ test('values arrive as they are, bound and written in alike', async () => {
   expect(await graph.query(inlineParams(READ, difficult))).toEqual([{ aliases: difficult.aliases, age: '40' }]);
 });
 
-test('many rows arrive as they are, also where a field is a text in only some of them', async () => {
-  const rows = Array.from({ length: 12 }, (_, at) => ({
-    name: `${difficult.name} ${at + 10}`,
-    role: at === 3 ? '' : 'row.name 😀',
-    aliases: at === 0 ? [] : difficult.aliases,
-    age: at === 5 ? null : `${at}`,
-  }));
-  await graph.writeRows(
-    'CREATE (:Character {name: row.name, role: row.role, aliases: row.aliases, age: row.age})',
-    rows,
-  );
-  const read = 'MATCH (c:Character) RETURN c.name AS name, c.role AS role, c.aliases AS aliases, c.age AS age';
-  expect(await graph.query(`${read} ORDER BY name`)).toEqual(rows);
-});
+test.each(['😀 row.name', 'parted\u001fhere', 'long '.repeat(2000)])(
+  'many rows arrive as they are: %.20s',
+  async (role) => {
+    const rows = Array.from({ length: 12 }, (_, at) => ({
+      name: `${difficult.name} ${at + 10}`,
+      role: at === 3 ? '' : role,
+      aliases: at === 0 ? [] : difficult.aliases,
+      // A text in only some of them.
+      age: at === 5 ? null : `${at}`,
+    }));
+    await graph.writeRows(
+      'CREATE (:Character {name: row.name, role: row.role, aliases: row.aliases, age: row.age})',
+      rows,
+    );
+    const read = 'MATCH (c:Character) RETURN c.name AS name, c.role AS role, c.aliases AS aliases, c.age AS age';
+    expect(await graph.query(`${read} ORDER BY name`)).toEqual(rows);
+  },
+);
 
 test('each client has a graph of its own, whatever the others do', async () => {
   await graph.query(WRITE, difficult);
