@@ -43,8 +43,11 @@ export function unwindRows(cypher: string, rows: GraphParams[]): Unwound {
 
 /** Stands between joined texts. */
 const BETWEEN = '\u001f';
-/** Begins each joined text, since the engine passes over empty ones where it parts them. */
-const MARK = '=';
+/**
+ * Begins each joined text, since the engine passes over empty ones where it parts them. No letter would do: with an accent
+ * or a joiner that begins the text, the engine takes it for one sign, and cuts off both.
+ */
+const MARK = '\u001e';
 
 /** A long text gains nothing by being joined, and would take the engine's memory three times. */
 const canBeJoined = (text: string): boolean => text.length < 5000 && !text.includes(BETWEEN);

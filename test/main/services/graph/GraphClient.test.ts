@@ -27,7 +27,7 @@ test('values arrive as they are, bound and written in alike', async () => {
   expect(await graph.query(inlineParams(READ, difficult))).toEqual([{ aliases: difficult.aliases, age: '40' }]);
 });
 
-test.each(['😀 row.name', 'parted\u001fhere', 'long '.repeat(2000)])(
+test.each(['😀 row.name', '\u0301 accent first', 'parted\u001fhere', 'long '.repeat(2000)])(
   'many rows arrive as they are: %.20s',
   async (role) => {
     const rows = Array.from({ length: 12 }, (_, at) => ({
