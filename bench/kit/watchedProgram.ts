@@ -16,11 +16,17 @@ async function nextLine(application: Application): Promise<number> {
   return linesOf(application).length;
 }
 
-/** The longest hold of the program's main loop during `job`, and the program's memory after it. */
+/**
+ * The longest hold of the program's main loop during `job`, and its most memory: at any one moment, that depends on when
+ * the collector came last.
+ */
 export async function watchProgram(application: Application, job: () => Promise<unknown>) {
   const first = await nextLine(application);
   await job();
   await nextLine(application);
   const lines = linesOf(application).slice(first);
-  return { holdMs: Math.max(...lines.map(({ holdMs }) => holdMs)), megabytes: lines.at(-1)?.megabytes ?? Number.NaN };
+  return {
+    holdMs: Math.max(...lines.map(({ holdMs }) => holdMs)),
+    megabytes: Math.max(...lines.map(({ megabytes }) => megabytes)),
+  };
 }

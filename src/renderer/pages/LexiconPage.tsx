@@ -10,7 +10,7 @@ import { useRequest } from '../hooks/useRequest';
 
 export function LexiconPage() {
   const terms = useRequest(() => taleweft.lexicon.list(), []);
-  const drafts = useCardDraft<LexiconDraft>();
+  const drafts = useCardDraft<Partial<LexiconDraft>>();
   const [historyOf, setHistoryOf] = useState<string | null>(null);
   const [news, setNews] = useState<string | null>(null);
 

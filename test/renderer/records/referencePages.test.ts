@@ -49,7 +49,7 @@ test('a table is corrected cell by cell, and comes back as it arrived', async ()
   await expect.poll(cells).toEqual(['Petrel', '12', 'Gannet', '9']);
 });
 
-test('a term keeps its draft when the save fails or another is opened, and a kind that is not offered', async () => {
+test('a term keeps its draft when the save fails or another is opened, and sends only what was changed', async () => {
   const saves: unknown[] = [];
   const fill = () => {
     createLexiconTerm('skerry', { termType: 'borrowed' });
@@ -69,7 +69,7 @@ test('a term keeps its draft when the save fails or another is opened, and a kin
   await page.getByRole('dialog').getByRole('button', { name: 'Keep typing' }).click();
   await press('Save');
   await see('Saved “skerry”.');
-  expect(saves[1]).toMatchObject({ name: 'skerry', termType: 'borrowed', variants: ['skerrie', 'sker'] });
+  expect(saves[1]).toEqual({ name: 'skerry', variants: ['skerrie', 'sker'] });
   expect(await faultsOf(page, 'the lexicon')).toEqual([]);
 });
 

@@ -20,7 +20,8 @@ export function TermCard({
   onChanged,
 }: {
   term: LexiconTermView;
-  drafts: CardDraft<LexiconDraft>;
+  /** Only the fields that she changed: a promotion may have filled the others since the list was read. */
+  drafts: CardDraft<Partial<LexiconDraft>>;
   showsHistory: boolean;
   onShowHistory(shows: boolean): void;
   onChanged(news: string): void;
@@ -28,7 +29,7 @@ export function TermCard({
   const { name, createdAt, updatedAt, factCount, ...stored } = term;
   const draft = drafts.of(name);
 
-  const save = useAction(async (fields: LexiconDraft) => {
+  const save = useAction(async (fields: Partial<LexiconDraft>) => {
     if (!(await taleweft.lexicon.save(name, fields))) throw new Error(NO_SERIES);
     drafts.end(name);
     onChanged(`Saved “${name}”.`);
@@ -53,7 +54,7 @@ export function TermCard({
     </>
   ) : (
     <>
-      <Button small onClick={() => drafts.begin(name, stored)}>
+      <Button small onClick={() => drafts.begin(name, {})}>
         Edit
       </Button>
       <Button small hint="Every save of this term since it was created" onClick={() => onShowHistory(!showsHistory)}>
@@ -68,7 +69,11 @@ export function TermCard({
   return (
     <Card title={<TermHead {...term} />} actions={actions}>
       <Failure sentence={draft ? save.failure : remove.failure} />
-      {draft ? <TermForm draft={draft} onChange={drafts.change} /> : <TermDetails {...stored} />}
+      {draft ? (
+        <TermForm draft={{ ...stored, ...draft }} onChange={(changes) => drafts.change({ ...draft, ...changes })} />
+      ) : (
+        <TermDetails {...stored} />
+      )}
       {!draft && showsHistory && (
         <div className="border-t border-border pt-4">
           <HistoryPanel kind="lexicon" subjectRef={name} onRestored={restored} />

@@ -11,8 +11,8 @@ import { Field } from '../../shared/fields/Field';
 
 const orNone = (words: string[]): Option[] => ['', ...words].map((value) => ({ value, label: value || '—' }));
 
-export function TermForm({ draft, onChange }: { draft: LexiconDraft; onChange(draft: LexiconDraft): void }) {
-  const set = (field: keyof LexiconDraft) => (value: string | string[]) => onChange({ ...draft, [field]: value });
+export function TermForm({ draft, onChange }: { draft: LexiconDraft; onChange(changes: Partial<LexiconDraft>): void }) {
+  const set = (field: keyof LexiconDraft) => (value: string | string[]) => onChange({ [field]: value });
   return (
     <div className="grid gap-4 @lg:grid-cols-2">
       <Choice
