@@ -65,8 +65,8 @@ async function start(): Promise<void> {
   rebuildAfterMissedWrites(graphClient);
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
-  // The browser asks for each file of the page, and would wait behind a batch of the graph every time.
-  deferRebuilds(graphClient, new Promise((loaded) => window.onLoaded(() => loaded())));
+  // The browser asks for each file of the page, and the page for what it shows first. Both would wait behind the graph.
+  deferRebuilds(graphClient, new Promise<void>((loaded) => window.onLoaded(loaded)).then(() => wait(FIRST_VIEW_MS)));
   void fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
   setTaskWindow(window);
@@ -78,6 +78,9 @@ async function start(): Promise<void> {
   loadPage();
   await stop(graphClient, await closed);
 }
+
+/** Within this time after the page has loaded, it has asked for its first view. */
+const FIRST_VIEW_MS = 200;
 
 /** False once the author has closed the window: whoever starts the application then wants a new one. */
 function bringWindowForward(): boolean {
