@@ -66,7 +66,8 @@ async function start(): Promise<void> {
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
   // Filling it takes seconds in a long series, and only what asks the graph itself has to wait for that.
   // The browser asks for each file of the page, and the page for what it shows first. Both would wait behind the graph.
-  deferRebuilds(graphClient, new Promise<void>((loaded) => window.onLoaded(loaded)).then(() => wait(FIRST_VIEW_MS)));
+  const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() => wait(FIRST_VIEW_MS));
+  deferRebuilds(graphClient, firstView);
   void fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
   setTaskWindow(window);
