@@ -1,5 +1,7 @@
 // Loaded into the built program before it starts. Ten times a second it prints the longest hold of the main loop since
-// the line before, and the memory of the process.
+// the line before, and the memory of the process. A signal has the collector come, which else comes when it likes.
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { isMainThread } from 'node:worker_threads';
 
 let [turned, printed, holdMs] = [performance.now(), 0, 0];
@@ -13,4 +15,8 @@ function look() {
   [printed, holdMs] = [now, 0];
 }
 
-if (isMainThread) setInterval(look, 2).unref();
+if (isMainThread) {
+  setInterval(look, 2).unref();
+  setFlagsFromString('--expose-gc');
+  process.on('SIGUSR2', runInNewContext('() => gc()'));
+}

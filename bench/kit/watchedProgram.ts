@@ -16,17 +16,15 @@ async function nextLine(application: Application): Promise<number> {
   return linesOf(application).length;
 }
 
-/**
- * The longest hold of the program's main loop during `job`, and its most memory: at any one moment, that depends on when
- * the collector came last.
- */
+/** The longest hold of the program's main loop during `job`, and the memory that the program needs after it. */
 export async function watchProgram(application: Application, job: () => Promise<unknown>) {
   const first = await nextLine(application);
   await job();
+  const last = await nextLine(application);
+  const holds = linesOf(application).slice(first, last);
+  process.kill(application.pid, 'SIGUSR2');
   await nextLine(application);
-  const lines = linesOf(application).slice(first);
-  return {
-    holdMs: Math.max(...lines.map(({ holdMs }) => holdMs)),
-    megabytes: Math.max(...lines.map(({ megabytes }) => megabytes)),
-  };
+  await nextLine(application);
+  const { megabytes = Number.NaN } = linesOf(application).at(-1) ?? {};
+  return { holdMs: Math.max(...holds.map(({ holdMs }) => holdMs)), megabytes };
 }

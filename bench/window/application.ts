@@ -71,8 +71,8 @@ async function showSwitches(application: Application, both: SeriesRecord[], bare
   const late = await watchProgram(application, () => switchUntil(50));
   show(within(1.3 * bareMs, 'switching to a long series'), median(times), bareMs, 'bare engine');
   showHold(Math.max(early.holdMs, late.holdMs));
-  const memory = within(1.1 * early.megabytes, 'most memory in 50 switches');
-  showAmount(memory, late.megabytes, 'MB', { name: 'in the first ten', value: early.megabytes });
+  const memory = within(1.1 * early.megabytes, 'memory after 50 switches');
+  showAmount(memory, late.megabytes, 'MB', { name: 'after ten', value: early.megabytes });
 }
 
 /** Starting the application on a long series, and changing from story to story. */
