@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { closeDatabase } from '../../../../src/main/db/database';
 import { renderSystemBlocks } from '../../../../src/main/services/ai/extractionPrompt';
 import {
   bankKeyFor,
@@ -7,6 +8,11 @@ import {
   priorKeyFromBlocks,
   readerModelsOf,
 } from '../../../../src/main/services/ingestion/reuse';
+import { BIBLE_FIELDS } from '../../../../src/shared/facts/bibleFields';
+import type { BiblePrior } from '../../../../src/shared/types/ingestion/extraction';
+import { openEmptySeries } from '../../emptySeries';
+
+afterEach(closeDatabase);
 
 // Series files hold these keys; the values come from sha256sum.
 test('the recipes of the stored keys stay as they are', () => {
@@ -18,6 +24,20 @@ test('the prior key changes when the model is shown something else, and only the
   const keyOf = (logline: string) =>
     priorKeyFromBlocks(renderSystemBlocks({ title: 'Salt', logline }, []).map(({ text }) => text));
   expect(new Set(['a road', 'a road', 'a river'].map(keyOf)).size).toBe(2);
+});
+
+test('every author pays for every book again when this value changes: take the wording back, never the new value', () => {
+  openEmptySeries();
+  const prior: BiblePrior = {
+    entries: [
+      { candidateType: 'character', title: 'Mara', aliases: ['The Fox'], missingFields: [...BIBLE_FIELDS.character] },
+    ],
+    entitiesOmitted: 1,
+    connections: { tied: [{ from: 'Mara', to: 'Tom', relType: 'SIBLING' }], untied: [], pairsOmitted: 0 },
+    lexicon: { held: [{ term: 'saltglass' }], targets: [], termsOmitted: 0 },
+  };
+  const blocks = renderSystemBlocks({ title: 'Salt', logline: 'A road.' }, [], prior);
+  expect(priorKeyFromBlocks(blocks.map(({ text }) => text))).toBe('4f977aaec9a39f11');
 });
 
 test.each([
