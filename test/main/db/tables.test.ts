@@ -2,6 +2,7 @@ import { getTableName, sql } from 'drizzle-orm';
 import { check } from 'drizzle-orm/sqlite-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closeDatabase, getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
+import { insertedRow } from '../../../src/main/db/queries/common/returnedRows';
 import { seriesTables } from '../../../src/main/db/schema';
 import { createTableStatement, prose, table } from '../../../src/main/db/tables/table';
 import { openEmptySeries } from '../emptySeries';
@@ -27,7 +28,9 @@ test('a new series holds every table that series files travel with', () => {
 });
 
 test('a record written through the typed handle gets an id and its defaults', () => {
-  const book = getDatabase().insert(schema.books).values({ number: 1, title: 'The Salt Road' }).returning().get();
+  const book = insertedRow(
+    getDatabase().insert(schema.books).values({ number: 1, title: 'The Salt Road' }).returning(),
+  );
   expect(book).toMatchObject({ title: 'The Salt Road', status: 'draft', titleBeforeDetect: null });
   expect(book.id).toMatch(/^[0-9a-f-]{36}$/);
 });

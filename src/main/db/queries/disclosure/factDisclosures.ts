@@ -14,6 +14,7 @@ import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
+import { insertedRow } from '../common/returnedRows';
 
 /** A knower learns a thing at one place: a write takes the place of the row that said so before, under a new id. */
 
@@ -147,11 +148,12 @@ export function upsertVariantLinkDisclosure(link: Omit<LinkDisclosureEvent, 'id'
   return inTransaction(() => {
     deleteVariantLinkDisclosure(link);
     return toLinkEvent(
-      getDatabase()
-        .insert(ofLinks)
-        .values({ kind, refA, refB, ...toColumns(link) })
-        .returning()
-        .get(),
+      insertedRow(
+        getDatabase()
+          .insert(ofLinks)
+          .values({ kind, refA, refB, ...toColumns(link) })
+          .returning(),
+      ),
     );
   });
 }

@@ -175,7 +175,8 @@ const queueClaim = perConnection((raw: RawDatabase) =>
 
 /** Queues a claim, or tells a queued one what brought it this time. Null: a person has settled it already. */
 export function enqueueCitationReview(claim: NewClaim): string | null {
-  const queued = queueClaim(getRawDatabase()).get({
+  // All rows: `get` would stop before the commit, and a full disk would look like a queued claim.
+  const [queued] = queueClaim(getRawDatabase()).all({
     ...claim,
     id: randomUUID(),
     evidenceId: claim.evidenceId ?? null,
@@ -185,7 +186,7 @@ export function enqueueCitationReview(claim: NewClaim): string | null {
     chunkId: claim.chunkId ?? null,
     charStart: claim.charStart ?? null,
     charEnd: claim.charEnd ?? null,
-  }) as Pick<StoredRow, 'id' | 'state'>;
+  }) as [Pick<StoredRow, 'id' | 'state'>];
   return isSettledReviewState(queued.state) ? null : queued.id;
 }
 

@@ -1,6 +1,7 @@
 import { desc, eq, sql } from 'drizzle-orm';
 import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/ingestion/document';
 import { getDatabase, schema } from '../../database';
+import { updatedRow } from '../common/returnedRows';
 
 /** The texts that were read in. Their content never changes, since every citation counts its place in it. */
 
@@ -47,12 +48,13 @@ function relabel(id: string, labels: Partial<Pick<StoredDocument, 'kind' | 'nonC
 /** Stores a text unless the series has it, under whatever title it first came. */
 export function insertDocumentIfNew(document: DocumentInput): { id: string; isNew: boolean } {
   const { id } = documents;
-  const stored = getDatabase()
-    .insert(documents)
-    .values(document)
-    .onConflictDoNothing({ target: documents.contentHash })
-    .returning({ id })
-    .get();
+  const stored = updatedRow(
+    getDatabase()
+      .insert(documents)
+      .values(document)
+      .onConflictDoNothing({ target: documents.contentHash })
+      .returning({ id }),
+  );
   if (stored) return { id: stored.id, isNew: true };
   const known = getDatabase().select({ id }).from(documents).where(eq(documents.contentHash, document.contentHash));
   return { id: (known.get() as { id: string }).id, isNew: false };

@@ -1,6 +1,7 @@
 import { and, eq, or, type SQL } from 'drizzle-orm';
 import type { Connection, TraversalEdge, TraversalSubjectKind } from '../../../../shared/types/map/map';
 import { getDatabase, schema } from '../../database';
+import { insertedRow } from '../common/returnedRows';
 
 /** The passages between subjects of one kind. Each stands once, for both directions: pairs come in their order. */
 
@@ -27,15 +28,16 @@ export const upsertTraversalEdge = ({
   connectionKind,
   note,
 }: Required<Connection>): TraversalEdge =>
-  getDatabase()
-    .insert(edges)
-    .values({ subjectKind, refA, refB, connectionKind, note })
-    .onConflictDoUpdate({
-      target: [edges.subjectKind, edges.refA, edges.refB],
-      set: { connectionKind, note, updatedAt: new Date().toISOString() },
-    })
-    .returning()
-    .get();
+  insertedRow(
+    getDatabase()
+      .insert(edges)
+      .values({ subjectKind, refA, refB, connectionKind, note })
+      .onConflictDoUpdate({
+        target: [edges.subjectKind, edges.refA, edges.refB],
+        set: { connectionKind, note, updatedAt: new Date().toISOString() },
+      })
+      .returning(),
+  );
 
 export const deleteTraversalEdge = (kind: TraversalSubjectKind, refA: string, refB: string): boolean =>
   getDatabase()

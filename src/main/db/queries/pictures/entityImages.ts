@@ -3,6 +3,7 @@ import type { EntityImage, SavedImage } from '../../../../shared/types/records/i
 import { getDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
+import { insertedRow } from '../common/returnedRows';
 
 const { entityImages } = schema;
 const { updatedAt, ...columns } = getTableColumns(entityImages);
@@ -55,11 +56,12 @@ export function insertEntityImage({ sortIndex, ...image }: NewEntityImage): Enti
     .get()?.sortIndex;
   const now = new Date().toISOString();
   const place = sortIndex ?? (last ?? -1) + 1;
-  return getDatabase()
-    .insert(entityImages)
-    .values({ ...image, sortIndex: place, createdAt: now, updatedAt: now })
-    .returning(columns)
-    .get();
+  return insertedRow(
+    getDatabase()
+      .insert(entityImages)
+      .values({ ...image, sortIndex: place, createdAt: now, updatedAt: now })
+      .returning(columns),
+  );
 }
 
 /** Changes what is given of a picture's place and words. */

@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/types/sections/arrangement';
 import { isBranchedSection } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
+import { insertedRow } from '../common/returnedRows';
 import { requireName, requireText } from '../common/writtenFields';
 import { type OutlineRow, outlineOf, placedIn, placedRelativeIn, renumberSpine, spineOf } from './spine';
 
@@ -100,7 +101,7 @@ export function createArrangement(bookId: string, name: string): Arrangement[] {
   requireName(name, NEEDS_NAME);
   const series = getDatabase();
   inTransaction(() => {
-    const { id } = series.insert(arrangements).values({ bookId, name }).returning().get();
+    const { id } = insertedRow(series.insert(arrangements).values({ bookId, name }).returning());
     writeOrder(id, spineOf(bookId));
   });
   return listArrangements(bookId);

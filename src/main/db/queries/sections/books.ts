@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import type { BookChanges, BookRecord, NewBook } from '../../../../shared/types/sections/book';
 import { getDatabase, schema } from '../../database';
+import { insertedRow, updatedRow } from '../common/returnedRows';
 import { requireName, writtenFields } from '../common/writtenFields';
 
 const { books } = schema;
@@ -14,7 +15,7 @@ export const getBook = (id: string): BookRecord | null =>
 
 export function createBook(book: NewBook): BookRecord {
   requireName(book.title, NEEDS_TITLE);
-  return getDatabase().insert(books).values(writtenFields(books, book)).returning().get();
+  return insertedRow(getDatabase().insert(books).values(writtenFields(books, book)).returning());
 }
 
 export function updateBook(id: string, changes: BookChanges): BookRecord | null {
@@ -23,5 +24,5 @@ export function updateBook(id: string, changes: BookChanges): BookRecord | null 
   const renamed =
     changes.title !== undefined && changes.title !== getBook(id)?.title ? { titleBeforeDetect: null } : {};
   const updated = { ...renamed, ...writtenFields(books, changes), updatedAt: new Date().toISOString() };
-  return getDatabase().update(books).set(updated).where(eq(books.id, id)).returning().get() ?? null;
+  return updatedRow(getDatabase().update(books).set(updated).where(eq(books.id, id)).returning());
 }

@@ -2,6 +2,7 @@ import { and, asc, eq, gt } from 'drizzle-orm';
 import type { ChapterChanges, ChapterRecord, NewChapter } from '../../../../shared/types/sections/book';
 import { SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { insertedRow, updatedRow } from '../common/returnedRows';
 import { requireName, writtenFields } from '../common/writtenFields';
 import { deleteAllScenesForChapter } from './scenes';
 
@@ -30,13 +31,13 @@ export const requireChapterTitle = (title: unknown): void => requireName(title, 
 
 export function createChapter(chapter: NewChapter): ChapterRecord {
   requireChapterTitle(chapter.title);
-  return getDatabase().insert(chapters).values(writtenFields(chapters, chapter)).returning().get();
+  return insertedRow(getDatabase().insert(chapters).values(writtenFields(chapters, chapter)).returning());
 }
 
 export function updateChapter(id: string, changes: ChapterChanges): ChapterRecord | null {
   if (changes.title !== undefined) requireChapterTitle(changes.title);
   const updated = { ...writtenFields(chapters, changes, ['bookId']), updatedAt: new Date().toISOString() };
-  return getDatabase().update(chapters).set(updated).where(eq(chapters.id, id)).returning().get() ?? null;
+  return updatedRow(getDatabase().update(chapters).set(updated).where(eq(chapters.id, id)).returning());
 }
 
 /** Deletes the chapter with all that hangs on it. The book keeps the gap; `deleteSection` closes it. */

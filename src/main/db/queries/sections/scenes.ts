@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import type { EventParticipant } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { insertedRow, updatedRow } from '../common/returnedRows';
 import { writtenFields } from '../common/writtenFields';
 import { listLegacyCharacters } from '../records/characters/legacyCharacters';
 
@@ -20,11 +21,11 @@ export const getLegacyScene = (id: string): LegacyScene | null =>
   getDatabase().select().from(scenes).where(eq(scenes.id, id)).get() ?? null;
 
 export const createLegacyScene = (scene: NewScene): LegacyScene =>
-  getDatabase().insert(scenes).values(writtenFields(scenes, scene)).returning().get();
+  insertedRow(getDatabase().insert(scenes).values(writtenFields(scenes, scene)).returning());
 
 export function updateLegacyScene(id: string, changes: Partial<NewScene>): LegacyScene | null {
   const updated = { ...writtenFields(scenes, changes), updatedAt: new Date().toISOString() };
-  return getDatabase().update(scenes).set(updated).where(eq(scenes.id, id)).returning().get() ?? null;
+  return updatedRow(getDatabase().update(scenes).set(updated).where(eq(scenes.id, id)).returning());
 }
 
 export const getSceneDialogLines = (sceneId: string) =>
@@ -64,10 +65,10 @@ export function sceneParticipants(sceneId: string, names: NameMaps): EventPartic
 }
 
 export const createDialogLine = (line: Omit<typeof dialogLines.$inferInsert, 'id'>) =>
-  getDatabase().insert(dialogLines).values(writtenFields(dialogLines, line)).returning().get();
+  insertedRow(getDatabase().insert(dialogLines).values(writtenFields(dialogLines, line)).returning());
 
 export const createActionBlock = (block: Omit<typeof actionBlocks.$inferInsert, 'id'>) =>
-  getDatabase().insert(actionBlocks).values(writtenFields(actionBlocks, block)).returning().get();
+  insertedRow(getDatabase().insert(actionBlocks).values(writtenFields(actionBlocks, block)).returning());
 
 /** What hangs on a scene, each table before those that its rows name. */
 const NAMING_A_SHOT = ['takes', 'shot_compositions'];

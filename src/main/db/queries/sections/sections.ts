@@ -13,6 +13,7 @@ import {
   type TypedChapter,
 } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
+import { insertedRow } from '../common/returnedRows';
 import { requireText } from '../common/writtenFields';
 import { leaveSlotsToPlacedRelative } from './arrangements';
 import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
@@ -90,7 +91,7 @@ export const listSectionLineage = (bookId: string): LineageRow[] =>
   );
 
 function insertSection(section: NewSection): SectionRow {
-  const { id } = getDatabase().insert(chapters).values(section).returning({ id: chapters.id }).get();
+  const { id } = insertedRow(getDatabase().insert(chapters).values(section).returning({ id: chapters.id }));
   return getSection(id) as SectionRow;
 }
 

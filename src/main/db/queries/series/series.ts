@@ -5,6 +5,7 @@ import { currentDatabasePath } from '../../database';
 import { getTypedRegistry } from '../../registry';
 import { series } from '../../tables/registry';
 import { getSetting, setSetting } from '../app/settings';
+import { insertedRow, updatedRow } from '../common/returnedRows';
 import { requireName, requireText } from '../common/writtenFields';
 
 const ACTIVE_SERIES_KEY = 'active_series_id';
@@ -40,11 +41,9 @@ export function createSeries(
   // Its folder would be the one that holds every series, and could never be deleted.
   if (!slug) throw new Error(`The series "${name}" needs a name for its folder.`);
   requireText(description, '"description"');
-  return getTypedRegistry()
-    .insert(series)
-    .values({ id, name, slug, description, dbPath, screenwritersDir })
-    .returning()
-    .get();
+  return insertedRow(
+    getTypedRegistry().insert(series).values({ id, name, slug, description, dbPath, screenwritersDir }).returning(),
+  );
 }
 
 /** Null when no series has the id. The folder keeps its name whatever the series is called. */
@@ -56,7 +55,7 @@ export function updateSeries(
   if (name !== undefined) requireSeriesName(name);
   if (description !== undefined) requireText(description, '"description"');
   const changes = { name, description, updatedAt: sql`datetime('now')` };
-  return getTypedRegistry().update(series).set(changes).where(eq(series.id, id)).returning().get() ?? null;
+  return updatedRow(getTypedRegistry().update(series).set(changes).where(eq(series.id, id)).returning());
 }
 
 /** Notes where a series lies now. The series itself hasn't changed. */

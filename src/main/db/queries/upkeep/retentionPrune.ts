@@ -13,6 +13,7 @@ import { getDatabase, getRawDatabase, inTransaction, schema } from '../../databa
 import { retentionPrunes, storageObservations } from '../../tables/untyped';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
+import { insertedRow } from '../common/returnedRows';
 import { NEWEST_OBSERVATION_FIRST } from './storageObservations';
 
 // The only code that deletes archived values or growth samples. It thins by policy and offers no way to delete chosen
@@ -151,11 +152,12 @@ export function applyRetentionPolicy(policy: string, options: RetentionOptions):
   return inTransaction(() => {
     drop(selected.eligible);
     const bytesAfter = pageBytes();
-    const { id } = getDatabase()
-      .insert(retentionPrunes)
-      .values({ ...outcome, scope: getTableName(table), refusalsJson: JSON.stringify(refusals), bytesAfter, ranBy })
-      .returning()
-      .get();
+    const { id } = insertedRow(
+      getDatabase()
+        .insert(retentionPrunes)
+        .values({ ...outcome, scope: getTableName(table), refusalsJson: JSON.stringify(refusals), bytesAfter, ranBy })
+        .returning(),
+    );
     return { ...outcome, refusals, bytesAfter, recordId: id };
   });
 }

@@ -4,6 +4,7 @@ import type { SeriesCensus, StorageClass, StorageObservation } from '../../../..
 import { currentDatabasePath, getDatabase } from '../../database';
 import { storageObservations } from '../../tables/untyped';
 import { countRows } from '../common/countRows';
+import { insertedRow } from '../common/returnedRows';
 
 function toObservation({ classJson, ...row }: typeof storageObservations.$inferSelect): StorageObservation {
   const classBytes = parseJson(classJson);
@@ -43,5 +44,5 @@ export function recordObservation(census: SeriesCensus, trigger = 'census'): Sto
     candidateRows: rowsOf('ingestion_candidates'),
     chunkRows: rowsOf('ingestion_chunks'),
   };
-  return toObservation(getDatabase().insert(storageObservations).values(sample).returning().get());
+  return toObservation(insertedRow(getDatabase().insert(storageObservations).values(sample).returning()));
 }

@@ -3,6 +3,7 @@ import { requireTunable, type TuningMove } from '../../../../shared/types/upkeep
 import { getDatabase } from '../../database';
 import { tuningMoves } from '../../tables/untyped';
 import { countRows } from '../common/countRows';
+import { insertedRow } from '../common/returnedRows';
 
 const toMove = ({ clampedTo, ...move }: typeof tuningMoves.$inferSelect): TuningMove => ({
   ...move,
@@ -33,10 +34,11 @@ export function recordMove(move: Omit<TuningMove, 'id' | 'movedAt'>): TuningMove
   if (!move.reason.trim()) throw new Error(`a move must carry a reason (${move.tunableId})`);
   const toValue = Math.min(ceiling, Math.max(floor, move.toValue));
   return toMove(
-    getDatabase()
-      .insert(tuningMoves)
-      .values({ ...move, toValue })
-      .returning()
-      .get(),
+    insertedRow(
+      getDatabase()
+        .insert(tuningMoves)
+        .values({ ...move, toValue })
+        .returning(),
+    ),
   );
 }

@@ -1,6 +1,7 @@
 import { eq, sql } from 'drizzle-orm';
 import type { ChatTranscript } from '../../../../shared/types/writing/chat';
 import { getDatabase, inTransaction, schema } from '../../database';
+import { insertedRow } from '../common/returnedRows';
 
 const { writingConversations } = schema;
 
@@ -14,11 +15,12 @@ export const getWritingConversation = (chapterId: string) =>
     .get() ?? null;
 
 const insertRow = (chapterId: string, messages: string): string =>
-  getDatabase()
-    .insert(writingConversations)
-    .values({ chapterId, messages })
-    .returning({ id: writingConversations.id })
-    .get().id;
+  insertedRow(
+    getDatabase()
+      .insert(writingConversations)
+      .values({ chapterId, messages })
+      .returning({ id: writingConversations.id }),
+  ).id;
 
 function replaceMessages(id: string, messages: string): string {
   const updatedAt = new Date().toISOString();

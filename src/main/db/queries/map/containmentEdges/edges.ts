@@ -4,6 +4,7 @@ import type { MergeSubjectKind } from '../../../../../shared/types/identity/iden
 import type { ContainmentEdge, ContainmentPair } from '../../../../../shared/types/map/movement';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
+import { insertedRow } from '../../common/returnedRows';
 
 /** What was said to be inside what. No name here has to exist. */
 
@@ -14,15 +15,23 @@ const WHOLE_STORY = { fromEventId: '', toEventId: '' };
 
 /** Answers the edge's id. Saying it again over the same range changes only its relation. */
 export const putEdge = (edge: Omit<ContainmentEdge, 'id' | 'createdAt'>): string =>
-  getDatabase()
-    .insert(edges)
-    .values({ ...edge, id: `cont:${randomUUID()}` })
-    .onConflictDoUpdate({
-      target: [edges.childKind, edges.childRef, edges.parentKind, edges.parentRef, edges.fromEventId, edges.toEventId],
-      set: { relation: edge.relation },
-    })
-    .returning({ id: edges.id })
-    .get().id;
+  insertedRow(
+    getDatabase()
+      .insert(edges)
+      .values({ ...edge, id: `cont:${randomUUID()}` })
+      .onConflictDoUpdate({
+        target: [
+          edges.childKind,
+          edges.childRef,
+          edges.parentKind,
+          edges.parentRef,
+          edges.fromEventId,
+          edges.toEventId,
+        ],
+        set: { relation: edge.relation },
+      })
+      .returning({ id: edges.id }),
+  ).id;
 
 export const removeEdges = (where: SQL | undefined): { removed: number } => ({
   removed: getDatabase().delete(edges).where(where).run().changes,

@@ -4,6 +4,7 @@ import { chainOf } from '../../../../../shared/map/frames/frameAnchors';
 import { FRAME_KINDS, type FrameKind, type MapFrame } from '../../../../../shared/types/map/map';
 import { getDatabase, type SeriesDatabase, schema } from '../../../database';
 import { perConnection } from '../../../perConnection';
+import { insertedRow } from '../../common/returnedRows';
 
 const { mapFrames } = schema;
 const { createdAt, updatedAt, ...frameColumns } = getTableColumns(mapFrames);
@@ -58,7 +59,7 @@ export function createChildFrame(
   const { id, name, frameKind, parentFrameId, anchorTx, anchorTy } = child;
   const row = wholeRow({ id, name, frameKind, parentFrameId, anchorTx, anchorTy });
   if (!getFrame(parentFrameId)) throw new Error(`createChildFrame: no parent frame with id "${parentFrameId}"`);
-  return getDatabase().insert(mapFrames).values(row).returning(frameColumns).get();
+  return insertedRow(getDatabase().insert(mapFrames).values(row).returning(frameColumns));
 }
 
 export function changeFrame(id: string, changes: Partial<Omit<MapFrame, 'id'>>): void {

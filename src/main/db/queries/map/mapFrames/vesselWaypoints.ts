@@ -5,6 +5,7 @@ import { groupBy } from '../../../../../shared/common/groupBy';
 import type { VesselWaypoint, VesselWaypointInput } from '../../../../../shared/types/map/map';
 import { getDatabase, schema } from '../../../database';
 import { countRows } from '../../common/countRows';
+import { insertedRow } from '../../common/returnedRows';
 import { getPlace } from '../mapPlaces';
 import { getFrame, listFrames, noSuchFrame } from './frames';
 
@@ -54,12 +55,13 @@ export function upsertVesselWaypoint(
   if (reason) return { ok: false, reason };
   const { id = randomUUID(), frameId, eventId, placeId, note = '' } = input;
   const said = { placeId, note, updatedAt: new Date().toISOString() };
-  const stored = getDatabase()
-    .insert(waypoints)
-    .values({ id, frameId, eventId, ...said })
-    .onConflictDoUpdate({ target: [waypoints.frameId, waypoints.eventId], set: said })
-    .returning()
-    .get();
+  const stored = insertedRow(
+    getDatabase()
+      .insert(waypoints)
+      .values({ id, frameId, eventId, ...said })
+      .onConflictDoUpdate({ target: [waypoints.frameId, waypoints.eventId], set: said })
+      .returning(),
+  );
   const [waypoint] = inStoryOrder(eq(waypoints.id, stored.id));
   return waypoint
     ? { ok: true, waypoint }

@@ -5,6 +5,7 @@ import type {
   NewLegacyCharacter,
 } from '../../../../../shared/types/records/legacyCharacter';
 import { getDatabase, schema } from '../../../database';
+import { insertedRow, updatedRow } from '../../common/returnedRows';
 import { requireName, writtenFields } from '../../common/writtenFields';
 
 const { characters } = schema;
@@ -19,11 +20,11 @@ export const getLegacyCharacter = (id: string): LegacyCharacter | null =>
 
 export function createLegacyCharacter(character: NewLegacyCharacter): LegacyCharacter {
   requireName(character.name, NEEDS_NAME);
-  return getDatabase().insert(characters).values(writtenFields(characters, character)).returning().get();
+  return insertedRow(getDatabase().insert(characters).values(writtenFields(characters, character)).returning());
 }
 
 export function updateLegacyCharacter(id: string, changes: LegacyCharacterChanges): LegacyCharacter | null {
   if (changes.name !== undefined) requireName(changes.name, NEEDS_NAME);
   const updated = { ...writtenFields(characters, changes), updatedAt: new Date().toISOString() };
-  return getDatabase().update(characters).set(updated).where(eq(characters.id, id)).returning().get() ?? null;
+  return updatedRow(getDatabase().update(characters).set(updated).where(eq(characters.id, id)).returning());
 }
