@@ -1,6 +1,6 @@
 import { groupBy } from '../common/groupBy';
 import type { EventEditReceipt } from '../types/timeline/eventAuthoring';
-import type { EventParticipant, StoryEvent } from '../types/timeline/timeline';
+import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../types/timeline/timeline';
 
 /** A scene of the manuscript in which the author can place an event of her own. */
 export interface SceneOption {
@@ -18,6 +18,20 @@ export const whoIsPresent = ({ participants }: Pick<StoryEvent, 'participants'>)
 
 export const undoLabel = ({ verb, eventId, before, after }: EventEditReceipt): string =>
   `Undo ${verb} "${after?.title ?? before?.title ?? eventId}"`;
+
+/**
+ * The event that a group of linked ones are variants of: its first in story order. A variant begins at the position of
+ * what it was made from, so there the manuscript's event comes first, and then the one that `events` has first.
+ */
+export function originalOf<Event extends Pick<StoryEvent, 'id' | 'seqIndex'>>(
+  linkedIds: readonly string[],
+  events: readonly Event[],
+): Event | undefined {
+  const [original] = events
+    .filter(({ id }) => linkedIds.includes(id))
+    .sort((a, b) => a.seqIndex - b.seqIndex || Number(isAuthoredEvent(a.id)) - Number(isAuthoredEvent(b.id)));
+  return original;
+}
 
 /** In story order. Scenes that are titled alike are told apart by their positions. */
 export function sceneOptionsOf(events: readonly StoryEvent[]): SceneOption[] {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { at, who } from '../../../src/main/runs/map/movementFixtures';
 import { charactersToMint, formFrom, patchOf, type ValidEventForm } from '../../../src/shared/timeline/eventForm';
-import { sceneOptionsOf } from '../../../src/shared/timeline/storyEvents';
+import { originalOf, sceneOptionsOf } from '../../../src/shared/timeline/storyEvents';
 import { figuresConvergingAt } from '../../../src/shared/timeline/timelineFilters';
 import type { EventParticipant } from '../../../src/shared/types/timeline/timeline';
 import { anEvent } from './eventFixtures';
@@ -22,6 +22,18 @@ test('each scene is offered once, in story order, under a label of its own', () 
     { ref: 'b', label: 'Dawn (at 72.5)', seqIndex: 72.5 },
     { ref: 'c', label: 'c', seqIndex: 80 },
   ]);
+});
+
+test.each([
+  { group: 'a later scene and an earlier one', ids: ['derived:a', 'derived:b'], original: 'derived:b' },
+  { group: 'a variant at the position of its scene', ids: ['authored:1', 'derived:a'], original: 'derived:a' },
+  { group: 'a variant of her own event', ids: ['authored:1', 'authored:2'], original: 'authored:2' },
+  { group: 'the first is deleted', ids: ['authored:1', 'derived:gone'], original: 'authored:1' },
+  { group: 'all are deleted', ids: ['derived:gone'], original: undefined },
+])('the original of linked events is their first in story order: $group', ({ ids, original }) => {
+  const positions = { 'authored:2': 30, 'authored:1': 30, 'derived:a': 30, 'derived:b': 20, 'derived:other': 10 };
+  const events = Object.entries(positions).map(([id, seqIndex]) => anEvent(id, { seqIndex }));
+  expect(originalOf(ids, events)?.id).toBe(original);
 });
 
 test('variants of a figure converge where they meet, and not where one of them is only named', () => {
