@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getDatabase, schema } from '../../../src/main/db/database';
+import { getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { getCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
 import type { Question, Reply } from '../../../src/main/runs/kit/standIn';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
@@ -46,6 +46,18 @@ test('reviewing what a first reading proposed makes no reading start over', asyn
   standIn.reset();
   await read();
   expect(standIn.questions).toEqual([]);
+});
+
+test.each([
+  { answers: 'labels', column: 'triage_type', asked: () => standIn.questions },
+  { answers: 'findings', column: 'extraction_answer', asked: extractions },
+])('a local reading ends with the first of its $answers that the disk has no room for', async ({ column, asked }) => {
+  // No rule of the table is broken, and a full disk can't be had here.
+  getRawDatabase().exec(`
+    CREATE TRIGGER no_room AFTER UPDATE OF ${column} ON ingestion_chunks WHEN NEW.triage_stage = 'llm'
+    BEGIN SELECT json(NEW.triage_stage); END`);
+  await expect(read()).rejects.toThrow('malformed JSON');
+  expect(asked()).toHaveLength(1);
 });
 
 test('a text that is being read is not sent a second time', async () => {

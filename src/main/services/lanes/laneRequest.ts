@@ -96,8 +96,10 @@ export const localPath = (opts: LocalEngineOptions & { temperature?: number } = 
       asks: items.map((item) => ({ ...askAbout(lane, item), key: lane.idOf(item), item })),
       read(answer, { item }, cut) {
         if (cut) console.warn(lane.cutWarning('ollama', item));
-        else onAnswer?.(answer);
         return cut ? [] : [answer];
+      },
+      onResult(answers) {
+        for (const answer of answers) onAnswer?.(answer);
       },
     });
     return results.flat();

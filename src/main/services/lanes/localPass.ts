@@ -40,7 +40,10 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
   onCall?: (call: OllamaCallResult & { json: object | null }, ask: Ask) => void;
   /** Told before the first question. */
   onWindow?: (window: LaneWindow) => void;
-  /** `cut`: the answer parses, but stopped at its budget. Null drops the question for the reason `rejection`. */
+  /**
+   * Null drops the question for the reason `rejection`, and so does a failure: what the answer is for belongs in
+   * `onResult`. `cut`: the answer parses, but stopped at its budget.
+   */
   read: (answer: Record<string, unknown>, ask: Ask, cut: boolean) => Value | null;
   rejection?: string;
   onResult?: OnResult<Value>;

@@ -8,6 +8,7 @@ import type { Review } from '../../../../shared/exchange/readable/review';
 import type { SeriesRecord } from '../../../../shared/types/app/series';
 import type { ReadablePreview, ReadableRecord, ReadableSurprise } from '../../../../shared/types/exchange/readable';
 import { createDatabase, inTransaction, runInSeriesContext } from '../../../db/database';
+import { brokeRule } from '../../../db/queries/common/brokenRule';
 import { checkReferencesAfter, emptyTable, insertRow } from '../../../db/queries/exchange/readableRows';
 import { insertCandidate } from '../../../db/queries/ingestion/candidates';
 import type { BundleImportOptions } from '../bundle/importBundle';
@@ -43,7 +44,7 @@ function insertRecord(record: ReadableRecord): void {
       throw new Error(refusalFor([problemWith(record, 'One of its values is too large or too deeply nested.')]));
     }
     // A rule of the table that the record breaks is for the author to mend; a full disk is not.
-    if (!/^SQLITE_(CONSTRAINT|MISMATCH)/.test(String((failure as NodeJS.ErrnoException).code))) throw failure;
+    if (!brokeRule(failure)) throw failure;
     throw new Error(refusalFor([problemWith(record, `${messageOf(failure)}.`)]));
   }
 }

@@ -5,6 +5,7 @@ import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { TRIAGE_TYPES, TRIAGE_WORTHS } from '../../../../shared/types/ingestion/ingestion';
 import type { TriageSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
+import { brokeRule } from '../../../db/queries/common/brokenRule';
 import { listChunksByDocument, updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkClassifier, TriageVerdict } from '../../lanes/triageClassifier';
@@ -34,12 +35,13 @@ function storeHeuristics(labelled: Fresh, key: string): void {
   });
 }
 
-/** False when the store refuses it: one bad label doesn't cost the others of a paid batch. */
+/** False when a label breaks a rule of its table: a bad one doesn't cost the others of a paid batch. */
 function storeVerdict({ id, type, worth, bookRelevance }: TriageVerdict, confidence: number, key: string): boolean {
   try {
     updateChunkTriage(id, { type, worth, bookRelevance, stage: 'llm', confidence }, key);
     return true;
   } catch (failure) {
+    if (!brokeRule(failure)) throw failure;
     console.warn(
       `[triage] chunk ${id}: triage label rejected by the store (${messageOf(failure)}) — heuristic label kept. type="${type}" worth="${worth}" bookRelevance="${bookRelevance}"`,
     );

@@ -41,11 +41,8 @@ async function readChunks(
       if (usage.outputTokens > 0) outputTokens.push(usage.outputTokens);
       if (outputTruncated) truncated.push(ask);
     },
-    read(answer, { key }, cut) {
-      const extraction = buildExtraction(key, answer, cut);
-      pass.progress.onChunkExtracted?.(extraction);
-      return extraction;
-    },
+    read: (answer, { key }, cut) => buildExtraction(key, answer, cut),
+    onResult: (extraction) => pass.progress.onChunkExtracted?.(extraction),
   });
   return { ...read, outputTokens, truncated };
 }

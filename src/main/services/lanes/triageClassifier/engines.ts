@@ -141,12 +141,9 @@ export class OllamaBatchClassifier implements ChunkClassifier {
         report(
           `triage on ${model} — ${counted(chunks.length, 'chunk')}, ${n(numCtx)}-token window (needs ${n(floor)})`,
         ),
-      read(answer, { key }) {
-        const verdict = coerceTriageVerdict(key, answer);
-        if (verdict) progress?.onVerdict?.(verdict);
-        return verdict;
-      },
+      read: (answer, { key }) => coerceTriageVerdict(key, answer),
       rejection: 'the answer did not survive enum validation',
+      onResult: progress?.onVerdict,
     });
     const { results, failures } = pass;
 
