@@ -9,6 +9,10 @@ export const isDatabaseFile = (path: string): boolean =>
     (ending) => path.toLowerCase().endsWith(`.db${ending}`) && existsSync(path.slice(0, path.length - ending.length)),
   );
 
+/** SQLite would begin anew in such a file, also in one of a single byte. A missing one isn't empty. */
+export const isEmptyDatabase = (path: string): boolean =>
+  (statSync(path, { throwIfNoEntry: false })?.size ?? Number.POSITIVE_INFINITY) <= 1;
+
 /** Gives a closed database and its sidecars a name with the time in it, and answers that path; null when none is there. */
 export function setDatabaseAside(dbPath: string): string | null {
   const kept = dbPath.replace(/(\.db)?$/, `-${new Date().toISOString().replace(/[:.]/g, '-')}.db`);

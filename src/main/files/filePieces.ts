@@ -47,7 +47,7 @@ export async function fingerprintOf(path: string): Promise<Fingerprint> {
 
 export const sha256File = async (path: string): Promise<string> => (await fingerprintOf(path)).sha256;
 
-/** Makes a file that isn't there yet of the pieces that `fill` writes, and answers what it came to. */
+/** Makes a file that isn't there yet of the pieces that `fill` writes, on the disk, and answers what it came to. */
 export async function writePieces(
   path: string,
   fill: (write: (piece: Uint8Array) => Promise<void>) => Promise<void>,
@@ -59,6 +59,7 @@ export async function writePieces(
       fingerprint.add(piece);
       return file.writeFile(piece);
     });
+    await file.sync();
   } finally {
     await file.close();
   }

@@ -1,7 +1,8 @@
-import { closeSync, createWriteStream, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { closeSync, createWriteStream, fsyncSync, openSync, rmSync, writeSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Writable } from 'node:stream';
 import { isDatabaseFile } from './databaseFiles';
+import { moveIntoPlace } from './diskSync';
 import { sha256 } from './sha256';
 import { withCleanUp } from './withCleanUp';
 
@@ -29,7 +30,7 @@ export function writeWhole(path: string, content: string | Uint8Array): void {
     } finally {
       closeSync(file);
     }
-    renameSync(staged, path);
+    moveIntoPlace(staged, path);
   } catch (failure) {
     rmSync(staged, { force: true });
     throw failure;
@@ -52,7 +53,7 @@ export async function streamWhole(path: string, fill: (file: Writable) => Promis
       } finally {
         await closed;
       }
-      renameSync(staged, path);
+      moveIntoPlace(staged, path);
     },
   );
 }

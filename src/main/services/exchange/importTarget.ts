@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { slugify } from '../../../shared/common/safeName';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import { BUNDLE_DB_ENTRY } from '../../../shared/exchange/bundleFormat';
 import type { SeriesRecord } from '../../../shared/types/app/series';
 import { createSeries, getSeriesBySlug, listSeries } from '../../db/queries/series/series';
+import { moveIntoPlace } from '../../files/diskSync';
 import { seriesPaths } from '../series/seriesFolders';
 
 /** Whatever is imported becomes a new series: made in a hidden folder, moved into place, and only then registered. */
@@ -82,7 +83,7 @@ export function landImport(
   try {
     // The author may have made a series of that name meanwhile.
     if (existsSync(finalDir)) throw new Error(`Refusing to import into an existing directory: ${finalDir}`);
-    renameSync(stagingDir, finalDir);
+    moveIntoPlace(stagingDir, finalDir);
   } catch (failure) {
     discardImport(target);
     throw failure;

@@ -59,7 +59,8 @@ export async function storeImageFile(root: string, sourcePath: string): Promise<
     [thumbName, thumbnail],
   ] as const) {
     const path = resolveMediaPath(root, name);
-    if (!existsSync(path)) writeWhole(path, bytes);
+    // A power cut may have left an empty file, under a name that promises these very bytes.
+    if (!existsSync(path) || !readFileSync(path).equals(bytes)) writeWhole(path, bytes);
   }
   return { fileName, thumbName };
 }

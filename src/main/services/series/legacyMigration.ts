@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { checkpointDatabase } from '../../db/database';
 import { createSeries, listSeries, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
-import { SIDECARS, setDatabaseAside } from '../../files/databaseFiles';
+import { isEmptyDatabase, SIDECARS, setDatabaseAside } from '../../files/databaseFiles';
+import { moveIntoPlace, syncFile, syncFolder } from '../../files/diskSync';
 import { failureMessage } from '../app/failureMessage';
 import { createLogger } from '../app/logger';
+import { seriesPaths } from './seriesFolders';
 
 /** Early versions kept one story for the whole installation, in one file. It becomes the first series. */
 
@@ -18,28 +20,17 @@ export function migrateExistingData(userDataFolder: string): string | null {
     logger.info('No existing plotkiln.db found — fresh install');
     return null;
   }
-  if (listSeries().length > 0) {
+  const { dbPath, screenwritersDir } = seriesPaths(userDataFolder, 'kelmo', 'plotkiln.db');
+  // A power cut has emptied the copy before it was on the disk. One that is missing may have been moved by the author.
+  const emptied = listSeries().find((series) => series.dbPath === dbPath && isEmptyDatabase(dbPath));
+  if (listSeries().length > 0 && (!emptied || isEmptyDatabase(legacy))) {
     logger.info('Registry already has series — skipping migration');
     return null;
   }
   logger.info('Found existing plotkiln.db — migrating to series structure');
-  const folder = join(userDataFolder, 'series', 'kelmo');
-  const screenwritersDir = join(folder, 'screenwriters');
   mkdirSync(screenwritersDir, { recursive: true });
-
-  const dbPath = join(folder, 'plotkiln.db');
-  const staged = `${dbPath}.part`;
-  try {
-    copyWhole(legacy, staged);
-  } catch (failure) {
-    const why = failureMessage(failure);
-    throw new Error(`The story of an earlier version could not be copied from ${legacy} (${why})`, { cause: failure });
-  }
-  // What stands there may be the series that the author last worked on.
-  const kept = setDatabaseAside(dbPath);
-  if (kept) logger.warn(`Kept the database that was there as ${kept}`);
-  renameSync(staged, dbPath);
-  logger.info(`Copied DB to ${dbPath}`);
+  putCopyInPlace(legacy, dbPath);
+  if (emptied) return emptied.id;
 
   const id = randomUUID();
   const description = 'Migrated from existing database';
@@ -49,6 +40,25 @@ export function migrateExistingData(userDataFolder: string): string | null {
   });
   logger.info('Created registry entry for "Kelmo" and set as active');
   return id;
+}
+
+/** The copy is on the disk, and so is the way to it, before anything lists it. */
+function putCopyInPlace(legacy: string, dbPath: string): void {
+  const staged = `${dbPath}.part`;
+  try {
+    copyWhole(legacy, staged);
+    syncFile(staged);
+  } catch (failure) {
+    const why = failureMessage(failure);
+    throw new Error(`The story of an earlier version could not be copied from ${legacy} (${why})`, { cause: failure });
+  }
+  // What stands there may be the series that the author last worked on.
+  const kept = setDatabaseAside(dbPath);
+  if (kept) logger.warn(`Kept the database that was there as ${kept}`);
+  moveIntoPlace(staged, dbPath);
+  const root = dirname(dirname(dbPath));
+  for (const folder of [root, dirname(root)]) syncFolder(folder);
+  logger.info(`Copied DB to ${dbPath}`);
 }
 
 /** Copies a database with what it has committed but not yet folded into its file. The original stays as it is. */

@@ -13,6 +13,7 @@ import {
   setSeriesPaths,
 } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
+import { isEmptyDatabase } from '../../files/databaseFiles';
 import { createLogger } from '../app/logger';
 
 /** Every series has a folder in the user data. The folders hold the stories; the registry only lists them. */
@@ -104,8 +105,8 @@ export function registerUnlistedFolders(userDataFolder: string): SeriesRecord[] 
     // A name with a dot before it is that of a series still being made.
     .filter((slug) => !slug.startsWith('.') && getSeriesBySlug(slug) === null)
     .flatMap((slug) => {
-      const paths = SERIES_FILES.map((file) => seriesPaths(userDataFolder, slug, file)).find(({ dbPath }) =>
-        existsSync(dbPath),
+      const paths = SERIES_FILES.map((file) => seriesPaths(userDataFolder, slug, file)).find(
+        ({ dbPath }) => existsSync(dbPath) && !isEmptyDatabase(dbPath),
       );
       return paths && !listed.has(paths.dbPath) ? [{ slug, ...paths, writtenAt: statSync(paths.dbPath).mtimeMs }] : [];
     })

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, rmdirSync, rmSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import type { SeriesRecord } from '../../../shared/types/app/series';
 import { closeDatabase, createDatabase, isIsolatable, openDatabasePath, switchDatabase } from '../../db/database';
 import { catchUpSearch, findSearchBehind } from '../../db/queries/knowledge/searchCheck';
 import { createSeries, requireSeries, requireSeriesName, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
+import { isEmptyDatabase } from '../../files/databaseFiles';
+import { moveIntoPlace } from '../../files/diskSync';
 import { failureMessage } from '../app/failureMessage';
 import { createLogger } from '../app/logger';
 import type { GraphClient } from '../graph/GraphClient';
@@ -24,9 +26,9 @@ const inTurn = createSerialQueue();
  * calls it also runs `checkSearch`.
  */
 export function openSeries({ name, dbPath }: SeriesRecord): void {
-  // SQLite would begin anew, as it does in a file of a single byte, and the author would find an empty story.
+  // SQLite would begin anew, and the author would find an empty story.
   if (!existsSync(dbPath)) throw new Error(`“${name}” could not be opened because its file is gone: ${dbPath}`);
-  if (statSync(dbPath).size <= 1) throw new Error(`“${name}” could not be opened because its file is empty: ${dbPath}`);
+  if (isEmptyDatabase(dbPath)) throw new Error(`“${name}” could not be opened because its file is empty: ${dbPath}`);
   try {
     switchDatabase(dbPath, { searchMayWait: true });
   } catch (failure) {
@@ -85,7 +87,7 @@ async function createSeriesFolder(userDataFolder: string, folder: string, fill: 
   try {
     await createDatabase(staged.dbPath, fill);
     if (existsSync(folder)) rmdirSync(folder);
-    renameSync(staged.folder, folder);
+    moveIntoPlace(staged.folder, folder);
   } finally {
     removeFolder(staged.folder);
   }

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { encode } from 'bmp-ts';
@@ -41,6 +41,18 @@ test('one picture under two endings is two files with one small copy, which stay
   expect(readdirSync(root).sort()).toEqual([other.fileName, other.thumbName].sort());
   removeEntityImage(other.id, root);
   expect(readdirSync(root)).toEqual([]);
+});
+
+test('a picture whose files a power cut has emptied is whole once it is added again', async () => {
+  const red = await sharp({ create: { width: 3, height: 6, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const path = source('red.png', red);
+  const stored = Object.values(await stageImageFile(root, path)).map((name) => join(root, name));
+  const whole = stored.map((file) => readFileSync(file));
+  for (const file of stored) writeFileSync(file, '');
+  await stageImageFile(root, path);
+  expect(stored.map((file) => readFileSync(file))).toEqual(whole);
 });
 
 test('the small copy of a bitmap has its colours', async () => {

@@ -2,12 +2,13 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, expect, test } from 'vitest';
-import { getActiveSeries, getSeries, listSeries } from '../../../../src/main/db/queries/series/series';
+import { createSeries, getActiveSeries, getSeries, listSeries } from '../../../../src/main/db/queries/series/series';
 import { closeRegistry, initRegistry } from '../../../../src/main/db/registry';
 import { inTransactionOn } from '../../../../src/main/db/transaction';
 import { closeStores, openLastSeries, openRegistry } from '../../../../src/main/openStores';
 import { withTemporaryFolder } from '../../../../src/main/runs/kit/series';
 import { migrateExistingData } from '../../../../src/main/services/series/legacyMigration';
+import { seriesPaths } from '../../../../src/main/services/series/seriesFolders';
 
 afterEach(closeRegistry);
 
@@ -59,6 +60,24 @@ test('the old single database arrives with its log, once, and nothing that is th
 
     expect(migrateExistingData(folder)).toBeNull();
   }));
+
+test.each([
+  { left: 'an empty copy', row: false },
+  { left: 'an empty copy that is listed', row: true },
+])('where a power cut left $left, the old single database is copied again', ({ row }) =>
+  withTemporaryFolder((folder) => {
+    leaveUnfoldedDatabase(join(folder, 'plotkiln.db'));
+    openRegistry(folder);
+    const { dbPath, screenwritersDir } = seriesPaths(folder, 'kelmo', 'plotkiln.db');
+    mkdirSync(screenwritersDir, { recursive: true });
+    writeFileSync(dbPath, '');
+    if (row) createSeries('kelmo', { name: 'Kelmo' }, 'kelmo', dbPath, screenwritersDir);
+
+    expect(openRegistry(folder)).toBeNull();
+    expect(migrateExistingData(folder)).toBe(listSeries()[0]?.id);
+    expect([listSeries().length, linesOf(dbPath)]).toEqual([1, 501]);
+  }),
+);
 
 test('an old single database that is damaged keeps nobody out', () =>
   withTemporaryFolder((folder) => {
