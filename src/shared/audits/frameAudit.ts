@@ -32,13 +32,13 @@ function approximateNote(from: FrameWaypoint, to: FrameWaypoint): string {
   return from.origin === to.origin ? BOTH_FOLDED : ONE_FOLDED;
 }
 
-function scaleOf(leg: FrameLeg, isOnIdentity: boolean, diagonal: number): LegInput['scale'] {
+function scaleOf(leg: FrameLeg, { isOnIdentity, isPlan }: FramePlane, diagonal: number): LegInput['scale'] {
   const { from, to } = leg;
   if (isOnIdentity) {
     return arcScaleOf(greatCircleKm({ lat: from.frameY, lon: from.frameX }, { lat: to.frameY, lon: to.frameX }));
   }
   const bothFolded = from.origin === 'globe' && to.origin === 'globe';
-  return { kind: 'widths', widths: diagonal > 0 ? lengthOf(leg) / diagonal : null, bothFolded };
+  return { kind: 'widths', widths: diagonal > 0 ? lengthOf(leg) / diagonal : null, bothFolded, isPlan };
 }
 
 function frameFinding(snapshot: AuditSnapshot, leg: FrameLeg, measured: FlaggedLeg, diagonal: number): FrameFinding {
@@ -98,7 +98,7 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
       const measured =
         arrival?.leg.from.eventId === leg.from.eventId
           ? arrival.measured
-          : measureLeg(snapshot.context, leg, scaleOf(onThisMap(leg), isOnIdentity, diagonal));
+          : measureLeg(snapshot.context, leg, scaleOf(onThisMap(leg), plane, diagonal));
       countLegBasis(legBasis, leg, measured.verdict);
       if (isFlagged(measured)) findings.push(frameFinding(snapshot, onThisMap(leg), measured, diagonal));
     }

@@ -8,7 +8,6 @@ const EPSILON_EXTENT_FRACTION = 0.005;
 export const MAX_ARC_PER_SCENE_DEG = 15;
 export const MAX_WIDTHS_PER_SCENE = 0.2;
 export const PACE_CEILING_KMH = DEFAULT_RATE_KMH.train.kmh;
-const SAME_COORDINATE_KM = 1;
 const RAD_TO_DEG = 180 / Math.PI;
 
 export interface ArcScale {
@@ -23,6 +22,8 @@ interface WidthsScale {
   widths: number | null;
   /** Both stops come down from the globe, so the size of this map says nothing about the way between them. */
   bothFolded: boolean;
+  /** Of a house, a town or a ship, where anybody gets anywhere between two scenes. */
+  isPlan: boolean;
 }
 
 export const arcScaleOf = (km: number): ArcScale => ({ kind: 'arc', arcDeg: (km / EARTH_RADIUS_KM) * RAD_TO_DEG, km });
@@ -65,13 +66,13 @@ export function judgeLeg(leg: LegInput): LegVerdict {
     return { judged: true, flagged: reason !== null, reason, basis, pace, perScene };
   }
 
-  if (leg.sameMoment) {
-    return verdict(exceeds(distance, onArc ? EPSILON_DEG : EPSILON_EXTENT_FRACTION) ? 'bilocation' : null);
-  }
+  const areApart = exceeds(distance, onArc ? EPSILON_DEG : EPSILON_EXTENT_FRACTION);
+  if (leg.sameMoment) return verdict(areApart ? 'bilocation' : null);
   if (leg.samePlace) return verdict(null);
-  const hasMoved = onArc ? scale.km >= SAME_COORDINATE_KM : distance > 0;
-  const otherwise = leg.thereAndBackReturn && sceneSteps <= 1 && hasMoved ? 'there-and-back' : null;
-  if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) ? 'pace' : otherwise);
+  if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) ? 'pace' : null);
+  // Without kilometres nobody can say how far is too far for the time that has passed.
+  if (!onArc && (hours > 0 || scale.isPlan)) return verdict(null);
+  const otherwise = leg.thereAndBackReturn && sceneSteps <= 1 && areApart ? 'there-and-back' : null;
   if (!onArc && scale.bothFolded) return verdict(otherwise);
   const perScene = sceneSteps > 0 ? distance / sceneSteps : 0;
   const bound = onArc ? MAX_ARC_PER_SCENE_DEG : MAX_WIDTHS_PER_SCENE;

@@ -8,7 +8,8 @@ import {
 } from '../../../src/shared/audits/legJudgement';
 
 const arc = (arcDeg: number) => ({ kind: 'arc', arcDeg, km: arcDeg * 111 }) as const;
-const widths = (widths: number | null, bothFolded = false) => ({ kind: 'widths', widths, bothFolded }) as const;
+const widths = (widths: number | null, { bothFolded = false, isPlan = false } = {}) =>
+  ({ kind: 'widths', widths, bothFolded, isPlan }) as const;
 const TIMED = { elapsedHours: 100, paceClass: 'stated' };
 const judge = (scale: LegInput['scale'], more: Partial<LegInput> = {}) =>
   judgeLeg({
@@ -22,13 +23,17 @@ test.each<[string, LegInput['scale'], Partial<LegInput>, string | null]>([
   ['one place that has moved', arc(90), { samePlace: true }, null],
   ['far, over enough scenes', arc(30), { sceneSteps: 2 }, null],
   ['as fast as a train', arcScaleOf(PACE_CEILING_KMH * 100), TIMED, null],
-  ['there and back, however slowly', arc(1), { ...TIMED, thereAndBackReturn: true }, 'there-and-back'],
+  ['there and back over days', arc(1), { ...TIMED, thereAndBackReturn: true }, null],
+  ['there and back, who knows when', arc(1), { thereAndBackReturn: true }, 'there-and-back'],
   ['there and back, and too far', arc(16), { thereAndBackReturn: true }, 'per-scene'],
   ['there and back over two scenes', arc(1), { thereAndBackReturn: true, sceneSteps: 2 }, null],
-  ['there and back within a kilometre', arcScaleOf(0.9), { thereAndBackReturn: true }, null],
-  ['across a map, between two points of the globe', widths(9, true), {}, null],
-  ['the same at one moment', widths(9, true), { sameMoment: true }, 'bilocation'],
-  ['across a map, though time passes', widths(0.3), TIMED, 'per-scene'],
+  ['to the next town and back', arc(0.5), { thereAndBackReturn: true }, null],
+  ['across a map, between two points of the globe', widths(9, { bothFolded: true }), {}, null],
+  ['the same at one moment', widths(9, { bothFolded: true }), { sameMoment: true }, 'bilocation'],
+  ['across a region', widths(0.3), {}, 'per-scene'],
+  ['across a region, as time passes', widths(0.3), { ...TIMED, thereAndBackReturn: true }, null],
+  ['from the kitchen to the attic and back', widths(0.3, { isPlan: true }), { thereAndBackReturn: true }, null],
+  ['in the kitchen and the attic at once', widths(0.3, { isPlan: true }), { sameMoment: true }, 'bilocation'],
 ])('a leg: %s', (_, scale, more, reason) => {
   expect(judge(scale, more)).toMatchObject({ judged: true, flagged: reason !== null, reason });
 });

@@ -14,6 +14,8 @@ export interface FramePlane extends FoldTarget {
   extent: FrameExtent | null;
   /** Its x is the longitude and its y the latitude. */
   isOnIdentity: boolean;
+  /** Of something that anybody can walk through, and not of a country. */
+  isPlan: boolean;
 }
 
 const widthOf = (extent: FrameExtent | null): number => (extent ? extent.maxX - extent.minX : 0);
@@ -30,6 +32,7 @@ export function planeOf(
     meridian: tree.rootIsBasemap && !isRoot ? resolveToGlobe(parentChain, [0, 0])[0] : null,
     extent: computeExtent(terrainFeatures, places),
     isOnIdentity,
+    isPlan: frame.frameKind !== 'region',
   };
   if (!isOnIdentity || widthOf(plane.extent) <= 180) return plane;
   // A country across the date line would otherwise be as wide as the world.
