@@ -4,6 +4,7 @@ import type { ActResult } from '../../../shared/types/identity/identityActs';
 import { inTransaction } from '../../db/database';
 import { refsNaming } from '../../db/queries/history/savedForms';
 import { getProfileRow, insertProfileRow } from '../../db/queries/identity/profileRows';
+import { renamePlace } from '../../db/queries/map/placeMoves';
 import { savedWrite } from '../history/savedWrites';
 import { setAsideDeleted } from '../history/setAside';
 import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
@@ -34,6 +35,7 @@ export function renameSubject(
       losingRefs: [from],
       rule: `human:editor-rename (from "${from}")`,
     });
+    if (subjectKind === 'location') renamePlace(from, to);
     amendPayload({ runId, subjectKind, losingRef: from }, () => ({ seededCanonical: to, setAsideAs }));
     log.info(`RENAME run=${runId} ${subjectKind} "${from}" → "${to}" losersRemoved=${renamed.losersRemoved}`);
     return renamed;

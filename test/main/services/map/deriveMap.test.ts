@@ -114,8 +114,13 @@ test.each(['derived:place:mill', 'authored:place:1'])('%s follows its location t
   setRelations('Anchor', [{ toRef: 'Mill', relationKind: 'near' }]);
   const before = placeNamed('Mill');
   renameSubject('location', 'Mill', 'Old Mill');
-  renameSubject('location', 'Old Mill', 'Ruin');
-  await derive([hint('Mill', 'Anchor')]);
+  expect(placeNamed('Old Mill')).toEqual({ ...before, name: 'Old Mill' });
+  await deriveMap({
+    async extract() {
+      renameSubject('location', 'Old Mill', 'Ruin');
+      return [hint('Old Mill', 'Anchor')];
+    },
+  });
   expect(listPlaces().slice(1)).toEqual([{ ...before, name: 'Ruin' }]);
   expect(relations()).toEqual(['Anchor > Ruin', 'Ruin > Anchor']);
 

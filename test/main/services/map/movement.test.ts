@@ -3,6 +3,8 @@ import { assertMembership } from '../../../../src/main/db/queries/map/containmen
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
 import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
+import { addLocation } from '../../../../src/main/runs/map/placeFixtures';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { assembleMovement, resolvePresences } from '../../../../src/main/services/map/movement/movementGraph';
 import type { MembershipRequest } from '../../../../src/shared/types/map/movement';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -46,6 +48,15 @@ test('a passenger is where the ship is, unless a scene puts her elsewhere', () =
   deleteEvent('s7');
   expect(carried()).toEqual([]);
   expect(assembleMovement().carriers?.members[0]).toMatchObject({ subjectRef: 'Ann', toSeq: null });
+});
+
+test('a merge leaves people on the map, and not the people of a new record with the old name', () => {
+  for (const name of ['Inn', 'Tavern']) addLocation(name);
+  mergeSubject('location', 'Inn', 'Tavern');
+  const placesOfScenes = () => resolvePresences().presences.map(({ seqIndex, place }) => `${seqIndex} ${place.name}`);
+  expect(new Set(placesOfScenes())).toEqual(new Set(['1 Inn']));
+  addLocation('Inn');
+  expect(placesOfScenes()).toEqual([]);
 });
 
 test('a group is where most of it is, or else where its own carrier is', () => {

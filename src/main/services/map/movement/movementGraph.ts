@@ -1,4 +1,6 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { foldCarriers } from '../../../../shared/map/movement/carrierFold';
 import { type StoryMovement, visitedPlaces } from '../../../../shared/map/movement/frameMovement';
 import { movementOf } from '../../../../shared/map/movement/movementModel';
@@ -9,6 +11,7 @@ import type { MapPlace } from '../../../../shared/types/map/map';
 import type { AssembledMovement, CarriedJoin, PresenceJoin } from '../../../../shared/types/map/movement';
 import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { keptUntilWritten } from '../../../db/keptUntilWritten';
+import { hasRow } from '../../../db/queries/identity/tableRows';
 import { listMemberships, listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { listFrames } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
@@ -18,7 +21,16 @@ import { finishInSlices } from '../../tasks/inSlices';
 import { readInSlices } from '../../tasks/readInSlices';
 import { openVesselLens } from './vesselMovement';
 
-const locationGroups = (): string[][] => closeGroups(listVariantLinks('location'));
+/**
+ * The names under which one location may stand on the map. After a merge it is there by the name that was merged, until
+ * the map is derived anew. A record that has been given that name since is another location.
+ */
+function locationGroups(): string[][] {
+  const merged = [...survivingNames(listMergeCanonicals('location'))]
+    .filter(([name]) => !hasRow(PROFILE_TABLE.location, { name }))
+    .map(([refA, refB]) => ({ refA, refB }));
+  return closeGroups([...listVariantLinks('location'), ...merged]);
+}
 
 /** Where the scenes themselves put everybody, without what carriers add. */
 export const joinBookPresences = (

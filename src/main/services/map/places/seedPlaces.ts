@@ -89,8 +89,15 @@ export function collectSeedPlaces(): Seeds {
   return { seeds: new Map(Array.from(byClass.values(), (seed) => [seed.name, seed])), within, canonical };
 }
 
-/** Finds the seed that a name stands for, in whatever case it is written and whichever of its linked names it is. */
-export function seedFinder({ seeds, canonical }: Seeds): (name: string) => SeedPlace | undefined {
+/**
+ * Finds the seed that a name stands for, in whatever case it is written and whichever of its linked names it is; with
+ * `survivingNames`, also by a name that it has lost.
+ */
+export function seedFinder(
+  { seeds, canonical }: Seeds,
+  survivingNames: ReadonlyMap<string, string> = new Map(),
+): (name: string) => SeedPlace | undefined {
   const byClass = new Map(Array.from(seeds.values(), (seed) => [norm(seed.name), seed]));
-  return (name) => byClass.get(variantClassOf(canonical, name));
+  const seedNamed = (name: string) => byClass.get(variantClassOf(canonical, name));
+  return (name) => seedNamed(name) ?? seedNamed(survivingNames.get(name) ?? name);
 }

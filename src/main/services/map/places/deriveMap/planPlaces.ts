@@ -16,8 +16,8 @@ import { derivedIdsOf, isDerived, parkingIdOf } from './placeIds';
 export interface StoredMap {
   places: readonly MapPlace[];
   parked: Record<string, { lat: number; lon: number }>;
-  /** Renames and merges of locations, oldest first. */
-  renames: readonly { losingRef: string; canonicalRef: string }[];
+  /** What became of the names of locations that were renamed or merged. */
+  survivingNames: ReadonlyMap<string, string>;
 }
 
 export type PlannedPlace = Required<PlaceInput>;
@@ -35,11 +35,8 @@ export interface PlacePlan {
   toUnpark: string[];
 }
 
-const nameAfter = (renames: StoredMap['renames'], name: string): string =>
-  renames.reduce((was, { losingRef, canonicalRef }) => (was === losingRef ? canonicalRef : was), name);
-
 /** The row that each seed has already. A row serves one seed, and the surer match goes first. */
-function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPlace, MapPlace> {
+function matchRows(collected: Seeds, { places, survivingNames }: StoredMap): Map<SeedPlace, MapPlace> {
   const findSeed = seedFinder(collected);
   const rowOf = new Map<SeedPlace, MapPlace>();
   const unclaimed = new Set(places);
@@ -58,8 +55,8 @@ function matchRows(collected: Seeds, { places, renames }: StoredMap): Map<SeedPl
     return seed && isDerived(row) && norm(seed.name) === norm(row.name) ? seed : undefined;
   });
   claim(({ name }) => {
-    const now = nameAfter(renames, name);
-    return now === name ? undefined : findSeed(now);
+    const now = survivingNames.get(name);
+    return now === undefined ? undefined : findSeed(now);
   });
   // A name whose punctuation changed, or whose rename was undone.
   const byId = new Map<string, SeedPlace>();
@@ -106,10 +103,10 @@ export function planPlaces(collected: Seeds, stored: StoredMap, scope: DeriveSco
   const claimed = new Set(rowOf.values());
   const others = stored.places.filter((row) => !claimed.has(row));
   const pruned = others.filter(isDerived).sort(byName);
-  const findSeed = seedFinder(collected);
+  const findSeed = seedFinder(collected, stored.survivingNames);
   const survivors = new Map<MapPlace, PlannedPlace>();
   for (const gone of pruned) {
-    const seed = findSeed(gone.name) ?? findSeed(nameAfter(stored.renames, gone.name));
+    const seed = findSeed(gone.name);
     const [row, place] = seed ? [rowOf.get(seed), planned.get(seed)] : [];
     if (!place) continue;
     survivors.set(gone, place);

@@ -14,16 +14,17 @@ const withoutRepeats = (list: readonly StatedRelation[]): StatedRelation[] =>
 
 /**
  * All relations after a derivation, by the name that they are stated from. Those of a seed are made anew from the bible
- * and the model's hints; those of any other place stay.
+ * and the model's hints, which may use a name that was changed while the model read; those of any other place stay.
  */
 export function planRelations(
   collected: Seeds,
   { places, renamed }: PlacePlan,
   stored: readonly PlaceRelation[],
   hints: readonly RelationHint[],
+  survivingNames: ReadonlyMap<string, string>,
 ): Map<string, StatedRelation[]> {
   const { seeds, within, canonical } = collected;
-  const findSeed = seedFinder(collected);
+  const findSeed = seedFinder(collected, survivingNames);
   const onMap = new Set(places.map(({ name }) => name));
   const placeNamed = (name: string) => renamed.get(name) ?? findSeed(name)?.name ?? canonicalNameOf(canonical, name);
 

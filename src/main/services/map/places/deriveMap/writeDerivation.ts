@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
+import { survivingNames } from '../../../../../shared/identity/survivingNames';
 import { solveCoordinates } from '../../../../../shared/map/places/coordinateSolver';
 import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { MapPlace, PlaceRelation } from '../../../../../shared/types/map/map';
@@ -66,7 +67,11 @@ export function writeDerivation(
   scope: DeriveScope,
   collected: Seeds,
 ): MapDeriveSummary {
-  const stored = { places: listPlaces(), parked: getMapLayout(), renames: listMergeCanonicals('location') };
+  const stored = {
+    places: listPlaces(),
+    parked: getMapLayout(),
+    survivingNames: survivingNames(listMergeCanonicals('location')),
+  };
   const plan = planPlaces(collected, stored, scope);
   removePlacePositions(plan.toUnpark);
   savePlacePositions(plan.toPark);
@@ -74,7 +79,7 @@ export function writeDerivation(
 
   const storedRelations = listRelations();
   const known = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
-  const relations = planRelations(collected, plan, storedRelations, known);
+  const relations = planRelations(collected, plan, storedRelations, known, stored.survivingNames);
   writeRelations(relations, storedRelations);
 
   const before = new Map(stored.places.map((row) => [row.id, row]));
