@@ -1,4 +1,5 @@
 import { createLogger } from '../services/app/logger';
+import { mirrorRenumberedRecords } from '../services/records/renumberedRecords';
 import { registerAiChannels } from './ai';
 import { registerAuditChannels } from './audits';
 import { registerBibleChannels } from './bible';
@@ -38,6 +39,7 @@ let registered = false;
 /** Binds every channel to a window. A later window takes the place of the earlier one. */
 export function registerIpcHandlers(context: HandlerContext): void {
   bindHandlerContext(context);
+  mirrorRenumberedRecords(context.graphClient);
   if (registered) return;
   registerSettingsChannels();
   registerAiChannels();

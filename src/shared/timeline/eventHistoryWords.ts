@@ -28,6 +28,7 @@ const TOOL_ACTS: Partial<Record<string, string>> = {
   clock: 'The clock, from the prose',
   derive: 'Re-derive, from the manuscript',
   solver: 'The voyage solver',
+  chapters: 'The chapters, in their new order',
   seed: 'The demo seed',
   unnamed: 'A tool that did not name itself',
 };

@@ -1,17 +1,25 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
+import { getStoryArcs } from '../../../src/main/services/records/arcGraph';
+import {
+  getChapterState,
+  getSetupPayoffs,
+  upsertChapterState,
+  upsertSetupPayoff,
+} from '../../../src/main/services/records/chapterKnowledge';
+import { getDrafts } from '../../../src/main/services/records/draftGraph';
 import type { ChannelName } from '../../../src/shared/types/ipc';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
-let close: () => Promise<void>;
+let context: Awaited<ReturnType<typeof openHandlerContext>>;
 let bookId: string;
 let id: string;
 beforeEach(async () => {
-  ({ close } = await openHandlerContext());
+  context = await openHandlerContext();
   await ask('series:create', { name: 'The Salt Road' });
   ({ bookId, id } = await ask('chapter:createNext', { title: 'Ford' }));
 });
-afterEach(() => close());
+afterEach(() => context.close());
 
 test('a blank name and a text that is none are refused, and nothing is written', async () => {
   const arrangementId = (await ask('arrangement:ensureDefault', bookId))[0]?.id ?? '';
@@ -57,6 +65,29 @@ test('the chapters after a deleted one move up', async () => {
     '1 Sea',
     '2 Home',
   ]);
+});
+
+test('the graph and the History of an arc follow chapters that change places', async () => {
+  const { graphClient } = context;
+  const sea = await ask('chapter:createNext', { title: 'Sea' });
+  await ask('writing:createStoryArc', { name: 'Debt', escalationPoints: [{ description: 'Due', episodeNumber: 1 }] });
+  await ask('writing:saveDraft', { filename: 'sea.md', episodeNumber: 2 });
+  await upsertSetupPayoff(graphClient, { setup: 'A ring', payoffEpisode: '2' });
+  await upsertChapterState(graphClient, {
+    episodeNumber: 1,
+    characterStates: {},
+    openQuestions: ['Who owes?'],
+    immediateConsequences: [],
+  });
+
+  await ask('section:reorder', bookId, [sea.id, id]);
+  expect(await getStoryArcs(graphClient)).toMatchObject([{ escalationPoints: [{ episodeNumber: 2 }] }]);
+  expect(await getDrafts(graphClient)).toMatchObject([{ episodeNumber: 1 }]);
+  expect(await getSetupPayoffs(graphClient)).toMatchObject([{ payoffEpisode: '1' }]);
+  expect(await getChapterState(graphClient, 1)).toBeNull();
+  expect(await getChapterState(graphClient, 2)).toMatchObject({ openQuestions: ['Who owes?'] });
+  const { entries } = await ask('history:listFor', { kind: 'story_arc', ref: 'Debt' });
+  expect(entries.at(-1)).toMatchObject({ changedFields: ['escalationPoints'], who: 'tool' });
 });
 
 test('typing that was saved is not offered again as lost, and the rest of it is', async () => {

@@ -53,6 +53,11 @@ async function send({ graph, write }: MirrorWrite): Promise<void> {
   }
 }
 
+/** For rows that a store has changed by itself. To be called once they are committed; `write` reads them as they are. */
+export function mirrorCommitted(graph: GraphClient, write: () => Promise<unknown>): void {
+  void send({ graph, write });
+}
+
 function commit<T>(rows: TransactionJob<T>): { outcome: T; writes: MirrorWrite[] } {
   if (pending) throw new Error('An act is open already: call the step that writes the rows.');
   const writes: MirrorWrite[] = [];

@@ -25,11 +25,11 @@ import {
   namesIn,
   takeRecordSnapshot,
 } from '../../db/queries/history/recordSnapshot';
+import { differingFields, fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
 import { forEachInSlices, letOthersWork, SLICE_MS } from '../tasks/inSlices';
-import { differingFields, fieldsOf, recordSave } from './recordSave';
 import { recordDeletion } from './savedWrites';
 import { deletedNoteOf, setAsideDeleted } from './setAside';
 

@@ -7,9 +7,9 @@ import {
 } from '../../../shared/types/facts/history';
 import { hasSeries } from '../../db/database';
 import { listLatestDeletedNotes, listRecordSaves } from '../../db/queries/history/recordSaves';
+import { fieldsOf, savedNameOf } from '../../db/queries/history/savedChanges';
 import { recordExists, savedRowOf } from '../../db/queries/history/savedForms';
 import { disownedRuns } from '../../db/queries/identity/disownedNames';
-import { fieldsOf, savedNameOf } from './recordSave';
 
 export function readRecordHistory(kind: HistoryKind, ref: string): RecordHistory {
   const now = savedRowOf(kind, ref);

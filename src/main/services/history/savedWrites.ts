@@ -1,6 +1,7 @@
 import { groupBy } from '../../../shared/common/groupBy';
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
 import { insertRecordSave } from '../../db/queries/history/recordSaves';
+import { fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
 import { recordExists, refsNaming, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
 import {
@@ -10,7 +11,6 @@ import {
 import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/records/characters/characterSkills';
 import type { TransactionJob } from '../../db/transaction';
 import { runAct } from '../graph/mirror';
-import { fieldsOf, recordSave } from './recordSave';
 import { moveDeleted, setAsideDeleted } from './setAside';
 
 /**

@@ -7,10 +7,10 @@ import {
   listLatestDeletedNotes,
   moveRecordSaves,
 } from '../../db/queries/history/recordSaves';
+import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import { moveLeftoverTieAndSkillFacts, moveSubjectFacts } from '../../db/queries/identity/subjectFacts';
-import { savedNameOf } from './recordSave';
 
 /** The note that ends the History of a deleted record. */
 export function deletedNoteOf(kind: HistoryKind, ref: string): RecordSave | null {

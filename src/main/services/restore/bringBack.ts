@@ -1,8 +1,8 @@
 import type { BringBackPreview, HistoryKind, RecordSave } from '../../../shared/types/facts/history';
+import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { leftoverForm, recordExists, restoreCanonStanding } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import type { GraphClient } from '../graph/GraphClient';
-import { savedNameOf } from '../history/recordSave';
 import { savedWriteRows } from '../history/savedWrites';
 import { deletedNoteOf, markedNameFor, setAsideDeleted } from '../history/setAside';
 import { tieCounterparties } from '../records/characters/characterEdits';

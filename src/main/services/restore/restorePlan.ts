@@ -3,9 +3,9 @@ import type { HistoryKind, RecordSave, RestorePreview, SavedForm } from '../../.
 import type { CharacterTie } from '../../../shared/types/records/character';
 import type { CharacterListEdits } from '../../../shared/types/records/characterEdits';
 import { getRecordSave } from '../../db/queries/history/recordSaves';
+import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
-import { savedNameOf } from '../history/recordSave';
 import { imageFileExists } from '../pictures/pictureFiles';
 import type { ImageSave } from '../pictures/recordPictures';
 import { DOOR_FIELDS, notRestoredReason, restorableKeys } from './restorableFields';

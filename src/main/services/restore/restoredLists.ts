@@ -5,11 +5,11 @@ import type { RecordSave, RestorePreview } from '../../../shared/types/facts/his
 import type { CharacterTie, TieDetails } from '../../../shared/types/records/character';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
 import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
+import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
-import { savedNameOf } from '../history/recordSave';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
 

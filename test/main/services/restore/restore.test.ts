@@ -7,6 +7,7 @@ import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
 import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
+import { fieldsOf } from '../../../../src/main/db/queries/history/savedChanges';
 import { recordExists, savedRowOf } from '../../../../src/main/db/queries/history/savedForms';
 import { deleteLexiconTerm } from '../../../../src/main/db/queries/records/lexicon';
 import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
@@ -14,7 +15,6 @@ import { addRelationshipType, removeRelationshipType } from '../../../../src/mai
 import { storeText } from '../../../../src/main/runs/kit/citedText';
 import type { GraphClient } from '../../../../src/main/services/graph/GraphClient';
 import { notedWrite } from '../../../../src/main/services/history/notedWrites';
-import { fieldsOf } from '../../../../src/main/services/history/recordSave';
 import { deletedWrite, savedWrite } from '../../../../src/main/services/history/savedWrites';
 import { stageImageFile } from '../../../../src/main/services/pictures/recordPictures';
 import { deleteStoryArcRows, saveStoryArcEdits } from '../../../../src/main/services/records/arcGraph';

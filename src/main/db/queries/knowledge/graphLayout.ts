@@ -35,6 +35,15 @@ export function moveNodePositions(fromId: string, toId: string): void {
   getRawDatabase().prepare('UPDATE OR REPLACE graph_layout SET node_id = ? WHERE node_id = ?').run(toId, fromId);
 }
 
+/** For nodes whose ids change together: one may take the id that another leaves. */
+export function moveNodePositionsAtOnce(moves: ReadonlyMap<string, string>): void {
+  const onTheWay = (id: string): string => `moving ${id}`;
+  inTransaction(() => {
+    for (const [from, to] of moves) moveNodePositions(from, onTheWay(to));
+    for (const to of moves.values()) moveNodePositions(onTheWay(to), to);
+  });
+}
+
 export const handPlacedCount = (layout: string): number =>
   countRows(graphLayout, and(isOf(layout), eq(graphLayout.placedBy, 'hand')));
 

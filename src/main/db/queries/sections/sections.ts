@@ -143,13 +143,12 @@ export function reorderSections(bookId: string, orderedIds: string[]): SectionRo
 export function deleteSection(id: string): SectionRow[] {
   const section = getChapter(id);
   if (!section) return [];
-  const series = getDatabase();
   inTransaction(() => {
     leaveSlotsToPlacedRelative(id, section.bookId);
     const updatedAt = new Date().toISOString();
-    series.update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
+    getDatabase().update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
+    renumberSpine(section.bookId, [], { leaving: [id] });
     deleteChapter(id);
-    renumberSpine(section.bookId);
   });
   return listSectionsForBook(section.bookId);
 }

@@ -1,8 +1,9 @@
 import { asc, eq, sql } from 'drizzle-orm';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { familyRoot } from '../../../../shared/sections/sectionLineage';
-import { isInBook } from '../../../../shared/types/sections/section';
+import { isInBook, SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
+import { carryNumbers, countNaming } from './chapterNumbers';
 
 /** A book's own order: its placed sections, numbered 1 to n. */
 
@@ -54,13 +55,43 @@ export function setSectionNumber(id: string, number: number): void {
   getDatabase().update(chapters).set({ number, updatedAt }).where(eq(chapters.id, id)).run();
 }
 
-/** Numbers the placed sections anew: those given first, the others after them in their old order. */
-export function renumberSpine(bookId: string, orderedIds: string[] = []): void {
-  inTransaction(() => {
-    const placed = new Set(spineOf(bookId));
-    const order = new Set([...orderedIds.filter((id) => placed.has(id)), ...placed]);
-    [...order].forEach((id, index) => {
-      setSectionNumber(id, index + 1);
-    });
+interface SpineChange {
+  /** Sections that get a place in the book; they stand at number 0 until now. */
+  entering?: readonly string[];
+  /** Sections that lose theirs, and stay beside the book. */
+  leaving?: readonly string[];
+}
+
+/**
+ * Numbers the placed sections anew: those given first, the others after them in their old order. What names a chapter by
+ * its number follows it. So an order is handed over once and whole: on the way through a second one, what was planned for
+ * a number that no chapter has yet would be taken along. Answers how many things name a chapter that has left, and stay.
+ */
+export function renumberSpine(
+  bookId: string,
+  orderedIds: readonly string[] = [],
+  { entering = [], leaving = [] }: SpineChange = {},
+): number {
+  return inTransaction(() => {
+    const outline = outlineOf(bookId);
+    const placed = outline.filter(({ number }) => isInBook(number));
+    const stays = (id: string): boolean => !leaving.includes(id);
+    const holding = new Set([
+      ...placed.map(({ id }) => id).filter(stays),
+      ...outline.map(({ id }) => id).filter((id) => entering.includes(id)),
+    ]);
+    const order = [...new Set([...orderedIds.filter((id) => holding.has(id)), ...holding])];
+    const numbers = new Map(order.map((id, index) => [id, index + 1]));
+
+    const moves = new Map<number, number | null>();
+    // Older series have chapters that share a number: there the first one counts.
+    for (const { id, number } of placed) moves.set(number, moves.get(number) ?? numbers.get(id) ?? null);
+    const left = placed.filter(({ number }) => moves.get(number) === null).map(({ number }) => number);
+    const leftBehind = countNaming(bookId, left);
+    carryNumbers(bookId, moves, order.length);
+
+    for (const { id } of placed) if (!stays(id)) setSectionNumber(id, SECTION_UNPOSITIONED);
+    for (const [id, number] of numbers) setSectionNumber(id, number);
+    return leftBehind;
   });
 }

@@ -2,8 +2,8 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { totalsBy } from '../../../../shared/common/totalsBy';
 import { classifyTable } from '../../../../shared/exchange/readable/format';
 import { anySaveUnder } from '../../../db/queries/history/recordSaves';
+import { recordSave } from '../../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../../db/queries/history/savedForms';
-import { recordSave } from '../../../services/history/recordSave';
 import { setAsideDeleted } from '../../../services/history/setAside';
 import {
   countIn,

@@ -1,8 +1,8 @@
-import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
-import type { Provenance } from '../../../shared/types/facts/bible';
-import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
-import { provenanceOfFirstText } from '../../db/queries/facts/textProvenance';
-import { insertRecordSave, latestRecordSave } from '../../db/queries/history/recordSaves';
+import { isNothingThere, serializeFieldValue } from '../../../../shared/facts/fieldValues';
+import type { Provenance } from '../../../../shared/types/facts/bible';
+import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../../shared/types/facts/history';
+import { provenanceOfFirstText } from '../facts/textProvenance';
+import { insertRecordSave, latestRecordSave } from './recordSaves';
 
 /** Stamps of the row say nothing of the record. */
 const isField = (name: string): boolean => name !== 'createdAt' && name !== 'updatedAt';
