@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../../src/main/db/database';
 import { createBook, listBooks, updateBook } from '../../../../src/main/db/queries/sections/books';
 import { getChapter, listChapters, updateChapter } from '../../../../src/main/db/queries/sections/chapters';
+import { spawnVariant } from '../../../../src/main/db/queries/sections/sections';
 import { putTypedChapter } from '../../../../src/main/db/queries/sections/typedChapters';
 import { bookOf } from '../../../../src/main/runs/ingestion/chapters/chapterSpineSmoke/fixtures';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
@@ -110,9 +111,10 @@ describe('in a series', () => {
   test('a rollback keeps and names what holds work of the author, and is all or nothing', async () => {
     const drafts = [storeDraft('first'), storeDraft('second', 'other.txt')];
     const [, bookId = ''] = (await runChapterSpineDetection()).results.map(({ persisted }) => persisted?.bookId);
-    const [discussed = '', planned = ''] = chapterIdsOf(drafts[0] ?? '');
+    const [discussed = '', planned = '', retold = ''] = chapterIdsOf(drafts[0] ?? '');
     getDatabase().insert(schema.writingConversations).values({ chapterId: discussed }).run();
     updateChapter(planned, { synopsis: 'They quarrel.' });
+    spawnVariant(retold, 'colder');
     getDatabase().insert(schema.characters).values({ bookId, name: 'Mara' }).run();
     expect(() => rollbackChapterSpine('last week')).toThrow('is not a time');
 
@@ -123,8 +125,8 @@ describe('in a series', () => {
     getRawDatabase().exec('DROP TRIGGER stuck');
 
     expect(rollbackChapterSpine('2000-01-01')).toMatchObject({
-      ...{ chaptersKept: [{ id: discussed }, { id: planned }], booksKept: [{ id: bookId }] },
-      ...{ chaptersDeleted: 6, booksRemoved: 0, survivorsHeld: true },
+      ...{ chaptersKept: [{ id: discussed }, { id: planned }, { id: retold }], booksKept: [{ id: bookId }] },
+      ...{ chaptersDeleted: 5, booksRemoved: 0, survivorsHeld: true },
     });
   });
 

@@ -72,6 +72,16 @@ export function idsReferredTo(table: 'books' | 'chapters', ignoring?: 'chapters'
   );
 }
 
+/** No foreign key tells of these: a variant outlives the chapter that it was made from. */
+export const idsBranchedFrom = (): Set<string | null> =>
+  new Set(
+    getDatabase()
+      .selectDistinct({ id: chapters.parentId })
+      .from(chapters)
+      .all()
+      .map(({ id }) => id),
+  );
+
 /** An arrangement doesn't count: a look at its page makes one, and without chapters it orders nothing. */
 export const bookIsUnreferenced = (bookId: string): boolean => !idsReferredTo('books', 'arrangements').has(bookId);
 

@@ -3,6 +3,7 @@ import { type IndexedText, indexCodePoints } from '../../../../shared/common/cod
 import { hasAuthoredBody, sectionBody } from '../../../../shared/sections/sectionBody';
 import { divergenceFromBranch } from '../../../../shared/sections/sectionDivergence';
 import { buildLineageOrder } from '../../../../shared/sections/sectionLineage';
+import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import {
   isBranchedSection,
   isInBook,
@@ -139,14 +140,26 @@ export function reorderSections(bookId: string, orderedIds: string[]): SectionRo
   return listSectionsForBook(bookId);
 }
 
-/** Deletes a section and closes its gap. Its variants stay, each the first of its own family. */
+/** The variants of a section that goes stay one family: under its own parent, or else under the oldest of them. */
+function leaveFamilyTogether({ id, bookId, parentId }: ChapterRecord): void {
+  const outline = outlineOf(bookId);
+  const [eldest, ...others] = outline.filter((row) => row.parentId === id).sort((one, other) => one.row - other.row);
+  if (!eldest) return;
+  const parent = outline.find((row) => row.id === parentId)?.id ?? null;
+  const updatedAt = new Date().toISOString();
+  const adopt = (child: string, by: string | null) =>
+    getDatabase().update(chapters).set({ parentId: by, updatedAt }).where(eq(chapters.id, child)).run();
+  adopt(eldest.id, parent);
+  for (const child of others) adopt(child.id, parent ?? eldest.id);
+}
+
+/** Deletes a section and closes its gap. */
 export function deleteSection(id: string): SectionRow[] {
   const section = getChapter(id);
   if (!section) return [];
   inTransaction(() => {
     leaveSlotsToPlacedRelative(id, section.bookId);
-    const updatedAt = new Date().toISOString();
-    getDatabase().update(chapters).set({ parentId: null, updatedAt }).where(eq(chapters.parentId, id)).run();
+    leaveFamilyTogether(section);
     renumberSpine(section.bookId, [], { leaving: [id] });
     deleteChapter(id);
   });

@@ -49,6 +49,16 @@ test('a switch that fails half-way leaves every arrangement as it was', () => {
   expect(arrangements.listArrangements(bookId)).toEqual(before);
 });
 
+test('the variants of a deleted section stay one family, of which the book holds one at a time', () => {
+  sections.spawnVariant(idOf('A'), 'warmer', 'A″');
+  sections.spawnVariant(idOf('A′'), 'colder still', 'A‴');
+  for (const doomed of ['A', 'A′']) {
+    sections.deleteSection(idOf(doomed));
+    for (const title of ['A‴', 'A″']) sections.placeSectionInBook(idOf(title));
+    expect(titles(sections.listSectionsForBook(bookId))).toBe('B C A″');
+  }
+});
+
 test('deleting a section leaves the variants of the others with their parents', () => {
   sections.deleteSection(idOf('B'));
   expect(sections.getSection(idOf('A′'))?.parentId).toBe(idOf('A'));

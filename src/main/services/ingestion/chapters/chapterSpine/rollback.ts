@@ -7,6 +7,7 @@ import {
   countChaptersWithoutBook,
   deleteBareBooks,
   deleteBareChapters,
+  idsBranchedFrom,
   idsReferredTo,
   isComparableTime,
   listBooksAdoptedSince,
@@ -20,7 +21,7 @@ type NamedBook = Pick<BookRecord, 'id' | 'title'>;
 
 interface RollbackTargets {
   chaptersTargeted: NamedChapter[];
-  /** Detected since then too, but they hold the author's words, or scenes or a conversation hang on them. */
+  /** Detected since then too, but they hold the author's words, or scenes, a conversation or a variant hang on them. */
   chaptersKept: NamedChapter[];
   booksTargeted: NamedBook[];
   /** Left without a chapter, but other records belong to them. */
@@ -46,7 +47,9 @@ const namedChapter = ({ id, number, title }: ChapterRecord): NamedChapter => ({ 
 
 function findTargets(since: string): RollbackTargets {
   const chaptersInUse = idsReferredTo('chapters');
-  const holdsWork = (chapter: ChapterRecord): boolean => holdsAuthorsWords(chapter) || chaptersInUse.has(chapter.id);
+  const originals = idsBranchedFrom();
+  const holdsWork = (chapter: ChapterRecord): boolean =>
+    holdsAuthorsWords(chapter) || chaptersInUse.has(chapter.id) || originals.has(chapter.id);
   const detected = listChaptersDetectedSince(since);
   const chaptersTargeted = detected.filter((chapter) => !holdsWork(chapter)).map(namedChapter);
 
