@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import type { TimelineAsOfView, TimelineToldOrder } from '../../../src/shared/types/disclosure/storyAsOf';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
+import type { TimelineDeriveSummary } from '../../../src/shared/types/timeline/storyClock';
 import type { EventOverride, StoryEvent } from '../../../src/shared/types/timeline/timeline';
 import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
@@ -163,4 +164,23 @@ test('a dragged event follows a position that is typed for it afterwards', async
   await page.getByLabel('Position').fill('50');
   await press(page, 'Save changes');
   await expect.poll(() => saved).toEqual([{ eventId: QUAY.id, seqIndex: 50 }]);
+});
+
+test('an undo is offered until a derivation has moved events', async () => {
+  let stored = QUAY;
+  const page = await openTimeline({
+    'timeline:assemble': () => assembled([stored]),
+    'timeline:updateEvent': (id) => ({ id, volatile: false }),
+    'timeline:derive': () => {
+      stored = { ...QUAY, seqIndex: 20 };
+      return {} as TimelineDeriveSummary;
+    },
+  });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  await press(page, 'Edit scene');
+  await press(page, 'Save changes');
+  const undo = page.getByRole('button', { name: 'Undo edit "The quay"' });
+  await undo.waitFor();
+  await press(page, 'Re-derive');
+  await undo.waitFor({ state: 'detached' });
 });

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../src/main/db/database';
 import { readSceneSpans } from '../../../../src/main/db/queries/identity/citedRanges';
 import { upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
-import { deleteSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
+import { deleteSceneProfile, upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import {
   findSceneEvent,
   listEventHistory,
@@ -9,9 +10,12 @@ import {
   setRevealChapter,
   upsertEvent,
 } from '../../../../src/main/db/queries/timeline/storyEvents';
+import { getTimelineLayout, saveEventPositions } from '../../../../src/main/db/queries/timeline/timelineLayout';
 import { plantFrame, plantPlace } from '../../../../src/main/runs/map/movementFixtures';
 import { assembleVoyageLegs, voyageFindings } from '../../../../src/main/services/map/movement/voyageLegs';
 import { deriveTimeline, deriveTimelineInSlices } from '../../../../src/main/services/timeline/deriveTimeline';
+import { createAuthoredEvent } from '../../../../src/main/services/timeline/eventAuthoring';
+import { createEventVariant } from '../../../../src/main/services/timeline/eventVariants';
 import { applyStoryClock } from '../../../../src/main/services/timeline/storyClock';
 import type { StoryEvent } from '../../../../src/shared/types/timeline/timeline';
 import { emptySeriesForEachTest } from '../../emptySeries';
@@ -38,6 +42,43 @@ test('scenes named in any script keep an event of their own, whoever comes or go
   expect(listEvents().map(({ revealChapter }) => revealChapter)).toEqual([null, null, null]);
   deriveTimeline();
   expect(eventOf('Вечер').id).toBe(evening);
+});
+
+test("the author's events and drags follow their scenes, also when a derivation was broken off", () => {
+  const place = (name: string, charStart: number) =>
+    upsertSceneProfile({ name }, { chapterId: null, documentId: 'draft', charStart, charEnd: charStart + 1 });
+  const story = () => listEvents().map(({ title }) => title);
+  for (const [at, name] of ['Quay', 'Gale', 'Inn'].entries()) place(name, at * 10);
+  deriveTimeline();
+  createAuthoredEvent({ title: 'A letter', seqIndex: 15 });
+  createAuthoredEvent({ title: 'A knock', seqIndex: 29, scene: 'Inn' });
+  createAuthoredEvent({ title: 'Years later', seqIndex: 40 });
+  createEventVariant(eventOf('Inn').id, { variantLabel: 'burnt' }, 'human');
+  saveEventPositions([{ eventId: eventOf('Quay').id, seqIndex: 25 }]);
+
+  place('Inn', 1);
+  place('Fog', 0);
+  place('Dawn', 99);
+  getRawDatabase().exec(
+    `CREATE TRIGGER full BEFORE INSERT ON record_saves WHEN NEW.method = 'derived' AND NEW.act = 'created' BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  );
+  expect(deriveTimeline).toThrow('full');
+  getRawDatabase().exec('DROP TRIGGER full');
+  deriveTimeline();
+  const moved = ['Fog', 'Quay', 'A letter', 'A knock', 'Inn', 'Inn (burnt)', 'Gale', 'Dawn', 'Years later'];
+  expect(story()).toEqual(moved);
+  expect(getTimelineLayout()).toEqual({ [eventOf('Quay').id]: 45 });
+
+  place('Dawn', 0);
+  deriveTimeline();
+  const moves = ['Gale', 'Inn (burnt)'].map((title) => {
+    const event = listEvents().find((one) => one.title === title) as StoryEvent;
+    return [listEventHistory(event.id).at(-1)?.changedFields, event.seqIndex];
+  });
+  expect(moves).toEqual([
+    [['seqIndex'], 50],
+    [['seqIndex'], 40],
+  ]);
 });
 
 test('a derivation takes in what changes while it runs, and another writes no History', async () => {

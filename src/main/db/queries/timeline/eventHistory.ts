@@ -97,15 +97,25 @@ function writeEventEntry(
   return true;
 }
 
-/** Runs a write to the event tables and keeps what it did to the events it is told of, all in one transaction. */
+/**
+ * Runs a write to the event tables and keeps what it did to the events it is told of, all in one transaction. When they
+ * were renumbered ahead of it, `positions` tells where they stood before; an event that it lacks is new.
+ */
 export function recordEventsWrite<T>(
   raw: RawDatabase,
   eventIds: readonly string[],
   actor: EventActor,
   write: TransactionJob<T>,
+  positions?: ReadonlyMap<string, number>,
 ): T {
+  function snapshotBefore(id: string): SavedForm | null {
+    const snapshot = eventSnapshot(raw, id);
+    if (!snapshot || !positions) return snapshot;
+    const seqIndex = positions.get(id);
+    return seqIndex === undefined ? null : { ...snapshot, seqIndex };
+  }
   return inTransactionOn<T>(raw, () => {
-    const before = new Map(eventIds.map((id) => [id, eventSnapshot(raw, id)]));
+    const before = new Map(eventIds.map((id) => [id, snapshotBefore(id)]));
     const outcome = write();
     for (const [id, snapshot] of before) writeEventEntry(raw, id, snapshot, eventSnapshot(raw, id), actor);
     return outcome;

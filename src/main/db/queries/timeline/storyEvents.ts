@@ -5,6 +5,7 @@ import { decodeList } from '../../../../shared/common/storedValues';
 import type { RecordSave } from '../../../../shared/types/facts/history';
 import {
   DERIVED_EVENT_PREFIX,
+  type EventOverride,
   type EventParticipant,
   type NamedOnlyMark,
   PLACEMENT_OCCURRED_KIND,
@@ -33,8 +34,11 @@ const currentActor = new AsyncLocalStorage<EventActor>();
 
 export const withEventActor = <T>(actor: EventActor, job: () => T): T => currentActor.run(actor, job);
 
-const recordManyEventsWrite = <T>(eventIds: readonly string[], write: TransactionJob<T>): T =>
-  recordEventsWrite(getRawDatabase(), eventIds, currentActor.getStore() ?? UNNAMED_EVENT_ACTOR, write);
+const recordManyEventsWrite = <T>(
+  eventIds: readonly string[],
+  write: TransactionJob<T>,
+  positions?: ReadonlyMap<string, number>,
+): T => recordEventsWrite(getRawDatabase(), eventIds, currentActor.getStore() ?? UNNAMED_EVENT_ACTOR, write, positions);
 
 const recordEventWrite = <T>(eventId: string, write: TransactionJob<T>): T =>
   recordManyEventsWrite<T>([eventId], write);
@@ -231,22 +235,44 @@ const derivedStatements = perConnection((raw: RawDatabase) => ({
        seq_index = excluded.seq_index, title = excluded.title, description = excluded.description,
        occurred_kind = excluded.occurred_kind, occurred_ref = excluded.occurred_ref, updated_at = excluded.updated_at`,
   ),
+  move: raw.prepare('UPDATE story_events SET seq_index = @seqIndex, updated_at = @now WHERE id = @eventId'),
   items: raw.prepare<[string], EventParticipant>(
     `SELECT entity_kind AS entityKind, entity_ref AS entityRef, role FROM event_participants
      WHERE event_id = ? AND entity_kind = 'item'`,
   ),
 }));
 
-/** Leaves each event's date, duration, doubt, reveal chapter and props as they stand at this moment. */
-export function writeDerivedEvents(events: readonly DerivedEvent[]): void {
+/**
+ * Gives all events their new positions at once, and new ones a row. Thousands of entries of History would take too long
+ * for one step, so those of the derived events are left to `writeDerivedEvents`.
+ */
+export function renumberEvents(derived: readonly DerivedEvent[], authored: readonly EventOverride[]): void {
+  const { upsert, move } = derivedStatements(getRawDatabase());
+  const now = new Date().toISOString();
+  const ids = authored.map(({ eventId }) => eventId);
+  recordManyEventsWrite(ids, () => {
+    for (const { participants, ...event } of derived) {
+      const { id: eventId, seqIndex } = event;
+      if (move.run({ eventId, seqIndex, now }).changes === 0) upsert.run({ ...event, now });
+    }
+    for (const override of authored) move.run({ ...override, now });
+  });
+}
+
+/**
+ * Leaves each event's date, duration, doubt, reveal chapter and props as they stand at this moment. `positions` are those
+ * of the events before they were renumbered.
+ */
+export function writeDerivedEvents(events: readonly DerivedEvent[], positions: ReadonlyMap<string, number>): void {
   const { upsert, items } = derivedStatements(getRawDatabase());
   const [ids, now] = [events.map(({ id }) => id), new Date().toISOString()];
-  recordManyEventsWrite(ids, () => {
+  const write = (): void => {
     for (const { participants, ...event } of events) {
       upsert.run({ ...event, now });
       if (participants) replaceParticipants(event.id, [...participants, ...items.all(event.id)]);
     }
-  });
+  };
+  recordManyEventsWrite(ids, write, positions);
 }
 
 /** Keeps whom a scene only names, and what that makes of one character's part in its event. */

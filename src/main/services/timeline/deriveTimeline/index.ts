@@ -7,11 +7,12 @@ import { listSceneProfilesWithPlacement } from '../../../db/queries/timeline/sce
 import { deleteEvent, listEvents, withEventActor, writeDerivedEvents } from '../../../db/queries/timeline/storyEvents';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { type DerivationPlan, planDerivation } from './plan';
+import { renumberTimeline } from './renumber';
 import { readEventSources } from './sources';
 
 /**
  * Rebuilds the events that come from the bible: scenes, payoffs and the escalations of arcs. Their dates, reveal chapters
- * and props stay, and the author's own events are never touched.
+ * and props stay. Of the author's own events only the position changes, so that they stay beside their scenes.
  */
 
 const DERIVE_ACTOR: EventActor = { who: 'tool', method: 'derived', act: 'derive' };
@@ -19,10 +20,18 @@ const EVENTS_PER_STEP = 150;
 const MOST_ROUNDS = 3;
 
 /** Each step is a transaction. */
-const writesOf = ({ toWrite, toPrune }: DerivationPlan): (() => void)[] => [
-  ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events)),
-  ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => inTransaction(() => ids.forEach(deleteEvent))),
-];
+function writesOf(plan: DerivationPlan): (() => void)[] {
+  const { toWrite, toPrune } = plan;
+  let before: ReadonlyMap<string, number>;
+  const renumber = (): void => {
+    before = renumberTimeline(plan);
+  };
+  return [
+    ...(toWrite.length === 0 ? [] : [renumber]),
+    ...inGroupsOf(toWrite, EVENTS_PER_STEP).map((events) => () => writeDerivedEvents(events, before)),
+    ...inGroupsOf(toPrune, EVENTS_PER_STEP).map((ids) => () => inTransaction(() => ids.forEach(deleteEvent))),
+  ];
+}
 
 function deriveTimelineRows(): TimelineDeriveSummary {
   const plan = planDerivation(readEventSources(listSceneProfilesWithPlacement()), listEvents());

@@ -1,16 +1,18 @@
+import { SEQ_STEP } from '../../../../shared/timeline/followScenes';
 import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import type { DerivedEvent } from '../../../db/queries/timeline/storyEvents';
 import { eventIdResolver } from './eventIds';
 import type { readEventSources } from './sources';
 
-const SEQ_STEP = 10;
 const COLLISION_REPORT_CAP = 12;
 
 export interface DerivationPlan {
   /** Only those that are new or differ from what is stored. */
   toWrite: DerivedEvent[];
   toPrune: string[];
+  /** The positions of all derived events. */
+  numbers: ReadonlyMap<string, number>;
   summary: TimelineDeriveSummary;
 }
 
@@ -49,6 +51,7 @@ export function planDerivation(
   return {
     toWrite: derived.flatMap((event) => changeOf(event, stored.get(event.id)) ?? []),
     toPrune,
+    numbers: new Map(derived.map(({ id, seqIndex }) => [id, seqIndex])),
     summary: {
       ...counts,
       eventsUpserted: derived.length,

@@ -12,6 +12,8 @@ export interface EventWrites<Result> {
   handleUpdate(eventId: string, patch: EventPatch): Result;
   handleDelete(eventId: string): Result;
   handleUndo(): Result | undefined;
+  /** For what moves events in another way: an undo would take them back among scenes that stand elsewhere now. */
+  forgetUndo(): void;
   /** Null while there is nothing to undo. */
   undoText: string | null;
 }
@@ -58,6 +60,7 @@ export function useEventWrites<Result>(runWrite: (job: WriteJob) => Result): Eve
     handleUpdate: (eventId, patch) => runWrite(() => update(eventId, patch)),
     handleDelete: (eventId) => runWrite(() => remove(eventId)),
     handleUndo: () => latest && runWrite(() => undo(latest)),
+    forgetUndo: () => setReceipts([]),
     undoText: latest ? undoLabel(latest) : null,
   };
 }

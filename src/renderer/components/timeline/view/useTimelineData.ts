@@ -46,7 +46,11 @@ export function useTimelineData() {
   const change = (changes: (last: TimelineData) => Partial<TimelineData>): void =>
     setData((last) => last && { ...last, ...changes(last) });
 
-  const reloadAll = async (): Promise<void> => setData(await readAll());
+  async function reloadAll(): Promise<TimelineData> {
+    const read = await readAll();
+    setData(read);
+    return read;
+  }
   function load(): void {
     setFailure(null);
     reloadAll().catch(fail);

@@ -1,11 +1,17 @@
 import { useState } from 'react';
 import { mintMessage, mintUndoMessage } from '../../../../shared/timeline/convergenceWords';
 import type { TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useAction } from '../../../hooks/useAction';
 import { useEventWrites } from '../events/useEventWrites';
 import { useWriteRunner, type WriteJob } from '../events/useWriteRunner';
 import type { TimelineStore } from './useTimelineData';
 import type { TimelineSelection } from './useTimelineSelection';
+
+function hasMoved(before: readonly StoryEvent[], after: readonly StoryEvent[]): boolean {
+  const positions = new Map(after.map(({ id, seqIndex }) => [id, seqIndex]));
+  return before.some(({ id, seqIndex }) => (positions.get(id) ?? seqIndex) !== seqIndex);
+}
 
 export type TimelineWrites = ReturnType<typeof useTimelineWrites>;
 
@@ -20,7 +26,8 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
   const mintRunner = useWriteRunner({ onWritten, reread: store.reloadAll });
   const deriving = useAction(async () => {
     setLastDerive(await taleweft.timeline.derive());
-    await store.reloadAll();
+    const { events } = await store.reloadAll();
+    if (hasMoved(store.data?.events ?? [], events)) eventWrites.forgetUndo();
   });
   const resetting = useAction(async () => {
     await taleweft.timeline.resetLayout();
@@ -33,6 +40,7 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
     return start();
   }
   const runWrite = (job: WriteJob) => afresh(() => eventRunner.run(job));
+  const eventWrites = useEventWrites(runWrite);
   const runMint = (job: WriteJob) => afresh(() => mintRunner.run(job));
 
   /** A chosen reality would hide the new one as soon as it is made. */
@@ -42,7 +50,7 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
   }
 
   return {
-    ...useEventWrites(runWrite),
+    ...eventWrites,
     ...{ writing: eventRunner.busy || mintRunner.busy, deriving: deriving.busy, resetting: resetting.busy },
     failure: canFail.find(({ failure }) => failure !== null)?.failure ?? null,
     ...{ lastDerive, notice, closeNotice: () => setNotice(null) },

@@ -1,0 +1,59 @@
+import { followScenes } from '../../../../shared/timeline/followScenes';
+import { originalOf } from '../../../../shared/timeline/storyEvents';
+import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import { inTransaction } from '../../../db/database';
+import { listEvents, renumberEvents } from '../../../db/queries/timeline/storyEvents';
+import { getTimelineLayout, saveEventPositions } from '../../../db/queries/timeline/timelineLayout';
+import { groupEventVariants } from '../eventVariants';
+import type { DerivationPlan } from './plan';
+
+type Positions = ReadonlyMap<string, number>;
+
+/** Finds the derived event that an event belongs to: the scene in which it was placed or that it tells in another way. */
+function sceneFinder(events: readonly StoryEvent[]): (event: StoryEvent) => string | undefined {
+  const scenes = new Map(
+    events.filter(({ occurredKind }) => occurredKind === 'scene').map(({ id, occurredRef }) => [occurredRef, id]),
+  );
+  const versions = new Map(groupEventVariants().flatMap((ids) => ids.map((id) => [id, ids])));
+  function ownScene({ id, occurredKind, occurredRef }: StoryEvent): string | undefined {
+    if (!isAuthoredEvent(id)) return id;
+    return occurredKind === PLACEMENT_OCCURRED_KIND ? scenes.get(occurredRef) : undefined;
+  }
+  return (event) => {
+    const scene = ownScene(event);
+    const others = versions.get(event.id)?.filter((id) => id !== event.id);
+    if (scene !== undefined || !others) return scene;
+    const original = originalOf(others, events);
+    return original && ownScene(original);
+  };
+}
+
+/**
+ * Gives the derived events their new numbers, and with them the author's own events and the places to which she dragged
+ * any. All of it is one transaction: in a story that is half numbered, nobody could tell any more beside which scene hers
+ * stood. Answers where the derived events stood before.
+ */
+export function renumberTimeline({ toWrite, numbers }: Pick<DerivationPlan, 'toWrite' | 'numbers'>): Positions {
+  const [events, layout] = [listEvents(), getTimelineLayout()];
+  const before = new Map(events.filter(({ id }) => !isAuthoredEvent(id)).map(({ id, seqIndex }) => [id, seqIndex]));
+  if (before.size === 0) return before;
+  const sceneOf = sceneFinder(events);
+  const chosen = events.flatMap((event) => {
+    const [eventId, sceneId, drag] = [event.id, sceneOf(event), layout[event.id]];
+    return [
+      ...(isAuthoredEvent(eventId) ? [{ eventId, sceneId, at: event.seqIndex, isDrag: false }] : []),
+      ...(drag === undefined ? [] : [{ eventId, sceneId, at: drag, isDrag: true }]),
+    ];
+  });
+  const moved = [...followScenes(chosen, before, numbers)]
+    .filter(([{ at }, seqIndex]) => at !== seqIndex)
+    .map(([{ eventId, isDrag }, seqIndex]) => ({ eventId, seqIndex, isDrag }));
+  inTransaction(() => {
+    renumberEvents(
+      toWrite,
+      moved.filter(({ isDrag }) => !isDrag),
+    );
+    saveEventPositions(moved.filter(({ isDrag }) => isDrag));
+  });
+  return before;
+}
