@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
 import { readSceneSpans } from '../../../../src/main/db/queries/identity/citedRanges';
 import { upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
+import { upsertStoryArc } from '../../../../src/main/db/queries/records/storyArcs';
 import { deleteSceneProfile, upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import {
   findSceneEvent,
@@ -42,6 +43,24 @@ test('scenes named in any script keep an event of their own, whoever comes or go
   expect(listEvents().map(({ revealChapter }) => revealChapter)).toEqual([null, null, null]);
   deriveTimeline();
   expect(eventOf('Вечер').id).toBe(evening);
+});
+
+test('a point of an arc keeps its date when others come, go or are reworded', () => {
+  const dated = (...descriptions: string[]) => {
+    const points = descriptions.map((description, at) => ({ description, episodeNumber: at + 1 }));
+    upsertStoryArc({ name: 'Feud', escalationPoints: points });
+    deriveTimeline();
+    return listEvents().map(({ description, timeAnchor }) => [description, timeAnchor]);
+  };
+  dated('insult', 'duel', 'pardon');
+  for (const event of listEvents()) upsertEvent({ ...event, timeAnchor: event.description });
+  const [insult, duel, pardon] = ['insult', 'duel', 'pardon'].map((date) => [date, date]);
+  const [letter, ball] = ['letter', 'ball'].map((added) => [added, null]);
+  expect(dated('letter', 'insult', 'duel', 'pardon')).toEqual([letter, insult, duel, pardon]);
+  expect(dated('letter', 'insult', 'ball', 'duel', 'pardon')).toEqual([letter, insult, ball, duel, pardon]);
+  expect(dated('insult', 'ball', 'duel at dawn', 'pardon')).toEqual([insult, ball, ['duel at dawn', 'duel'], pardon]);
+  expect(dated('pardon', 'insult')).toEqual([pardon, insult]);
+  expect(dated('pardon', 'insult', 'letter')).toEqual([pardon, insult, letter]);
 });
 
 test("the author's events and drags follow their scenes, also when a derivation was broken off", () => {

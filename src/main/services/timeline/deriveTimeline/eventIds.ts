@@ -1,4 +1,4 @@
-import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import type { StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { sha256 } from '../../../files/sha256';
 
 export const slug = (text: string): string =>
@@ -9,28 +9,17 @@ export const slug = (text: string): string =>
 
 export interface IdParts {
   idStem: string;
+  /** Of a point of an arc: its place in the arc's list. */
   idEnding?: string;
   /** The name that the id is made of. */
   occurredRef: string;
+  description: string;
 }
 
-const nameKey = (name: string): string => name.toLowerCase();
+export const nameKey = (name: string): string => name.toLowerCase();
 const lettersOf = (name: string): string => nameKey(name).replace(/[^\p{L}\p{N}]+/gu, '');
 
-const plainId = ({ idStem, idEnding = '' }: IdParts): string => idStem + idEnding;
-
-const hashedId = ({ idStem, idEnding = '', occurredRef }: IdParts): string =>
-  `${idStem}-${sha256(nameKey(occurredRef)).slice(0, 8)}${idEnding}`;
-
-const escalationKey = (arc: string, idEnding: string): string => `${nameKey(arc)}\0${idEnding}`;
-
-/** The events of an arc follow its rename, and keep the ids that its earlier name gave them. */
-const escalationIds = (stored: Iterable<StoryEvent>): Map<string, string> =>
-  new Map(
-    [...stored]
-      .filter(({ id, occurredKind }) => occurredKind === 'arc' && !isAuthoredEvent(id))
-      .map(({ id, occurredRef }) => [escalationKey(occurredRef ?? '', id.slice(id.lastIndexOf(':'))), id]),
-  );
+const hashedId = ({ idStem, occurredRef }: IdParts): string => `${idStem}-${sha256(nameKey(occurredRef)).slice(0, 8)}`;
 
 /**
  * A slug keeps only a to z and digits, so all names in another script have the same one. Of names that differ by more
@@ -43,25 +32,15 @@ export function eventIdResolver(
 ): (source: IdParts) => string {
   const storedName = (id: string) => stored.get(id)?.occurredRef ?? null;
   const holders = new Map<string, string>();
-  for (const source of sources) {
-    const [id, key] = [plainId(source), nameKey(source.occurredRef)];
-    if (storedName(id)?.toLowerCase() === key) holders.set(id, key);
+  for (const { idStem, occurredRef } of sources) {
+    if (storedName(idStem)?.toLowerCase() === nameKey(occurredRef)) holders.set(idStem, nameKey(occurredRef));
   }
   for (const source of sources) {
-    const id = plainId(source);
-    if (holders.has(id)) continue;
-    const former = storedName(id);
-    const isFree = former === null || lettersOf(former) === lettersOf(source.occurredRef);
-    if (isFree && !stored.has(hashedId(source))) holders.set(id, nameKey(source.occurredRef));
+    const { idStem, occurredRef } = source;
+    if (holders.has(idStem)) continue;
+    const former = storedName(idStem);
+    const isFree = former === null || lettersOf(former) === lettersOf(occurredRef);
+    if (isFree && !stored.has(hashedId(source))) holders.set(idStem, nameKey(occurredRef));
   }
-  const escalations = escalationIds(stored.values());
-  const keptId = ({ occurredRef, idEnding }: IdParts) =>
-    idEnding && escalations.get(escalationKey(occurredRef, idEnding));
-  const kept = new Set(sources.map(keptId));
-
-  function newId(source: IdParts): string {
-    const id = holders.get(plainId(source)) === nameKey(source.occurredRef) ? plainId(source) : hashedId(source);
-    return kept.has(id) ? newId({ ...source, idStem: `${source.idStem}+` }) : id;
-  }
-  return (source) => keptId(source) || newId(source);
+  return (source) => (holders.get(source.idStem) === nameKey(source.occurredRef) ? source.idStem : hashedId(source));
 }

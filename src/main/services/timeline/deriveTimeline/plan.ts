@@ -2,6 +2,7 @@ import { SEQ_STEP } from '../../../../shared/timeline/followScenes';
 import type { DeriveCollision, TimelineDeriveSummary } from '../../../../shared/types/timeline/storyClock';
 import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import type { DerivedEvent } from '../../../db/queries/timeline/storyEvents';
+import { escalationIds } from './escalationIds';
 import { eventIdResolver } from './eventIds';
 import type { readEventSources } from './sources';
 
@@ -36,12 +37,12 @@ export function planDerivation(
   storedEvents: readonly StoryEvent[],
 ): DerivationPlan {
   const stored = new Map(storedEvents.map((event) => [event.id, event]));
-  const idOf = eventIdResolver(sources, stored);
+  const [pointIds, idOf] = [escalationIds(sources, stored), eventIdResolver(sources, stored)];
   const events = new Map<string, DerivedEvent>();
   const collisions: DeriveCollision[] = [];
   sources.forEach((source, position) => {
     const { title, description, occurredKind, occurredRef, participants } = source;
-    const [id, seqIndex] = [idOf(source), (position + 1) * SEQ_STEP];
+    const [id, seqIndex] = [pointIds.get(source) ?? idOf(source), (position + 1) * SEQ_STEP];
     const earlier = events.get(id);
     if (earlier) collisions.push({ id, kept: occurredRef, displaced: earlier.occurredRef });
     events.set(id, { id, seqIndex, title, description, occurredKind, occurredRef, participants });
