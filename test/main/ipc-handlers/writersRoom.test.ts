@@ -79,16 +79,18 @@ test('each provider gets back what it asked for, and nothing that another did', 
   setModelTiers('anthropic', { ...TIERS.anthropic, escalation: 'claude-opus-5-5' });
   async function talkTo(provider: 'anthropic' | 'google') {
     setIngestProvider(provider);
-    script(calling(['list_drafts', {}]));
+    script({ text: 'Looking.', ...calling(['list_drafts', {}], ['read_draft', { filename: 'a.md' }]) });
     await send();
     return lastRequest();
   }
-  expect(await talkTo('anthropic')).toContain('"signature":"stand-in-signature"},{"type":"tool_use"');
+  // Claude has thought before each call, and takes that back only in its place.
+  const thinking = ['stand-in-signature', 'stand-in-signature'];
+  expect((await talkTo('anthropic')).match(/stand-in-signature/g)).toEqual(thinking);
   const toGemini = await talkTo('google');
   expect(toGemini).toContain('"thoughtSignature":"c3RhbmQtaW4="');
   expect(toGemini).toContain('"functionResponse":{"id":"call-1","name":"list_drafts","response":{"result":[]}}');
   expect(toGemini).not.toContain('stand-in-signature');
-  expect((await talkTo('anthropic')).match(/stand-in-signature|c3RhbmQtaW4=/g)).toEqual(['stand-in-signature']);
+  expect((await talkTo('anthropic')).match(/stand-in-signature|c3RhbmQtaW4=/g)).toEqual(thinking);
 });
 
 test('nothing is sent or kept before the author has agreed to pay', async () => {
@@ -108,6 +110,37 @@ test.each([
   await send();
   expect([states(), said().at(-1)]).toEqual([['thinking', 'error', 'idle'], `⚠️ ${sentence}`]);
   expect(await cards()).toMatchObject([{ status: 'completed' }]);
+});
+
+test.each([
+  ['anthropic', 'Claude did not answer this (Too dark). Try again'],
+  ['google', 'Gemini did not answer this (Too dark). Try again'],
+] as const)('what %s declined in the middle is no answer', async (provider, sentence) => {
+  setIngestProvider(provider);
+  script({ text: 'Tom took the', declined: 'Too dark' });
+  await send();
+  expect(said()).toEqual([expect.stringContaining(sentence)]);
+  expect(JSON.stringify(await history())).not.toContain('Tom took the');
+});
+
+test.each(AI_PROVIDERS)('a call that %s did not finish is not carried out, and told of', async (provider) => {
+  setIngestProvider(provider);
+  const half = { ...calling(draft('whole.md'), draft('half.md')), cutOff: true };
+  script(half, calling(draft('part-1.md')), { text: 'The rest', cutOff: true });
+  await send();
+  expect(await draftNames()).toEqual(['part-1.md', 'whole.md']);
+  expect((await cards()).map(({ error }) => error)).toEqual([
+    undefined,
+    expect.stringContaining('arrived incomplete'),
+    undefined,
+  ]);
+  expect(lastRequest()).toContain('shorter parts');
+  expect(said().slice(-2)).toEqual(['The rest', expect.stringContaining('was cut off')]);
+
+  standIn.questions.length = 0;
+  standIn.script.answer = () => half;
+  await send('All of it.');
+  expect([standIn.questions.length, said().at(-1)]).toEqual([3, expect.stringContaining('Ask for a shorter piece')]);
 });
 
 test('a model that calls tools for ever is stopped', async () => {

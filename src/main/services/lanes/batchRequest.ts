@@ -1,9 +1,9 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { type ClaudeBatchEntry, runClaudeBatch } from '../ai/anthropic/claudeBatch';
-import { isCutOff, toolInputOf } from '../ai/anthropic/claudeRequest';
+import { claudeRefusal, isCutOff, toolInputOf } from '../ai/anthropic/claudeRequest';
 import type { BatchJob } from '../ai/batchRun';
 import { type GeminiBatchResult, runGeminiBatch } from '../ai/gemini/geminiBatch';
-import { isCompleteAnswer } from '../ai/gemini/geminiClient';
+import { geminiRefusal, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import type { OnResult } from '../ai/ollama/localLane';
 import { readStructuredJson } from '../ai/structuredOutput';
 import { letOthersWork } from '../tasks/inSlices';
@@ -13,10 +13,12 @@ export interface LaneBatch extends Omit<BatchJob, 'onRows'> {
   onAnswer?: (answer: BatchAnswer) => Promise<void> | void;
 }
 
-/** One result of a batch, whoever ran it. A request that failed has no `answer`. */
+/** One result of a batch, whoever ran it. A request that failed, or that the service declined, has no `answer`. */
 export interface BatchAnswer {
   key: string;
   answer?: unknown;
+  /** Why the service declined, if it said so. */
+  refusal?: string;
   /** The answer did not reach its end. */
   cut?: boolean;
 }
@@ -24,6 +26,8 @@ export interface BatchAnswer {
 /** For a lane whose result has no place for a failure: when every request failed, it would pass for "nothing found". */
 export function requireSomeAnswer(label: string, answers: BatchAnswer[]): BatchAnswer[] {
   if (answers.some((each) => 'answer' in each)) return answers;
+  const refusal = answers.find((each) => each.refusal)?.refusal;
+  if (refusal) throw new Error(`Nothing was changed: no request of the ${label} batch was answered. ${refusal}`);
   throw new Error(`Every request of the ${label} batch failed at the provider. Nothing was changed; try again later.`);
 }
 
@@ -46,17 +50,24 @@ export const askClaudeBatch = (client: Anthropic, batch: LaneBatch): Promise<Bat
   askBatch<ClaudeBatchEntry>(
     batch,
     (job) => runClaudeBatch(client, job),
-    ({ custom_id: key, result }) =>
-      result.type === 'succeeded'
-        ? { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) }
-        : { key },
+    ({ custom_id: key, result }) => {
+      if (result.type !== 'succeeded') return { key };
+      const refusal = claudeRefusal(result.message);
+      if (refusal !== null) return { key, refusal };
+      return { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) };
+    },
   );
 
 export const askGeminiBatch = (apiKey: string, displayName: string, batch: LaneBatch): Promise<BatchAnswer[]> =>
   askBatch<GeminiBatchResult>(
     batch,
     (job) => runGeminiBatch(apiKey, { ...job, displayName }),
-    ({ key, body }) => (body ? { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) } : { key }),
+    ({ key, body }) => {
+      if (!body) return { key };
+      const refusal = geminiRefusal(body);
+      if (refusal !== null) return { key, refusal };
+      return { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) };
+    },
   );
 
 /** Reads each answer once, though it is met twice: when its batch ends, where `onResult` is told of it, and at the end. */

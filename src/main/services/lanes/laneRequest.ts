@@ -2,9 +2,9 @@ import type Anthropic from '@anthropic-ai/sdk';
 import type { AiProvider } from '../../../shared/ai/constants';
 import { isRecord } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
-import { claudeParams, isCutOff, sendClaudeMessage, toolInputOf } from '../ai/anthropic/claudeRequest';
+import { claudeParams, claudeRefusal, isCutOff, sendClaudeMessage, toolInputOf } from '../ai/anthropic/claudeRequest';
 import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
-import { geminiBody, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
+import { geminiBody, geminiRefusal, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import { claudeClient } from '../ai/providerClients';
 import { type LaneTool, readStructuredJson, type StructuredAsk } from '../ai/structuredOutput';
 import { type LocalEngineOptions, runLocalPass } from './localPass';
@@ -52,21 +52,31 @@ const askAbout = <Item>(lane: StructuredLane<Item>, item: Item): StructuredAsk =
   maxTokens: lane.outputTokens(item),
 });
 
-/** A request that fails ends the lane with its error. */
+/**
+ * A request that fails ends the lane with its error. One that the service declined costs only its own item, unless
+ * nothing else was answered either: that would pass for "nothing found".
+ */
 const cloudPath = (
   provider: AiProvider,
-  send: (model: string, ask: StructuredAsk) => Promise<{ answer: unknown; cut: boolean }>,
+  send: (model: string, ask: StructuredAsk) => Promise<{ answer: unknown; cut: boolean; refusal: string | null }>,
 ): LanePath => ({
   provider,
   async ask(model, lane, items, onAnswer) {
     const answers: Answer[] = [];
+    let declined: string | null = null;
     for (const item of items) {
-      const { answer, cut } = await send(model, askAbout(lane, item));
+      const { answer, cut, refusal } = await send(model, askAbout(lane, item));
+      if (refusal !== null) {
+        declined = refusal || `${model} declined to answer. Try again, or choose another model in Settings.`;
+        console.warn(`[${lane.label}] ${declined}`);
+        continue;
+      }
       if (cut) console.warn(lane.cutWarning(provider, item));
       if (cut || !isRecord(answer)) continue;
       answers.push(answer);
       onAnswer?.(answer);
     }
+    if (declined && answers.length === 0) throw new Error(declined);
     return answers;
   },
 });
@@ -74,13 +84,17 @@ const cloudPath = (
 export const claudePath = (client: Anthropic = claudeClient()): LanePath =>
   cloudPath('anthropic', async (model, ask) => {
     const message = await sendClaudeMessage(client, claudeParams(model, ask));
-    return { answer: toolInputOf(message), cut: isCutOff(message) };
+    return { answer: toolInputOf(message), cut: isCutOff(message), refusal: claudeRefusal(message) };
   });
 
 export const geminiPath = (apiKey = resolveApiKey('google')): LanePath =>
   cloudPath('google', async (model, ask) => {
     const response = await generateGeminiContent(requireGeminiKey(apiKey), model, geminiBody(ask));
-    return { answer: readStructuredJson(response), cut: !isCompleteAnswer(response) };
+    return {
+      answer: readStructuredJson(response),
+      cut: !isCompleteAnswer(response),
+      refusal: geminiRefusal(response),
+    };
   });
 
 /** A request that fails costs only its own item, as long as another one gets through. */

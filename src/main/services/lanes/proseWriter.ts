@@ -1,9 +1,9 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { AiProvider, ModelTiers } from '../../../shared/ai/constants';
 import { asText } from '../../../shared/common/unknownValues';
-import { isCutOff, sendClaudeMessage } from '../ai/anthropic/claudeRequest';
+import { claudeRefusal, isCutOff, sendClaudeMessage } from '../ai/anthropic/claudeRequest';
 import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
-import { finishReasonOf, generateGeminiContent } from '../ai/gemini/geminiClient';
+import { finishReasonOf, geminiRefusal, generateGeminiContent } from '../ai/gemini/geminiClient';
 import { callOllamaProse } from '../ai/ollama/ollamaClient';
 import { claudeClient } from '../ai/providerClients';
 import { geminiOutputBudget, readGeminiText } from '../ai/structuredOutput';
@@ -55,16 +55,20 @@ const readProseText = (response: unknown): string | null => readGeminiText(respo
 
 const proseModel = (provider: AiProvider, tiers = modelTiers(provider)): string => tiers.escalation;
 
-type Reply = Pick<ProseResult, 'text' | 'outputTruncated' | 'usage'> & { finishReason?: string };
+interface Reply extends Pick<ProseResult, 'text' | 'outputTruncated' | 'usage'> {
+  finishReason?: string;
+  /** Null for an answer, and empty where the service declined without a reason. */
+  refusal?: string | null;
+}
 
-/** An empty answer is a refusal, never a scene of no words. */
+/** An empty answer is a refusal, never a scene of no words, and what precedes a refusal is no scene either. */
 async function resultOf(model: string, request: ProseRequest, send: () => Promise<Reply>): Promise<ProseResult> {
   const started = Date.now();
   const promptChars = charsOf(request);
   try {
-    const { text, finishReason, ...reply } = await send();
-    const refusal = `the model returned no prose${finishReason ? ` (finishReason: ${finishReason})` : ''}`;
-    const prose = text?.trim() ? { text, error: null } : { text: null, error: refusal };
+    const { text, finishReason, refusal = null, ...reply } = await send();
+    const noProse = `the model returned no prose${finishReason ? ` (finishReason: ${finishReason})` : ''}`;
+    const prose = refusal === null && text?.trim() ? { text, error: null } : { text: null, error: refusal || noProse };
     return { ...prose, ...reply, promptChars, durationMs: Date.now() - started, model };
   } catch (failure) {
     return failed(failureMessage(failure), model, promptChars, started);
@@ -94,6 +98,7 @@ export class ClaudeProseWriter implements ProseWriter {
       return {
         text: message.content.map((block) => (block.type === 'text' ? block.text : '')).join(''),
         outputTruncated: isCutOff(message),
+        refusal: claudeRefusal(message),
         usage: usageFromClaudeMessage(message),
       };
     });
@@ -124,6 +129,7 @@ export class GeminiProseWriter implements ProseWriter {
         outputTruncated: finishReason === 'MAX_TOKENS' || finishReason === 'FINISH_REASON_MAX_TOKENS',
         usage: usageFromGeminiResponse(response),
         finishReason,
+        refusal: geminiRefusal(response),
       };
     });
   }

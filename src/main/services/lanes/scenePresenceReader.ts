@@ -2,9 +2,9 @@ import type Anthropic from '@anthropic-ai/sdk';
 import type { AiProvider } from '../../../shared/ai/constants';
 import { isRecord, messageOf } from '../../../shared/common/unknownValues';
 import type { PresenceAnswer, PresenceScene } from '../../../shared/types/timeline/scenePresence';
-import { claudeParams, isCutOff, sendClaudeMessage, toolInputOf } from '../ai/anthropic/claudeRequest';
+import { claudeParams, claudeRefusal, isCutOff, sendClaudeMessage, toolInputOf } from '../ai/anthropic/claudeRequest';
 import { resolveApiKey } from '../ai/apiKey';
-import { geminiBody, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
+import { geminiBody, geminiRefusal, generateGeminiContent, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import { claudeClient } from '../ai/providerClients';
 import { readStructuredJson, type StructuredAsk } from '../ai/structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, usageFromGeminiResponse, ZERO_USAGE } from '../ai/tokenUsage';
@@ -50,8 +50,15 @@ const unanswered = (error: string, usage: TokenUsage = ZERO_USAGE): PresenceOutc
   usage,
 });
 
-function outcomeOf(reply: { answer: unknown; cut: boolean; usage: TokenUsage }, whyNone: string): PresenceOutcome {
-  const { answer, cut, usage } = reply;
+interface Reply {
+  answer: unknown;
+  cut: boolean;
+  usage: TokenUsage;
+  refusal?: string | null;
+}
+
+function outcomeOf({ answer, cut, usage, refusal }: Reply, whyNone: string): PresenceOutcome {
+  if (refusal) return unanswered(refusal, usage);
   if (cut) return unanswered('the answer hit the output budget', usage);
   return isRecord(answer) ? { answers: toAnswers(answer), error: null, usage } : unanswered(whyNone, usage);
 }
@@ -78,8 +85,9 @@ export class ClaudeScenePresenceReader implements ScenePresenceReader {
     return readEach(scenes, onScene, async (ask) => {
       const params = { ...claudeParams(this.model, ask), temperature: PRESENCE_TEMPERATURE };
       const message = await sendClaudeMessage(this.client, params);
-      const reply = { answer: toolInputOf(message), cut: isCutOff(message), usage: usageFromClaudeMessage(message) };
-      return outcomeOf(reply, 'no tool answer');
+      const usage = usageFromClaudeMessage(message);
+      const refusal = claudeRefusal(message);
+      return outcomeOf({ answer: toolInputOf(message), cut: isCutOff(message), usage, refusal }, 'no tool answer');
     });
   }
 }
@@ -99,10 +107,9 @@ export class GeminiScenePresenceReader implements ScenePresenceReader {
       if (body.generationConfig) body.generationConfig.temperature = PRESENCE_TEMPERATURE;
       const response = await generateGeminiContent(apiKey, this.model, body);
       const usage = usageFromGeminiResponse(response);
-      return outcomeOf(
-        { answer: readStructuredJson(response), cut: !isCompleteAnswer(response), usage },
-        NOT_AN_OBJECT,
-      );
+      const refusal = geminiRefusal(response);
+      const answer = readStructuredJson(response);
+      return outcomeOf({ answer, cut: !isCompleteAnswer(response), usage, refusal }, NOT_AN_OBJECT);
     });
   }
 }

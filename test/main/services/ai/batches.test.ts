@@ -1,3 +1,4 @@
+import type Anthropic from '@anthropic-ai/sdk';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createStandIn, type Fault, type SeenRequest, STAND_IN_KEYS } from '../../../../src/main/runs/kit/standIn';
 import { runClaudeBatch } from '../../../../src/main/services/ai/anthropic/claudeBatch';
@@ -200,6 +201,31 @@ test('a refused temperature is left out from then on, and any other refusal is f
   await sendClaudeMessage(claudeClient(), params);
   await expect(sendClaudeMessage(claudeClient(), { ...params, messages: [] })).rejects.toThrow('Anthropic refused');
   expect(standIn.seen.map(({ body }) => body.temperature)).toEqual([0.8, undefined, undefined, undefined]);
+});
+
+test('a model that thinks has room for it at once', async () => {
+  standIn.reset({ claudeModels: ['claude-haiku-5-5'], answer: () => ({ json: {} }) });
+  const [entry] = await runClaudeBatch(claudeClient(), { ...JOB, model: 'claude-haiku-5-5' });
+  expect(entry?.result).toMatchObject({ message: { stop_reason: 'tool_use' } });
+});
+
+test('what Claude says of a text that it declined teaches nothing about its model', async () => {
+  standIn.script.answer = () => ({ declined: 'The text is about temperature.' });
+  await claude();
+  const messages = [{ role: 'user' as const, content: 'Write.' }];
+  await sendClaudeMessage(claudeClient(), { model: 'claude-sonnet-4-6', max_tokens: 100, temperature: 0.8, messages });
+  expect(standIn.questions.at(-1)?.body.temperature).toBe(0.8);
+});
+
+test('thinking from before a conversation was shortened is left out, and all else sent again', async () => {
+  standIn.script.answer = () => ({ text: 'Looking.', toolCalls: [{ name: 'note', input: {} }] });
+  const ask = (...messages: Anthropic.MessageParam[]) =>
+    sendClaudeMessage(claudeClient(), { model: 'claude-opus-5-5', max_tokens: 1000, messages });
+  const { content } = await ask({ role: 'user', content: 'Begin.' });
+  const result = { type: 'tool_result' as const, tool_use_id: 'toolu_1', content: '{}' };
+  await ask({ role: 'user', content: 'Go on.' }, { role: 'assistant', content }, { role: 'user', content: [result] });
+  expect([standIn.seen.length, standIn.questions.length]).toEqual([3, 2]);
+  expect(standIn.questions[1]?.body.messages).toMatchObject([{}, { content: content.slice(1) }, {}]);
 });
 
 test.each([

@@ -90,6 +90,15 @@ describe.each(['anthropic', 'google', 'ollama'] as const)('through %s', (provide
     expect(result).toMatchObject({ confidence: 'high', items: [{ title: 'Whole' }] });
   });
 
+  test.runIf(provider !== 'ollama')(
+    'a declined chunk goes to the stronger model, and has failed after that',
+    async () => {
+      const declined = { ...found('Half', 'high'), declined: 'The temperature of the text' };
+      const results = await extract(provider, { a: [declined, found('Mara', 'high')], b: [declined, declined] });
+      expect(results).toMatchObject([{ items: [{ title: 'Mara' }] }, { items: [], failed: true }]);
+    },
+  );
+
   test('the same model is not asked twice, and the run is told', async () => {
     const onProgress = vi.fn();
     await extract(provider, { a: [found('Mara', 'low')] }, { onProgress }, MODELS[provider][0]);

@@ -166,6 +166,13 @@ describe.each(LANES)('the $name lane', (lane) => {
     });
   });
 
+  test.each(['anthropic', 'google'] as const)('never takes what %s declined for nothing found', async (provider) => {
+    answerWith({ ...lane.reply, declined: 'Too dark' });
+    // These two tell the run of each chunk without an answer.
+    if (lane.reportsLosses) expect(await lane.run(provider)).toEqual([]);
+    else await expect(lane.run(provider)).rejects.toThrow('did not answer this (Too dark)');
+  });
+
   test.each<[string, Fault, string]>([
     ['is gone', { connection: 'dropped' }, 'is not answering'],
     ['fails', { status: 500 }, 'returned 500'],
@@ -227,6 +234,12 @@ describe.each(AI_PROVIDERS)('on %s', (provider) => {
       promptChars: 30,
       usage: { inputTokens: 12, outputTokens: 5 },
     });
+  });
+
+  test.runIf(provider !== 'ollama')('half a scene that was declined is none', async () => {
+    answerWith({ text: 'Dawn came, and', declined: 'Too dark' });
+    const result = await engines.proseWriterFor(provider).write(scene);
+    expect(result).toMatchObject({ text: null, error: expect.stringContaining('(Too dark)') });
   });
 
   test('a refused scene is a result', async () => {

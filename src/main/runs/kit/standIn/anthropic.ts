@@ -1,5 +1,6 @@
 import { asRecord, asText } from '../../../../shared/common/unknownValues';
-import type { Question, SeenRequest } from './script';
+import { CLAUDE_THINKING_TOKENS, checkThinking, withThinking } from './claudeThinking';
+import type { Question, Reply, SeenRequest } from './script';
 import {
   addBatch,
   type Batch,
@@ -39,8 +40,9 @@ function versionOf(model: string): number {
   return Number(`${major}.${minor}`);
 }
 
-/** Such a model can't be made to call a tool either. */
-const alwaysThinks = (model: string): boolean => versionOf(model) > 5;
+const thinks = (model: string): boolean => versionOf(model) >= 5;
+
+const refusesForcedTool = (model: string): boolean => versionOf(model) > 5 && !model.includes('haiku');
 
 /** A dated model also answers to its name without the date. */
 function findModel(name: string, { script }: ServiceState): string {
@@ -55,20 +57,40 @@ function checkParams(model: string, { max_tokens, messages, temperature, tool_ch
   if (versionOf(model) > 4.6 && (temperature ?? 1) !== 1) {
     throw new Refusal(400, '`temperature` is deprecated for this model.');
   }
-  if (alwaysThinks(model) && ['tool', 'any'].includes(asText(asRecord(tool_choice).type))) {
+  if (refusesForcedTool(model) && ['tool', 'any'].includes(asText(asRecord(tool_choice).type))) {
     throw new Refusal(400, 'tool_choice: type "tool" and "any" are not supported for this model.');
   }
+}
+
+function checkCalls(messages: Record<string, unknown>[]): void {
+  for (const [index, { content }] of messages.entries()) {
+    const answered = recordsOf(messages[index + 1]?.content).map(({ tool_use_id }) => tool_use_id);
+    const open = recordsOf(content).find(({ type, id }) => type === 'tool_use' && !answered.includes(id));
+    if (open) throw new Refusal(400, `\`tool_use\` ids were found without \`tool_result\` blocks: ${open.id}`);
+  }
+}
+
+function endingOf({ declined }: Reply, { isCutOff, calls }: { isCutOff: boolean; calls: number }): object {
+  if (declined !== undefined) {
+    const stop_details = { type: 'refusal', category: 'general_harms', explanation: declined };
+    return { stop_reason: 'refusal', stop_details: declined ? stop_details : null };
+  }
+  const stop_reason = calls > 0 ? 'tool_use' : 'end_turn';
+  return { stop_reason: isCutOff ? 'max_tokens' : stop_reason, stop_details: null };
 }
 
 async function createMessage(body: Question['body'], state: ServiceState, id?: string): Promise<object> {
   const model = asText(body.model);
   checkParams(findModel(model, state), body);
+  const messages = recordsOf(body.messages);
+  checkCalls(messages);
+  checkThinking(messages);
   const tools = recordsOf(body.tools);
   const question: Question = {
     provider: 'anthropic',
     model,
     system: textOf(body.system),
-    user: joinTexts(recordsOf(body.messages).map(({ content }) => textOf(content))),
+    user: joinTexts(messages.map(({ content }) => textOf(content))),
     tools: tools.map(({ name }) => asText(name)),
     schema: tools[0]?.input_schema,
     id,
@@ -80,19 +102,19 @@ async function createMessage(body: Question['body'], state: ServiceState, id?: s
   const answersByTool = tool !== undefined && reply.json !== undefined;
   const calls = answersByTool ? [{ name: tool, input: reply.json }] : (reply.toolCalls ?? []);
   const text = answersByTool ? reply.text : replyText(reply);
-  const ending = calls.length > 0 ? 'tool_use' : 'end_turn';
   const { input, output, cached } = tokensOf(question, reply);
+  const said = [
+    ...(text ? [{ type: 'text', text, citations: null }] : []),
+    ...calls.map((call, index) => ({ type: 'tool_use', id: `toolu_${index + 1}`, ...call })),
+  ];
+  const isThoughtAway = thinks(model) && Number(body.max_tokens) <= CLAUDE_THINKING_TOKENS;
   return {
     id: 'msg_stand_in',
     type: 'message',
     role: 'assistant',
     model,
-    content: [
-      ...(alwaysThinks(model) ? [{ type: 'thinking', thinking: '', signature: 'stand-in-signature' }] : []),
-      ...(text ? [{ type: 'text', text, citations: null }] : []),
-      ...calls.map((call, index) => ({ type: 'tool_use', id: `toolu_${index + 1}`, ...call })),
-    ],
-    stop_reason: reply.cutOff ? 'max_tokens' : ending,
+    content: thinks(model) ? withThinking(messages, isThoughtAway ? [] : said) : said,
+    ...endingOf(reply, { isCutOff: isThoughtAway || reply.cutOff === true, calls: calls.length }),
     stop_sequence: null,
     usage: {
       input_tokens: input - cached,

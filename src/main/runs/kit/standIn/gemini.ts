@@ -74,12 +74,14 @@ async function generateContent(question: Question, state: ServiceState): Promise
     thoughtSignature: 'c3RhbmQtaW4=',
   }));
   const { input, output, cached } = tokensOf(question, reply);
+  // A question is blocked without any answer, an answer in the middle of itself.
+  if (reply.declined && !text) return { promptFeedback: { blockReason: reply.declined }, modelVersion: question.model };
   return {
     candidates: [
       {
         index: 0,
         content: { role: 'model', parts: [...(text ? [{ text }] : []), ...calls] },
-        finishReason: reply.cutOff ? 'MAX_TOKENS' : 'STOP',
+        finishReason: reply.declined ?? (reply.cutOff ? 'MAX_TOKENS' : 'STOP'),
       },
     ],
     usageMetadata: {

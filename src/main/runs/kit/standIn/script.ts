@@ -39,8 +39,10 @@ export interface Reply {
   json?: unknown;
   text?: string;
   toolCalls?: ToolCall[];
-  /** It stopped at the output budget. What it had written by then is `json` or `text`. */
+  /** It stopped at the output budget. What it had written by then is `json`, `text` or the last call's input. */
   cutOff?: boolean;
+  /** The service declines, for this reason. Half a `text` may stand before it. Not for Ollama, which only answers. */
+  declined?: string;
   /** This one request, or row of a batch, fails on the server. */
   error?: string;
   /** Otherwise a token is four characters. `cached` tokens are part of `input`. */

@@ -4,7 +4,7 @@ import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
 import { throwIfCancelled } from '../laneProgress';
 import { usageFromEntry } from '../tokenUsage';
 import { explainClaudeFailure } from './claudeErrors';
-import { adaptClaudeParams, claudeParams, noteRefusal, tryForcedTool } from './claudeRequest';
+import { adaptClaudeParams, claudeParams, claudeRefusal, noteRefusal, tryForcedTool } from './claudeRequest';
 
 export type ClaudeBatchEntry = Anthropic.Messages.MessageBatchIndividualResponse;
 
@@ -68,13 +68,17 @@ async function readEntries(client: Anthropic, id: string): Promise<ClaudeBatchEn
   return entries;
 }
 
-/** The lanes only learn that an entry failed: why goes to the log, and a refusal shapes the next batch. */
+/** The lanes only learn that an entry failed: why goes to the log, and what a model can't take shapes the next batch. */
 function noteErrors({ label, model }: BatchJob<ClaudeBatchEntry>, entries: ClaudeBatchEntry[]): void {
-  const reasons = entries.flatMap(({ result }) =>
+  const errors = entries.flatMap(({ result }) =>
     result.type === 'errored' ? (result.error?.error?.message ?? []) : [],
   );
-  for (const reason of new Set(reasons)) {
-    console.warn(`[${label}] a request of the batch failed: ${reason}`);
-    noteRefusal(model, reason);
+  const refusals = entries.flatMap(({ result }) =>
+    result.type === 'succeeded' ? (claudeRefusal(result.message) ?? []) : [],
+  );
+  for (const reason of new Set([...errors, ...refusals])) {
+    console.warn(`[${label}] a request of the batch failed: ${reason || 'Claude declined, and gave no reason.'}`);
   }
+  // What Claude says of a text it declined may name anything, and tells nothing of the model.
+  for (const error of new Set(errors)) noteRefusal(model, error);
 }

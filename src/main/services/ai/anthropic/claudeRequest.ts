@@ -1,6 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { messageOf, valueAt } from '../../../../shared/common/unknownValues';
 import { askUntilTaken } from '../busyProvider';
+import { declinedSentence } from '../declined';
 import type { StructuredAsk } from '../structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, ZERO_USAGE } from '../tokenUsage';
 import { explainClaudeFailure } from './claudeErrors';
@@ -11,15 +12,15 @@ export type ClaudeParams = Anthropic.MessageCreateParamsNonStreaming;
 const REFUSAL_WORDS = { temperature: /temperature/i, forcedTool: /tool[_ ]choice|forc\w* tool/i };
 type Refusal = keyof typeof REFUSAL_WORDS;
 
-/** Such models may think before they answer, out of the same budget. */
+/** Models that think before they answer do so out of the same budget. What they leave of it costs nothing. */
 const THINKING_ROOM_TOKENS = 8192;
 /** The client's own default. Stated, it keeps the client from demanding a stream for a large budget. */
 const REQUEST_TIMEOUT_MS = 10 * 60_000;
 
 const refusalsByModel = new Map<string, Set<Refusal>>();
 const modelsTriedWithTool = new Set<string>();
-/** Every model of these generations takes a forced tool. */
-const TAKES_FORCED_TOOL = /^claude-(3|[a-z]+-4)-/;
+/** Every model of these generations takes a forced tool, and thinks only when it is told to. */
+const EARLIER_GENERATIONS = /^claude-(3|[a-z]+-4)-/;
 
 const claudeSystem = (system: StructuredAsk['system']): ClaudeParams['system'] =>
   typeof system === 'string'
@@ -36,24 +37,39 @@ export const claudeParams = (model: string, { system, user, tool, maxTokens }: S
   system: claudeSystem(system),
   messages: [{ role: 'user', content: user }],
   tools: [tool],
-  tool_choice: { type: 'tool', name: tool.name },
+  // A second call of the tool would be paid for and never read.
+  tool_choice: { type: 'tool', name: tool.name, disable_parallel_tool_use: true },
 });
 
 /** The request as its model is known to accept it. */
 export function adaptClaudeParams(params: ClaudeParams): ClaudeParams {
+  const adapted = { ...params };
+  if (!EARLIER_GENERATIONS.test(params.model)) adapted.max_tokens += THINKING_ROOM_TOKENS;
   const refused = refusalsByModel.get(params.model);
-  if (!refused) return params;
-  const adapted = { ...params, max_tokens: params.max_tokens + THINKING_ROOM_TOKENS };
-  if (refused.has('temperature')) delete adapted.temperature;
-  if (refused.has('forcedTool') && params.tool_choice?.type === 'tool') {
+  if (refused?.has('temperature')) delete adapted.temperature;
+  if (refused?.has('forcedTool') && params.tool_choice?.type === 'tool') {
     const { system = [] } = params;
-    adapted.tool_choice = { type: 'auto' };
+    adapted.tool_choice = { type: 'auto', disable_parallel_tool_use: true };
     adapted.system = [
       ...(typeof system === 'string' ? [{ type: 'text' as const, text: system }] : system),
       { type: 'text', text: `Give your whole answer by calling the tool ${params.tool_choice.name}, exactly once.` },
     ];
   }
   return adapted;
+}
+
+export const isThinking = ({ type }: { type: string }): boolean => type === 'thinking' || type === 'redacted_thinking';
+
+/** Null when there is none in it. */
+function withoutThinking(params: ClaudeParams): ClaudeParams | null {
+  let found = false;
+  const messages = params.messages.map((message) => {
+    if (typeof message.content === 'string') return message;
+    const content = message.content.filter((block) => !isThinking(block));
+    found ||= content.length < message.content.length;
+    return { ...message, content };
+  });
+  return found ? { ...params, messages } : null;
 }
 
 /** Remembers what Anthropic's words say that the model refuses. */
@@ -72,7 +88,11 @@ export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams)
     return await askUntilTaken(() => client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 }));
   } catch (failure) {
     if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
-    noteRefusal(params.model, messageOf(failure));
+    const said = messageOf(failure);
+    // It takes thinking back only unchanged, and only behind the very beginning that it was thought after.
+    const unthought = /thinking|cannot be modified/i.test(said) && withoutThinking(params);
+    if (unthought) return sendClaudeMessage(client, unthought);
+    noteRefusal(params.model, said);
     const next = adaptClaudeParams(params);
     const unchanged = next.temperature === sent.temperature && next.tool_choice?.type === sent.tool_choice?.type;
     if (unchanged) throw explainClaudeFailure(failure);
@@ -86,7 +106,7 @@ export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams)
  * what that request used.
  */
 export async function tryForcedTool(client: Anthropic, model: string): Promise<TokenUsage> {
-  if (TAKES_FORCED_TOOL.test(model) || modelsTriedWithTool.has(model) || refusesForcedTool(model)) return ZERO_USAGE;
+  if (EARLIER_GENERATIONS.test(model) || modelsTriedWithTool.has(model) || refusesForcedTool(model)) return ZERO_USAGE;
   const tool = { name: 'ready', description: 'Say that you are ready.', input_schema: { type: 'object' as const } };
   try {
     const trial = claudeParams(model, { system: 'Call the tool.', user: 'Ready?', tool, maxTokens: 16 });
@@ -102,9 +122,18 @@ export async function tryForcedTool(client: Anthropic, model: string): Promise<T
   }
 }
 
+/**
+ * Why Anthropic declined to answer, as a sentence that is empty when it gave no reason; null for an answer. What a
+ * declined message holds is only the beginning of one.
+ */
+export function claudeRefusal({ stop_reason, stop_details }: Anthropic.Message): string | null {
+  if (stop_reason !== 'refusal') return null;
+  return declinedSentence('Claude', stop_details?.explanation || stop_details?.category);
+}
+
 /** What the first tool call of an answer carries; undefined without one. */
-export const toolInputOf = (message: Pick<Anthropic.Message, 'content'>): unknown =>
-  message.content.find((block) => block.type === 'tool_use')?.input;
+export const toolInputOf = (message: Anthropic.Message): unknown =>
+  message.stop_reason === 'refusal' ? undefined : message.content.find((block) => block.type === 'tool_use')?.input;
 
 /** Whether an answer ran out of room, in its budget or in the model's window. */
 export const isCutOff = ({ stop_reason }: Pick<Anthropic.Message, 'stop_reason'>): boolean =>

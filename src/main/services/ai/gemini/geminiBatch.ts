@@ -3,7 +3,7 @@ import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '..
 import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
 import { abortError } from '../laneProgress';
 import { usageFromGeminiResponse } from '../tokenUsage';
-import { type GeminiRequestBody, geminiBody, googleFetch, googleJson } from './geminiClient';
+import { type GeminiRequestBody, geminiBody, geminiRefusal, googleFetch, googleJson } from './geminiClient';
 
 export interface GeminiBatchRequest {
   key: string;
@@ -115,7 +115,7 @@ async function collect(apiKey: string, label: string, name: string, options: Pol
   }
   const rows = await readPatiently(() => readGeminiResults(apiKey, batch), options);
   if (rows.length === 0) throw new Error(`${subject} ended on Gemini's side without any results.`);
-  for (const reason of new Set(rows.flatMap(({ error }) => error ?? []))) {
+  for (const reason of new Set(rows.flatMap(({ error, body }) => error ?? geminiRefusal(body) ?? []))) {
     console.warn(`[${label}] a request of the batch failed: ${reason}`);
   }
   return rows;

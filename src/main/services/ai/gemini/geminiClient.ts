@@ -1,5 +1,6 @@
-import { asList, valueAt } from '../../../../shared/common/unknownValues';
+import { asList, asText, valueAt } from '../../../../shared/common/unknownValues';
 import { askUntilTaken } from '../busyProvider';
+import { declinedSentence } from '../declined';
 import { providerFetch } from '../providerFetch';
 import { geminiOutputBudget, joinSystem, type StructuredAsk, structuredConfig } from '../structuredOutput';
 import { explainGoogleError, modelNotFoundOnPath } from './googleErrors';
@@ -76,6 +77,13 @@ export const generateGeminiContent = (apiKey: string, model: string, body: Gemin
   askUntilTaken(() => googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body }));
 
 export const finishReasonOf = (response: unknown): unknown => valueAt(response, 'candidates', 0, 'finishReason');
+
+/** Why Gemini blocked the question, or broke off its answer, as a sentence; null for an answer. */
+export function geminiRefusal(response: unknown): string | null {
+  const ending = asText(finishReasonOf(response)).replace(/^FINISH_REASON_/, '');
+  const brokenOff = ['', 'STOP', 'MAX_TOKENS', 'UNSPECIFIED'].includes(ending) ? '' : ending;
+  return declinedSentence('Gemini', asText(valueAt(response, 'promptFeedback', 'blockReason')) || brokenOff) || null;
+}
 
 export function isCompleteAnswer(response: unknown): boolean {
   if (asList(valueAt(response, 'candidates')).length === 0) return false;

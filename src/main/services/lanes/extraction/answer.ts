@@ -10,15 +10,17 @@ import {
 } from '../../../../shared/types/ingestion/extraction';
 import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import type { ClaudeBatchEntry } from '../../ai/anthropic/claudeBatch';
-import { isCutOff, toolInputOf } from '../../ai/anthropic/claudeRequest';
+import { claudeRefusal, isCutOff, toolInputOf } from '../../ai/anthropic/claudeRequest';
 import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
-import { finishReasonOf } from '../../ai/gemini/geminiClient';
+import { finishReasonOf, geminiRefusal } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
 
 /** The model answered, but with nothing to read: a stronger one may do better. */
 export const emptyExtraction = (id: string): ChunkExtraction => ({ id, items: [], confidence: 'low' });
 
 export const failedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), failed: true });
+
+const declinedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), declined: true });
 
 /** Whether an entry has its quote or its reasoning is for promotion to judge. */
 const toFields = (raw: unknown): FieldProvenanceEntry[] =>
@@ -75,6 +77,7 @@ export function buildExtraction(
 
 export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
   if (result.type !== 'succeeded') return failedExtraction(id);
+  if (claudeRefusal(result.message) !== null) return declinedExtraction(id);
   const answer = toolInputOf(result.message);
   if (answer === undefined) return emptyExtraction(id);
   return buildExtraction(id, answer, isCutOff(result.message), 'max_tokens');
@@ -82,6 +85,7 @@ export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): Chunk
 
 export function toGeminiExtraction({ key, body }: GeminiBatchResult): ChunkExtraction {
   if (!body) return failedExtraction(key);
+  if (geminiRefusal(body) !== null) return declinedExtraction(key);
   const answer = readStructuredJson(body);
   if (answer === null || typeof answer !== 'object') return emptyExtraction(key);
   return buildExtraction(key, answer, finishReasonOf(body) === 'MAX_TOKENS');

@@ -10,7 +10,7 @@ import { escalationWillRun } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { EXTRACT_TOOL, MAX_TOKENS, renderSystemBlocks, userContent } from '../../ai/extractionPrompt';
 import type { LaneProgress } from '../../ai/laneProgress';
-import { emptyExtraction } from './answer';
+import { emptyExtraction, failedExtraction } from './answer';
 
 /** One model over some chunks. */
 export interface ExtractionPass {
@@ -65,7 +65,10 @@ export abstract class ChunkExtractor {
     } else if (hard.length > 0) {
       this.reportSkippedEscalation(tiers.escalation, progress);
     }
-    return chunks.map(({ id }) => byId.get(id) ?? emptyExtraction(id));
+    return chunks.map(({ id }) => {
+      const answer = byId.get(id) ?? emptyExtraction(id);
+      return answer.declined ? failedExtraction(id) : answer;
+    });
   }
 }
 

@@ -18,12 +18,14 @@ export interface ChatRequest {
 export interface ChatTurn {
   text: string;
   toolCalls: ChatToolCall[];
+  /** Where the answer stopped at its budget. A call that it stopped in is the last, and holds half of what was meant. */
+  cutOff?: 'in words' | 'in a call';
 }
 
 export interface ChatModel {
   readonly provider: AiProvider;
   readonly model: string;
-  /** How many tokens the model can hold; null when it doesn't say. */
+  /** How many tokens a call may have; null when the model doesn't say. */
   trainedContext(): Promise<number | null>;
   turn(request: ChatRequest): Promise<ChatTurn>;
 }

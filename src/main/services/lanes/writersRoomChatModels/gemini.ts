@@ -3,7 +3,7 @@ import { asList, asRecord, asText, isRecord, valueAt } from '../../../../shared/
 import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { parseResult } from '../../../../shared/writing/transcript';
 import { missingKeyMessage, resolveApiKey } from '../../ai/apiKey';
-import { finishReasonOf, type GeminiPart, generateGeminiContent } from '../../ai/gemini/geminiClient';
+import { finishReasonOf, type GeminiPart, geminiRefusal, generateGeminiContent } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, geminiOutputBudget, isFreeFormObject, toGeminiSchema } from '../../ai/structuredOutput';
 import {
   type ChatModel,
@@ -57,6 +57,8 @@ const toGeminiContents = (transcript: ChatRequest['transcript']) =>
     .filter(({ parts }) => parts.length > 0);
 
 function fromGeminiResponse(response: unknown, tools: ChatRequest['tools']): ChatTurn {
+  const refusal = geminiRefusal(response);
+  if (refusal) throw new Error(refusal);
   const parts = asList(valueAt(response, 'candidates', 0, 'content', 'parts')).map(asRecord);
   const text = parts.map((part) => (part.thought === true ? '' : asText(part.text))).join('');
   const toolCalls = parts.flatMap(({ functionCall, thoughtSignature }): ChatToolCall[] => {
@@ -74,7 +76,8 @@ function fromGeminiResponse(response: unknown, tools: ChatRequest['tools']): Cha
   });
   const reason = asText(finishReasonOf(response));
   if (isEmptyTurn({ text, toolCalls })) throw emptyTurn('Gemini', reason && `finishReason: ${reason}`);
-  return { text, toolCalls };
+  if (reason !== 'MAX_TOKENS') return { text, toolCalls };
+  return { text, toolCalls, cutOff: parts.at(-1)?.functionCall ? 'in a call' : 'in words' };
 }
 
 export class GeminiChatModel implements ChatModel {

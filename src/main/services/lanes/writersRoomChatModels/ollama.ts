@@ -60,7 +60,7 @@ export class OllamaChatModel implements ChatModel {
         `This conversation and your story bible need about ${grouped(floor)} tokens, and ${model} can hold ${grouped(numCtx)}. Nothing was sent. Choose a model with a larger context in Settings, or start a new conversation.${wayOn}`,
       );
     }
-    const { message, error } = await (this.deps.chat ?? callOllamaChat)({
+    const { message, error, outputTruncated } = await (this.deps.chat ?? callOllamaChat)({
       model,
       messages: [{ role: 'system', content: system }, ...messages],
       tools,
@@ -69,9 +69,9 @@ export class OllamaChatModel implements ChatModel {
       cpuOnly: this.opts.cpuOnly,
     });
     if (!message) throw new Error(error?.includes(model) ? error : `${model}: ${error ?? 'no answer'}.`);
-    return {
-      text: message.content,
-      toolCalls: message.toolCalls.map((call) => ({ id: mintCallId('ollama'), name: call.name, args: call.arguments })),
-    };
+    const toolCalls = message.toolCalls.map(({ name, arguments: args }) => ({ id: mintCallId('ollama'), name, args }));
+    const turn = { text: message.content, toolCalls };
+    // The server doesn't say where the answer stopped, but calls come after words.
+    return outputTruncated ? { ...turn, cutOff: toolCalls.length > 0 ? 'in a call' : 'in words' } : turn;
   }
 }

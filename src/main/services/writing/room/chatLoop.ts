@@ -35,6 +35,19 @@ const ceilingSentence = (maxTurns: number): string =>
 /** Results stay in the conversation for good: one turn of a model must not make it too long ever to be sent again. */
 const MAX_RESULT_CHARS_OF_A_TURN = 200_000;
 
+/** A model that won't write less is stopped after so many answers in a row that ended inside a call. */
+const MOST_CUT_CALLS_IN_A_ROW = 3;
+
+const CUT_IN_WORDS =
+  'This answer was cut off: it had become as long as one answer may be. Ask for the rest, or for a shorter piece.';
+const STOPPED_AFTER_CUT_CALLS = `I stopped: ${MOST_CUT_CALLS_IN_A_ROW} answers in a row were longer than one answer may be, so what they were to save arrived incomplete and was not saved. Ask for a shorter piece, such as a single scene.`;
+
+function refuseAsIncomplete(): never {
+  throw new Error(
+    'Not carried out: this call arrived incomplete, because your answer was longer than one answer may be. Save a long text in shorter parts, one in each answer and each under a file name of its own.',
+  );
+}
+
 function refuseAsTooMuch(): never {
   throw new Error('Not carried out: the calls before it have brought as much as one turn may. Ask for less at a time.');
 }
@@ -64,7 +77,7 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
     emit.message(modelId ? { ...message, modelId } : message);
   }
 
-  async function carryOut(calls: ChatToolCall[]): Promise<void> {
+  async function carryOut({ toolCalls: calls, cutOff }: ChatTurn): Promise<void> {
     const results: ChatToolResult[] = [];
     let resultChars = 0;
     for (const call of calls) {
@@ -73,10 +86,9 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
       const card = { id: call.id, name: call.name, input: call.args };
       emit.toolCall({ ...card, status: 'executing' });
       const began = Date.now();
-      const result = await resultOf(
-        resultChars < MAX_RESULT_CHARS_OF_A_TURN ? input.executeTool : refuseAsTooMuch,
-        call,
-      );
+      const isIncomplete = cutOff === 'in a call' && call === calls.at(-1);
+      const execute = resultChars < MAX_RESULT_CHARS_OF_A_TURN ? input.executeTool : refuseAsTooMuch;
+      const result = await resultOf(isIncomplete ? refuseAsIncomplete : execute, call);
       resultChars += result.content.length;
       const durationMs = Date.now() - began;
       results.push(result);
@@ -86,16 +98,24 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
     transcript.push({ role: 'tool', results, at: now() });
   }
 
+  const note = (text: string): void => say({ text, toolCalls: [] }, null);
+
+  let cutCalls = 0;
   for (let turns = 0; ; turns += 1) {
     const stoppedAtCeiling = turns >= maxTurns;
-    const note = stoppedAtCeiling ? ceilingSentence(maxTurns) : reasonToStop?.();
-    if (note) {
-      say({ text: note, toolCalls: [] }, null);
+    const tooManyCut = cutCalls >= MOST_CUT_CALLS_IN_A_ROW && STOPPED_AFTER_CUT_CALLS;
+    const reason = stoppedAtCeiling ? ceilingSentence(maxTurns) : tooManyCut || reasonToStop?.();
+    if (reason) {
+      note(reason);
       return { turns, stoppedAtCeiling };
     }
     const turn = await model.turn({ system, transcript: (await input.partToSend?.()) ?? transcript, tools });
     say(turn, model.model);
-    if (turn.toolCalls.length === 0) return { turns: turns + 1, stoppedAtCeiling: false };
-    await carryOut(turn.toolCalls);
+    if (turn.toolCalls.length === 0) {
+      if (turn.cutOff) note(CUT_IN_WORDS);
+      return { turns: turns + 1, stoppedAtCeiling: false };
+    }
+    cutCalls = turn.cutOff === 'in a call' ? cutCalls + 1 : 0;
+    await carryOut(turn);
   }
 }

@@ -4,7 +4,7 @@ import { requiredContext } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, OLLAMA_CHAT_OUTPUT_TOKENS } from '../../lanes/writersRoomChatModels';
 
 export const leftOutNotice = (model: string): string =>
-  `This conversation is more than ${model} can hold, so it is given only the newest messages. The earlier ones are all kept here; repeat what it should remember of them.`;
+  `This conversation is too long to send all of it to ${model}, which is given only the newest messages. The earlier ones are all kept here; repeat what it should remember of them.`;
 
 /**
  * The end of a conversation that the model can hold. It begins with a message of the author's, so that no call is parted

@@ -105,6 +105,6 @@ export async function buildSystemPrompt(
   if (system.length >= whole.length) return { system: whole };
   return {
     system,
-    notice: `Your story bible is more than ${model.model} can hold. It is given in full the characters (${people.own.length}) and places (${places.own.length}) named in this chapter or this conversation, and ${theRest}; it can look any of them up.`,
+    notice: `Your story bible is too long to send all of it to ${model.model}. It is given in full the characters (${people.own.length}) and places (${places.own.length}) named in this chapter or this conversation, and ${theRest}; it can look any of them up.`,
   };
 }
