@@ -88,7 +88,7 @@ export function* auditFrame(snapshot: AuditSnapshot, plane: FramePlane): Steps<F
   const hasScale = isOnIdentity || diagonal > 0;
   const findings: FrameFinding[] = [];
   const legBasis = { storyTime: 0, sceneOrder: 0 };
-  const isPlaced = ({ placeId }: MovementWaypoint) => folded.byPlaceId.get(placeId)?.point;
+  const isPlaced = (stop: MovementWaypoint) => folded.foldOf(stop).point;
   const onThisMap = ({ mover, from, to, returns }: Leg<MovementWaypoint>) =>
     ({ mover, from: folded.waypointAt(from), to: folded.waypointAt(to), returns }) as FrameLeg;
   for (const [mover, onGlobe] of snapshot.globeLegs) {

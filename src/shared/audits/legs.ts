@@ -1,6 +1,7 @@
 import type { Steps } from '../common/steps';
 import type { StoryMovement } from '../map/movement/frameMovement';
 import { isOnGlobe } from '../map/movement/presenceLadder';
+import { isAfloat } from '../map/movement/vesselPositions';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
 import { greatCircleKm } from '../timeline/travelRates';
 import type { LegBasisCounts } from '../types/audits/audit';
@@ -25,9 +26,11 @@ export interface Leg<End extends Stop = Stop> {
 
 /** `stops` are those that have a position: a leg bridges the others. */
 export const legsOf = <End extends Stop>(mover: Mover, stops: readonly End[]): Leg<End>[] =>
-  stops
-    .slice(1)
-    .map((to, at) => ({ mover, from: stops[at] as End, to, returns: stops[at - 1]?.placeId === to.placeId }));
+  stops.slice(1).map((to, at) => {
+    const before = stops[at - 1];
+    const returns = before?.placeId === to.placeId && before.berthId === to.berthId;
+    return { mover, from: stops[at] as End, to, returns };
+  });
 
 /** A finding's id after its kind. It is the same on the globe and on every map. */
 export const legKey = ({ entityKind, entityRef }: Mover, fromEventId: string, toEventId: string): string =>
@@ -54,7 +57,12 @@ export interface MeasuredLeg {
   toScene: number;
 }
 
-export function measureLeg({ scenes, clock }: GlobeContext, leg: Leg, scale: LegInput['scale']): MeasuredLeg {
+/** Whoever goes from the cabin to the deck has gone no further, however far the vessel has. */
+const sailTogether = (lens: VesselLens, from: Stop, to: Stop): boolean =>
+  isAfloat(lens, from.placeId) &&
+  lens.membership.get(from.placeId)?.frameId === lens.membership.get(to.placeId)?.frameId;
+
+export function measureLeg({ scenes, clock, lens }: GlobeContext, leg: Leg, scale: LegInput['scale']): MeasuredLeg {
   const { from, to } = leg;
   const fromScene = scenes.get(from.eventId)?.number ?? 0;
   const toScene = scenes.get(to.eventId)?.number ?? 0;
@@ -62,7 +70,7 @@ export function measureLeg({ scenes, clock }: GlobeContext, leg: Leg, scale: Leg
   const verdict = judgeLeg({
     scale,
     sameMoment: from.seqIndex === to.seqIndex,
-    samePlace: from.placeId === to.placeId,
+    samePlace: from.placeId === to.placeId || sailTogether(lens, from, to),
     sceneSteps: toScene - fromScene,
     elapsedHours,
     paceClass: readingClass && readingWordOf(readingClass),

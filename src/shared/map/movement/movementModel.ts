@@ -13,7 +13,7 @@ import type {
 } from '../../types/map/movement';
 import type { StoryEvent } from '../../types/timeline/timeline';
 import { isOnGlobe } from './presenceLadder';
-import { vesselCoordFor } from './vesselPositions';
+import { berthAt, isAfloat, rosterAshore } from './vesselPositions';
 
 /** What the globe draws when it plays the story through, and what it can't. */
 
@@ -21,13 +21,15 @@ type DatedEvent = Pick<StoryEvent, 'id' | 'timeAnchor' | 'anchorKind'>;
 type Mover = Pick<Movement, 'entityKind' | 'entityRef'>;
 
 const STOPS_A_STEP = 1_000;
+const UNKNOWN = { lat: null, lon: null };
 
 const byKindAndName = (one: Mover, other: Mover): number =>
   inNameOrder(one.entityKind, other.entityKind) || inNameOrder(one.entityRef, other.entityRef);
 
 function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: VesselLens): MovementWaypoint {
   const { eventId, seqIndex, place, carriedBy } = presence;
-  const { lat, lon } = vesselCoordFor(lens, place.id, seqIndex) ?? place;
+  const berth = berthAt(lens, place.id, seqIndex);
+  const { lat, lon } = berth ?? (isAfloat(lens, place.id) ? UNKNOWN : place);
   const stop: MovementWaypoint = {
     eventId,
     seqIndex,
@@ -40,6 +42,7 @@ function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: Ve
     anchorKind: event?.anchorKind ?? null,
     positionInheritedFrom: presence.inheritedFrom,
   };
+  if (berth) stop.berthId = berth.placeId;
   if (carriedBy) stop.carriedBy = carriedBy;
   return stop;
 }
@@ -77,7 +80,7 @@ export function* movementOf(
     if (movement) movement.waypoints.push(stop);
     else movements[entityKind].set(entityRef, { entityKind, entityRef, waypoints: [stop] });
     if (!isOnGlobe(stop)) undrawn.add(stop.placeName);
-    if (isOnGlobe(presence.place)) scenesPlaced.add(eventId);
+    if (isOnGlobe(presence.place) || isOnGlobe(stop)) scenesPlaced.add(eventId);
     else offGlobe.push(presence);
   }
 
@@ -92,6 +95,6 @@ export function* movementOf(
     unplaced,
     placement: { scenesWithMovers: scenesWithMovers.size, scenesPlaced: scenesPlaced.size },
     ...(join.carrierFindings.length > 0 && { carrierFindings: join.carrierFindings }),
-    ...(join.carrierRoster && { carriers: join.carrierRoster }),
+    ...(join.carrierRoster && { carriers: rosterAshore(join.carrierRoster, lens) }),
   };
 }

@@ -13,7 +13,7 @@ export { isOnGlobe };
 const hasPoint = ({ frameX, frameY }: FrameRef): boolean => frameX !== null && frameY !== null;
 
 /** A point on a local map counts too. */
-const isPositioned = (place: MapPlace): boolean => isOnGlobe(place) || place.frames.some(hasPoint);
+export const isPositioned = (place: MapPlace): boolean => isOnGlobe(place) || place.frames.some(hasPoint);
 
 type Standing = Pick<EventPresence, 'place' | 'stampedName' | 'inheritedFrom'>;
 type LadderEvent = Pick<StoryEvent, 'id' | 'seqIndex' | 'uncertain' | 'participants'>;

@@ -96,6 +96,8 @@ export interface MovementWaypoint {
   /** Aboard a vessel, where that is at this scene. */
   lat: number | null;
   lon: number | null;
+  /** Only aboard a vessel: the place at which that lies then. */
+  berthId?: string;
   uncertain: boolean;
   timeAnchor: string | null;
   anchorKind: AnchorKind | null;
@@ -229,9 +231,11 @@ export interface VesselPosition extends VesselRef {
 export interface VesselLens {
   /** There is a vessel at all. */
   active: boolean;
-  /** By the id of the place aboard. */
+  /** By the id of the place aboard, also on a plan that lies inside the vessel. */
   membership: Map<string, VesselRef>;
-  /** By the id of the vessel, in story order. */
+  /** By the id of a vessel that is drawn on another: the id of that one. */
+  carriers: Map<string, string>;
+  /** By the id of the vessel, in story order. A stop on the deck of another that sails has no position of its own. */
   voyages: Map<string, VesselWaypoint[]>;
 }
 

@@ -2,10 +2,17 @@ import { beforeEach, expect, test } from 'vitest';
 import { assertMembership } from '../../../../src/main/db/queries/map/containmentEdges';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
 import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
+import { plantJourney, plantMap, plantMembers } from '../../../../src/main/runs/audits/journeyFixtures';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
 import { addLocation } from '../../../../src/main/runs/map/placeFixtures';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
+import { assembleSpatialAudit } from '../../../../src/main/services/audits/movementAudits';
+import { previewFrameGlobeRegistration } from '../../../../src/main/services/map/frames/frameGlobeRegistration';
+import { assembleFrameMovement } from '../../../../src/main/services/map/movement/frameMovement';
 import { assembleMovement, resolvePresences } from '../../../../src/main/services/map/movement/movementGraph';
+import { setVoyageStop } from '../../../../src/main/services/map/movement/vesselMovement';
+import { createStageReader, frameStaging, globeStaging } from '../../../../src/shared/map/movement/choreography';
+import { buildStoryClock } from '../../../../src/shared/timeline/glideParameter';
 import type { MembershipRequest } from '../../../../src/shared/types/map/movement';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
@@ -77,6 +84,38 @@ test('a mount follows its driver and never its voyage, and may not carry its own
   expect([carried(), findings()]).toEqual([['3 Ann at Mill by Ship'], []]);
   board('Ship', 'Bo', { fromEventId: 's1' });
   expect(findings()).toEqual(['carrier-depth:Ship:s2']);
+});
+
+test('a voyage plays on the globe and on the map of its coast, and on deck nobody moves', () => {
+  plantMap('Coast');
+  plantFrame('Halcyon', 'vessel', 'Coast');
+  plantMap('Engine room', [6, 6, 0.5, 0], 'Halcyon');
+  plantFrame('Gig', 'vessel');
+  plantMembers('Halcyon', { Saloon: [3, 3], 'Boat deck': [4, 4] });
+  plantMembers('Engine room', { Boiler: [2, 0] });
+  plantMembers('Gig', { Thwart: [0, 0] });
+  const aboard = { Mara: 'Saloon', Tom: 'Boiler', Una: 'Thwart' };
+  for (const [mover, place] of Object.entries(aboard)) plantJourney(mover, [9, place], [10, place], [11, place]);
+  for (const [at, port] of ['Lisbon', 'Funchal', 'Recife'].entries()) {
+    plantPlace(port, [-20 * at, -10 * at]);
+    assignPlaceToFrame(port, 'Coast', at, 0);
+    setVoyageStop({ frameId: 'Halcyon', eventId: `Mara@Saloon@${9 + at}`, placeId: port });
+  }
+  setVoyageStop({ frameId: 'Gig', eventId: 'Una@Thwart@9', placeId: 'Boat deck' });
+
+  const clock = buildStoryClock([]);
+  const passengers = ({ movers }: { movers: { entityRef: string }[] }) =>
+    movers.filter(({ entityRef }) => entityRef in aboard);
+  const globe = createStageReader(globeStaging(assembleMovement()), clock, []);
+  const onMap = (frameId: string) => createStageReader(frameStaging(assembleFrameMovement(frameId)), clock, []);
+  const [coast, deck] = [onMap('Coast'), onMap('Halcyon')];
+  for (const [at, port] of ['Lisbon', 'Funchal', 'Recife'].entries()) {
+    expect(passengers(globe.stageAt(9 + at))).toMatchObject(Array(3).fill({ fromPlaceId: port }));
+    expect(passengers(coast.stageAt(9 + at))).toMatchObject(Array(3).fill({ from: [at, 0] }));
+    expect(passengers(deck.stageAt(9 + at))).toMatchObject([{ from: [3, 3] }, { from: [7, 6] }, { from: [4, 4] }]);
+  }
+  expect(assembleSpatialAudit().findings).toEqual([]);
+  expect(previewFrameGlobeRegistration('Coast')).toMatchObject({ registrable: true, willPlace: 0, willRefresh: 0 });
 });
 
 test('carriers are followed sixteen deep', () => {

@@ -24,6 +24,7 @@ import { inTransaction } from '../../../db/database';
 import {
   isExactGlobeFold,
   isGeographicFrame,
+  listAllVesselWaypoints,
   listFrames,
   parentChainOf,
   setFrameAnchor,
@@ -64,9 +65,11 @@ function resolveRoot(frameId: string): MapFrame {
   return root;
 }
 
-/** Breadth first, each frame with its chain below the root. */
+/** Breadth first, each frame with its chain below the root. A ship that sails is drawn there, but doesn't lie there. */
 export function collectTree(root: MapFrame): Map<string, MapFrame[]> {
-  const childrenOf = groupBy(listFrames(), ({ parentFrameId }) => parentFrameId);
+  const voyages = listAllVesselWaypoints();
+  const standing = listFrames().filter(({ id }) => !voyages.get(id)?.length);
+  const childrenOf = groupBy(standing, ({ parentFrameId }) => parentFrameId);
   const tree = new Map<string, MapFrame[]>([[root.id, []]]);
   for (const [frameId, chain] of tree) {
     for (const child of childrenOf.get(frameId) ?? []) if (!tree.has(child.id)) tree.set(child.id, [...chain, child]);

@@ -67,8 +67,9 @@ export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Ste
 
 export function* storyMovementIn(book: Book): Steps<StoryMovement> {
   const join = yield* presencesIn(book);
-  const movement = yield* movementOf(join, book.events, book.lens);
-  return { movement, frames: book.frames, visited: visitedPlaces(join, book.places) };
+  const { frames, lens } = book;
+  const movement = yield* movementOf(join, book.events, lens);
+  return { movement, frames, lens, carriers: join.carrierRoster, visited: visitedPlaces(join, book.places, lens) };
 }
 
 /** Where everybody is, carried or not. Whoever has read the events, in story order, may hand them over. */

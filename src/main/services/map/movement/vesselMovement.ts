@@ -1,8 +1,9 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { counted } from '../../../../shared/common/counted';
+import { chainOf } from '../../../../shared/map/frames/frameAnchors';
 import { isOnGlobe } from '../../../../shared/map/movement/presenceLadder';
-import { resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/movement/vesselPositions';
-import type { MapFrame, VesselWaypointInput } from '../../../../shared/types/map/map';
+import { isAfloat, resolveVesselPosition, vesselCoordFor } from '../../../../shared/map/movement/vesselPositions';
+import type { MapFrame, VesselWaypoint, VesselWaypointInput } from '../../../../shared/types/map/map';
 import type {
   FrameAssignment,
   FrameAssignmentResult,
@@ -33,11 +34,12 @@ import { frameRefsOf, setPlacePosition, setPlaceRegisteredPosition } from '../..
 
 /** A place aboard a vessel has no position of its own: it is where the voyage puts the vessel. */
 
+const isVessel = ({ frameKind }: MapFrame): boolean => frameKind === 'vessel';
 const refTo = ({ id, name }: MapFrame): VesselRef => ({ frameId: id, frameName: name });
 
 export const listVesselFrames = (): MapFrame[] =>
   listFrames()
-    .filter(({ frameKind }) => frameKind === 'vessel')
+    .filter(isVessel)
     .sort((one, other) => inNameOrder(one.name, other.name) || inNameOrder(one.id, other.id));
 
 function vesselFrameOf(placeId: string): VesselRef | null {
@@ -46,22 +48,26 @@ function vesselFrameOf(placeId: string): VesselRef | null {
   return vessel ? refTo(vessel) : null;
 }
 
-/** By the id of each place aboard. */
-const vesselMembership = (): Map<string, VesselRef> =>
-  new Map(
-    listVesselFrames().flatMap((vessel) =>
-      listPlaceIdsInFrame(vessel.id).map((placeId) => [placeId, refTo(vessel)] as const),
-    ),
-  );
-
 export function openVesselLens(): VesselLens {
+  const frames = new Map(listFrames().map((frame) => [frame.id, frame]));
   const voyages = listAllVesselWaypoints();
-  return { active: voyages.size > 0, membership: vesselMembership(), voyages };
+  const lens: VesselLens = { active: voyages.size > 0, membership: new Map(), carriers: new Map(), voyages };
+  for (const id of frames.keys()) {
+    const around = chainOf(id, (wanted) => frames.get(wanted)).filter(isVessel);
+    const [vessel, carrier] = around.reverse();
+    if (!vessel) continue;
+    for (const placeId of listPlaceIdsInFrame(id)) lens.membership.set(placeId, refTo(vessel));
+    if (carrier) lens.carriers.set(vessel.id, carrier.id);
+  }
+  const withoutOwnPosition = (stop: VesselWaypoint): VesselWaypoint =>
+    isAfloat(lens, stop.placeId) ? { ...stop, lat: null, lon: null } : stop;
+  for (const [id, voyage] of voyages) voyages.set(id, voyage.map(withoutOwnPosition));
+  return lens;
 }
 
 export function resolveVesselPositions(seqIndex: number): VesselPosition[] {
-  const voyages = listAllVesselWaypoints();
-  return listVesselFrames().map((vessel) => resolveVesselPosition(vessel, voyages.get(vessel.id) ?? [], seqIndex));
+  const lens = openVesselLens();
+  return listVesselFrames().map((vessel) => resolveVesselPosition(vessel, lens, seqIndex));
 }
 
 /** By the id of each place aboard a vessel that is on the globe then. */

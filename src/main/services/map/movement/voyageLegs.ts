@@ -14,11 +14,11 @@ import type { MapFrame } from '../../../../shared/types/map/map';
 import type { LegReading, RateContradiction, StatedRate, VoyageLegs } from '../../../../shared/types/timeline/voyage';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { readSceneSpans } from '../../../db/queries/identity/citedRanges';
-import { listAllVesselWaypoints, listPlaceIdsInFrame } from '../../../db/queries/map/mapFrames';
+import { listPlaceIdsInFrame } from '../../../db/queries/map/mapFrames';
 import { getPlace } from '../../../db/queries/map/mapPlaces';
 import { readAbsoluteAnchors } from '../../../db/queries/timeline/storyClock';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { listVesselFrames } from './vesselMovement';
+import { listVesselFrames, openVesselLens } from './vesselMovement';
 
 /** Reads the voyages of all vessels against the story's dates and against what the prose says of them. */
 
@@ -99,7 +99,7 @@ function vesselTypeWordFor({ id, name }: Pick<MapFrame, 'id' | 'name'>): string 
 
 /** For each vessel that has a voyage, the step that reads its legs. */
 function legReaders(): (() => LegReading[])[] {
-  const voyages = listAllVesselWaypoints();
+  const { voyages } = openVesselLens();
   const sailing = listVesselFrames().filter(({ id }) => (voyages.get(id)?.length ?? 0) > 1);
   if (sailing.length === 0) return [];
   const [anchors, rates] = [readAbsoluteAnchors(), readStatedRates()];

@@ -34,9 +34,9 @@ export const globeStaging = (
   drawMover: (leg, last, next) =>
     Object.assign(leg, {
       fromPlaceName: last.placeName,
-      fromPlaceId: last.placeId,
+      fromPlaceId: last.berthId ?? last.placeId,
       toPlaceName: next?.placeName ?? null,
-      toPlaceId: next?.placeId ?? null,
+      toPlaceId: next && (next.berthId ?? next.placeId),
     }),
   spotOfMover: ({ fromPlaceId }) => fromPlaceId,
   spotOfGlyph: ({ placeId }) => placeId,

@@ -1,6 +1,6 @@
 import { inNameOrder } from '../../../common/collator';
 import { groupBy } from '../../../common/groupBy';
-import type { AttentionList, AttentionPlace, FrameMovement } from '../../../types/map/frameMovement';
+import type { AttentionList, AttentionPlace, FrameMovement, FrameWaypoint } from '../../../types/map/frameMovement';
 import type { StoryEventWithChapter } from '../../../types/timeline/timeline';
 
 type ListedEvent = Pick<StoryEventWithChapter, 'id' | 'title' | 'chapterId' | 'chapterTitle'>;
@@ -15,8 +15,9 @@ export function placesNeedingAttention(movement: FrameMovement, events: readonly
   const eventWithId = new Map(events.map((event) => [event.id, event]));
   const moversAt = new Map(unplaceableInFrame.map(({ placeId }) => [placeId, [] as Mover[]]));
   for (const { entityKind, entityRef, waypoints } of movement.movements) {
-    const lost = waypoints.filter(({ placeId }) => moversAt.has(placeId));
-    for (const [placeId, stops] of groupBy(lost, (stop) => stop.placeId)) {
+    const shownAt = ({ berthId, placeId }: FrameWaypoint) => berthId ?? placeId;
+    const lost = waypoints.filter((stop) => moversAt.has(shownAt(stop)));
+    for (const [placeId, stops] of groupBy(lost, shownAt)) {
       const seqIndexOf = new Map(stops.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
       const scenes = Array.from(seqIndexOf, ([eventId, seqIndex]) => {
         return { eventId, seqIndex, title: eventWithId.get(eventId)?.title ?? '' };

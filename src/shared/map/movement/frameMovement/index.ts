@@ -1,11 +1,18 @@
 import type { Steps } from '../../../common/steps';
 import type { FrameExtent, FrameMovement, FrameWaypoint } from '../../../types/map/frameMovement';
 import type { FrameAssembly } from '../../../types/map/frames';
-import type { MapFrame, MapPlace } from '../../../types/map/map';
-import type { AssembledMovement, CarriedJoin, MovementWaypoint } from '../../../types/map/movement';
+import type { MapPlace } from '../../../types/map/map';
+import type {
+  AssembledMovement,
+  CarriedJoin,
+  CarrierRoster,
+  MovementWaypoint,
+  VesselLens,
+} from '../../../types/map/movement';
 import { isIdentityAnchor, longitudeNear, resolveToGlobe } from '../../frames/frameAnchors';
+import { berthAt, berthsOf, rosterAshore } from '../vesselPositions';
 import { computeExtent } from './extent';
-import { type FoldedPlace, type FoldTarget, foldPlaces } from './placeFold';
+import { type FoldedPlace, type FoldTarget, foldPlaces, type StoryPlaces } from './placeFold';
 
 /** The movement of the story as one local map shows it. A stop that the map can't place is kept, without a point. */
 
@@ -41,17 +48,30 @@ export function planeOf(
 }
 
 /** What is the same for every map. */
-export interface StoryMovement {
+export interface StoryMovement extends StoryPlaces {
   movement: AssembledMovement;
-  frames: readonly MapFrame[];
-  visited: readonly MapPlace[];
+  /** Where the scenes have them, be it aboard another vessel. */
+  carriers: CarrierRoster | undefined;
 }
 
-/** Each once: those where anybody stands, in story order, and then those where only a carrier does. */
-export function visitedPlaces({ presences, carrierRoster }: CarriedJoin, places: readonly MapPlace[]): MapPlace[] {
+/**
+ * Each once: those where anybody stands, in story order, and then those where only a carrier does. With a place aboard
+ * come those at which its vessel lies.
+ */
+export function visitedPlaces(
+  { presences, carrierRoster }: CarriedJoin,
+  places: readonly MapPlace[],
+  lens: VesselLens,
+): MapPlace[] {
   const placeWithId = new Map(places.map((place) => [place.id, place]));
-  const ids = new Set(presences.map(({ place }) => place.id));
-  for (const { placeId } of carrierRoster?.places ?? []) ids.add(placeId);
+  const ids = new Set<string>();
+  function visit(placeId: string, seqIndex: number): void {
+    ids.add(placeId);
+    const vessel = lens.membership.get(placeId);
+    if (vessel) for (const berth of berthsOf(lens, vessel.frameId, seqIndex)) ids.add(berth.placeId);
+  }
+  for (const { place, seqIndex } of presences) visit(place.id, seqIndex);
+  for (const { placeId, seqIndex } of carrierRoster?.places ?? []) visit(placeId, seqIndex);
   return [...ids].flatMap((id) => placeWithId.get(id) ?? []);
 }
 
@@ -64,7 +84,12 @@ function isInside({ point }: FoldedPlace, extent: FrameExtent | null): boolean {
 }
 
 // Field by field: spreading the stop is many times slower, and a long series has tens of thousands.
-function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameExtent | null): FrameWaypoint {
+function waypointOf(
+  stop: MovementWaypoint,
+  berthId: string | undefined,
+  folded: FoldedPlace,
+  extent: FrameExtent | null,
+): FrameWaypoint {
   const waypoint: FrameWaypoint = {
     eventId: stop.eventId,
     seqIndex: stop.seqIndex,
@@ -80,21 +105,29 @@ function waypointOf(stop: MovementWaypoint, folded: FoldedPlace, extent: FrameEx
     anchorKind: stop.anchorKind,
     positionInheritedFrom: stop.positionInheritedFrom,
   };
+  if (berthId !== undefined) waypoint.berthId = berthId;
   if (stop.carriedBy) waypoint.carriedBy = stop.carriedBy;
   return waypoint;
 }
 
 /** Every place is folded at once, a stop only when it is asked for: an audit needs few of them. */
-export function foldIntoFrame({ extent, ...plane }: FramePlane, { frames, visited }: StoryMovement) {
-  const folds = foldPlaces(plane, frames, visited);
-  const waypointAt = (stop: MovementWaypoint): FrameWaypoint =>
-    waypointOf(stop, folds.byPlaceId.get(stop.placeId) ?? NOWHERE, extent);
-  return { ...folds, waypointAt };
+export function foldIntoFrame({ extent, ...plane }: FramePlane, story: StoryMovement) {
+  const folds = foldPlaces(plane, story);
+  const berthIdOf = ({ placeId, seqIndex }: MovementWaypoint) =>
+    berthAt(story.lens, placeId, seqIndex, folds.vessels)?.placeId;
+  const foldOf = (stop: MovementWaypoint, berthId = berthIdOf(stop)): FoldedPlace =>
+    folds.byPlaceId.get(berthId ?? stop.placeId) ?? NOWHERE;
+  function waypointAt(stop: MovementWaypoint): FrameWaypoint {
+    const berthId = berthIdOf(stop);
+    return waypointOf(stop, berthId, foldOf(stop, berthId), extent);
+  }
+  return { ...folds, foldOf, waypointAt };
 }
 
 export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps<FrameMovement> {
-  const { byPlaceId, waypointAt, ...troubles } = foldIntoFrame(plane, story);
-  const { seqRange, carriers, audit } = story.movement;
+  const { byPlaceId, vessels, unplaceableInFrame, warnings, waypointAt } = foldIntoFrame(plane, story);
+  const { seqRange, audit } = story.movement;
+  const carriers = story.carriers && rosterAshore(story.carriers, story.lens, vessels);
   const movements: FrameMovement['movements'] = [];
   for (const mover of story.movement.movements) {
     yield;
@@ -110,7 +143,7 @@ export function* frameMovementOf(plane: FramePlane, story: StoryMovement): Steps
     movements,
     seqRange,
     extent: plane.extent,
-    audit: { ...ofPresences, ...troubles },
+    audit: { ...ofPresences, unplaceableInFrame, warnings },
     ...(carriers && { carriers: { ...carriers, placeCoords } }),
   };
 }

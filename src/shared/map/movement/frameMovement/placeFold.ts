@@ -1,6 +1,7 @@
 import { messageOf } from '../../../common/unknownValues';
 import type { FrameWaypoint, UnplaceablePlace } from '../../../types/map/frameMovement';
 import type { MapFrame, MapPlace, Point } from '../../../types/map/map';
+import type { VesselLens } from '../../../types/map/movement';
 import { pastDateLine } from '../../frames/anchorFit';
 import {
   chainOf,
@@ -10,7 +11,8 @@ import {
   resolveFromGlobe,
   resolveToGlobe,
 } from '../../frames/frameAnchors';
-import { isOnGlobe } from '../presenceLadder';
+import { isOnGlobe, isPositioned } from '../presenceLadder';
+import { isAfloat } from '../vesselPositions';
 
 /** Carries places into the plane of one map, from wherever they have a position. */
 
@@ -18,8 +20,17 @@ export interface FoldedPlace extends Pick<FrameWaypoint, 'origin' | 'sourceFrame
   point: Point | null;
 }
 
+/** What the places of a story need to be carried into any map. */
+export interface StoryPlaces {
+  frames: readonly MapFrame[];
+  visited: readonly MapPlace[];
+  lens: VesselLens;
+}
+
 export interface PlaceFolds {
   byPlaceId: Map<string, FoldedPlace>;
+  /** The vessels in which this map lies, or which it is: on it they stand still. */
+  vessels: ReadonlySet<string>;
   unplaceableInFrame: UnplaceablePlace[];
   warnings: string[];
 }
@@ -51,18 +62,24 @@ function whyUnplaceable({ frames }: MapPlace): string {
     : 'not foldable into this frame, and no globe position to fold down';
 }
 
-/** What went wrong is told in the order of `places`. */
+/** What went wrong is told in the order of `visited`. */
 export function foldPlaces(
   { frameId, liesAcrossDateLine, meridian }: FoldTarget,
-  frames: readonly MapFrame[],
-  places: readonly MapPlace[],
+  { frames, visited, lens }: StoryPlaces,
 ): PlaceFolds {
   const frameWithId = new Map(frames.map((frame) => [frame.id, frame]));
   const buildChain = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
   const chain = buildChain(frameId);
   const [root, branch] = chain;
-  // A vessel has no spot on the globe, so the globe has none on its deck.
-  const isUnderWay = root?.frameKind === 'vessel' && isIdentityAnchor(root);
+  const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
+  /** What is around a vessel changes with every stop, so it has no spot on the deck. */
+  const isUnderWay = (frame: MapFrame): boolean =>
+    vessels.has(frame.id) &&
+    ((frame.parentFrameId === null && isIdentityAnchor(frame)) || (lens.voyages.get(frame.id)?.length ?? 0) > 0);
+  const shell = chain.findLast(isUnderWay);
+  const isInside = (id: string): boolean => !shell || buildChain(id).includes(shell);
+  const sailsPast = ({ id }: MapPlace): boolean =>
+    isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
   function shortWay([lon, lat]: Point): Point {
     if (meridian !== null) return [longitudeNear(lon, meridian), lat];
     return liesAcrossDateLine ? pastDateLine([lon, lat]) : [lon, lat];
@@ -90,14 +107,14 @@ export function foldPlaces(
       (one, other) => Number(other.frameId === frameId) - Number(one.frameId === frameId),
     );
     for (const { frameId: sourceFrameId, frameX, frameY } of ownFirst) {
-      if (frameX === null || frameY === null) continue;
+      if (frameX === null || frameY === null || !isInside(sourceFrameId)) continue;
       const way = wayFrom(sourceFrameId);
       const origin = sourceFrameId === frameId ? 'in-frame' : 'nested';
       if (typeof way !== 'string') return { point: way([frameX, frameY]), origin, sourceFrameId };
-      warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
+      if (!sailsPast(place)) warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
     }
     const sourceFrameId = ownFirst[0]?.frameId ?? null;
-    if (isOnGlobe(place) && !isUnderWay) {
+    if (isOnGlobe(place) && !shell && !sailsPast(place)) {
       if (typeof fromGlobe !== 'string')
         return { point: fromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId };
       warnings.add(`frame "${frameId}": cannot fold globe positions (${fromGlobe})`);
@@ -107,12 +124,12 @@ export function foldPlaces(
 
   const byPlaceId = new Map<string, FoldedPlace>();
   const unplaceable = new Map<string, UnplaceablePlace>();
-  for (const place of places) {
+  for (const place of visited) {
     const folded = fold(place);
     byPlaceId.set(place.id, folded);
-    const isAshore = isUnderWay && isOnGlobe(place) && place.frames.every((ref) => ref.frameId !== frameId);
-    if (folded.point || isAshore || unplaceable.has(place.name)) continue;
+    const isOutside = shell && isPositioned(place) && place.frames.every((ref) => !isInside(ref.frameId));
+    if (folded.point || isOutside || sailsPast(place) || unplaceable.has(place.name)) continue;
     unplaceable.set(place.name, { placeName: place.name, placeId: place.id, reason: whyUnplaceable(place) });
   }
-  return { byPlaceId, unplaceableInFrame: [...unplaceable.values()], warnings: [...warnings] };
+  return { byPlaceId, vessels, unplaceableInFrame: [...unplaceable.values()], warnings: [...warnings] };
 }
