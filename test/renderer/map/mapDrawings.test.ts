@@ -107,6 +107,16 @@ test('the globe turns under the hand, and a drag is never taken for a click', as
   expect(await at('Yokohama')).toEqual([640, 400]);
 });
 
+test('on a globe that is only looked at, a press beside or on a place turns it', async () => {
+  const { page, at, told, change } = await openMap('globe');
+  await change({ onPlaceCommit: undefined });
+  const suez = await at('Suez');
+  await drag(page, await at('Aden'), suez);
+  expect(await at('Aden')).toEqual(suez);
+  await page.mouse.click(...suez);
+  expect(await told()).toEqual([['select', 'aden']]);
+});
+
 test('on the globe an armed drop and a pick take the click, and nothing is selected', async () => {
   const { page, at, mark, told, change } = await openMap('globe');
   await change({ dropArmed: true });

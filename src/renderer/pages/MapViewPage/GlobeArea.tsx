@@ -55,7 +55,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
     onSelect: view.setSelectedId,
     focus: view.focus,
     onMarkerCensus: drawing.setMarkerCensus,
-    onPlaceCommit: writes.handlePlaceCommit,
+    onPlaceCommit: view.editing ? writes.handlePlaceCommit : undefined,
     placing: gestures.placing,
     onPlacePick: placement.handlePlacePick,
     boxDragActive: gestures.boxDragging,
@@ -119,7 +119,7 @@ function armedWords({ gestures: { placing, moveArmed, dropMissed }, tray, drop }
 
 function idleWords({ map: { data, error }, view: { editing } }: Jobs<HintJobs>): string | null {
   if (!data) return error ? null : 'Loading the map…';
-  if (editing) return 'Click open ground to make a new Location there.';
+  if (editing) return 'Drag a place to move it, or click open ground to make a new Location there.';
   if (data.places.length === 0) return 'No places yet. Derive the map from your story bible, or make one in Edit mode.';
   if (data.places.some(isPositioned)) return null;
   return 'No place has a position yet. Put one on the globe; Re-derive then places those that are linked to it.';

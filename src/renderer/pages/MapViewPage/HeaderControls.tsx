@@ -27,7 +27,7 @@ export function HeaderControls({
       />
       <Mode
         label="Edit mode"
-        hint="Click open ground to make a Location there, connect scenes to places, and place Locations of the bible"
+        hint="Drag places, click open ground to make a Location there, connect scenes to places, and place Locations of the bible"
         isOn={view.editing}
         onSwitch={view.setEditing}
       />

@@ -58,7 +58,7 @@ export function listenToPointer(globe: Globe, { optionsRef, dropArmedRef, onPlac
   });
 
   onDrag(layer.element, surface, (press) => {
-    const mark = layer.markOf(press);
+    const mark = optionsRef.current.onPlaceCommit && layer.markOf(press);
     if (!mark) return null;
     let last: LatLon | null = null;
     return {

@@ -42,6 +42,7 @@ export interface GlobeOptions extends MoverOptions<MoverOnGlobe, GlyphOnGlobe> {
   onSelect(placeId: string | null): void;
   /** Each new nonce turns the globe to the place and selects it, as soon as the place is drawn. */
   focus?: { id: string; nonce: number } | null;
+  /** Without it no marker can be dragged: the gesture turns the globe. */
   onPlaceCommit?(moves: ({ placeId: string } & LatLon)[]): void;
   onMarkerCensus?(census: MarkerCensus): void;
   onMarkerHover?(placeId: string | null): void;
