@@ -75,6 +75,12 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await button('Next ▶').click();
   await expect.poll(async () => (await middleOf(marker('mover', 'Mara')))[0]).toBeCloseTo(taveuni[0], -1);
 
+  // A ship would take her places along.
+  await page.getByLabel('Frame kind').selectOption('vessel');
+  await page.getByText('that you gave to 2 places here').waitFor();
+  await button('Cancel').click();
+  expect(await page.getByLabel('Frame kind').inputValue()).toBe('region');
+
   await button('Edit').click();
   await dragSouth('Nadi');
   await expect.poll(async () => (await stored('Nadi'))?.lat).toBeLessThan(-17.9);

@@ -1,6 +1,7 @@
 import { counted } from '../../common/counted';
 import type { BasemapSummary, PlacingResult } from '../../types/map/frames';
-import type { FrameDeleteSummary, FrameReparentSummary } from '../../types/map/map';
+import type { FrameDeleteSummary, FrameReparentSummary, MapPlace } from '../../types/map/map';
+import { isPlacedByAuthor } from '../places/placePositions';
 
 /** What the author is told of her work on a local map. */
 
@@ -46,6 +47,13 @@ export function deletionSentence(summary: FrameDeleteSummary): string {
     stops > 0 && `${counted(stops, 'voyage stop')} removed with the vessel.`,
   ];
   return sentences.filter(Boolean).join(' ');
+}
+
+/** What the author loses when a map becomes a vessel; null when nothing on it has a position from her. */
+export function vesselForecast(places: readonly MapPlace[]): string | null {
+  const placed = places.filter(isPlacedByAuthor).length;
+  if (placed === 0) return null;
+  return `What is aboard a vessel travels with it. Its next stop replaces the positions on the globe that you gave to ${counted(placed, 'place')} here, and there is no way back to them.`;
 }
 
 const UNNOTICED_SHIFT_DEG = 1e-6;

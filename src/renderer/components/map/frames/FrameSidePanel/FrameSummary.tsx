@@ -1,6 +1,9 @@
+import { useState } from 'react';
 import { counted } from '../../../../../shared/common/counted';
+import { vesselForecast } from '../../../../../shared/map/frames/frameWords';
 import type { FrameAssembly } from '../../../../../shared/types/map/frames';
 import { FRAME_KINDS, type FrameKind } from '../../../../../shared/types/map/map';
+import { ConfirmDialog } from '../../../shared/dialogs/ConfirmDialog';
 import { Choice } from '../../../shared/fields/Choice';
 import { RowText } from '../../../shared/lists/RowText';
 import { DetailList } from '../../../shared/status/DetailList';
@@ -32,6 +35,8 @@ function auditLines({ framelessPlacesInFrame, degenerateFeatures, parentUnresolv
 
 export function FrameSummary({ data, ...on }: SummaryActions & { data: FrameAssembly }) {
   const { frame, parentChain, places, terrainFeatures, children } = data;
+  const [asksAboutVessel, setAsksAboutVessel] = useState(false);
+  const forecast = vesselForecast(places);
   const findings = auditLines(data.audit).join('\n');
   const kind = (
     <Choice
@@ -40,7 +45,10 @@ export function FrameSummary({ data, ...on }: SummaryActions & { data: FrameAsse
       label="Frame kind"
       value={frame.frameKind}
       options={KIND_OPTIONS}
-      onChange={(frameKind) => on.onSetFrameKind(frame.id, frameKind)}
+      onChange={(frameKind) => {
+        if (frameKind === 'vessel' && forecast) setAsksAboutVessel(true);
+        else on.onSetFrameKind(frame.id, frameKind);
+      }}
     />
   );
   return (
@@ -82,6 +90,19 @@ export function FrameSummary({ data, ...on }: SummaryActions & { data: FrameAsse
         />
       )}
       <Note>Click a marker or terrain feature on the map to inspect it.</Note>
+      {forecast && (
+        <ConfirmDialog
+          open={asksAboutVessel}
+          title={`Make “${frame.name}” a vessel?`}
+          description={forecast}
+          confirmLabel="Make it a vessel"
+          onOpenChange={setAsksAboutVessel}
+          onConfirm={() => {
+            setAsksAboutVessel(false);
+            on.onSetFrameKind(frame.id, 'vessel');
+          }}
+        />
+      )}
     </div>
   );
 }
