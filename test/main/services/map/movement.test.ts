@@ -5,8 +5,8 @@ import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvent
 import { plantJourney, plantMap, plantMembers } from '../../../../src/main/runs/audits/journeyFixtures';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
 import { addLocation } from '../../../../src/main/runs/map/placeFixtures';
-import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { assembleSpatialAudit } from '../../../../src/main/services/audits/movementAudits';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { previewFrameGlobeRegistration } from '../../../../src/main/services/map/frames/frameGlobeRegistration';
 import { assembleFrameMovement } from '../../../../src/main/services/map/movement/frameMovement';
 import { assembleMovement, resolvePresences } from '../../../../src/main/services/map/movement/movementGraph';
