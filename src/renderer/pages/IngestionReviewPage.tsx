@@ -91,7 +91,7 @@ export function IngestionReviewPage() {
       </div>
       {steps.step && (
         <DialogBoundary onClose={() => steps.setStep(null)}>
-          <ReadingDialogs steps={steps} onStart={runs.runFunnelWith} onPacketsRead={refresh} />
+          <ReadingDialogs steps={steps} onStart={runs.runFunnelWith} onPacketsRead={runs.packetsRead} />
         </DialogBoundary>
       )}
     </Page>

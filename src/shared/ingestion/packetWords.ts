@@ -1,5 +1,6 @@
 import { counted } from '../common/counted';
 import type { AcceptedPacket, PacketOutline, PacketPlan } from '../types/ingestion/packet';
+import { chapterNews } from './chapterNews';
 
 export function planSummary({ packets, totalTokens, passages, chapters, budget }: PacketPlan): string {
   const inChapters = chapters === 0 ? '' : `, ${chapters} chapters`;
@@ -13,7 +14,7 @@ export function packetContents({ labels, textTokens, chapters, splitChapter }: P
   return `passages ${range}, about ${textTokens.toLocaleString()} tokens${titles}`;
 }
 
-export function reportLines({ report, candidatesCreated = 0, replaced = 0 }: AcceptedPacket): string[] {
+export function reportLines({ report, chapters, candidatesCreated = 0, replaced = 0 }: AcceptedPacket): string[] {
   const { readable, problem, passagesRead, itemsFound, missing, strangers, unreadItems, unknownKinds } = report;
   if (!readable) return [problem || 'Nothing could be read. Nothing was changed.'];
   const kinds = unknownKinds.length === 0 ? '' : ` (kinds Taleweft does not know: ${unknownKinds.join(', ')})`;
@@ -22,6 +23,7 @@ export function reportLines({ report, candidatesCreated = 0, replaced = 0 }: Acc
       ? 'This answer holds nothing for this packet. Nothing was changed.'
       : `Read ${counted(passagesRead, 'passage')}: ${counted(itemsFound, 'finding')}, now ${counted(candidatesCreated, 'proposal')} waiting in Ingestion Review.`,
     replaced > 0 && `They replace ${counted(replaced, 'earlier proposal')} from the same passages.`,
+    ...chapterNews(chapters),
     missing.length > 0 && `No answer came back for: ${missing.join(', ')}. Paste those again, or leave them.`,
     strangers.length > 0 && `Ignored, because they are not in this packet: ${strangers.join(', ')}.`,
     unreadItems > 0 && `${counted(unreadItems, 'finding')} could not be read${kinds}; nothing was guessed.`,

@@ -3,6 +3,7 @@ import type { ChapterSpineSummary, DocumentSpineResult } from '../types/ingestio
 import type { ConsolidationSummary } from '../types/ingestion/consolidation';
 import type { InferenceResult } from '../types/ingestion/inference';
 import type { FunnelSummary } from '../types/ingestion/reading';
+import { chapterNews } from './chapterNews';
 
 /** What the review page says of a run, while it lasts and when it has answered. */
 
@@ -33,6 +34,7 @@ export function readingSentence(summary: FunnelSummary): string {
     (triage.reused > 0 || chunksReused > 0) &&
       `Reused ${triage.reused} stored label(s) and ${chunksReused} prior extraction(s).`,
     chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why.`,
+    ...chapterNews(summary.chapters),
     'Review below.',
   ]
     .filter(Boolean)
@@ -58,7 +60,8 @@ function spineClause(result: DocumentSpineResult): string {
     bookOutcome === 'adopted' ? `book “${bookTitleBefore}” → “${bookTitle}”` : `book “${bookTitle}” ${bookOutcome}`;
   const rejections = Object.entries(rejected).flatMap(([why, count]) => (count > 0 ? `${why}:${count}` : []));
   const rest = rejections.length > 0 ? ` · rejected ${rejections.join(' ')}` : '';
-  return `“${documentTitle}”: ${chaptersDetected} chapter(s), ${confidence} confidence · ${book}${rest}`;
+  const news = chapterNews(result).map((sentence) => ` · ${sentence}`);
+  return `“${documentTitle}”: ${chaptersDetected} chapter(s), ${confidence} confidence · ${book}${rest}${news.join('')}`;
 }
 
 export function chaptersSentence(summary: ChapterSpineSummary): string {

@@ -230,6 +230,27 @@ test('a word that joins a closed vocabulary reaches the series of today', () => 
   expect(searchAll('unknown isle')).toMatchObject([{ entityKey: 'Quay' }]);
 });
 
+test('a text keeps what was detected in it, and gives way to the later one of its file', () => {
+  const path = join(folder, 'taleweft.db');
+  initDatabase(path);
+  getRawDatabase().exec(`
+    INSERT INTO documents (id, title, source_path, content, content_hash) VALUES
+      ('first', 'salt.txt', '/salt.txt', 'a', 'a'), ('second', 'salt.txt', '/salt.txt', 'b', 'b'),
+      ('unread', 'salt.txt', '/salt.txt', 'c', 'c'), ('pasted', 'Tar', NULL, 'd', 'd');
+    INSERT INTO books (id, number, title) VALUES ('salt', 1, 'Salt');
+    INSERT INTO chapters (id, book_id, number, title, document_id, char_start, detection_source) VALUES
+      ('1', 'salt', 1, 'Storm', 'second', 0, 'detected'), ('2', 'salt', 2, 'Tower', 'second', 90, 'authored'),
+      ('3', 'salt', 0, 'A scene', 'pasted', 0, 'promoted');
+    ALTER TABLE documents DROP COLUMN chapter_starts; ALTER TABLE documents DROP COLUMN replaced_by`);
+  switchDatabase(path);
+  expect(all('SELECT id, chapter_starts, replaced_by FROM documents')).toEqual([
+    ['first', '[]', 'second'],
+    ['second', '[0,90]', null],
+    ['unread', '[]', null],
+    ['pasted', '[]', null],
+  ]);
+});
+
 test("the author's links in a table that is given up stay readable beside the series", () => {
   initDatabase(olderSeries('laterBible'));
   const [file = ''] = readdirSync(folder).filter((name) => name.startsWith('retired-tables-'));

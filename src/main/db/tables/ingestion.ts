@@ -22,6 +22,10 @@ export const documents = table('documents', {
   createdAt: stamp(),
   who: text(),
   whoName: text(),
+  /** Where the chapters begin that detection has handed over, whatever has become of them since. */
+  chapterStarts: list(),
+  /** The later text that took this one's place in the book. */
+  replacedBy: text(),
 });
 
 const triageLabel = <const Label extends string>(labels: readonly [Label, ...Label[]]) =>

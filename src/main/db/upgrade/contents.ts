@@ -53,3 +53,20 @@ export function copyRescanAnswers(raw: Database): void {
 export function migrateVariantDispositionValue(raw: Database): void {
   raw.exec("UPDATE ingestion_runs SET disposition = 'variant' WHERE disposition = 'version'");
 }
+
+/**
+ * What detection had handed over of a text was once seen from its chapters alone, and a text was taken for the later
+ * draft of another when it came from the same file.
+ */
+export function rememberDetectedChapters(raw: Database): void {
+  raw.exec(`
+    UPDATE documents SET chapter_starts = found.starts
+    FROM (
+      SELECT document_id, json_group_array(char_start) AS starts FROM chapters
+      WHERE char_start IS NOT NULL AND detection_source <> 'promoted' GROUP BY document_id) found
+    WHERE found.document_id = documents.id;
+    UPDATE documents SET replaced_by = latest.id
+    FROM (
+      SELECT id, source_path, max(rowid) AS place FROM documents WHERE chapter_starts <> '[]' GROUP BY source_path) latest
+    WHERE latest.source_path = documents.source_path AND latest.place > documents.rowid`);
+}

@@ -6,6 +6,7 @@ import {
   migrateFrameMembership,
   migrateRecordSaveProvenance,
   migrateVariantDispositionValue,
+  rememberDetectedChapters,
 } from './contents';
 import { migrateLegacyBookChapterNames, migrateVariantVocabularyNames } from './legacyNames';
 import { rebuildOutdatedTables } from './rebuilds';
@@ -36,6 +37,7 @@ export function applySchema(raw: Database, { searchMayWait = false } = {}): void
     createIndexes(raw);
 
     if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);
+    if (added.has('documents.chapter_starts')) rememberDetectedChapters(raw);
     copyRescanAnswers(raw);
     migrateRecordSaveProvenance(raw);
     migrateVariantDispositionValue(raw);

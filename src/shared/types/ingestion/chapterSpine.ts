@@ -38,13 +38,30 @@ export interface ChapterCounts {
   chaptersSkippedAuthored: number;
 }
 
+/** What a text has changed in its book, by the titles of the chapters. */
+export interface ChapterNews {
+  new: string[];
+  /** No longer in the text: they stand beside the book now. */
+  cut: string[];
+  moved: string[];
+  /** The text lacks more than it has: it is a part of the book, and these stay as they are. */
+  kept: string[];
+  /** They repeat what was written here. */
+  leftOut: string[];
+  /** How many reveals, payoffs, points and drafts still name a cut chapter by its number. */
+  stillNamed: number;
+}
+
 export interface PersistedSpine extends ChapterCounts {
   bookId: string;
   bookCreated: boolean;
   bookOutcome: 'matched' | 'adopted' | 'created';
   bookTitle: string;
-  /** Of an adopted book. */
+  /** Of an adopted book that was given another title. */
   bookTitleBefore?: string;
+  /** The text has taken the place of an earlier draft. */
+  isDraft: boolean;
+  news: ChapterNews;
 }
 
 export interface DocumentSpineResult extends Pick<ChapterSpine, 'confidence' | 'rejected' | 'reason'> {
@@ -52,6 +69,8 @@ export interface DocumentSpineResult extends Pick<ChapterSpine, 'confidence' | '
   documentTitle: string;
   chaptersDetected: number;
   persisted: PersistedSpine | null;
+  /** The book has other chapters than this text, and a reading could not decide by itself. */
+  isWaiting?: boolean;
 }
 
 export interface ChapterSpineSummary extends ChapterCounts {

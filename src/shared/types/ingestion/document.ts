@@ -17,6 +17,8 @@ export interface StoredDocument {
   who: string | null;
   /** The person's or the model's name. */
   whoName: string | null;
+  /** Set while the book shows a later draft in the place of this text. */
+  replacedBy: string | null;
   createdAt: string;
 }
 

@@ -1,3 +1,4 @@
+import type { DocumentSpineResult } from './chapterSpine';
 import type { DocumentWho } from './document';
 import type { ReadHistory } from './readHistory';
 
@@ -57,6 +58,8 @@ export interface PacketAnswerReport {
 /** Nothing but the report when nothing was written. */
 export interface AcceptedPacket {
   report: PacketAnswerReport;
+  /** What the text has changed in its book; null when it has none, or had been taken over before. */
+  chapters?: DocumentSpineResult | null;
   runId?: string;
   candidatesCreated?: number;
   /** Pending proposals of the same model on the same passages, which have made way. */

@@ -1,5 +1,6 @@
 import type { RunProviderRequest } from '../ai/ai';
 import type { GenerationRef } from '../writing/writingRun';
+import type { DocumentSpineResult } from './chapterSpine';
 import type { DocumentWho } from './document';
 import type { CandidateType } from './extraction';
 import type { TriageType, TriageWorth } from './ingestion';
@@ -50,6 +51,8 @@ export interface FunnelSummary {
   tablesFellBack: number;
   triage: TriageSummary;
   extraction: ExtractionSummary;
+  /** Null for a text that has no place in a book. */
+  chapters: DocumentSpineResult | null;
   /** What steered the model: the bible, or while there is none the names that wait for review. */
   priorSource: 'bible' | 'quarantine';
   priorEntries: number;

@@ -53,6 +53,12 @@ test.each([
   expect(detectChapters(book).chapters).toHaveLength(chapters);
 });
 
+test('a preface behind the table of contents makes no entry a chapter', () => {
+  const headings = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
+  const book = bookOf(...headings, 'Letter 1', 40, ...headings.flatMap((heading) => [heading, 30]));
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters: headings.map((title) => ({ title })) });
+});
+
 test('an e-book that came as HTML has its title, and ends before its licence', () => {
   const html = `<pre>*** START OF THE PROJECT GUTENBERG EBOOK SALT ***\n${headed('Chapter 1', 'Chapter 2')}
 *** END OF THE PROJECT GUTENBERG EBOOK SALT ***\nLicence</pre>`;
@@ -65,18 +71,19 @@ test('an e-book that came as HTML has its title, and ends before its licence', (
 describe('in a series', () => {
   emptySeriesForEachTest();
 
-  const storeDraft = (hash: string, title = 'draft.txt'): string =>
-    storeText(title, headed('I. Salt', 'II. Tar', 'III. Rope', 'IV. Sail'), hash).id;
+  /** Each with prose of its own. */
+  const storeNovel = (hash: string, title = 'draft.txt'): string =>
+    storeText(title, headed('I. Salt', 'II. Tar', 'III. Rope', 'IV. Sail').replaceAll('matter', hash), hash).id;
   const chapterIdsOf = (documentId: string): string[] => listChaptersForDocument(documentId).map(({ id }) => id);
 
   test('untitled manuscripts keep a book each, also under one file name and after a renaming', async () => {
-    const drafts = [storeDraft('first'), storeDraft('second')];
+    const drafts = [storeNovel('first'), storeNovel('second')];
     expect(await runChapterSpineDetection()).toMatchObject({ documentsWithSpine: 2, chaptersCreated: 8 });
     const before = drafts.map(chapterIdsOf);
     updateBook(listBooks()[0]?.id ?? '', { title: 'The Salt Road' });
     expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 0, chaptersUpdated: 8 });
     expect(drafts.map(chapterIdsOf)).toEqual(before);
-    expect(listBooks().map(({ title }) => title)).toEqual(['The Salt Road', 'draft.txt']);
+    expect(listBooks().map(({ title }) => title)).toEqual(['The Salt Road', 'draft']);
   });
 
   test('a manuscript that was revised and read in again keeps its book, with the chapters of the later text', async () => {
@@ -89,6 +96,22 @@ describe('in a series', () => {
     }
     expect(listBooks()).toHaveLength(1);
     expect(listChaptersForDocument(versions[1] ?? '').map(({ title }) => title)).toEqual(['Brine', 'Tar']);
+  });
+
+  test('a chapter that an earlier detection had missed comes behind the one before it', () => {
+    const text = headed('I. Salt', 'II. Tar', 'III. Rope');
+    const { id } = storeText('salt.md', text, 'salt');
+    const spine = detectChapters(text);
+    const places = spine.chapters.map(({ number, title, charStart, charEnd }) => ({
+      number,
+      title,
+      charStart,
+      charEnd,
+    }));
+    const [first, missed, last] = places as [(typeof places)[0], (typeof places)[0], (typeof places)[0]];
+    persistChapterSpine(id, { ...spine, chapters: [{ ...first, charEnd: missed.charEnd }, last] });
+    persistChapterSpine(id, spine);
+    expect(listChaptersForDocument(id)).toMatchObject(places);
   });
 
   test('what the author made or wrote in is left as it is', async () => {
@@ -104,12 +127,12 @@ describe('in a series', () => {
       `Title: draft.txt\n*** START OF THE PROJECT GUTENBERG EBOOK A ***\n${headed('I. A', 'II. B', 'III. C', 'IV. D', 'V. E')}`,
       'a',
     );
-    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 1, chaptersSkippedAuthored: 4 });
-    expect(listChapters(own[0]?.bookId ?? '').slice(0, 4)).toEqual(own);
+    expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 5, chaptersSkippedAuthored: 0 });
+    expect(listChapters(own[0]?.bookId ?? '')).toEqual(own);
   });
 
   test('a rollback keeps and names what holds work of the author, and is all or nothing', async () => {
-    const drafts = [storeDraft('first'), storeDraft('second', 'other.txt')];
+    const drafts = [storeNovel('first'), storeNovel('second', 'other.txt')];
     const [, bookId = ''] = (await runChapterSpineDetection()).results.map(({ persisted }) => persisted?.bookId);
     const [discussed = '', planned = '', retold = ''] = chapterIdsOf(drafts[0] ?? '');
     getDatabase().insert(schema.writingConversations).values({ chapterId: discussed }).run();
@@ -121,7 +144,7 @@ describe('in a series', () => {
     updateBook(bookId, { titleBeforeDetect: 'Book 2' });
     getRawDatabase().exec("CREATE TRIGGER stuck BEFORE DELETE ON chapters BEGIN SELECT RAISE(ABORT, 'stuck'); END");
     expect(() => rollbackChapterSpine('2000-01-01')).toThrow('stuck');
-    expect(listBooks()[1]?.title).toBe('other.txt');
+    expect(listBooks()[1]?.title).toBe('other');
     getRawDatabase().exec('DROP TRIGGER stuck');
 
     expect(rollbackChapterSpine('2000-01-01')).toMatchObject({
@@ -132,11 +155,12 @@ describe('in a series', () => {
 
   test.each([
     { since: 'renamed', changes: { title: 'Hers' }, detected: '2030-01-01', title: 'Hers' },
-    { since: 'changed, long after', changes: { status: 'final' }, detected: '2010-01-01', title: 'draft.txt' },
+    { since: 'changed, long after', changes: { status: 'final' }, detected: '2010-01-01', title: 'SALT' },
     { since: 'changed', changes: { status: 'final' }, detected: '2030-01-01', title: 'Book 1' },
   ])('a rollback calls an adopted book that was $since "$title"', async ({ changes, detected, title }) => {
     const { id } = createBook({ title: 'Book 1', number: 1 });
-    storeDraft('first');
+    const marked = `*** START OF THE PROJECT GUTENBERG EBOOK SALT ***\n${headed('I. Salt', 'II. Tar')}`;
+    storeText('draft.txt', marked, 'marked');
     await runChapterSpineDetection();
     getRawDatabase().exec(`UPDATE books SET created_at = '2000-01-01'; UPDATE chapters SET created_at = '${detected}'`);
     updateBook(id, changes);

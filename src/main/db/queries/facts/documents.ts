@@ -1,6 +1,8 @@
-import { desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm';
+import { decodeList } from '../../../../shared/common/storedValues';
 import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/ingestion/document';
 import { getDatabase, schema } from '../../database';
+import { idsIn } from '../common/idLists';
 import { updatedRow } from '../common/returnedRows';
 
 /** The texts that were read in. Their content never changes, since every citation counts its place in it. */
@@ -11,9 +13,8 @@ export const listDocuments = (): StoredDocument[] => getDatabase().select().from
 
 /** Newest first, and without their texts. */
 export function listDocumentHeads() {
-  const { id, title, kind, contentHash, createdAt } = documents;
-  const heads = getDatabase().select({ id, title, kind, contentHash, createdAt }).from(documents);
-  return heads.orderBy(desc(createdAt), desc(sql`rowid`)).all();
+  const { content, chapterStarts, ...head } = getTableColumns(documents);
+  return getDatabase().select(head).from(documents).orderBy(desc(head.createdAt), desc(sql`rowid`)).all();
 }
 
 export const getDocument = (id: string): StoredDocument | null =>
@@ -22,13 +23,28 @@ export const getDocument = (id: string): StoredDocument | null =>
 export const getDocumentByHash = (contentHash: string): StoredDocument | null =>
   getDatabase().select().from(documents).where(eq(documents.contentHash, contentHash)).get() ?? null;
 
-/** The texts that were read from the same file before or after, by id. */
-export function listOtherRevisions(documentId: string): string[] {
-  const { id, sourcePath } = documents;
-  const file = getDatabase().select({ sourcePath }).from(documents).where(eq(id, documentId)).get()?.sourcePath;
-  if (!file) return [];
-  const revisions = getDatabase().select({ id }).from(documents).where(eq(sourcePath, file)).all();
-  return revisions.map((revision) => revision.id).filter((revision) => revision !== documentId);
+export function getChapterStarts(documentId: string): number[] {
+  const { id, chapterStarts } = documents;
+  const row = getDatabase().select({ chapterStarts }).from(documents).where(eq(id, documentId)).get();
+  return decodeList(row?.chapterStarts).filter((start) => typeof start === 'number');
+}
+
+/** These two leave a row alone that says so already: its whole text would be written again. */
+export function setChapterStarts(documentId: string, starts: Iterable<number>): void {
+  const chapterStarts = JSON.stringify([...new Set(starts)].sort((a, b) => a - b));
+  getDatabase()
+    .update(documents)
+    .set({ chapterStarts })
+    .where(and(eq(documents.id, documentId), ne(documents.chapterStarts, chapterStarts)))
+    .run();
+}
+
+export function setReplacedBy(documentIds: readonly string[], replacedBy: string | null): void {
+  getDatabase()
+    .update(documents)
+    .set({ replacedBy })
+    .where(and(inArray(documents.id, idsIn(documentIds)), sql`${documents.replacedBy} IS NOT ${replacedBy}`))
+    .run();
 }
 
 /** Everything about a document but its text, which may be a whole novel. */

@@ -20,13 +20,6 @@ export const listChapters = (bookId: string): ChapterRecord[] =>
 export const getChapter = (id: string): ChapterRecord | null =>
   getDatabase().select().from(chapters).where(eq(chapters.id, id)).get() ?? null;
 
-export const getChapterByNumber = (bookId: string, number: number): ChapterRecord | null =>
-  getDatabase()
-    .select()
-    .from(chapters)
-    .where(and(eq(chapters.bookId, bookId), eq(chapters.number, number)))
-    .get() ?? null;
-
 export const requireChapterTitle = (title: unknown): void => requireName(title, 'A chapter needs a title.');
 
 export function createChapter(chapter: NewChapter): ChapterRecord {

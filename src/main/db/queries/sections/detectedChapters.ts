@@ -101,6 +101,15 @@ export function countChaptersWithoutBook(): number {
   return series.select({ rows: count() }).from(chapters).where(isOrphan).get()?.rows ?? 0;
 }
 
+/** The texts that the given chapters lie in. */
+export const listTextsOf = (chapterIds: readonly string[]): string[] =>
+  getDatabase()
+    .selectDistinct({ id: sql<string>`${chapters.documentId}` })
+    .from(chapters)
+    .where(and(inArray(chapters.id, idsIn(chapterIds)), isNotNull(chapters.documentId)))
+    .all()
+    .map(({ id }) => id);
+
 /** This and the next take nothing along: a row that something still refers to makes them fail. */
 export const deleteBareChapters = (ids: readonly string[]): number =>
   getDatabase()

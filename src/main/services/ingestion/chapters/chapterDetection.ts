@@ -1,4 +1,4 @@
-import { indexCodePoints } from '../../../../shared/common/codePoints';
+import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { countEach } from '../../../../shared/common/countEach';
 import { parseRoman } from '../../../../shared/common/romanNumerals';
 import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/ingestion/chapterSpine';
@@ -47,6 +47,12 @@ function findBody(content: string): Body {
   const [title = markedTitle] = lines.slice(0, first).flatMap((line) => TITLE_LINE.exec(line.text)?.[1] ?? []);
   const startOf = (at: number): number => lines[at]?.start ?? text.length;
   return { bookTitle: collapseWs(title) || null, bodyStart: startOf(first), bodyEnd: startOf(end), lines };
+}
+
+/** The book without what its publisher has put around it. */
+export function bodyOf(content: string): string {
+  const { bodyStart, bodyEnd } = findBody(content);
+  return sliceByCodepoint(content, bodyStart, bodyEnd);
 }
 
 interface HeadingRule {
@@ -113,7 +119,11 @@ function findEntries<Heading extends { number: number; charStart: number }>(head
     ({ charStart }, at) => (headings[at + 1]?.charStart ?? bodyEnd) - charStart < MIN_CHAPTER_SPAN,
   );
   const lastAt = new Map(headings.map(({ number, charStart }) => [number, charStart]));
-  const contents = short.filter(({ number, charStart }) => lastAt.get(number) !== charStart);
+  const comesAgain = ({ number, charStart }: Heading): boolean => lastAt.get(number) !== charStart;
+  const contents = short.filter(comesAgain);
+  // A preface may stand between the last entry and the first chapter: it is an entry all the same.
+  const [last, first] = headings.slice(contents.length, contents.length + 2);
+  if (last?.number === contents.length + 1 && comesAgain(last) && first?.number === 1) contents.push(last);
   const shortChapters = short.length - contents.length;
   return new Set(shortChapters * 2 < headings.length - contents.length ? contents : short);
 }

@@ -1,40 +1,70 @@
 import type {
   ChapterCounts,
+  ChapterSpine,
   ChapterSpineSummary,
   DocumentSpineResult,
 } from '../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
-import { listDocuments } from '../../../db/queries/facts/documents';
-import { forEachInSlices } from '../../tasks/inSlices';
+import { getChapterStarts, getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
+import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
+import { findOtherDrafts, isManuscript } from './revisions';
 
-function detectAndPersist({ id, title, content }: StoredDocument): DocumentSpineResult {
-  const spine = detectChapters(content);
-  const { chapters, confidence, rejected, reason } = spine;
-  return {
-    ...{ documentId: id, documentTitle: title, confidence, chaptersDetected: chapters.length, rejected },
-    persisted: chapters.length > 0 ? persistChapterSpine(id, spine) : null,
-    ...(reason && { reason }),
-  };
-}
+/** Brings the books in step with their texts. All of it waits between texts, so the caller pins it to its series. */
 
-/** A manuscript that was revised and read in again is stored twice, and its chapters are those of the later text. */
-function withoutEarlierRevisions(documents: StoredDocument[]): StoredDocument[] {
-  const latest = new Map(documents.map(({ id, sourcePath }) => [sourcePath, id]));
-  return documents.filter(({ id, sourcePath }) => !sourcePath || latest.get(sourcePath) === id);
-}
+const resultOf = (
+  { id, title }: StoredDocument,
+  { chapters, confidence, rejected, reason }: ChapterSpine,
+  persisted: DocumentSpineResult['persisted'],
+): DocumentSpineResult => ({
+  ...{ documentId: id, documentTitle: title, confidence, chaptersDetected: chapters.length, rejected, persisted },
+  ...(reason && { reason }),
+});
+
+/** Whether the book shows this very text. */
+export const isInBook = (documentId: string): boolean =>
+  getDocument(documentId)?.replacedBy === null && getChapterStarts(documentId).length > 0;
 
 /**
- * Finds the chapters of every text in the series; what it found before is updated in place. It waits between books, so
- * the caller pins it to its series.
+ * Has the book follow a text that was just read. Null for what makes no book. Where the headings leave a doubt, the author
+ * decides, with "Detect chapters".
  */
+export async function followText(documentId: string): Promise<DocumentSpineResult | null> {
+  const document = getDocument(documentId);
+  if (!document || !isManuscript(document)) return null;
+  const spine = detectChapters(document.content);
+  const drafts = await finishInSlices(findOtherDrafts(documentId));
+  if (spine.confidence === 'high') {
+    return resultOf(document, spine, persistChapterSpine(documentId, spine, drafts));
+  }
+  const hasChapters = spine.chapters.length > 0 || drafts.some(isInBook);
+  return { ...resultOf(document, spine, null), isWaiting: hasChapters && !isInBook(documentId) };
+}
+
+async function detectAndPersist(document: StoredDocument): Promise<DocumentSpineResult> {
+  const { id, content } = document;
+  const spine = detectChapters(content);
+  if (spine.chapters.length === 0) return resultOf(document, spine, null);
+  // A text that the book has is only looked through for chapters that were not found before.
+  const drafts = getChapterStarts(id).length > 0 ? [] : await finishInSlices(findOtherDrafts(id));
+  return resultOf(document, spine, persistChapterSpine(id, spine, drafts));
+}
+
+/** Finds the chapters of every text that no later draft has replaced, notes and other people's among them. */
 export async function runChapterSpineDetection(): Promise<ChapterSpineSummary> {
   const results: DocumentSpineResult[] = [];
-  await forEachInSlices(
-    withoutEarlierRevisions(listDocuments()),
-    (document) => void results.push(detectAndPersist(document)),
-  );
+  // The oldest first: of two drafts that nobody has looked through, the later one has the last word.
+  for (const { id } of listDocumentHeads().reverse()) {
+    await letOthersWork();
+    const document = getDocument(id);
+    if (document?.replacedBy === null) results.push(await detectAndPersist(document));
+  }
+  const current = new Set(listDocumentHeads().flatMap(({ id, replacedBy }) => (replacedBy === null ? id : [])));
+  return summaryOf(results.filter(({ documentId }) => current.has(documentId)));
+}
+
+function summaryOf(results: DocumentSpineResult[]): ChapterSpineSummary {
   const spines = results.flatMap(({ persisted }) => persisted ?? []);
   const total = (count: keyof ChapterCounts): number => spines.reduce((sum, spine) => sum + spine[count], 0);
   return {

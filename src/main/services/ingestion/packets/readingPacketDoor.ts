@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai/ai';
+import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../../shared/types/ingestion/packet';
 import { inTransaction } from '../../../db/database';
@@ -11,6 +12,8 @@ import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChu
 import { finishRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
+import { detectChapters } from '../chapters/chapterDetection';
+import { followText, isInBook } from '../chapters/chapterSpineRun';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
@@ -21,6 +24,7 @@ import {
   fixedTokensOf,
   isSizeSet,
   type ModelLimits,
+  type PacketChapter,
   packetBlocks,
   packetBudget,
   planPackets,
@@ -54,13 +58,20 @@ async function knownLimits(model: string): Promise<ModelLimits> {
   return probe?.trainedContext ? { input: probe.modelfileNumCtx ?? probe.trainedContext, output: null } : NO_LIMITS;
 }
 
+/** Where the headings are plain, the plan goes by them: it must not change as the book takes the text over. */
+function chaptersOf({ id, content }: StoredDocument): readonly PacketChapter[] {
+  const spine = detectChapters(content);
+  if (spine.confidence === 'high') return spine.chapters;
+  return listChaptersForDocument(id).flatMap(({ title, charStart, charEnd }) =>
+    charStart === null || charEnd === null ? [] : { title, charStart, charEnd },
+  );
+}
+
 export async function planFor(documentId: string, book: BookContext, model: string, sizeTokens?: number | null) {
   const document = getDocument(documentId);
   if (!document) throw new Error('That text is no longer in this series.');
   const passages = listChunksByDocument(documentId);
-  const chapters = listChaptersForDocument(documentId).flatMap(({ title, charStart, charEnd }) =>
-    charStart === null || charEnd === null ? [] : { title, charStart, charEnd },
-  );
+  const chapters = chaptersOf(document);
   const blocks = packetBlocks(book, await buildReadingSteer());
   const limits = isSizeSet(sizeTokens) ? NO_LIMITS : await knownLimits(model.trim());
   const budget = packetBudget(limits, fixedTokensOf(blocks), sizeTokens);
@@ -113,15 +124,13 @@ export async function packetText(request: PacketRequest): Promise<string> {
 
 /** The model's earlier proposals go only together with the arrival of its new ones. */
 function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions: ChunkExtraction[]) {
-  const { documentId, model, hand, materialKind, canonDefaultOff, who } = answer;
+  const { documentId, model, hand, materialKind, canonDefaultOff } = answer;
   const disposition = dispositionForHand(hand, canonDefaultOff);
   const opening = { kind: 'ingest', provider: PASTED_READ_PROVIDER, hand, materialKind, disposition, documentId };
   const runId = openRun({ ...opening, id: randomUUID() });
   try {
     recordModelUsed(runId, model);
     return inTransaction(() => {
-      if (who) setDocumentWho(documentId, who);
-      if (materialKind) setDocumentKind(documentId, materialKind);
       const answered = extractions.map(({ id }) => id);
       const replaced = deletePendingCandidatesForModels(answered, [model]);
       const { merged: candidatesCreated } = persistExtractions(documentId, extractions, runId);
@@ -136,11 +145,21 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
   }
 }
 
+/** The book follows with the first answer, since the packets alone say nothing of what she means to do with the text. */
+async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer) {
+  inTransaction(() => {
+    if (who) setDocumentWho(documentId, who);
+    if (materialKind) setDocumentKind(documentId, materialKind);
+  });
+  return isInBook(documentId) ? null : followText(documentId);
+}
+
 export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {
   const model = answer.model.trim();
   if (!model) throw new Error('Name the model you used, so this read can be told apart from others.');
   const { packet } = await planWithPacket(answer);
   const { extractions, report } = readAnswer(answer.pasted, packet);
   if (extractions.length === 0) return { report };
-  return { report, ...recordReading({ ...answer, model }, packet, extractions) };
+  const chapters = await followFirstAnswer(answer);
+  return { report, chapters, ...recordReading({ ...answer, model }, packet, extractions) };
 }

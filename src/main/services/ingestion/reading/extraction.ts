@@ -41,6 +41,8 @@ export interface ExtractionOptions extends LaneProgress {
   /** A stored reading is reused, or replaced, only when these models made it. */
   readerModels?: readonly string[];
   runId?: string;
+  /** Called once something has been read, and before the author can see any of it. */
+  onRead?(): Promise<void>;
 }
 
 /** `merged` is the number of candidates stored, `mergedCount` that of the items folded into another. */
@@ -166,13 +168,14 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   announce(plan, options);
   const all = [...plan.replayed, ...(await askExtractor(plan, options))];
   const answers = all.filter((answer) => !saysNothing(answer));
-  const stored = replaceReading(documentId, answers, plan.bankKey, options);
-  const { sourcedCount, merged, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
-  creditReplayedModels(plan, options);
-
   const chunksSubmitted = plan.worthy - plan.reused;
   // A model that made nothing of any chunk has not found an empty book.
   const chunksAnswered = answers.length + plan.reused === 0 ? 0 : all.filter(({ failed }) => !failed).length;
+  if (chunksSubmitted === 0 || chunksAnswered > 0) await options.onRead?.();
+
+  const stored = replaceReading(documentId, answers, plan.bankKey, options);
+  const { sourcedCount, merged, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
+  creditReplayedModels(plan, options);
   return {
     worthyChunks: plan.worthy,
     extracted: sourcedCount,

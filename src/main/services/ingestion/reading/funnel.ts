@@ -5,6 +5,7 @@ import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/q
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
 import { finishTask } from '../../tasks/taskRegistry';
+import { followText } from '../chapters/chapterSpineRun';
 import { intakeAndChunk, type SourceInput } from '../intake/intakeAndChunk';
 import { buildReadingSteer, logSteer, priorKeyOf, priorToSend, type ReadingSteer } from '../priors/readingSteer';
 import { type ExtractionOptions, type Extractor, runExtraction } from './extraction';
@@ -76,9 +77,13 @@ export async function runIngestionFunnel(
   logSteer(steer);
   const priorKey = priorKeyOf(book, steer);
   onProgress?.('extract', steer.primed ? 'primed second pass' : 'cold start');
+  let chapters: FunnelSummary['chapters'] = null;
   const extraction = await runExtraction(documentId, {
     ...{ ...progress, extractor, book, force, keepPriorReadings, readerModels, runId },
     ...{ known: steer.known, prior: priorToSend(steer), priorKey },
+    async onRead() {
+      chapters = await followText(documentId);
+    },
   });
 
   const verdict = ingestVerdict(extraction);
@@ -89,6 +94,7 @@ export async function runIngestionFunnel(
   const { isNew, sourceFormat, tablesPadded, tablesFellBack } = intake;
   return {
     ...{ documentId, isNew, chunks, tables, sourceFormat, tablesPadded, tablesFellBack, triage, extraction },
+    chapters,
     ...summariseSteer(steer),
   };
 }

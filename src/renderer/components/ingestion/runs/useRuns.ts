@@ -19,6 +19,13 @@ const TAKES_A_WHILE = '(Batch jobs can take a while).';
 
 const loadIdentityCounts = () => taleweft.writing.countTriage().catch(() => null);
 
+/** What is read or detected writes chapters too, and other pages show them. */
+async function reloadBooks(): Promise<void> {
+  const { loadBooks, bumpSections } = useProductionStore.getState();
+  bumpSections();
+  await loadBooks();
+}
+
 /** Where no run of the author's own is compared, having nothing to sort out isn't worth a line. */
 const standingLine = (counts: TriageCounts | null): string | null =>
   counts?.character === 0 && counts.location === 0 ? null : identityDelta(null, counts);
@@ -58,8 +65,9 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     const picking = options.documentId ? '' : 'picking a file, then ';
     return run(label, `${label}… ${picking}triage + extraction ${TAKES_A_WHILE}`, async () => {
       const answer = await taleweft.ingestion.runFunnel(filePath, options);
-      if (!answer || 'cancelled' in answer) say(answer?.why || `${label} cancelled.`);
-      else conclude(readingSentence(answer), answer.extraction.chunksFailed === 0);
+      if (!answer || 'cancelled' in answer) return say(answer?.why || `${label} cancelled.`);
+      conclude(readingSentence(answer), answer.extraction.chunksFailed === 0);
+      await reloadBooks();
     });
   }
 
@@ -88,9 +96,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       "Detecting chapters… reading each document's structure (deterministic — no model call).",
       async () => {
         conclude(chaptersSentence(await taleweft.ingestion.detectChapters()));
-        const { loadBooks, bumpSections } = useProductionStore.getState();
-        bumpSections();
-        await loadBooks();
+        await reloadBooks();
       },
     );
 
@@ -112,6 +118,10 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     running: outstanding > 0 || tasks.isRunning,
     identityLine: promotionLine ?? names.data,
     runFunnelWith,
+    async packetsRead(): Promise<void> {
+      refresh();
+      await reloadBooks();
+    },
     doConsolidate,
     doInfer,
     doDetectChapters,

@@ -29,7 +29,7 @@ export const CASEBOOK = bookOf(
 
 export const FIRST_CONTENTS_ENTRY = '     I.      The Arrest at Saint-Véran';
 
-/** A table of contents on consecutive lines. */
+/** A table of contents on consecutive lines. Its prose is its own: it is no other draft of the casebook. */
 export const HEISTS = bookOf(
   'The Project Gutenberg eBook of The Test Exploits',
   ...['Title: The Extraordinary Test Exploits of Lucien Mérac', 'Author: Odile Ferrand'],
@@ -38,7 +38,7 @@ export const HEISTS = bookOf(
   `${FIRST_CONTENTS_ENTRY}\n     II.     A Winter in the Tower\n     III.    The Escape by the River\n`,
   ...['I. The Arrest at Saint-Véran', 40, 'II. A Winter in the Tower', 40, 'III. The Escape by the River', 40],
   marker('END', 'THE TEST EXPLOITS'),
-);
+).replaceAll('observer', 'thief');
 
 const TALES = ['I. The First Tale', 'II. The Second Tale', 'III. The Third Tale'];
 

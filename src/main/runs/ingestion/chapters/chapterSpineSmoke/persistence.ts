@@ -17,7 +17,9 @@ import { CASEBOOK, CASEBOOK_TITLE, type Check, HEISTS } from './fixtures';
 
 export function storeAndDetect(title: string, text = CASEBOOK) {
   const documentId = storeText(title, text, `hash:${title}`).id;
-  return { documentId, ...persistChapterSpine(documentId, detectChapters(text)) };
+  const persisted = persistChapterSpine(documentId, detectChapters(text));
+  if (!persisted) throw new Error(`The chapters of "${title}" were deleted.`);
+  return { documentId, ...persisted };
 }
 
 export function addPlaceholderBook(id: string): void {

@@ -1,83 +1,143 @@
+import { finishAtOnce } from '../../../../../shared/common/steps';
 import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
-import type { DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { ChapterNews, DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
+import { SECTION_UNPOSITIONED } from '../../../../../shared/types/sections/section';
 import { inTransaction } from '../../../../db/database';
-import { getDocument, listOtherRevisions } from '../../../../db/queries/facts/documents';
-import { listBooks, updateBook } from '../../../../db/queries/sections/books';
-import { listChaptersForDocument } from '../../../../db/queries/sections/chapterSpans';
 import {
-  createChapter,
-  getChapterByNumber,
-  listChapters,
-  updateChapter,
-} from '../../../../db/queries/sections/chapters';
-import { bookIsUnreferenced } from '../../../../db/queries/sections/detectedChapters';
+  getChapterStarts,
+  getDocument,
+  listDocumentHeads,
+  setChapterStarts,
+  setReplacedBy,
+} from '../../../../db/queries/facts/documents';
+import { getBook } from '../../../../db/queries/sections/books';
+import { createChapter, updateChapter } from '../../../../db/queries/sections/chapters';
+import { outlineOf, placedIn, placedRelativeIn, renumberSpine } from '../../../../db/queries/sections/spine';
 import { getTypedChapter } from '../../../../db/queries/sections/typedChapters';
-import { createNextBook } from '../../../sections/chapterFactory';
+import { movedBetween, orderWithText } from '../chapterOrder';
+import { findAlike } from '../pairChapters';
+import { findOtherDrafts } from '../revisions';
+import { type Handover, handOverAgain, handOverDraft } from './handover';
+import { chooseBook, matched } from './homeBook';
+import { type FoundChapter, listSpans, readFound, readWrittenHere, type StoredChapter } from './readChapters';
 
 export interface SpineToPersist {
   bookTitle: string | null;
   chapters: readonly (Omit<DetectedChapter, 'headingText'> & Partial<DetectedChapter>)[];
 }
 
+/** A chapter or two that come back changed: they have a place in a book, and make none. */
+const CHAPTER_DRAFT = 'chapter_draft';
+
 /** Its prose, what it is meant to do, or what she typed before the application ended. */
 export const holdsAuthorsWords = ({ id, bodyText, synopsis }: ChapterRecord): boolean =>
   hasAuthoredBody(bodyText) || synopsis.trim() !== '' || getTypedChapter(id) !== null;
 
-/** A chapter that the author adds counts as "imported" too: it is told from an importer's by lying in no document. */
-function isAuthorsOwn(chapter: ChapterRecord): boolean {
-  const { detectionSource: source, documentId } = chapter;
-  const madeByHand = source === 'authored' || source === 'promoted' || (source !== 'detected' && documentId === null);
-  return madeByHand || holdsAuthorsWords(chapter);
+const isAuthorsOwn = (chapter: ChapterRecord): boolean =>
+  chapter.detectionSource === 'authored' || holdsAuthorsWords(chapter);
+
+/** A paired chapter keeps its row, and with it all that hangs on it. */
+function moveToText(documentId: string, found: FoundChapter, { row, titleIsHers }: StoredChapter): void {
+  const { charStart, title } = found;
+  // Where the same text is handed over again, a new chapter may take the end of the one before it.
+  const charEnd = row.documentId === documentId ? Math.min(found.charEnd, row.charEnd ?? 0) : found.charEnd;
+  const changes = { documentId, charStart, charEnd, title: titleIsHers ? row.title : title };
+  const isSame = Object.entries(changes).every(([column, value]) => row[column as keyof typeof changes] === value);
+  if (!isSame) updateChapter(row.id, changes);
 }
 
-type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
+const missingIn = (ids: readonly string[], others: readonly string[]): string[] =>
+  ids.filter((id) => !others.includes(id));
 
-const matched = ({ id, title }: BookRecord): ChosenBook => ({ bookId: id, bookOutcome: 'matched', bookTitle: title });
+type Chapters = Omit<Handover, 'bookId'>;
 
-function chooseBook(documentId: string, detectedTitle: string | null): ChosenBook {
-  const books = listBooks();
-  // The book that has the chapters of this text, or of the file before a revision, stays its book, whatever the author
-  // has called it since. A text that names its book needs no such guess.
-  const revisions = detectedTitle ? [] : listOtherRevisions(documentId);
-  const earlier = [documentId, ...revisions]
-    .flatMap(listChaptersForDocument)
-    .find(({ detectionSource }) => detectionSource !== 'promoted');
-  const holder = books.find(({ id }) => id === earlier?.bookId);
-  if (holder) return matched(holder);
+/** Nothing is deleted: what the text has no longer stands beside the book from now on. */
+function writeChapters(documentId: string, bookId: string, text: Chapters): ChapterNews & { created: number } {
+  const { found, pairs, missing, isPart, isReordered } = text;
+  const outline = outlineOf(bookId);
+  const before = placedIn(outline);
+  const placedFor = placedRelativeIn(outline);
+  // Where a variant has the chapter's place in the book, that place is meant.
+  const placeOf = (id: string): string => placedFor(id)?.id ?? id;
+  const written = readWrittenHere(bookId).filter(({ inBook }) => inBook);
+  const leftOut: string[] = [];
+  let created = 0;
 
-  const bookTitle = detectedTitle || getDocument(documentId)?.title.trim() || 'Untitled';
-  // Two files may share a name and be two books; two texts that bear one title are editions of one.
-  const mayJoin = ({ id }: BookRecord) => detectedTitle || listChapters(id).every((held) => held.documentId === null);
-  const namesake = books.find((book) => book.title === bookTitle && mayJoin(book));
-  if (namesake) return matched(namesake);
-
-  const [only] = books;
-  if (!only || books.length > 1 || !bookIsUnreferenced(only.id)) {
-    return { bookId: createNextBook(bookTitle).id, bookOutcome: 'created', bookTitle };
-  }
-  updateBook(only.id, { title: bookTitle, titleBeforeDetect: only.titleBeforeDetect || only.title });
-  return { bookId: only.id, bookOutcome: 'adopted', bookTitle, bookTitleBefore: only.title };
-}
-
-/** Writes the chapters found in a document into their book. Those that are the author's own stay as they are. */
-export function persistChapterSpine(documentId: string, spine: SpineToPersist): PersistedSpine {
-  return inTransaction(() => {
-    const book = chooseBook(documentId, spine.bookTitle);
-    const counts = { chaptersCreated: 0, chaptersUpdated: 0, chaptersSkippedAuthored: 0 };
-    for (const { number, title, charStart, charEnd } of spine.chapters) {
-      const detected = { title, documentId, charStart, charEnd, detectionSource: 'detected' };
-      const stored = getChapterByNumber(book.bookId, number);
-      if (!stored) {
-        createChapter({ ...detected, bookId: book.bookId, number });
-        counts.chaptersCreated += 1;
-      } else if (isAuthorsOwn(stored)) {
-        counts.chaptersSkippedAuthored += 1;
-      } else {
-        updateChapter(stored.id, detected);
-        counts.chaptersUpdated += 1;
-      }
+  const inText = found.map((chapter) => {
+    const { title, charStart, charEnd } = chapter;
+    const stored = pairs.get(chapter);
+    if (stored) {
+      moveToText(documentId, chapter, stored);
+      return placeOf(stored.row.id);
     }
-    return { ...book, bookCreated: book.bookOutcome === 'created', ...counts };
+    const twin = findAlike(chapter, written);
+    if (twin) {
+      leftOut.push(title);
+      return twin.id;
+    }
+    created += 1;
+    const place = { documentId, charStart, charEnd, bookId, number: SECTION_UNPOSITIONED };
+    return createChapter({ ...place, title, detectionSource: 'detected' }).id;
+  });
+
+  const ofTexts = outline.filter(({ charStart, origin }) => charStart !== null && origin !== 'promoted');
+  const placesOfTexts = ofTexts.map(({ id }) => placeOf(id));
+  const after = orderWithText(before, {
+    ...{ inText: [...new Set(inText)], isReordered },
+    cut: isPart ? [] : missing.map(({ id }) => placeOf(id)),
+    typed: new Set(missingIn(before, placesOfTexts)),
+  });
+  const [entering, leaving] = [missingIn(after, before), missingIn(before, after)];
+  const isSame = after.every((id, at) => id === before[at]) && leaving.length === 0;
+  const stillNamed = isSame ? 0 : renumberSpine(bookId, after, { entering, leaving });
+
+  const titles = new Map(outlineOf(bookId).map(({ id, title }) => [id, title]));
+  const titlesOf = (ids: readonly string[]) => ids.map((id) => titles.get(id) ?? '');
+  return {
+    ...{ new: titlesOf(entering), moved: titlesOf(isReordered ? movedBetween(before, after) : []) },
+    ...{ cut: titlesOf(leaving), kept: isPart ? missing.map(({ title }) => title) : [], leftOut, stillNamed, created },
+  };
+}
+
+const NO_EARLIER_DRAFT = { pairs: new Map(), missing: [], isPart: false, isReordered: false };
+
+/**
+ * Brings the book in step with a text: an unknown one, one that the book has already, or a new draft. Null when the text is
+ * to have no book, as the author has deleted all of its chapters.
+ */
+export function persistChapterSpine(
+  documentId: string,
+  { bookTitle, chapters }: SpineToPersist,
+  drafts: readonly string[] = finishAtOnce(findOtherDrafts(documentId)),
+): PersistedSpine | null {
+  return inTransaction(() => {
+    const document = getDocument(documentId);
+    if (!document) return null;
+    const found = readFound(document.content, chapters);
+    const shown = listDocumentHeads().filter(({ id, replacedBy }) => replacedBy === null && drafts.includes(id));
+    const handover = shown.length > 0 ? handOverDraft(documentId, found, drafts) : handOverAgain(documentId, found);
+    const starts = getChapterStarts(documentId);
+    const isDeleted = !handover && document.replacedBy === null && starts.length > 0;
+    if (isDeleted || (!handover && document.kind === CHAPTER_DRAFT)) return null;
+
+    const book = handover ? matched(getBook(handover.bookId) as BookRecord) : chooseBook(documentId, bookTitle, found);
+    const text = handover ?? { found, ...NO_EARLIER_DRAFT };
+    const { created: chaptersCreated, ...news } = writeChapters(documentId, book.bookId, text);
+    setChapterStarts(documentId, [...starts, ...chapters.map(({ charStart }) => charStart)]);
+    // A part takes the place of a text only when it has all that the book had of it.
+    const replaced = handover ? shown.filter(({ id }) => !text.isPart || listSpans(id).length === 0) : [];
+    setReplacedBy(
+      replaced.map(({ id }) => id),
+      documentId,
+    );
+    setReplacedBy([documentId], null);
+
+    const known = [...text.pairs.values()];
+    const hers = known.filter(({ row }) => isAuthorsOwn(row)).length;
+    return {
+      ...{ ...book, bookCreated: book.bookOutcome === 'created', isDraft: shown.length > 0 && handover !== null, news },
+      ...{ chaptersCreated, chaptersUpdated: known.length - hers, chaptersSkippedAuthored: hers },
+    };
   });
 }

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { inTransaction } from '../../../../db/database';
+import { setChapterStarts } from '../../../../db/queries/facts/documents';
 import { updateBook } from '../../../../db/queries/sections/books';
 import {
   countChaptersBySource,
@@ -13,8 +14,10 @@ import {
   listBooksAdoptedSince,
   listBooksMadeSince,
   listChaptersDetectedSince,
+  listTextsOf,
 } from '../../../../db/queries/sections/detectedChapters';
 import { holdsAuthorsWords } from './persist';
+import { listSpans } from './readChapters';
 
 type NamedChapter = Pick<ChapterRecord, 'id' | 'number' | 'title'>;
 type NamedBook = Pick<BookRecord, 'id' | 'title'>;
@@ -70,8 +73,16 @@ function findTargets(since: string): RollbackTargets {
 
 function takeBack({ chaptersTargeted, booksTargeted, booksTitleRestored }: RollbackTargets) {
   for (const { id, to } of booksTitleRestored) updateBook(id, { title: to, titleBeforeDetect: null });
+  const texts = listTextsOf(idsOf(chaptersTargeted));
+  const chaptersDeleted = deleteBareChapters(idsOf(chaptersTargeted));
+  // The next detection finds again what was taken back. To it, a start that it has handed over is one that she deleted.
+  for (const text of texts)
+    setChapterStarts(
+      text,
+      listSpans(text).flatMap(({ charStart }) => charStart ?? []),
+    );
   return {
-    chaptersDeleted: deleteBareChapters(idsOf(chaptersTargeted)),
+    chaptersDeleted,
     booksRemoved: deleteBareBooks(idsOf(booksTargeted)),
     survivorsAfter: countChaptersBySource(),
     orphanChapters: countChaptersWithoutBook(),

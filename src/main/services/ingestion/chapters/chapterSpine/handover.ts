@@ -1,0 +1,109 @@
+import { groupBy } from '../../../../../shared/common/groupBy';
+import { familyRoot } from '../../../../../shared/sections/sectionLineage';
+import type { ChapterRecord } from '../../../../../shared/types/sections/book';
+import { getChapterStarts } from '../../../../db/queries/facts/documents';
+import { outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
+import { findAlike, pairChapters } from '../pairChapters';
+import { type FoundChapter, readStored, readWrittenHere, type StoredChapter } from './readChapters';
+
+/** What the chapters of a text are in the book that has it, or has an earlier draft of it. */
+export interface Handover {
+  bookId: string;
+  /** In the order of the text. What the author has deleted is not among them. */
+  found: FoundChapter[];
+  pairs: Map<FoundChapter, StoredChapter>;
+  /** What the book shows of the draft before, and the text has no longer. */
+  missing: ChapterRecord[];
+  /** More is missing than there is: the text is a part of the book. */
+  isPart: boolean;
+  isReordered: boolean;
+}
+
+/** The same text again. Only what no earlier detection has found is new: the rest was deleted, or went to a later draft. */
+export function handOverAgain(documentId: string, found: readonly FoundChapter[]): Handover | null {
+  const { chapters } = readStored(documentId);
+  const [first] = chapters;
+  if (!first) return null;
+  const known = new Set([...getChapterStarts(documentId), ...chapters.map(({ row }) => row.charStart ?? 0)]);
+  // What an older version had found and the author deleted lies between the chapters that are left.
+  const isNew = ({ charStart }: FoundChapter): boolean =>
+    !known.has(charStart) &&
+    (charStart < Math.min(...known) ||
+      chapters.some(({ row }) => (row.charStart ?? 0) < charStart && charStart < (row.charEnd ?? 0)));
+  const storedAt = new Map(chapters.map((chapter) => [chapter.row.charStart, { ...chapter, titleIsHers: true }]));
+  const pairs = new Map(
+    found.flatMap((chapter) => {
+      const stored = storedAt.get(chapter.charStart);
+      return stored ? [[chapter, stored] as const] : [];
+    }),
+  );
+  const { bookId } = first.row;
+  const placedFor = placedRelativeIn(outlineOf(bookId));
+  // A chapter that stands beside the book stays there.
+  const concerned = found.filter((chapter) => {
+    const stored = pairs.get(chapter);
+    return stored ? placedFor(stored.row.id) : isNew(chapter);
+  });
+  return {
+    ...{ bookId, found: concerned, pairs },
+    ...{ missing: [], isPart: false, isReordered: false },
+  };
+}
+
+/**
+ * A chapter may have been written anew here, and have come back with the draft: then it has her words, and none of those
+ * of the text that it once was found in.
+ */
+function pairRewritten(bookId: string, left: StoredChapter[], found: FoundChapter[]) {
+  const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));
+  const rootOf = (id: string): string => familyRoot(rows, id).rootId;
+  const written = readWrittenHere(bookId).flatMap((text) => {
+    const chapter = left.find(({ row }) => rootOf(row.id) === rootOf(text.id));
+    return chapter ? [{ ...text, titles: [], chapter }] : [];
+  });
+  const byChapter = new Map(Array.from(pairChapters(written, found), ([each, { chapter }]) => [chapter, each]));
+  return Array.from(byChapter, ([chapter, each]) => [each, chapter] as const);
+}
+
+/** For each text, whether its chapters come in another order than they did. */
+const tellsOtherwise = (found: readonly FoundChapter[], pairs: Handover['pairs']): boolean => {
+  const told = found.flatMap((chapter) => pairs.get(chapter)?.row ?? []);
+  return [...groupBy(told, ({ documentId }) => documentId).values()].some((rows) =>
+    rows.some((row, at) => (row.charStart ?? 0) < (rows[at - 1]?.charStart ?? 0)),
+  );
+};
+
+/** A new draft. Null when the book of the earlier ones has none of its chapters. */
+export function handOverDraft(
+  documentId: string,
+  found: readonly FoundChapter[],
+  drafts: readonly string[],
+): Handover | null {
+  const texts = [documentId, ...drafts].map(readStored);
+  const all = texts.flatMap(({ chapters }) => chapters);
+  const ofBooks = [...groupBy(all, ({ row }) => row.bookId).values()];
+  const stored = ofBooks.reduce((most, some) => (some.length > most.length ? some : most), []);
+  const bookId = stored[0]?.row.bookId;
+  if (bookId === undefined) return null;
+
+  const pairs = pairChapters(stored, found);
+  const paired = new Set(pairs.values());
+  const left = stored.filter((chapter) => !paired.has(chapter));
+  const unknown = found.filter((chapter) => !pairs.has(chapter));
+  for (const [chapter, rewritten] of pairRewritten(bookId, left, unknown)) pairs.set(chapter, rewritten);
+  if (pairs.size === 0) return null;
+
+  const isPlaced = placedRelativeIn(outlineOf(bookId));
+  const shown = stored.filter(({ row, isCurrent }) => isCurrent && isPlaced(row.id));
+  const kept = new Set(pairs.values());
+  const missing = shown.filter((chapter) => !kept.has(chapter)).map(({ row }) => row);
+  const deleted = texts.flatMap((text) => text.deleted);
+  return {
+    bookId,
+    found: found.filter((chapter) => pairs.has(chapter) || !findAlike(chapter, deleted)),
+    pairs,
+    missing,
+    isPart: missing.length * 2 > shown.length,
+    isReordered: tellsOtherwise(found, pairs),
+  };
+}

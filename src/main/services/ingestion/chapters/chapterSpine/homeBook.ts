@@ -1,0 +1,48 @@
+import type { PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { BookRecord } from '../../../../../shared/types/sections/book';
+import { getDocument } from '../../../../db/queries/facts/documents';
+import { listBooks, updateBook } from '../../../../db/queries/sections/books';
+import { bookIsUnreferenced } from '../../../../db/queries/sections/detectedChapters';
+import { createNextBook } from '../../../sections/chapterFactory';
+import { sharesMuch } from '../revisions';
+import { type FoundChapter, readWrittenHere } from './readChapters';
+
+type ChosenBook = Pick<PersistedSpine, 'bookId' | 'bookOutcome' | 'bookTitle' | 'bookTitleBefore'>;
+
+export const matched = ({ id, title }: BookRecord): ChosenBook => ({
+  bookId: id,
+  bookOutcome: 'matched',
+  bookTitle: title,
+});
+
+const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
+
+const sentencesOfAll = (chapters: readonly { sentences: ReadonlySet<string> }[]): Set<string> =>
+  new Set(chapters.flatMap(({ sentences }) => [...sentences]));
+
+/**
+ * A text that is no draft of another gets a book of its own, or an empty one. Neither its title nor the numbers of its
+ * chapters join it to those of another text. What was written here and comes back as a file has its book already.
+ */
+export function chooseBook(
+  documentId: string,
+  detectedTitle: string | null,
+  found: readonly FoundChapter[],
+): ChosenBook {
+  const books = listBooks().sort((a, b) => a.number - b.number);
+  const sentences = sentencesOfAll(found);
+  const home = books.find(({ id }) => sharesMuch(sentences, sentencesOfAll(readWrittenHere(id))));
+  if (home) return matched(home);
+
+  const fileTitle = getDocument(documentId)?.title.trim().replace(EXTENSION, '') || 'Untitled';
+  const bookTitle = detectedTitle || fileTitle;
+  const empty = books.filter(({ id }) => bookIsUnreferenced(id));
+  const namesake = empty.find(({ title }) => title === bookTitle);
+  if (namesake) return matched(namesake);
+  const [next] = empty;
+  // The author has named it, and a file's name is no better title.
+  if (next && !detectedTitle) return matched(next);
+  if (!next || books.length > 1) return { bookId: createNextBook(bookTitle).id, bookOutcome: 'created', bookTitle };
+  updateBook(next.id, { title: bookTitle, titleBeforeDetect: next.titleBeforeDetect || next.title });
+  return { bookId: next.id, bookOutcome: 'adopted', bookTitle, bookTitleBefore: next.title };
+}

@@ -1,0 +1,56 @@
+import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { countShared } from './sharedSentences';
+
+/** Which chapter of the book is which of a new draft. */
+
+export interface ChapterText {
+  /** What it is called, and what its heading calls it. */
+  titles: readonly string[];
+  sentences: ReadonlySet<string>;
+}
+
+/** Of all that two chapters say, the share that both say. */
+const LEAST_LIKENESS = 0.2;
+
+/** "Chapter 5" names a place in the book, and after a cut another chapter stands there. */
+const NUMBER_ALONE = /^ (?:chapter|adventure) (?:\d+|[ivxlcdm]+) $/;
+
+const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>
+  one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
+
+const namesOf = ({ titles }: ChapterText): string[] =>
+  titles.map(skeletonText).filter((name) => name.trim() !== '' && !NUMBER_ALONE.test(name));
+
+/**
+ * By their words first and the likest before all others, then by their titles. Never by number alone: what the author
+ * has planned for a chapter that was cut would come to hang on a stranger.
+ */
+export function pairChapters<Stored extends ChapterText, Found extends ChapterText>(
+  stored: readonly Stored[],
+  found: readonly Found[],
+): Map<Found, Stored> {
+  const names = new Map([...stored, ...found].map((chapter) => [chapter, namesOf(chapter)]));
+  const possible = found.flatMap((chapter, place) =>
+    stored.map((earlier, earlierPlace) => ({
+      ...{ chapter, earlier, alike: likeness(chapter, earlier), apart: Math.abs(place - earlierPlace) },
+      isNamesake: !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name)),
+    })),
+  );
+  const byWords = possible.filter(({ alike }) => alike >= LEAST_LIKENESS);
+  const byTitle = possible.filter(({ alike, isNamesake }) => alike < LEAST_LIKENESS && isNamesake);
+  byWords.sort((a, b) => b.alike - a.alike || Number(b.isNamesake) - Number(a.isNamesake) || a.apart - b.apart);
+  byTitle.sort((a, b) => a.apart - b.apart);
+
+  const pairs = new Map<Found, Stored>();
+  const taken = new Set<Stored>();
+  for (const { chapter, earlier } of [...byWords, ...byTitle]) {
+    if (pairs.has(chapter) || taken.has(earlier)) continue;
+    pairs.set(chapter, earlier);
+    taken.add(earlier);
+  }
+  return pairs;
+}
+
+/** The likest of some texts, if any is like the chapter at all. */
+export const findAlike = <Text extends ChapterText>(chapter: ChapterText, texts: readonly Text[]): Text | undefined =>
+  [...pairChapters(texts, [{ ...chapter, titles: [] }]).values()][0];

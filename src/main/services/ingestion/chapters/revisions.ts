@@ -1,0 +1,61 @@
+import type { Steps } from '../../../../shared/common/steps';
+import type { StoredDocument } from '../../../../shared/types/ingestion/document';
+import { resolveAuthorship } from '../../../db/queries/facts/authorship';
+import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
+import { bodyOf } from './chapterDetection';
+import { countShared, sentencesOf } from './sharedSentences';
+
+/** Which of the stored texts is an earlier draft of which. */
+
+type DocumentHead = Omit<StoredDocument, 'content'>;
+
+/** Of the shorter text's sentences. Two novels share next to none. */
+const REVISED_SHARE = 0.25;
+/** Another book may have been saved under the name of the last one. */
+const REVISED_SHARE_IN_ONE_FILE = 0.05;
+
+/** Notes and tables have no place in a book, whatever headings they have. */
+const BESIDE_THE_BOOK = ['notes', 'reference_tables'];
+
+/** Whether a text may stand in one of her books: somebody else's, or one that a model wrote for her, may not. */
+export function isManuscript({ kind, who, nonCanonical }: Pick<StoredDocument, 'kind' | 'who' | 'nonCanonical'>) {
+  if (nonCanonical || who === 'llm' || BESIDE_THE_BOOK.includes(kind)) return false;
+  return who === null || who === 'author' || !resolveAuthorship().isOriginalAuthor;
+}
+
+export function sharesMuch(one: ReadonlySet<string>, other: ReadonlySet<string>, least = REVISED_SHARE): boolean {
+  const shorter = Math.min(one.size, other.size);
+  return shorter > 0 && countShared(one, other) >= shorter * least;
+}
+
+/** With the drafts that one of them has replaced, or been replaced by. */
+function withOtherDrafts(ids: readonly string[], heads: readonly DocumentHead[]): Set<string> {
+  const family = new Set(ids);
+  for (let before = 0; before < family.size; ) {
+    before = family.size;
+    for (const { id, replacedBy } of heads) {
+      if (replacedBy && (family.has(id) || family.has(replacedBy))) family.add(id).add(replacedBy);
+    }
+  }
+  return family;
+}
+
+/** The drafts, earlier and later, of what a stored text tells; by id, and without itself. */
+export function* findOtherDrafts(documentId: string): Steps<string[]> {
+  const document = getDocument(documentId);
+  if (!document || !isManuscript(document)) return [];
+  const sentences = sentencesOf(bodyOf(document.content));
+  const heads = listDocumentHeads().filter(isManuscript);
+  const drafts = document.replacedBy ? [documentId] : [];
+  for (const { id, sourcePath } of heads) {
+    yield;
+    const isSameFile = sourcePath !== null && sourcePath === document.sourcePath;
+    const other = id === documentId ? '' : bodyOf(getDocument(id)?.content ?? '');
+    if (sharesMuch(sentences, sentencesOf(other), isSameFile ? REVISED_SHARE_IN_ONE_FILE : REVISED_SHARE)) {
+      drafts.push(id);
+    }
+  }
+  const family = withOtherDrafts(drafts, heads);
+  family.delete(documentId);
+  return [...family];
+}
