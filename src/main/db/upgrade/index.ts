@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { markCitationBackfillPending } from '../citationBackfill';
+import { placeScenesInChapters } from '../sceneChapters';
 import {
   acceptReviewedClaims,
   copyRescanAnswers,
@@ -44,6 +45,7 @@ export function applySchema(raw: Database, { searchMayWait = false } = {}): void
     retireRelationshipTypes(raw);
     seedRelationshipTypes(raw);
     seedIdentityVocabularies(raw);
+    placeScenesInChapters(raw);
 
     bringSearchIndexInStep(raw, searchMayWait);
   });

@@ -7,7 +7,8 @@ import type {
   ScenePresenceRow,
   SceneProfile,
 } from '../../../../shared/types/records/scene';
-import { getDatabase, inTransaction, schema } from '../../database';
+import { getDatabase, getRawDatabase, inTransaction, schema } from '../../database';
+import { placeScenesInChapters } from '../../sceneChapters';
 import { cataloguedFields, type Given, recordStore, STRICT } from '../records/recordStore';
 
 const { sceneProfiles } = schema;
@@ -82,3 +83,6 @@ export function setScenePresence(name: string, mentioned: readonly string[], rea
 
 export const markScenePresenceAuthored = (name: string): void =>
   setColumns(name, { presenceReadKey: AUTHOR_PRESENCE_KEY, presenceReadModel: null });
+
+/** For whoever has written scenes, their quotations or the spans of chapters. */
+export const placeScenes = (): void => placeScenesInChapters(getRawDatabase());

@@ -1,0 +1,29 @@
+import type { Database } from 'better-sqlite3';
+
+/**
+ * Puts each scene in the chapter that tells it. A passage that was read may run from one chapter into the next, so the
+ * scene's first exact quotation decides. Without one a scene stays where it is; one that is nowhere goes where its passage
+ * begins, or to the chapter that follows there. Run again, it changes nothing.
+ */
+export function placeScenesInChapters(raw: Database): void {
+  raw.exec(`
+    UPDATE scene_profiles SET chapter_id = told.chapter_id
+    FROM (
+      SELECT scene.name, coalesce(
+        (SELECT chapter.id FROM bible_facts AS fact
+         JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id AND quote.locator = 'exact'
+           AND quote.document_id = scene.document_id
+           AND quote.char_start >= scene.char_start AND quote.char_start < scene.char_end
+         JOIN chapters AS chapter ON chapter.document_id = quote.document_id
+           AND chapter.char_start <= quote.char_start AND chapter.char_end > quote.char_start
+         WHERE fact.subject_kind = 'scene' AND fact.subject_ref = scene.name
+         ORDER BY quote.char_start, chapter.id = scene.chapter_id DESC, chapter.rowid LIMIT 1),
+        (SELECT id FROM chapters WHERE id = scene.chapter_id),
+        (SELECT id FROM chapters WHERE document_id = scene.document_id
+           AND char_end > scene.char_start AND char_start < scene.char_end
+         ORDER BY char_start LIMIT 1),
+        scene.chapter_id
+      ) AS chapter_id FROM scene_profiles AS scene
+    ) AS told
+    WHERE told.name = scene_profiles.name AND told.chapter_id IS NOT scene_profiles.chapter_id`);
+}
