@@ -41,9 +41,10 @@ const emptySeries = (): SeriesState => ({
 });
 
 /** A book without an arrangement has all its chapters outside it, so it gets its default one before it is shown. */
-async function readRoster(bookId: string): Promise<RosterEntry[]> {
+export async function readRoster(bookId: string, arrangementId: string | null = null): Promise<RosterEntry[]> {
   const sameSeries = noteSeries();
-  const roster = await taleweft.roster.list(bookId, null);
+  const roster = await taleweft.roster.list(bookId, arrangementId);
+  if (arrangementId !== null) return roster;
   if (roster.length === 0 || roster.some(({ inArrangement }) => inArrangement) || !sameSeries()) return roster;
   await taleweft.arrangement.ensureDefault(bookId);
   return taleweft.roster.list(bookId, null);

@@ -128,4 +128,9 @@ test('the header and the room name the same chapter, whichever is chosen in', as
   await page.getByRole('navigation').getByText('Landfall').waitFor();
   await push('ready:navigate', '/writers-room');
   await see('1. Landfall');
+
+  // No page has given this book its default order yet.
+  const winter = createBook({ number: 3, title: 'The Ice' });
+  await push('ready:navigate', `/writers-room/${createAuthoredSection(winter.id, 'Floe').id}`);
+  await see('1. Floe');
 });

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
+import { createBook } from '../../../../src/main/db/queries/sections/books';
+import { createChapter } from '../../../../src/main/db/queries/sections/chapters';
 import { assembleBriefFor } from '../../../../src/main/services/writing/brief';
 import { withWritingRequest } from '../../../../src/main/services/writing/brief/briefText';
 import {
@@ -21,11 +23,17 @@ test.each([
   { merges: 'two who were told apart', decided: ['A|B', 'C>C'], rules: [] },
   { merges: 'a name that another has now', decided: ['A>Z', 'B>A'], inUse: 'AZ', rules: ['A: B'] },
   { merges: 'a name that was given back', decided: ['A>B', 'B>A'], inUse: 'A', rules: ['A: B'] },
+  {
+    merges: 'parts of the name',
+    decided: ['Quill>Hester Quill', 'Mrs. Quill>Hester Quill'],
+    rules: ['Hester Quill: Mrs. Quill'],
+  },
 ])('naming rules from $merges', ({ decided, inUse = '', rules }) => {
-  const decisions = decided.map(([losingRef = '', sign, canonicalRef = '']) => ({
-    ...{ subjectKind: 'character', losingRef, canonicalRef },
-    verdict: sign === '>' ? 'merge' : 'distinct',
-  }));
+  const decisions = decided.map((decision) => {
+    const [losingRef = '', canonicalRef = ''] = decision.split(/[>|]/);
+    const verdict = decision.includes('>') ? 'merge' : 'distinct';
+    return { subjectKind: 'character', losingRef, canonicalRef, verdict };
+  });
   const found = namingRulesFrom(decisions, (_, name) => inUse.includes(name));
   expect(found.map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
 });
@@ -52,6 +60,16 @@ test('what a cap leaves out is counted, in the text and in the report', () => {
   ]);
   expect(text).toContain('\n\n_…and 5 more open threads, not included here._\n\n');
   expect(text).toMatch(/\n- Truncated: Who and what is in play, Threads still open\. [^\n]+\n$/);
+});
+
+test('a variant without a place in the order is briefed from where its chapter stands', () => {
+  const bookId = createBook({ number: 1, title: 'Salt' }).id;
+  const [, second] = ['Ashore', 'At sea', 'Home'].map(
+    (title, at) => createChapter({ bookId, title, number: at + 1 }).id,
+  );
+  const variant = createChapter({ bookId, title: 'At sea, by day', number: 0, parentId: second ?? '' }).id;
+  const { report } = assembleBriefFor(variant, null, DEFAULT_BRIEF_OPTIONS);
+  expect(report).toMatchObject({ targetTitle: 'At sea, by day', targetPosition: 2, priorChapterCount: 1 });
 });
 
 test.each([

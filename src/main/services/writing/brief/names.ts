@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
+import { wordsOf } from '../../../../shared/identity/names';
 import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/writing/brief';
 import type { IdentityDecision } from '../../../db/queries/writing/briefSources';
 
@@ -16,6 +17,12 @@ function lastNameOf(name: string, successors: ReadonlyMap<string, string>, isInU
   return last;
 }
 
+/** "Quill" is no wrong name for Hester Quill. */
+function isPartOf(name: string, whole: string): boolean {
+  const words = wordsOf(whole);
+  return wordsOf(name).every((word) => words.includes(word));
+}
+
 /** For each name that others were merged into, the names that it replaced and that nobody bears now. */
 export function namingRulesFrom(
   decisions: readonly IdentityDecision[],
@@ -29,7 +36,7 @@ export function namingRulesFrom(
       return [...groupBy(ofKind, ({ canonicalRef }) => lastNameOf(canonicalRef, successors, isInUse))].map(
         ([canonical, merged]) => {
           const names = merged.map(({ losingRef }) => losingRef);
-          const replaced = new Set(names.filter((name) => name !== canonical && !isInUse(name)));
+          const replaced = new Set(names.filter((name) => !isPartOf(name, canonical) && !isInUse(name)));
           return { kind, canonical, alsoCalled: [...replaced].sort(inNameOrder) };
         },
       );

@@ -8,6 +8,7 @@ import {
   DEFAULT_BRIEF_OPTIONS,
 } from '../../../../shared/types/writing/brief';
 import { useRequest } from '../../../hooks/useRequest';
+import { readRoster } from '../../../stores/productionStore';
 import { useWritingStore } from '../../../stores/writingStore';
 import { Button } from '../../shared/buttons/Button';
 import { Section } from '../../shared/layout/Section';
@@ -49,7 +50,7 @@ export function BriefPanel({
   revision: number;
   targetChapterId: string | null;
 }) {
-  const roster = useRequest(() => taleweft.roster.list(bookId, arrangementId), [bookId, arrangementId], [revision]);
+  const roster = useRequest(() => readRoster(bookId, arrangementId), [bookId, arrangementId], [revision]);
   const selection = useWritingStore((store) => store.selection);
   const [options, setOptions] = useState(DEFAULT_BRIEF_OPTIONS);
   const change = (changes: Partial<BriefOptions>) => setOptions((last) => ({ ...last, ...changes }));
