@@ -131,7 +131,7 @@ describe('in one series', () => {
     await runPromotion(graph);
 
     const [one, two] = ['I.', 'II.'].map((heading) => text.indexOf(heading)) as [number, number];
-    const { bookId } = persistChapterSpine(documentId, {
+    const spine = persistChapterSpine(documentId, {
       bookTitle: 'Salt',
       chapters: [
         { number: 1, title: 'Ashore', charStart: one, charEnd: two },
@@ -153,7 +153,7 @@ describe('in one series', () => {
     applySchema(getRawDatabase());
     expect(told(), 'stored by an earlier version').toEqual(asTold);
 
-    const { ranked } = resolveTimelineToldOrder(bookId);
+    const { ranked } = resolveTimelineToldOrder(spine?.bookId ?? '');
     expect(ranked.map(({ title, position }) => [title, position?.offset])).toEqual([
       ['Farewell', one],
       ['Unquoted', one],
