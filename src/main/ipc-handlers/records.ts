@@ -49,7 +49,7 @@ const withFolder = (edits?: ImageEdits): ImageSave | undefined =>
 
 /** Checks a role or a reference note, and writes it in the given way. */
 const noteWriter =
-  (kind: NoteKind, save: typeof createNew, writeRows: typeof roleRefGraph.writeRoleRows) =>
+  (kind: NoteKind, save: typeof createNew, writeRows: typeof roleRefGraph.writeRoleByHandRows) =>
   (name: string, content: string): Promise<void> => {
     checkFields(kind, { content });
     return save(kind, requireRecordName(kind, name), () => writeRows(graph(), name, content));
@@ -173,15 +173,21 @@ function registerTexts(): void {
 
   handle('writing:getRoles', () => listNotes('role').sort(byName));
   handle('writing:getRole', (name) => getNote('role', name));
-  handleSeriesWrite('writing:createRole', noteWriter('role', createNew, roleRefGraph.writeRoleRows));
-  handleSeriesWrite('writing:updateRole', noteWriter('role', savedWrite, roleRefGraph.writeRoleRows));
+  handleSeriesWrite('writing:createRole', noteWriter('role', createNew, roleRefGraph.writeRoleByHandRows));
+  handleSeriesWrite('writing:updateRole', noteWriter('role', savedWrite, roleRefGraph.writeRoleByHandRows));
   handleSeriesWrite('writing:deleteRole', (name) =>
     deletedWrite('role', name, () => roleRefGraph.deleteRoleRows(graph(), name)),
   );
   handle('writing:getReferences', () => listNotes('reference').sort(byName));
   handle('writing:getReference', (name) => getNote('reference', name));
-  handleSeriesWrite('writing:createReference', noteWriter('reference', createNew, roleRefGraph.writeReferenceRows));
-  handleSeriesWrite('writing:updateReference', noteWriter('reference', savedWrite, roleRefGraph.writeReferenceRows));
+  handleSeriesWrite(
+    'writing:createReference',
+    noteWriter('reference', createNew, roleRefGraph.writeReferenceByHandRows),
+  );
+  handleSeriesWrite(
+    'writing:updateReference',
+    noteWriter('reference', savedWrite, roleRefGraph.writeReferenceByHandRows),
+  );
   handleSeriesWrite('writing:deleteReference', (name) =>
     deletedWrite('reference', name, () => roleRefGraph.deleteReferenceRows(graph(), name)),
   );

@@ -1,15 +1,45 @@
+import { beginningOf, codePointCount } from '../common/codePoints';
+import { counted } from '../common/counted';
 import { groupBy } from '../common/groupBy';
-import type { PromotionSummary } from '../types/ingestion/promotion';
+import { subjectInWords } from '../facts/joinedRefs';
+import { fieldLabel } from '../history/fieldLabels';
+import { SINGLETON } from '../types/facts/bible';
+import type { PromotionSummary, ProposedConflict } from '../types/ingestion/promotion';
 
-const NAMED_DECLINES = 5;
+const NAMED = 5;
+const MOST_SHOWN = 60;
 
 type Summary = Partial<PromotionSummary>;
 
+/** The first few, and where the others are. */
+function named(sentences: readonly string[], joinedBy: string): string {
+  const rest = sentences.length - NAMED;
+  return `${sentences.slice(0, NAMED).join(joinedBy)}${rest > 0 ? ` (and ${rest} more — this run's log lists them.)` : ''}`;
+}
+
+const quoted = (value: string): string =>
+  `“${codePointCount(value) > MOST_SHOWN ? `${beginningOf(value, MOST_SHOWN).trim()}…` : value}”`;
+
+function yieldedInWords({ subjectKind, subjectRef, field, canonValue, proposedValue }: ProposedConflict): string {
+  const subject = subjectRef === SINGLETON ? 'Series bible' : subjectInWords(subjectKind, subjectRef);
+  return `${subject} · ${fieldLabel(subjectKind, field)}: ${quoted(canonValue)}, not ${quoted(proposedValue)}`;
+}
+
+/** Where a text said something else than what the author has settled. Her value stands, and nothing else offers the other. */
+export const yieldedValues = ({ factsSkipped = [] }: Summary): string[] =>
+  factsSkipped.flatMap(({ yielded }) => (yielded ? [yieldedInWords(yielded)] : []));
+
+function settledByHer(summary: Summary): string {
+  const yielded = yieldedValues(summary);
+  if (yielded.length === 0) return '';
+  const stays = yielded.length === 1 ? 'stays as you settled it' : 'stay as you settled them';
+  return `${counted(yielded.length, 'value')} ${stays}, though the text says otherwise. ${named(yielded, '; ')}`;
+}
+
 function heldBack({ declined = [] }: Summary): string {
   if (declined.length === 0) return '';
-  const named = declined.slice(0, NAMED_DECLINES).map(({ detail, label, reason }) => detail || `${label} — ${reason}`);
-  const rest = declined.length - named.length;
-  return `${declined.length} held back. ${named.join(' ')}${rest > 0 ? ` (and ${rest} more — this run's log lists them.)` : ''}`;
+  const why = declined.map(({ detail, label, reason }) => detail || `${label} — ${reason}`);
+  return `${declined.length} held back. ${named(why, ' ')}`;
 }
 
 function unaccounted({ batchSize = 0, promoted = 0, declined = [] }: Summary): string {
@@ -29,6 +59,7 @@ export function promoteSummarySentence(summary?: Summary | null): string {
     failed,
     heldBack(summary),
     never || failed ? '' : unaccounted(summary),
+    settledByHer(summary),
   ]
     .filter(Boolean)
     .join(' ');
@@ -36,18 +67,18 @@ export function promoteSummarySentence(summary?: Summary | null): string {
 
 function failures({ errors = [], errorsByType = {} }: Summary): string {
   if (errors.length === 0) return '';
-  const named = Array.from(
+  const types = Array.from(
     groupBy(errors, ({ candidateType }) => candidateType),
     ([type, [first]]) => `${type} (${errorsByType[type] ?? 1}) — ${first?.message}`,
   );
-  return `${errors.length} failed (retryable): ${named.join('; ')}.`;
+  return `${errors.length} failed (retryable): ${types.join('; ')}.`;
 }
 
 function neverPromoted({ skippedByType = {}, skippedReasons = {} }: Summary): string {
   const skipped = Object.values(skippedByType).reduce((sum, count) => sum + count, 0);
   if (skipped === 0) return '';
-  const named = Object.entries(skippedByType).map(
+  const types = Object.entries(skippedByType).map(
     ([type, count]) => `${type} (${count}) — ${skippedReasons[type] ?? 'no adapter is registered for this type'}`,
   );
-  return `${skipped} can never promote: ${named.join('; ')}. These will not change on a re-run.`;
+  return `${skipped} can never promote: ${types.join('; ')}. These will not change on a re-run.`;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { promoteSummarySentence } from '../../../src/shared/ingestion/promoteSummary';
-import type { DeclinedCandidate, PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
+import type { BibleSubjectKind } from '../../../src/shared/types/facts/bible';
+import type { DeclinedCandidate, PromotionSummary, SkippedFact } from '../../../src/shared/types/ingestion/promotion';
 
 const failed = (candidateType: string, message: string) => ({ id: message, candidateType, message });
 
@@ -8,6 +9,18 @@ const held = (label: string, detail?: string): DeclinedCandidate => ({
   ...{ id: label, candidateType: 'skill', subjectKind: 'skill' },
   ...{ label, reason: 'uncitable', detail },
 });
+
+const unread: SkippedFact = { candidateId: 'c', field: 'aliases', reason: 'not-provenanceable' };
+const yielded = (
+  subjectKind: BibleSubjectKind,
+  subjectRef: string,
+  field: string,
+  proposedValue: string,
+): SkippedFact => ({
+  ...{ candidateId: 'c', field, reason: 'author-held' },
+  yielded: { subjectKind, subjectRef, field, canonValue: 'May', proposedValue },
+});
+const long = `Series bible · Logline: “May”, not “${'o'.repeat(60)}…”`;
 
 test.each<[Partial<PromotionSummary>, string]>([
   [{}, 'Nothing to promote — no approved candidate is waiting.'],
@@ -28,6 +41,17 @@ test.each<[Partial<PromotionSummary>, string]>([
   [
     { batchSize: 3, promoted: 1 },
     'Promoted 1 of 3. 2 were not written and were not skipped — the adapter declined them; they stay approved and can promote on a later run.',
+  ],
+  [
+    { batchSize: 1, promoted: 1, factsSkipped: [unread, yielded('relationship', 'Mara|Ivo|KNOWS', 'since', 'June')] },
+    'Promoted all 1. 1 value stays as you settled it, though the text says otherwise. Mara → Ivo (knows) · Since: “May”, not “June”',
+  ],
+  [
+    {
+      ...{ batchSize: 1, promoted: 1 },
+      factsSkipped: Array(6).fill(yielded('series_bible', 'singleton', 'logline', 'o'.repeat(70))),
+    },
+    `Promoted all 1. 6 values stay as you settled them, though the text says otherwise. ${Array(5).fill(long).join('; ')} (and 1 more — this run's log lists them.)`,
   ],
 ])('the sentence of a promotion, case %#', (summary, sentence) => {
   expect(promoteSummarySentence(summary)).toBe(sentence);

@@ -128,11 +128,14 @@ async function checkRulings({ attempt }: HistoryCheck): Promise<void> {
   });
 
   await attempt(
-    "a re-read of a ratified fact's same value un-ratifies it, by the author's standing rule, and the entry says so: the tool",
+    "a re-read of a ratified fact's same value leaves it ratified, and writes no entry; one of another value un-ratifies it, and the entry says so: the tool",
     async () => {
+      const before = occupationHistory().length;
       readLamps();
+      const same = occupationHistory().length === before;
+      readLamps('the harbour-master');
       const last = occupationHistory().slice(-1);
-      return [says(last[0], { act: 'unratified', who: 'tool' }), actsOf(last)];
+      return [same && says(last[0], { act: 'changed', who: 'tool', ratified: false }), actsOf(last)];
     },
   );
 }

@@ -12,6 +12,7 @@ import {
   upsertFact,
 } from '../../db/queries/facts/bibleFacts';
 import { archiveRecord } from '../../db/queries/facts/supersededQueries';
+import { archiveFact } from './replacedValues';
 
 /**
  * What a person saves is the author's word, and the facts must say so. Records are compared as they were stored before
@@ -77,18 +78,13 @@ export function recordAuthoredOverrides(
       typeof fieldOf(persisted, field) === 'string' ? id : [],
     );
     let overridden = 0;
-    for (const { id, assertedValue, evidence, context, ...fact } of listFactsByIds(spokenOf)) {
+    for (const replaced of listFactsByIds(spokenOf)) {
+      const { id, assertedValue, ...fact } = replaced;
       const isProposal = !fact.inCanon && !fact.canonSetBy && fact.origin !== 'authored';
       if (isOriginalAuthor && isProposal) setFactsCanonicalByIds([id], true, actor);
       const value = String(fieldOf(persisted, fact.field));
       if (value === assertedValue) continue;
-      archiveRecord({
-        ...fact,
-        supersededValue: assertedValue,
-        supersededBy: actor,
-        sourceFactId: id,
-        evidence: [...evidence, ...context],
-      });
+      archiveFact(replaced, actor);
       assertByAuthor(kind, ref, fact.field, value);
       if (!isOriginalAuthor) {
         setFactsCanonicalByIds([id], false, actor);

@@ -24,6 +24,11 @@ export function resolveIngestDisposition({
   return (runId && getRun(runId)?.disposition) || (isDocumentNonCanonical(documentId) ? 'variant' : 'canon');
 }
 
+/** Whether a text is the author's own, also where it waits for her review. */
+export const isAuthorsOwn = (source: Pick<IngestionCandidate, 'runId' | 'documentId'>): boolean =>
+  dispositionIsCanon(resolveIngestDisposition(source)) ||
+  (source.runId !== null && getRun(source.runId)?.hand === 'author');
+
 export const dispositionIsCanon = (disposition: string): boolean => disposition === 'canon';
 
 /** A proposal only fills gaps. */

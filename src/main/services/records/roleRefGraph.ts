@@ -1,5 +1,6 @@
 import type { KnowledgeNote, NoteKind } from '../../../shared/types/records/records';
 import { deleteNote, getNote, upsertNote } from '../../db/queries/records/roleRefNotes';
+import { recordAuthoredWrite } from '../facts/authoredWrites';
 import type { GraphClient } from '../graph/GraphClient';
 import { deleteRecord, deleteRecordRows, putRecord, putRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
@@ -16,12 +17,19 @@ function notes(kind: NoteKind, table: 'Role' | 'Reference') {
     },
     nodes,
   };
+  const writeRows = (graph: GraphClient, name: string, content: string): void =>
+    putRecordRows(records, graph, name, { name, content });
   return {
     nodes,
     list: (graph: GraphClient): Promise<KnowledgeNote[]> => nodes.list(graph),
     get: (graph: GraphClient, name: string): Promise<KnowledgeNote | null> => nodes.get(graph, name),
-    writeRows: (graph: GraphClient, name: string, content: string): void =>
-      putRecordRows(records, graph, name, { name, content }),
+    writeRows,
+    /** As the author's own word, which no reading may write over. */
+    writeByHandRows(graph: GraphClient, name: string, content: string): void {
+      const before = getNote(kind, name);
+      writeRows(graph, name, content);
+      recordAuthoredWrite(kind, name, before, { content }, 'human');
+    },
     removeRows: (graph: GraphClient, name: string): void => deleteRecordRows(records, graph, name),
     write: (graph: GraphClient, name: string, content: string): Promise<void> =>
       putRecord(records, graph, name, { name, content }),
@@ -34,6 +42,7 @@ export const {
   list: getRoles,
   get: getRole,
   writeRows: writeRoleRows,
+  writeByHandRows: writeRoleByHandRows,
   removeRows: deleteRoleRows,
   write: createRole,
   write: updateRole,
@@ -45,6 +54,7 @@ export const {
   list: getReferences,
   get: getReference,
   writeRows: writeReferenceRows,
+  writeByHandRows: writeReferenceByHandRows,
   removeRows: deleteReferenceRows,
   write: createReference,
 } = notes('reference', 'Reference');

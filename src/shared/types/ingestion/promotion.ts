@@ -23,6 +23,8 @@ export interface SkippedFact {
   candidateId: string;
   field: string;
   reason: 'not-provenanceable' | 'not-on-row' | 'uncitable' | 'no-reasoning' | 'author-held';
+  /** What stands and what the text said, where the author holds the field. */
+  yielded?: ProposedConflict;
 }
 
 /** A candidate that was understood and held back. It stays approved, and every later promotion tries it again. */

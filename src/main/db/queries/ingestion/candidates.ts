@@ -188,13 +188,20 @@ export function* eachPendingTitle(types: readonly CandidateType[]): Generator<Ca
   }
 }
 
-/** What names characters comes last, so that it finds those which the same promotion makes. */
+/**
+ * What names characters comes last, so that it finds those which the same promotion makes. What a text calls by a name
+ * that was merged comes after what it calls by the kept one.
+ */
 export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType'>[] =>
   getDatabase()
     .select({ id: candidates.id, candidateType: sql<CandidateType>`${candidates.candidateType}` })
     .from(candidates)
     .where(isPromotable)
-    .orderBy(inArray(candidates.candidateType, ['relationship', 'skill', 'scene']), sql`rowid`)
+    .orderBy(
+      inArray(candidates.candidateType, ['relationship', 'skill', 'scene']),
+      inArray(candidates.title, sql`(SELECT losing_ref FROM identity_merges WHERE verdict = 'merge')`),
+      sql`rowid`,
+    )
     .all();
 
 export const countApprovedUnpromoted = (): number => countRows(candidates, isPromotable);

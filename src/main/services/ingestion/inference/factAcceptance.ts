@@ -5,13 +5,17 @@ import { getFact, setFactCanonical, setFactRatified } from '../../../db/queries/
 import { SUBJECT_ROWS } from '../../../db/queries/facts/subjectRows';
 import { archiveRecord } from '../../../db/queries/facts/supersededQueries';
 import { updateLexiconTerm } from '../../../db/queries/records/lexicon';
+import { getSetupPayoff } from '../../../db/queries/records/setupPayoffs';
 import type { GraphClient } from '../../graph/GraphClient';
 import { updateStoryArcRows } from '../../records/arcGraph';
+import { upsertSetupPayoffRows } from '../../records/chapterKnowledge';
 import { updateCharacterRows } from '../../records/characters/characters';
 import { updateLocationRows } from '../../records/locationGraph';
 import { asAct } from '../../records/mirroredRecords';
 import { updatePropRows } from '../../records/propGraph';
+import { writeReferenceRows, writeRoleRows } from '../../records/roleRefGraph';
 import { updateSecretRows } from '../../records/secretGraph';
+import { updateSeriesBibleRows } from '../../records/seriesBibleGraph';
 
 type SubjectWriter = (graph: GraphClient, ref: string, fields: Record<string, string>) => void;
 
@@ -23,6 +27,10 @@ const SUBJECT_WRITERS: { [Kind in BibleSubjectKind]?: SubjectWriter } = {
   prop: (graph, ref, fields) => updatePropRows(graph, ref, fields, 'tool'),
   secret: updateSecretRows,
   lexicon: (_graph, ref, fields) => updateLexiconTerm(ref, fields),
+  series_bible: (graph, _ref, fields) => updateSeriesBibleRows(graph, fields, 'tool'),
+  role: (graph, ref, { content = '' }) => writeRoleRows(graph, ref, content),
+  reference: (graph, ref, { content = '' }) => writeReferenceRows(graph, ref, content),
+  setup_payoff: (graph, ref, fields) => upsertSetupPayoffRows(graph, { ...getSetupPayoff(ref), ...fields, setup: ref }),
 };
 
 const WHERE_INSTEAD: { [Kind in BibleSubjectKind]?: string } = {

@@ -2,6 +2,7 @@ import { asText } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, factFields, fieldNames } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { DeclinedCandidate, ProposedConflict, VariantRouting } from '../../../../shared/types/ingestion/promotion';
+import type { SubjectRow } from '../../../db/queries/facts/subjectRows';
 import type { GraphClient } from '../../graph/GraphClient';
 
 export type Payload = IngestionCandidate['payload'];
@@ -11,6 +12,8 @@ export interface PromotedSubject {
   subjectRef: string;
   /** What facts may be recorded for. It holds the values that were withheld from the record too, so that they are seen. */
   values: Record<string, string>;
+  /** The record as it read, where there was one. */
+  before?: SubjectRow;
   routed?: VariantRouting;
   proposed?: ProposedConflict[];
 }

@@ -19,7 +19,10 @@ import {
 import { proposalSafeValues, storedRowOf } from './enrichment';
 import { planFacts } from './factPlan';
 
-/** What joins two names. An edge is written only with a fact that can be cited, and never onto a name that was guessed. */
+/**
+ * What joins two names. An edge is written only with a fact that can be cited, and never onto a name that was guessed. One
+ * between two names that were merged says nothing any more, and is left out as the merge itself does.
+ */
 
 const IDENTITY_CLAIM_PHRASES = [
   'same character',
@@ -65,9 +68,10 @@ function writeIfCitable(
   if (planFacts(candidate, subjectKind, values, skipped, []).length === 0) {
     return decline(subjectKind, subjectRef, skipped[0]?.reason ?? 'uncitable');
   }
+  const before = storedRowOf(subjectKind, subjectRef);
   const safe = proposalSafeValues(candidate, subjectKind, subjectRef, values);
   write(safe.values);
-  return { subjectKind, subjectRef, values, proposed: safe.conflicts };
+  return { subjectKind, subjectRef, values, before, proposed: safe.conflicts };
 }
 
 /** An edge of one field. Where the text gives it no value, its citation hangs on the stored one, else on the default. */
@@ -91,6 +95,7 @@ export const containment: Adapter = (_, candidate) => {
       `containment candidate is missing an end (child='${childRef}', parent='${parentRef}') — an edge needs both`,
     );
   }
+  if (childRef === parentRef) return undefined;
   const edge = withOneField(payload, 'containment', `${childRef}|${parentRef}`, 'status', 'within');
   return writeIfCitable(candidate, edge, ({ status = '' }) =>
     upsertLocationContainment({ childRef, parentRef, status }),
@@ -122,6 +127,7 @@ export const relationship: Adapter = (graph, candidate) => {
       `relationship candidate is incomplete (from='${from}', to='${to}', type='${type}') — a tie needs both ends and a type`,
     );
   }
+  if (from === to) return undefined;
   const subjectRef = relationshipSubjectRef(from, to, type);
   const refusal = tieRefusal(from, to, type, payload);
   if (refusal) return decline('relationship', subjectRef, ...refusal);

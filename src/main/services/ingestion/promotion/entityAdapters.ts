@@ -46,10 +46,11 @@ function createOrEnrich(
 ): PromotedSubject | PromotionDecline {
   const { name } = data;
   const subject = { subjectKind: kind, subjectRef: name, values: persistedStrings(data, kind) };
-  if (storedRowOf(kind, name)) {
+  const before = storedRowOf(kind, name);
+  if (before) {
     const { fields, conflicts } = enrichFields(candidate, kind, name, data);
     update(graph, name, fields, 'tool');
-    return { ...subject, proposed: conflicts };
+    return { ...subject, before, proposed: conflicts };
   }
   const allowed = mayCreateSubject(candidate, kind, data);
   if (!allowed.ok) return decline(kind, name, allowed.reason, `"${name}" ${allowed.detail}`);

@@ -18,6 +18,7 @@ import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
 import type { Adapter } from './adapter';
+import { currentNamesReader } from './currentNames';
 import * as edges from './edgeAdapters';
 import * as entities from './entityAdapters';
 import { evidenceOf, recordFacts } from './factPlan';
@@ -116,6 +117,7 @@ function tell<Args extends unknown[]>(listener: ((...args: Args) => void) | unde
 
 interface Promotion {
   graph: GraphClient;
+  underCurrentNames: ReturnType<typeof currentNamesReader>;
   summary: PromotionSummary;
   act: typeof runAct | typeof runUnmirroredAct;
   onPromoted?: ReportPromoted;
@@ -124,7 +126,10 @@ interface Promotion {
 /** The graph takes longer over one candidate than the rows do. From here on, filling it anew at the end is faster. */
 const REBUILD_GRAPH_FROM = 1_000;
 
-async function promoteOne(id: string, { graph, summary, act, onPromoted }: Promotion): Promise<void> {
+async function promoteOne(
+  id: string,
+  { graph, underCurrentNames, summary, act, onPromoted }: Promotion,
+): Promise<void> {
   const before = getCandidate(id);
   if (before) await forEachInSlices(before.fieldProvenance, (entry) => evidenceOf(before, entry));
   // The review page stays open, and the author may have changed her mind: nothing waits between this look and the act.
@@ -143,7 +148,7 @@ async function promoteOne(id: string, { graph, summary, act, onPromoted }: Promo
     return;
   }
 
-  const candidate = coerceCandidate({ ...stored, fieldProvenance: before.fieldProvenance });
+  const candidate = underCurrentNames(coerceCandidate({ ...stored, fieldProvenance: before.fieldProvenance }));
   const outcome = await act(() => promoteRows(graph, adapter, candidate));
   if ('declined' in outcome) {
     const { declined, ...refusal } = outcome;
@@ -173,10 +178,11 @@ export async function runPromotion(
   const summary = emptySummary(batch.length);
   const rebuildsGraph = batch.length >= REBUILD_GRAPH_FROM;
   const act = rebuildsGraph ? runUnmirroredAct : runAct;
+  const underCurrentNames = currentNamesReader();
   for (const [index, { id, candidateType }] of batch.entries()) {
     tell(onProgress, index + 1, batch.length, candidateType);
     try {
-      await promoteOne(id, { graph, summary, act, onPromoted });
+      await promoteOne(id, { graph, underCurrentNames, summary, act, onPromoted });
     } catch (failure) {
       summary.errors.push({ id, candidateType, message: messageOf(failure) });
       countOne(summary.errorsByType, candidateType);

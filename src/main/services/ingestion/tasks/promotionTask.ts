@@ -1,6 +1,6 @@
 import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import { promoteSummarySentence } from '../../../../shared/ingestion/promoteSummary';
+import { promoteSummarySentence, yieldedValues } from '../../../../shared/ingestion/promoteSummary';
 import type { Quantity } from '../../../../shared/types/app/task';
 import type { PromotionSummary } from '../../../../shared/types/ingestion/promotion';
 import { currentDatabasePath, hasSeries } from '../../../db/database';
@@ -43,7 +43,9 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
   try {
     const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted));
     const { promoted, skipped, errors, declined } = summary;
-    // The sentence names the first few, and sends the author here for the rest.
+    // The sentence names the first few of each, and sends the author here for the rest.
+    const yielded = yieldedValues(summary);
+    if (yielded.length > 0) report('summary', yielded.join('; '));
     if (declined.length > 0) report('summary', declined.map(({ label, reason }) => `${label} — ${reason}`).join('; '));
     report('summary', promoteSummarySentence(summary));
     finishTask(started.task.id, 'done', `${promoted} promoted, ${skipped} unpromotable, ${errors.length} failed`, {

@@ -81,6 +81,16 @@ test.each([
   expect(upsertFact(occupation('captain', { inCanon: true })).inCanon).toBe(stands);
 });
 
+test('a ratification, or its withdrawal, stays with the value and goes with it', () => {
+  const { id } = upsertFact(occupation('pilot'));
+  for (const ratified of [false, true]) {
+    setFactRatified(id, ratified, 'human');
+    const reread = upsertFact(occupation('pilot', { evidence: [{ ...passage, quote: 'She flew.' }] }));
+    expect(reread).toMatchObject({ ratified, ratifiedBy: 'human' });
+  }
+  expect(upsertFact(occupation('smuggler'))).toMatchObject({ ratified: false, ratifiedBy: null, ratifiedAt: null });
+});
+
 test('the history tells each change once, with the fact as it left it, and outlives the fact', () => {
   const { id } = upsertFact(occupation('pilot'));
   upsertFact(occupation('pilot'));

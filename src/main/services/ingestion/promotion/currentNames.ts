@@ -1,0 +1,74 @@
+import { asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { isCatalogued } from '../../../../shared/facts/bibleFields';
+import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { identityKey } from '../reading/itemMerge';
+import { SET_COLS } from './adapter';
+import { presentFields, storedRowOf } from './enrichment';
+
+/**
+ * A manuscript goes on calling somebody by the name that the author has merged into another, or replaced. In the bible
+ * it means the record of today: a new one beside it would be asked about all over again.
+ */
+
+/** What the names in a candidate's fields are names of. */
+const NAMES_IN: Record<string, Record<string, MergeSubjectKind>> = {
+  character: { name: 'character' },
+  location: { name: 'location' },
+  prop: { name: 'prop' },
+  relationship: { from: 'character', to: 'character' },
+  skill: { character: 'character' },
+  containment: { child: 'location', parent: 'location' },
+};
+for (const { table, column, kinds } of [...SITES, ...CARRIED_SITES]) {
+  const type = KIND_OF_NAMING_TABLE[table];
+  if (type && kinds[0]) NAMES_IN[type] = { ...NAMES_IN[type], [fieldOfColumn(column)]: kinds[0] };
+}
+
+/** A record that bears the name is the one that is meant, whoever had it before. */
+function currentName(kind: MergeSubjectKind, name: string): string {
+  if (name === '' || storedRowOf(kind, name)) return name;
+  const merges = listMergeCanonicals(kind);
+  const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
+  if (last < 0) return name;
+  // In the order of the decisions: names that were swapped would lead back and forth for ever.
+  const now = merges
+    .slice(last)
+    .reduce((at, { losingRef, canonicalRef }) => (at === losingRef ? canonicalRef : at), name);
+  return storedRowOf(kind, now) ? now : name;
+}
+
+function underCurrentNames(candidate: IngestionCandidate): IngestionCandidate {
+  const { candidateType: type } = candidate;
+  const goesByName = isOneOf(MERGE_SUBJECT_KINDS, type);
+  const payload = { ...candidate.payload };
+  if (goesByName) payload.name = asText(payload.name) || candidate.title;
+  for (const [field, kind] of Object.entries(NAMES_IN[type] ?? {})) {
+    const today = (name: unknown) => (typeof name === 'string' ? currentName(kind, name) : name);
+    const said = payload[field];
+    if (said !== undefined) payload[field] = Array.isArray(said) ? [...new Set(said.map(today))] : today(said);
+  }
+  return { ...candidate, payload, title: goesByName ? asText(payload.name) : candidate.title };
+}
+
+/**
+ * Hands on the candidates of one promotion under the names of today. Where a reading tells of one subject under two
+ * names, the first value of a field stands: or the two would write over each other every time.
+ */
+export function currentNamesReader(): (candidate: IngestionCandidate) => IngestionCandidate {
+  const told = new Map<string, { toldAs: string; fields: string[] }>();
+  return (candidate) => {
+    const renamed = underCurrentNames(candidate);
+    const [toldAs, subject] = [identityKey(candidate), `${candidate.runId} ${identityKey(renamed)}`];
+    const earlier = told.get(subject);
+    const isToldAgain = earlier !== undefined && earlier.toldAs !== toldAs;
+    const columns = isCatalogued(candidate.candidateType) ? SET_COLS[candidate.candidateType] : [];
+    const fields = Object.keys(presentFields(renamed.payload, columns));
+    told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, fields: [...(earlier?.fields ?? []), ...fields] });
+    if (!isToldAgain) return renamed;
+    const isNew = ([field]: [string, unknown]) => !earlier.fields.includes(field);
+    return { ...renamed, payload: Object.fromEntries(Object.entries(renamed.payload).filter(isNew)) };
+  };
+}
