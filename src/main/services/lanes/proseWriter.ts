@@ -1,9 +1,8 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import type { AiProvider, ModelTiers } from '../../../shared/ai/constants';
-import { asText } from '../../../shared/common/unknownValues';
 import { claudeRefusal, isCutOff, sendClaudeMessage } from '../ai/anthropic/claudeRequest';
 import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
-import { finishReasonOf, geminiRefusal, generateGeminiContent } from '../ai/gemini/geminiClient';
+import { finishReasonOf, geminiRefusal, generateGeminiContent, isGeminiCutOff } from '../ai/gemini/geminiClient';
 import { callOllamaProse } from '../ai/ollama/ollamaClient';
 import { claudeClient } from '../ai/providerClients';
 import { geminiOutputBudget, readGeminiText } from '../ai/structuredOutput';
@@ -123,12 +122,11 @@ export class GeminiProseWriter implements ProseWriter {
         contents: [{ role: 'user', parts: [{ text: user }] }],
         generationConfig: { maxOutputTokens: geminiOutputBudget(numPredict), temperature },
       });
-      const finishReason = asText(finishReasonOf(response));
       return {
         text: readProseText(response),
-        outputTruncated: finishReason === 'MAX_TOKENS' || finishReason === 'FINISH_REASON_MAX_TOKENS',
+        outputTruncated: isGeminiCutOff(response),
         usage: usageFromGeminiResponse(response),
-        finishReason,
+        finishReason: finishReasonOf(response),
         refusal: geminiRefusal(response),
       };
     });

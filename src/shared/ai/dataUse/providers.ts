@@ -2,6 +2,8 @@ import type { AiProvider } from '../constants';
 import * as pages from './pages';
 import type { DataUseExtra, DataUseSource, ProviderDataUse } from './types';
 
+const ASKED_OF_GOOGLE = 'Taleweft asks Google to keep your text out of the logs of your key’s project.';
+
 /** What becomes of the text that Taleweft itself sends. */
 export const AI_PROVIDER_DATA_USE: Record<AiProvider, ProviderDataUse> = {
   anthropic: {
@@ -27,16 +29,14 @@ export const AI_PROVIDER_DATA_USE: Record<AiProvider, ProviderDataUse> = {
       {
         account: 'A free key (its project has no billing)',
         verdict: 'trained',
-        explain:
-          'Google uses what you send and get back to improve its products and models. People may read it, after it has been separated from your account and key. Google tells you not to send anything confidential.',
+        explain: `Google uses what you send and get back to improve its products and models. People may read it, after it has been separated from your account and key. Google tells you not to send anything confidential. ${ASKED_OF_GOOGLE}`,
         sources: [],
         pages: [pages.GEMINI_API_TERMS],
       },
       {
         account: 'A paid key (its project has active billing)',
         verdict: 'not-trained',
-        explain:
-          'Google does not use your text to improve its products. It keeps the text for 55 days to detect misuse, and its staff may read what is flagged.',
+        explain: `Google does not use your text to improve its products. It keeps the text for 55 days to detect misuse, and its staff may read what is flagged. ${ASKED_OF_GOOGLE}`,
         sources: [],
         pages: [pages.GEMINI_API_TERMS, pages.GEMINI_USAGE],
       },

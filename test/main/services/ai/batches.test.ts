@@ -6,7 +6,11 @@ import { sendClaudeMessage } from '../../../../src/main/services/ai/anthropic/cl
 import { setPollIntervalForGates } from '../../../../src/main/services/ai/batchPolling';
 import type { BatchJob } from '../../../../src/main/services/ai/batchRun';
 import { runGeminiBatch } from '../../../../src/main/services/ai/gemini/geminiBatch';
-import { generateGeminiContent } from '../../../../src/main/services/ai/gemini/geminiClient';
+import {
+  geminiBody,
+  generateGeminiContent,
+  isCompleteAnswer,
+} from '../../../../src/main/services/ai/gemini/geminiClient';
 import { claudeClient } from '../../../../src/main/services/ai/providerClients';
 
 const standIn = createStandIn();
@@ -226,6 +230,37 @@ test('thinking from before a conversation was shortened is left out, and all els
   await ask({ role: 'user', content: 'Go on.' }, { role: 'assistant', content }, { role: 'user', content: [result] });
   expect([standIn.seen.length, standIn.questions.length]).toEqual([3, 2]);
   expect(standIn.questions[1]?.body.messages).toMatchObject([{}, { content: content.slice(1) }, {}]);
+});
+
+const askGemini = (model = 'gemini-2.5-pro', user = 'Write.') =>
+  generateGeminiContent(STAND_IN_KEYS.google, model, geminiBody({ system: '', user, tool, maxTokens: 256 }));
+
+test.each(['gemini-2.5-flash', 'gemini-3.5-flash', 'gemini-4-pro'])('%s finishes a short answer', async (model) => {
+  standIn.reset({ geminiModels: [model] });
+  expect(isCompleteAnswer(await askGemini(model))).toBe(true);
+  expect(await gemini({ model })).toEqual(['a', 'b']);
+});
+
+test('Gemini is asked to log nothing, and never asked otherwise', async () => {
+  await askGemini();
+  await gemini();
+  expect(standIn.questions.map(({ body }) => body.store)).toEqual([false, false, false]);
+  const message = 'Invalid JSON payload received. Unknown name "store": Cannot find field.';
+  const response = () => Response.json({ error: { message, status: 'INVALID_ARGUMENT' } }, { status: 400 });
+  standIn.script.fault = () => ({ response: response() });
+  await expect(askGemini()).rejects.toThrow('keep your text out of the logs');
+  await expect(gemini()).rejects.toThrow('keep your text out of the logs');
+  expect(standIn.seen.filter(({ text }) => text.includes('Write.') || text.includes('Read.'))).toHaveLength(4);
+});
+
+test('Gemini is asked again when it says, and not before tomorrow once the day is used up', async () => {
+  const began = Date.now();
+  inTurn(() => true, [{ status: 429, retryAfter: 0.7 }]);
+  await askGemini();
+  expect(Date.now() - began).toBeGreaterThan(690);
+  inTurn(() => true, [{ status: 429, retryAfter: 'tomorrow' }]);
+  await expect(askGemini()).rejects.toThrow('Gemini 429');
+  expect(standIn.questions).toHaveLength(1);
 });
 
 test.each([

@@ -58,7 +58,8 @@ test("our requests to Gemini have the form of Google's own client", () => {
   expectTypeOf<GeminiRequestBody['contents']>().toExtend<GenerateContentParameters['contents']>();
   expectTypeOf<NonNullable<GeminiRequestBody['systemInstruction']>>().toExtend<Content>();
   type Config = NonNullable<GeminiRequestBody['generationConfig']>;
-  expectTypeOf<Config>().toExtend<GenerateContentConfig>();
+  // The client writes its thinking levels in capitals, the service's documentation doesn't.
+  expectTypeOf<Omit<Config, 'thinkingConfig'>>().toExtend<GenerateContentConfig>();
   expectTypeOf<keyof Config>().toExtend<keyof GenerateContentConfig>();
 
   const inferableFields = [{ field: 'fears', description: '' }];

@@ -206,6 +206,7 @@ async function serveBatches(request: SeenRequest, state: ServiceState): Promise<
 
 export const anthropic: Service = {
   errorBody,
+  retryHeader: true,
   async serve(request, state) {
     const { path, headers, body } = request;
     if (headers.get('x-api-key') !== state.script.keys.anthropic) throw new Refusal(401, 'invalid x-api-key');

@@ -28,8 +28,23 @@ const ERROR_STATUSES: Record<number, string> = {
   503: 'UNAVAILABLE',
 };
 
-const errorBody = ({ status, message }: Refusal) => ({
-  error: { code: status, message, status: ERROR_STATUSES[status] ?? 'INTERNAL' },
+const TYPE_URL = 'type.googleapis.com/google.rpc';
+
+/** After the day's quota is used up it still names some seconds, which won't help. */
+function detailsOf({ retryAfter }: Refusal): object[] {
+  const quota = { '@type': `${TYPE_URL}.QuotaFailure`, violations: [{ quotaId: 'GenerateRequestsPerDayPerProject' }] };
+  const isForToday = typeof retryAfter === 'number';
+  const retry = { '@type': `${TYPE_URL}.RetryInfo`, retryDelay: `${isForToday ? retryAfter : 21.503118462}s` };
+  return isForToday ? [retry] : [quota, retry];
+}
+
+const errorBody = (refusal: Refusal) => ({
+  error: {
+    code: refusal.status,
+    message: refusal.message,
+    status: ERROR_STATUSES[refusal.status] ?? 'INTERNAL',
+    ...(refusal.retryAfter && { details: detailsOf(refusal) }),
+  },
 });
 
 /** The service reads every field's name in both spellings. */
@@ -47,8 +62,31 @@ function checkSchema(schema: unknown): void {
   [schema.items, ...recordsOf(schema.anyOf), ...Object.values(asRecord(schema.properties))].forEach(checkSchema);
 }
 
+const generationOf = (model: string): number => Number(/^gemini-(\d)/.exec(model)?.[1] ?? 0);
+
+/** Out of the same budget as the answer. */
+function thinkingTokens(model: string, body: Question['body']): number {
+  const level = field(field(field(body, 'generationConfig'), 'thinkingConfig'), 'thinkingLevel');
+  const isNewer = generationOf(model) >= 3;
+  if (level && !isNewer) throw new Refusal(400, 'Thinking level is not supported for this model.');
+  return isNewer && level !== 'low' ? 4500 : 800;
+}
+
+/** Of the calls that are being answered, newer models want the signature of each first one back. */
+function checkSignatures(model: string, contents: Record<string, unknown>[]): void {
+  const isWords = ({ text }: Record<string, unknown>) => text !== undefined;
+  const lastAsked = contents.findLastIndex(({ role, parts }) => role !== 'model' && recordsOf(parts).some(isWords));
+  for (const { role, parts } of contents.slice(Math.max(0, lastAsked))) {
+    const call = role === 'model' ? recordsOf(parts).find(({ functionCall }) => functionCall) : undefined;
+    if (call && !field(call, 'thoughtSignature') && generationOf(model) >= 3) {
+      throw new Refusal(400, 'Function call is missing a thought_signature in functionCall parts.');
+    }
+  }
+}
+
 function readQuestion(model: string, body: Question['body'], id?: string): Question {
   const contents = recordsOf(body.contents);
+  checkSignatures(model, contents);
   if (contents.length === 0) throw new Refusal(400, '* GenerateContentRequest.contents: contents is not specified');
   const tools = recordsOf(body.tools).flatMap((tool) => recordsOf(field(tool, 'functionDeclarations')));
   const schema = field(field(body, 'generationConfig'), 'responseSchema');
@@ -66,12 +104,18 @@ function readQuestion(model: string, body: Question['body'], id?: string): Quest
 }
 
 async function generateContent(question: Question, state: ServiceState): Promise<object> {
+  const thoughts = thinkingTokens(question.model, question.body);
   const reply = await state.ask(question);
   if (reply.raw) return reply.raw;
+  const budget = field(field(question.body, 'generationConfig'), 'maxOutputTokens');
+  if (Number(budget) <= thoughts) {
+    const candidate = { index: 0, content: { role: 'model' }, finishReason: 'MAX_TOKENS' };
+    return { candidates: [candidate], usageMetadata: { thoughtsTokenCount: budget } };
+  }
   const text = replyText(reply);
   const calls = (reply.toolCalls ?? []).map(({ name, input }, index) => ({
     functionCall: { id: `call-${index + 1}`, name, args: input },
-    thoughtSignature: 'c3RhbmQtaW4=',
+    ...(index === 0 && { thoughtSignature: 'c3RhbmQtaW4=' }),
   }));
   const { input, output, cached } = tokensOf(question, reply);
   // A question is blocked without any answer, an answer in the middle of itself.

@@ -56,6 +56,8 @@ export interface Fault {
   delayMs?: number;
   /** A failure in the provider's own form, like 429 or 503. */
   status?: number;
+  /** With a 429: in how many seconds the service can be asked again, if that is today. */
+  retryAfter?: number | 'tomorrow';
   /** In place of the provider's answer. */
   response?: Response;
   /** With 'dropped afterwards' the work is done and only the answer is lost; with 'cut' half of it arrives. */

@@ -4,7 +4,7 @@ import { anthropic } from './anthropic';
 import { gemini } from './gemini';
 import { ollama } from './ollama';
 import { defaultScript, type Fault, type Question, type Script, type SeenRequest } from './script';
-import { type Batch, Refusal, refusalOf, respond, respondJson, type Service, type ServiceState } from './service';
+import { type Batch, Refusal, refusalOf, respond, respondRefusal, type Service, type ServiceState } from './service';
 
 export interface StandIn {
   script: Script;
@@ -46,10 +46,10 @@ async function* firstHalfOf(response: Response): AsyncGenerator<Uint8Array> {
 
 async function answer(request: SeenRequest, state: ServiceState, fault: Fault): Promise<Response> {
   const service = SERVICES[request.provider];
-  const refuse = (refusal: Refusal) => respondJson(service.errorBody(refusal), refusal.status);
+  const refuse = (refusal: Refusal) => respondRefusal(refusal, service);
   if (fault.connection === 'dropped') throw lostConnection();
   if (fault.response) return fault.response;
-  if (fault.status) return refuse(new Refusal(fault.status));
+  if (fault.status) return refuse(new Refusal(fault.status, undefined, fault.retryAfter));
   const response = await service.serve(request, state).catch((failure) => refuse(refusalOf(failure)));
   if (fault.connection === 'dropped afterwards') throw lostConnection();
   return fault.connection === 'cut' ? respond(firstHalfOf(response), 'application/json') : response;

@@ -1,7 +1,7 @@
 import { STATUS_CODES } from 'node:http';
 import type { AiProvider } from '../../../../shared/ai/constants';
 import { asList, asRecord, asText } from '../../../../shared/common/unknownValues';
-import type { Question, Reply, Script, SeenRequest } from './script';
+import type { Fault, Question, Reply, Script, SeenRequest } from './script';
 
 /** What the providers' files share. */
 
@@ -29,12 +29,14 @@ export interface Service {
   /** Throws a `Refusal` where the real service refuses. */
   serve(request: SeenRequest, state: ServiceState): Promise<Response>;
   errorBody(refusal: Refusal): object;
+  retryHeader?: true;
 }
 
 export class Refusal extends Error {
   constructor(
     readonly status: number,
     message = STATUS_CODES[status] ?? 'Failed',
+    readonly retryAfter?: Fault['retryAfter'],
   ) {
     super(message);
   }
@@ -52,6 +54,13 @@ export const respond = (body: string | AsyncIterable<Uint8Array>, type: string, 
 
 export const respondJson = (body: unknown, status = 200): Response =>
   respond(JSON.stringify(body), 'application/json', status);
+
+/** Only Claude names the time to wait in a header. */
+export function respondRefusal(refusal: Refusal, { errorBody, retryHeader }: Service): Response {
+  const response = respondJson(errorBody(refusal), refusal.status);
+  if (retryHeader && refusal.retryAfter) response.headers.set('retry-after', String(refusal.retryAfter));
+  return response;
+}
 
 export const jsonLines = (rows: object[]): string => rows.map((row) => `${JSON.stringify(row)}\n`).join('');
 

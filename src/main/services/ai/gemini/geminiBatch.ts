@@ -3,7 +3,14 @@ import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '..
 import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
 import { abortError } from '../laneProgress';
 import { usageFromGeminiResponse } from '../tokenUsage';
-import { type GeminiRequestBody, geminiBody, geminiRefusal, googleFetch, googleJson } from './geminiClient';
+import {
+  type GeminiRequestBody,
+  geminiBody,
+  geminiRefusal,
+  googleFetch,
+  googleJson,
+  outgoingBody,
+} from './geminiClient';
 
 export interface GeminiBatchRequest {
   key: string;
@@ -130,7 +137,7 @@ export async function runGeminiBatch(
   return runBatches<GeminiBatchRequest, GeminiBatchResult>(
     {
       maxBytes: MAX_BATCH_BYTES,
-      toRequest: (ask) => ({ key: ask.key, body: geminiBody(ask) }),
+      toRequest: (ask) => ({ key: ask.key, body: outgoingBody(job.model, geminiBody(ask)) }),
       create: (requests) => submitGeminiBatch(apiKey, job.model, requests, job.displayName),
       collect: (name, options) => collect(apiKey, job.label, name, options),
       cancel: (name) => cancelGeminiBatch(apiKey, name),

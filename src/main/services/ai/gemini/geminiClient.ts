@@ -2,8 +2,14 @@ import { asList, asText, valueAt } from '../../../../shared/common/unknownValues
 import { askUntilTaken } from '../busyProvider';
 import { declinedSentence } from '../declined';
 import { providerFetch } from '../providerFetch';
-import { geminiOutputBudget, joinSystem, type StructuredAsk, structuredConfig } from '../structuredOutput';
-import { explainGoogleError, modelNotFoundOnPath } from './googleErrors';
+import {
+  GEMINI_THINKING_FLOOR,
+  geminiOutputBudget,
+  joinSystem,
+  type StructuredAsk,
+  structuredConfig,
+} from '../structuredOutput';
+import { explainGoogleError, headersWithWait, modelNotFoundOnPath } from './googleErrors';
 
 const API_ROOT = 'https://generativelanguage.googleapis.com';
 
@@ -28,7 +34,9 @@ export interface GeminiRequestBody {
     temperature?: number;
     responseMimeType?: string;
     responseSchema?: unknown;
+    thinkingConfig?: { thinkingLevel: 'low' };
   };
+  store?: false;
 }
 
 export const geminiBody = ({ system, user, tool, maxTokens }: StructuredAsk): GeminiRequestBody => ({
@@ -36,6 +44,18 @@ export const geminiBody = ({ system, user, tool, maxTokens }: StructuredAsk): Ge
   contents: [{ role: 'user', parts: [{ text: user }] }],
   generationConfig: { maxOutputTokens: geminiOutputBudget(maxTokens), ...structuredConfig(tool.input_schema) },
 });
+
+const TAKES_THINKING_LEVEL = /^gemini-[34]\b/;
+
+/** The form in which every request with the author's text leaves. */
+export function outgoingBody(model: string, body: GeminiRequestBody): GeminiRequestBody {
+  // A newer project keeps each question and answer in its logs unless it is told not to.
+  const outgoing = { ...body, store: false } as const;
+  const { generationConfig: config } = body;
+  // The smallest budget is soon thought away, and then there is no answer.
+  if (config?.maxOutputTokens !== GEMINI_THINKING_FLOOR || !TAKES_THINKING_LEVEL.test(model)) return outgoing;
+  return { ...outgoing, generationConfig: { ...config, thinkingConfig: { thinkingLevel: 'low' } } };
+}
 
 /** Answers the response unread. A refusal is thrown as a sentence, with its `status` and `headers`. */
 export async function googleFetch(
@@ -58,12 +78,12 @@ export async function googleFetch(
     throw new Error(`Gemini ${what}. Check your connection, then try again.`);
   });
   if (response.ok) return response;
-  const { status, statusText, headers } = response;
+  const { status, statusText } = response;
   const said = await response.text().catch(() => '');
   // Google quotes a key that it has suspended. A very short one is no secret, and would match within words.
   const text = apiKey.length >= 8 ? said.replaceAll(apiKey, '…') : said;
   const sentence = modelNotFoundOnPath(path, text) ?? explainGoogleError(status, statusText, text);
-  throw Object.assign(new Error(sentence), { status, headers });
+  throw Object.assign(new Error(sentence), { status, headers: headersWithWait(response.headers, said) });
 }
 
 export async function googleJson(...request: Parameters<typeof googleFetch>): Promise<unknown> {
@@ -74,19 +94,26 @@ export async function googleJson(...request: Parameters<typeof googleFetch>): Pr
 }
 
 export const generateGeminiContent = (apiKey: string, model: string, body: GeminiRequestBody): Promise<unknown> =>
-  askUntilTaken(() => googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body }));
+  askUntilTaken(() =>
+    googleJson(`/v1beta/models/${model}:generateContent`, apiKey, { method: 'POST', body: outgoingBody(model, body) }),
+  );
 
-export const finishReasonOf = (response: unknown): unknown => valueAt(response, 'candidates', 0, 'finishReason');
+export const finishReasonOf = (response: unknown): string => asText(valueAt(response, 'candidates', 0, 'finishReason'));
+
+/** The same without the beginning that some versions of the service put before it. */
+const endingOf = (response: unknown): string => finishReasonOf(response).replace(/^FINISH_REASON_/, '');
+const WHOLE = ['', 'STOP', 'UNSPECIFIED'];
+/** Its own budget, or the most that the service writes in one go. */
+const OUT_OF_ROOM = ['MAX_TOKENS', 'CONTINUATION'];
+
+export const isGeminiCutOff = (response: unknown): boolean => OUT_OF_ROOM.includes(endingOf(response));
 
 /** Why Gemini blocked the question, or broke off its answer, as a sentence; null for an answer. */
 export function geminiRefusal(response: unknown): string | null {
-  const ending = asText(finishReasonOf(response)).replace(/^FINISH_REASON_/, '');
-  const brokenOff = ['', 'STOP', 'MAX_TOKENS', 'UNSPECIFIED'].includes(ending) ? '' : ending;
+  const ending = endingOf(response);
+  const brokenOff = [...WHOLE, ...OUT_OF_ROOM].includes(ending) ? '' : ending;
   return declinedSentence('Gemini', asText(valueAt(response, 'promptFeedback', 'blockReason')) || brokenOff) || null;
 }
 
-export function isCompleteAnswer(response: unknown): boolean {
-  if (asList(valueAt(response, 'candidates')).length === 0) return false;
-  const reason = finishReasonOf(response);
-  return !reason || reason === 'STOP' || reason === 'FINISH_REASON_STOP';
-}
+export const isCompleteAnswer = (response: unknown): boolean =>
+  asList(valueAt(response, 'candidates')).length > 0 && WHOLE.includes(endingOf(response));

@@ -1,4 +1,4 @@
-import { parseJson, valueAt } from '../../../../shared/common/unknownValues';
+import { asList, asText, parseJson, valueAt } from '../../../../shared/common/unknownValues';
 import { modelGoneAtCallMessage } from '../modelLinks/modelGone';
 
 const EXPLANATIONS = new Map<unknown, string>([
@@ -33,6 +33,11 @@ const EXPLANATIONS = new Map<unknown, string>([
 export const WRONG_KEY = /API key (not valid|expired)|API_KEY_INVALID/;
 const WRONG_KEY_EXPLANATION = 'Google did not accept this key. Open Settings and check it, or save a new one.';
 
+/** Taleweft never sends the text a second time without asking for this. */
+const LOGGING_REFUSED = /\bstore\b/;
+const LOGGING_EXPLANATION =
+  'Google did not agree to keep your text out of the logs of your project, and Taleweft does not send it otherwise. Choose another AI in Settings, and please report this message.';
+
 function readError(body: string): { status: unknown; said: string } {
   const error = valueAt(parseJson(body), 'error');
   const message = valueAt(error, 'message');
@@ -56,7 +61,20 @@ export function modelNotFoundOnPath(path: string, body: string): string | null {
 export function explainGoogleError(status: number, statusText: string, body: string): string {
   const head = `Gemini ${status} ${statusText}`;
   const error = readError(body);
-  const explanation = WRONG_KEY.test(body) ? WRONG_KEY_EXPLANATION : EXPLANATIONS.get(error.status);
+  const isAboutLogs = status === 400 && LOGGING_REFUSED.test(error.said);
+  const usual = isAboutLogs ? LOGGING_EXPLANATION : EXPLANATIONS.get(error.status);
+  const explanation = WRONG_KEY.test(body) ? WRONG_KEY_EXPLANATION : usual;
   if (explanation) return `${head} — ${explanation}\n\nGoogle said: ${error.said}`;
   return error.said ? `${head} — ${error.said}` : head;
+}
+
+/** Google says in the body when to ask again. Once the day's quota is used up, its few seconds don't help. */
+export function headersWithWait(given: Headers, body: string): Headers {
+  const headers = new Headers(given);
+  const details = asList(valueAt(parseJson(body), 'error', 'details'));
+  const seconds = details.map((detail) => Number.parseFloat(asText(valueAt(detail, 'retryDelay')))).find(Boolean);
+  if (seconds) headers.set('retry-after', String(seconds));
+  const quotas = details.flatMap((detail) => asList(valueAt(detail, 'violations')));
+  if (quotas.some((quota) => /PerDay/i.test(asText(valueAt(quota, 'quotaId'))))) headers.set('x-should-retry', 'false');
+  return headers;
 }

@@ -12,7 +12,7 @@ import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion
 import type { ClaudeBatchEntry } from '../../ai/anthropic/claudeBatch';
 import { claudeRefusal, isCutOff, toolInputOf } from '../../ai/anthropic/claudeRequest';
 import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
-import { finishReasonOf, geminiRefusal } from '../../ai/gemini/geminiClient';
+import { geminiRefusal, isGeminiCutOff } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
 
 /** The model answered, but with nothing to read: a stronger one may do better. */
@@ -88,5 +88,5 @@ export function toGeminiExtraction({ key, body }: GeminiBatchResult): ChunkExtra
   if (geminiRefusal(body) !== null) return declinedExtraction(key);
   const answer = readStructuredJson(body);
   if (answer === null || typeof answer !== 'object') return emptyExtraction(key);
-  return buildExtraction(key, answer, finishReasonOf(body) === 'MAX_TOKENS');
+  return buildExtraction(key, answer, isGeminiCutOff(body));
 }

@@ -3,7 +3,13 @@ import { asList, asRecord, asText, isRecord, valueAt } from '../../../../shared/
 import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { parseResult } from '../../../../shared/writing/transcript';
 import { missingKeyMessage, resolveApiKey } from '../../ai/apiKey';
-import { finishReasonOf, type GeminiPart, geminiRefusal, generateGeminiContent } from '../../ai/gemini/geminiClient';
+import {
+  finishReasonOf,
+  type GeminiPart,
+  geminiRefusal,
+  generateGeminiContent,
+  isGeminiCutOff,
+} from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, geminiOutputBudget, isFreeFormObject, toGeminiSchema } from '../../ai/structuredOutput';
 import {
   type ChatModel,
@@ -74,9 +80,9 @@ function fromGeminiResponse(response: unknown, tools: ChatRequest['tools']): Cha
       },
     ];
   });
-  const reason = asText(finishReasonOf(response));
+  const reason = finishReasonOf(response);
   if (isEmptyTurn({ text, toolCalls })) throw emptyTurn('Gemini', reason && `finishReason: ${reason}`);
-  if (reason !== 'MAX_TOKENS') return { text, toolCalls };
+  if (!isGeminiCutOff(response)) return { text, toolCalls };
   return { text, toolCalls, cutOff: parts.at(-1)?.functionCall ? 'in a call' : 'in words' };
 }
 
