@@ -93,11 +93,13 @@ function registerExports(): void {
   });
 }
 
-function logImport({ series, slugChanged, originalSlug, foreignCode: { replaced, notOurs } }: ImportedBundle): void {
+function logImport({ series, slugChanged, originalSlug, foreignCode, leftOut }: ImportedBundle): void {
+  const { replaced, notOurs } = foreignCode;
   const sentAs = slugChanged ? ` (sender called it "${originalSlug}")` : '';
   const foreign = notOurs.length > 0 ? `; not this build's: ${notOurs.slice(0, 10).join(', ')}` : '';
+  const broken = leftOut > 0 ? `; ${leftOut} row(s) left out that broke a rule of their table` : '';
   log.info(
-    `series:importBundle created "${series.slug}"${sentAs} · ${replaced} trigger(s)/view(s) replaced with this build's own${foreign}`,
+    `series:importBundle created "${series.slug}"${sentAs} · ${replaced} trigger(s)/view(s) replaced with this build's own${foreign}${broken}`,
   );
 }
 
@@ -124,8 +126,8 @@ function registerImports(): void {
   handle('series:importBundle', async (file, nameOverride) => {
     const imported = await importBundle({ file, userDataDir: getHandlerContext().userDataFolder, nameOverride });
     logImport(imported);
-    const { series, slugChanged, originalSlug, manifest } = imported;
-    return { series, slugChanged, originalSlug, counts: manifest.counts };
+    const { series, slugChanged, originalSlug, manifest, leftOut } = imported;
+    return { series, slugChanged, originalSlug, counts: manifest.counts, leftOut };
   });
 
   handle('series:importReadable', async (file, nameOverride) => {

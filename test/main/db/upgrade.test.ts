@@ -13,6 +13,7 @@ import {
   type RawDatabase,
   switchDatabase,
 } from '../../../src/main/db/database';
+import { upgradeImportedDatabase } from '../../../src/main/db/queries/exchange/importedDatabase';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 
 type OlderSeries = 'screenplay' | 'firstBible' | 'laterBible' | 'firstMap';
@@ -101,6 +102,18 @@ test.each<{ name: OlderSeries; givenUp: string[] }>([
   initDatabase(path);
   expect([shapeOf(getRawDatabase()), contentOf(getRawDatabase())]).toEqual(upgraded);
 });
+
+test.each<OlderSeries>(['screenplay', 'firstBible', 'laterBible', 'firstMap'])(
+  'a file from elsewhere like %s gets the rules of a new one, and loses no row to them',
+  (name) => {
+    const path = olderSeries(name);
+    expect(upgradeImportedDatabase(path)).toMatchObject({ leftOut: 0 });
+    const [imported, fresh] = [new Database(path), new Database(':memory:')];
+    applySchema(fresh);
+    expect(shapeOf(imported)).toEqual(shapeOf(fresh));
+    imported.close();
+  },
+);
 
 test.each<{ name: OlderSeries; what: string; sql: string; rows: unknown[][] }>([
   {

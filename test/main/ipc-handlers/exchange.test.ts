@@ -82,6 +82,42 @@ test('a readable file is refused for a record that would arrive garbled or namel
   await expect(importWith('{"name":"Ren\uFFFDe"}')).resolves.toMatchObject({ queued: 0 });
 });
 
+test('a bundle brings no rule along that deletes or refuses later work, and leaves out only its broken rows', async () => {
+  const { folder, close } = await openHandlerContext();
+  onTestFinished(close);
+  const { id } = await ask(0, 'series:create', { name: 'Doctored' });
+  await ask(1, 'writing:createCharacter', { name: 'Mara' });
+  const raw = getRawDatabase();
+  const declared = String(raw.prepare("SELECT sql FROM sqlite_master WHERE name = 'character_profiles'").pluck().get());
+  raw.exec(`
+    ${declared
+      .replace('character_profiles', 'doctored')
+      .replaceAll('NOT NULL', '')
+      .replace(/\)$/, ', "stray" "INT); DROP TABLE books; --", UNIQUE (in_canon) ON CONFLICT REPLACE)')};
+    INSERT INTO doctored SELECT *, 7 FROM character_profiles;
+    INSERT INTO doctored (name, in_canon, aliases) VALUES ('Nobody', 0, NULL);
+    DROP TABLE character_profiles;
+    ALTER TABLE doctored RENAME TO character_profiles;
+    CREATE UNIQUE INDEX one_place ON location_profiles(in_canon);
+    CREATE UNIQUE INDEX one_found ON search_index_content(c0)`);
+  const file = join(folder, 'doctored.kelmobundle');
+  await ask(1, 'series:exportBundle', id, file);
+
+  const { series, leftOut } = await ask(1, 'series:importBundle', file, 'Sound');
+  await ask(1, 'series:switch', series.id);
+  for (const name of ['Otto', 'Ines']) await ask(2, 'writing:createCharacter', { name });
+  for (const name of ['Quay', 'Pier']) await ask(2, 'writing:createLocation', { name });
+  const characters = getRawDatabase().prepare('SELECT name, stray FROM character_profiles ORDER BY name').raw().all();
+  expect([leftOut, characters]).toEqual([
+    1,
+    [
+      ['Ines', null],
+      ['Mara', 7],
+      ['Otto', null],
+    ],
+  ]);
+});
+
 test.each(['id > 10', 'true'])('a bundle whose search index is junk (%s) gets a new one', async (blocks) => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);

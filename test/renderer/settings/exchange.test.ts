@@ -118,7 +118,7 @@ test('a collection of a book that is already held installs under a new name, and
     'series:alreadyHave': () => have,
     'series:importBundle': (_, name = 'unnamed') => {
       holders.push(name);
-      return { series: arrive(name), slugChanged: true, originalSlug: 'saga', counts: {} };
+      return { series: arrive(name), slugChanged: true, originalSlug: 'saga', counts: {}, leftOut: 2 };
     },
   }));
 
@@ -128,7 +128,7 @@ test('a collection of a book that is already held installs under a new name, and
   await button(page, 'Install…').last().click();
   await page.getByText('The shelf lists this as MIT, but the file itself says Commercial.').waitFor();
   await button(page, 'Install with new name').click();
-  await page.getByText('Installed “Saga (small)” (filed as “saga-small-”).').waitFor();
+  await page.getByText('Installed “Saga (small)” (filed as “saga-small-”). 2 damaged records left out.').waitFor();
   await button(page, 'Close').click();
   await page.getByText('You already have this book: “Saga”, “Saga (small)”.').waitFor();
   expect(discarded).toEqual([preview.file]);

@@ -9,6 +9,7 @@ import {
   migrateVariantDispositionValue,
   rememberDetectedChapters,
 } from './contents';
+import { dropForeignIndexes, dropForeignRules } from './foreignRules';
 import { migrateLegacyBookChapterNames, migrateVariantVocabularyNames } from './legacyNames';
 import { rebuildOutdatedTables } from './rebuilds';
 import { dropDiscardedTables, retireDepartmentTables } from './retirement';
@@ -20,10 +21,12 @@ import { upgradeWhole } from './whole';
 /**
  * Brings a series file of any age to the current schema. Every step looks at what the file holds and changes only what
  * is missing or behind, so a current file stays as it is; when one fails, the file is left as it was. Whoever runs
- * `checkSearch` afterwards can leave the search index of a current file to that.
+ * `checkSearch` afterwards can leave the search index of a current file to that. A file `fromElsewhere` keeps no rule
+ * that isn't this build's.
  */
-export function applySchema(raw: Database, { searchMayWait = false } = {}): void {
+export function applySchema(raw: Database, { searchMayWait = false, fromElsewhere = false } = {}): void {
   upgradeWhole(raw, () => {
+    if (fromElsewhere) dropForeignIndexes(raw);
     dropOutdatedSearchTriggers(raw);
     migrateLegacyBookChapterNames(raw);
     migrateVariantVocabularyNames(raw);
@@ -35,6 +38,7 @@ export function applySchema(raw: Database, { searchMayWait = false } = {}): void
     migrateFrameMembership(raw);
     dropDiscardedTables(raw);
     retireDepartmentTables(raw);
+    if (fromElsewhere) dropForeignRules(raw);
     createIndexes(raw);
 
     if (added.has('citation_review_queue.verdict')) acceptReviewedClaims(raw);

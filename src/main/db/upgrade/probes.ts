@@ -31,3 +31,9 @@ export const listTables = (raw: Database): string[] =>
     )
     .pluck()
     .all();
+
+/** A statement as it compares with another, however the two are set. */
+export const withoutBlanks = (statement: string): string => statement.replace(/IF NOT EXISTS|["\s]/g, '');
+
+export const sameStatement = (stored: string, declared: string): boolean =>
+  withoutBlanks(stored) === withoutBlanks(declared);

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { identifier } from '../identifier';
 import { DECLARED_TABLES, type DeclaredTable, declaredTable } from './declared';
 import { columnsOf, indexesOf, rowCount, storedSql } from './probes';
 import { upgradeWhole } from './whole';
@@ -8,6 +9,22 @@ interface Rebuild {
   filled?: Record<string, string>;
   /** Columns that the table gives up; any other that its declaration doesn't know is kept. */
   without?: readonly string[];
+}
+
+const brokenRowsLeftOut = new WeakMap<Database, number>();
+
+/**
+ * While `job` runs, a row that breaks a rule of its table is left out where the table is made anew, and does not stop
+ * the upgrade. Answers how many those were.
+ */
+export function leavingOutBrokenRows(raw: Database, job: () => void): number {
+  brokenRowsLeftOut.set(raw, 0);
+  try {
+    job();
+    return brokenRowsLeftOut.get(raw) ?? 0;
+  } finally {
+    brokenRowsLeftOut.delete(raw);
+  }
 }
 
 /**
@@ -24,13 +41,15 @@ export function rebuildTable(raw: Database, name: string, { filled = {}, without
     if (!declared.includes(column) && !without.includes(column)) addUndeclaredColumn(raw, name, next, column);
   }
   const copied = [...columnsOf(raw, next)].filter((column) => present.has(column) || column in filled);
-  const values = copied.map((column) => filled[column] ?? `"${column}"`);
+  const values = copied.map((column) => filled[column] ?? identifier(column));
+  const leftOut = brokenRowsLeftOut.get(raw);
   raw.exec(
-    `INSERT INTO ${next} (${copied.map((column) => `"${column}"`).join(', ')})
+    `INSERT ${leftOut === undefined ? '' : 'OR IGNORE'} INTO ${next} (${copied.map(identifier).join(', ')})
      SELECT ${values.join(', ')} FROM ${name} ORDER BY rowid`,
   );
   const [before, after] = [rowCount(raw, name), rowCount(raw, next)];
-  if (before !== after) {
+  if (leftOut !== undefined) brokenRowsLeftOut.set(raw, leftOut + before - after);
+  else if (before !== after) {
     const consequence = LOCATOR_TABLES.includes(name) ? " The bible's citations are incomplete." : '';
     throw new Error(`${name} rebuild LOST ROWS: ${before} → ${after}.${consequence}`);
   }
@@ -44,12 +63,17 @@ export function rebuildTable(raw: Database, name: string, { filled = {}, without
   }
 }
 
+/** Any other could be a program, or refuse the rows that this build writes without the column. */
+const PLAIN_DEFAULT = /^(-?\d+(\.\d+)?|'([^']|'')*'|datetime\('now'\))$/;
+
+/** What the file says of the column may be a stranger's, and becomes SQL here. */
 function addUndeclaredColumn(raw: Database, table: string, next: string, column: string): void {
   const { type, notnull, dflt_value } = raw
     .prepare('SELECT type, "notnull", dflt_value FROM pragma_table_info(?) WHERE name = ?')
     .get(table, column) as { type: string; notnull: 0 | 1; dflt_value: string | null };
-  const rules = `${notnull ? ' NOT NULL' : ''}${dflt_value === null ? '' : ` DEFAULT (${dflt_value})`}`;
-  raw.exec(`ALTER TABLE ${next} ADD COLUMN "${column}" ${type}${rules}`);
+  const isPlain = dflt_value !== null && PLAIN_DEFAULT.test(dflt_value);
+  const rules = isPlain ? `${notnull ? 'NOT NULL' : ''} DEFAULT (${dflt_value})` : '';
+  raw.exec(`ALTER TABLE ${next} ADD COLUMN ${identifier(column)} ${/^\w*$/.test(type) ? type : ''} ${rules}`);
 }
 
 /** Makes a table anew when the rules in the file don't admit every word that its columns may hold by now. */

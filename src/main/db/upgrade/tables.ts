@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { DECLARED_TABLES } from './declared';
-import { columnsOf, storedSql, tableExists } from './probes';
+import { columnsOf, sameStatement, storedSql, tableExists } from './probes';
 import { rebuildTable } from './rebuilds';
 
 export function createMissingTables(raw: Database, tables = DECLARED_TABLES): void {
@@ -24,13 +24,11 @@ export function addMissingColumns(raw: Database, tables = DECLARED_TABLES): Set<
   return added;
 }
 
-const withoutBlanks = (statement: string): string => statement.replace(/IF NOT EXISTS|["\s]/g, '');
-
 /** An index that a later version defined otherwise is made again. */
 export function createIndexes(raw: Database): void {
   for (const { name, create } of DECLARED_TABLES.flatMap((table) => table.indexes)) {
     const stored = storedSql(raw, 'index', name);
-    if (stored === undefined || withoutBlanks(stored) !== withoutBlanks(create)) {
+    if (stored === undefined || !sameStatement(stored, create)) {
       raw.exec(`DROP INDEX IF EXISTS ${name}; ${create}`);
     }
   }

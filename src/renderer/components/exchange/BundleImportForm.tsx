@@ -47,7 +47,8 @@ export function BundleImportForm({
     const outcome = await (needsName ? importBundle(file, name.trim()) : importBundle(file));
     const done = shelfCopy ? 'I’ve done it. Installed' : 'Imported';
     const filed = outcome.slugChanged ? ` (filed as “${outcome.series.slug}”)` : '';
-    return { series: outcome.series, sentence: `${done} “${outcome.series.name}”${filed}.`, queued: 0 };
+    const broken = outcome.leftOut > 0 ? ` ${counted(outcome.leftOut, 'damaged record')} left out.` : '';
+    return { series: outcome.series, sentence: `${done} “${outcome.series.name}”${filed}.${broken}`, queued: 0 };
   }, onImported);
 
   const canImport = !needsName || (name.trim() !== '' && !isTaken(name));

@@ -78,6 +78,8 @@ export interface BundleImportOutcome {
   slugChanged: boolean;
   originalSlug: string;
   counts: BundleManifest['counts'];
+  /** Records that broke a rule of their table. */
+  leftOut: number;
 }
 
 export interface BundleExportOutcome {

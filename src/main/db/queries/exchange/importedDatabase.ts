@@ -1,6 +1,7 @@
 import type { ForeignCodeReport } from '../../../../shared/types/exchange/exchange';
 import { applySchema, openWritableDatabase, RETIRED_TABLES } from '../../database';
 import { listTables } from '../../upgrade/probes';
+import { leavingOutBrokenRows } from '../../upgrade/rebuilds';
 import { withReadOnly } from '../../workerConnection';
 import { replaceForeignCode } from './foreignCode';
 
@@ -27,24 +28,25 @@ export const findDamage = (dbPath: string): Promise<Damage> =>
 
 /**
  * Makes the database of a bundle one of this build's, whole in its one file. `knownTables` are those that it came with,
- * has now, or is right to lack.
+ * has now, or is right to lack; `leftOut` counts the rows that broke a rule of their table.
  */
 export function upgradeImportedDatabase(
   dbPath: string,
   damage?: Damage,
-): { foreignCode: ForeignCodeReport; knownTables: string[] } {
+): { foreignCode: ForeignCodeReport; knownTables: string[]; leftOut: number } {
   const db = openWritableDatabase(dbPath);
   try {
     db.pragma('journal_mode = WAL');
     // The upgrade renames some tables and drops others.
     const arrivedWith = listTables(db);
+    let leftOut = 0;
     const foreignCode = replaceForeignCode(db, () => {
       // Not earlier: a stranger's trigger could sit on the index's own tables.
       if (damage?.inSearchIndex) db.exec("INSERT INTO search_index (search_index) VALUES ('rebuild')");
-      applySchema(db);
+      leftOut = leavingOutBrokenRows(db, () => applySchema(db, { fromElsewhere: true }));
     });
     db.pragma('wal_checkpoint(TRUNCATE)');
-    return { foreignCode, knownTables: [...arrivedWith, ...listTables(db), ...RETIRED_TABLES] };
+    return { foreignCode, leftOut, knownTables: [...arrivedWith, ...listTables(db), ...RETIRED_TABLES] };
   } finally {
     db.close();
   }

@@ -6,12 +6,17 @@ import type { SearchEntityType } from '../../../../shared/knowledge/searchLabels
  * FTS5 finds its rows by their words alone, so each write of a record would read the whole index to find the row it
  * replaces. The second index, on the table where FTS5 keeps the texts, finds it by type and key.
  */
+export const SEARCH_CONTENT_INDEX = {
+  name: 'search_index_content_entity',
+  create: 'CREATE INDEX IF NOT EXISTS search_index_content_entity ON search_index_content(c0, c1)',
+};
+
 export function createSearchTable(raw: Database): void {
   raw.exec(`
     CREATE VIRTUAL TABLE IF NOT EXISTS search_index USING fts5(
       entity_type UNINDEXED, entity_key UNINDEXED, title, body, tokenize = 'porter unicode61'
     );
-    CREATE INDEX IF NOT EXISTS search_index_content_entity ON search_index_content(c0, c1)`);
+    ${SEARCH_CONTENT_INDEX.create}`);
 }
 
 /** Takes one thing out of the index; `key` is the SQL of a text, since FTS5 tells 7 from '7'. */

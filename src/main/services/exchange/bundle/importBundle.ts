@@ -33,6 +33,8 @@ export interface ImportedBundle {
   slugChanged: boolean;
   originalSlug: string;
   foreignCode: ForeignCodeReport;
+  /** How many rows of the database broke a rule of their table. */
+  leftOut: number;
 }
 
 /** What a bundle holds and where it would be filed. Nothing is written. */
@@ -56,15 +58,15 @@ function assertTablesKnown({ tables, appVersion }: BundleManifest, knownTables: 
 const damaged = (how: string): Error =>
   new Error(`The database in this bundle is damaged or is not a series (${how}).`);
 
-async function stageSeries(file: string, stagingDir: string): Promise<ForeignCodeReport> {
+async function stageSeries(file: string, stagingDir: string): Promise<Pick<ImportedBundle, 'foreignCode' | 'leftOut'>> {
   const { manifest } = await extractBundle(file, stagingDir);
   const dbPath = join(stagingDir, BUNDLE_DB_ENTRY);
   try {
     const damage = await findDamage(dbPath);
     if (damage.fatal) throw damaged(damage.fatal);
-    const { foreignCode, knownTables } = upgradeImportedDatabase(dbPath, damage);
+    const { knownTables, ...report } = upgradeImportedDatabase(dbPath, damage);
     assertTablesKnown(manifest, knownTables);
-    return foreignCode;
+    return report;
   } catch (failure) {
     // The usual sentences for these would send the author to mend a story of their own.
     if (!/^SQLITE_(NOTADB|CORRUPT|ERROR|CONSTRAINT)/.test(String((failure as NodeJS.ErrnoException).code)))
@@ -82,9 +84,9 @@ export function importBundle({ file, userDataDir, nameOverride, newId }: BundleI
     const name = nameOverride?.trim() || sent.name;
     const target = prepareImportTarget(name, sent.slug, userDataDir);
     try {
-      const foreignCode = await stageSeries(file, target.stagingDir);
+      const report = await stageSeries(file, target.stagingDir);
       const series = landImport(target, newId, name, sent.description);
-      return { series, manifest, slugChanged: series.slug !== sent.slug, originalSlug: sent.slug, foreignCode };
+      return { series, manifest, slugChanged: series.slug !== sent.slug, originalSlug: sent.slug, ...report };
     } catch (failure) {
       discardImport(target);
       throw failure;
