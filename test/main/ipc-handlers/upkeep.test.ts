@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { runInSeriesContext } from '../../../src/main/db/database';
+import { getRawDatabase, runInSeriesContext } from '../../../src/main/db/database';
+import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 import { addRows } from '../../../src/main/runs/identity/seriesRows';
 import { timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
 import type { SeriesRecord } from '../../../src/shared/types/app/series';
@@ -45,6 +46,23 @@ test('a save waits for a compaction, and a compaction does not begin beside a ta
     await expect(ask(2, 'storage:reindex', open.id)).rejects.toThrow('still working on this series');
     expect(await ask(2, 'storage:reindex', closed.id)).toMatchObject({ rowCountsMatch: true });
   });
+});
+
+test('a damaged search index refuses a save, and the sentence leads to the button that mends it', async () => {
+  await ask(2, 'writing:createLocation', { name: 'Pier' });
+  getRawDatabase().unsafeMode().exec("UPDATE search_index_data SET block = CAST(printf('%.40c', 'z') AS BLOB)");
+  const save = () => ask(2, 'writing:createLocation', { name: 'Long Pier' });
+  await expect(save()).rejects.toThrow('Your text is whole. Settings → Storage → Tidy search index mends it');
+  expect(await ask(2, 'storage:reindex', open.id)).toMatchObject({
+    rowCountsMatch: true,
+    detail: 'The search index was damaged. It has been made anew.',
+  });
+  await save();
+  expect(
+    searchAll('pier')
+      .map(({ entityKey }) => entityKey)
+      .sort(),
+  ).toEqual(['Long Pier', 'Pier']);
 });
 
 test('removing strays never reaches a picture', async () => {

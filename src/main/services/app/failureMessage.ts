@@ -7,6 +7,9 @@ const OUT_OF_REACH = 'That file or folder is protected, or another program has i
 const DISK_FAILED = 'The disk could not be read or written. Check that it is connected and has room, then try again.';
 const BUSY = 'Another program is busy with this story. Try again in a moment.';
 const DAMAGED = 'The file of this story is damaged. Put a backup in its place, then open it again.';
+/** Every save of a record also writes to the index. */
+const SEARCH_DAMAGED =
+  'The search index of this story is damaged, so this could not be done. Your text is whole. Settings → Storage → Tidy search index mends it; then try again.';
 const OUR_FAULT =
   'That did not work because of a fault in Taleweft itself. Settings → Support → Report a problem shows what happened.';
 const TAKEN = 'That could not be saved because the story already has such an entry. Choose another name or number.';
@@ -26,6 +29,7 @@ const SENTENCES: Record<string, string> = {
   SQLITE_FULL: DISK_FULL,
   SQLITE_IOERR: DISK_FAILED,
   SQLITE_CORRUPT: DAMAGED,
+  SQLITE_CORRUPT_VTAB: SEARCH_DAMAGED,
   SQLITE_NOTADB: DAMAGED,
   SQLITE_BUSY: BUSY,
   SQLITE_LOCKED: BUSY,

@@ -60,6 +60,9 @@ export async function compactSeries(series: Series): Promise<MaintenanceResult> 
 export async function tidySearchIndex(series: Series): Promise<MaintenanceResult> {
   const { before, after, ...bytes } = await reclaim(series, rebuildSearchIndex, probeSearchIndex);
   const result = { action: 'reindex' as const, ...bytes, rowCountsMatch: false, rowCountMismatches: [] };
+  if (!after) return { ...result, detail: '⚠️ The search index is damaged and could not be made anew.' };
+  if (!before)
+    return { ...result, rowCountsMatch: true, detail: 'The search index was damaged. It has been made anew.' };
   if (before.entries !== after.entries) {
     return {
       ...result,

@@ -15,8 +15,9 @@ export async function vacuum(db: WorkerConnection): Promise<void> {
 }
 
 export async function rebuildSearchIndex(db: WorkerConnection): Promise<void> {
-  await db.query("INSERT INTO search_index (search_index) VALUES ('optimize')");
+  // In this order, since a damaged index can't be optimised.
   await db.query("INSERT INTO search_index (search_index) VALUES ('rebuild')");
+  await db.query("INSERT INTO search_index (search_index) VALUES ('optimize')");
   await truncateLog(db);
 }
 
@@ -26,9 +27,15 @@ export interface SearchProbe {
   hits: string[];
 }
 
-export async function probeSearchIndex(db: WorkerConnection): Promise<SearchProbe> {
-  const hits = await db.query<{ hit: string }>(
-    "SELECT entity_type || ':' || entity_key AS hit FROM search_index WHERE search_index MATCH 'the' LIMIT 25",
-  );
-  return { entries: await countTableRows(db, 'search_index'), hits: hits.map(({ hit }) => hit).sort() };
+/** Null for an index that is damaged, which says nothing of the records. */
+export async function probeSearchIndex(db: WorkerConnection): Promise<SearchProbe | null> {
+  try {
+    const hits = await db.query<{ hit: string }>(
+      "SELECT entity_type || ':' || entity_key AS hit FROM search_index WHERE search_index MATCH 'the' LIMIT 25",
+    );
+    return { entries: await countTableRows(db, 'search_index'), hits: hits.map(({ hit }) => hit).sort() };
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === 'SQLITE_CORRUPT_VTAB') return null;
+    throw failure;
+  }
 }
