@@ -66,20 +66,30 @@ test('no export takes the place of a series or of the registry, and a deletion w
   expect([exported, existsSync(dbPath)]).toMatchObject([{ entryCount: 2 }, false]);
 });
 
-test('a readable file is refused for a record that would arrive garbled or nameless', async () => {
+test('a readable file is refused for a record that would arrive garbled, nameless or misread', async () => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);
   const file = join(folder, 'edited.md');
   await ask(1, 'series:exportReadable', (await ask(0, 'series:create', { name: 'Mine' })).id, file);
   const exported = readFileSync(file);
-  function importWith(json: string, encoding: BufferEncoding = 'utf8') {
-    const added = Buffer.from(`---\nkind: character\n---\n\`\`\`json\n${json}\n\`\`\`\n`, encoding);
+  function importWith(kind: string, json: string, encoding: BufferEncoding = 'utf8') {
+    const added = Buffer.from(`---\nkind: ${kind}\n---\n\`\`\`json\n${json}\n\`\`\`\n`, encoding);
     writeFileSync(file, Buffer.concat([exported, added]));
     return ask(1, 'series:importReadable', file);
   }
-  await expect(importWith('{"name":"Renée"}', 'latin1')).rejects.toThrow('not UTF-8');
-  await expect(importWith('{"name":" "}')).rejects.toThrow('has no "name"');
-  await expect(importWith('{"name":"Ren\uFFFDe"}')).resolves.toMatchObject({ queued: 0 });
+  await expect(importWith('character', '{"name":"Renée"}', 'latin1')).rejects.toThrow('not UTF-8');
+  for (const [kind, json, problem] of [
+    ['character', '{"name":" "}', 'has no "name"'],
+    ['character', '{"name":"Mara","aliases":"The Fox"}', '"aliases" has to be a list'],
+    ['chapter', '{"id":"c","number":"second"}', '"number" has to be a number'],
+    ['location', '{"name":"Inn","sub_locations":[{"description":"Warm."}]}', 'an object with a "name"'],
+  ] as const) {
+    await expect(importWith(kind, json)).rejects.toThrow(problem);
+  }
+  // An export writes a list as text where one of its column isn't set as ours are, and prose that reads like JSON unfolded.
+  const own =
+    '{"name":"Ren\uFFFDe","aliases":"[ \\"The Inn\\" ]","mood":["low"],"sub_locations":[{"name":""}],"in_canon":"1"}';
+  await expect(importWith('location', own)).resolves.toMatchObject({ queued: 0 });
 });
 
 test('a bundle brings no rule along that deletes or refuses later work, and leaves out only its broken rows', async () => {

@@ -42,7 +42,8 @@ test('a column is unfolded only when every value would be folded back the same',
 
 test('a skill given twice waits under the names that a candidate knows, and its owner once for both lines', () => {
   const skill = record('kind: skill', '{"char_ref":"Mara","skill_name":"Sailing","created_at":"then"}');
-  const shape = { columns: ['char_ref', 'skill_name', 'created_at'], key: ['char_ref', 'skill_name'] };
+  const key = ['char_ref', 'skill_name'];
+  const shape = { columns: [...key, 'created_at'], key, lists: [], numbers: [] };
   const { records } = parseReadable(HEAD + skill + skill);
   const { surprises } = reviewRecords(records, new Map([['character_skills', shape]]), 'salt.md');
   expect(surprises.map(({ what, lines, payload }) => ({ what, lines, payload }))).toEqual([

@@ -1,4 +1,5 @@
 import { groupBy } from '../../common/groupBy';
+import { isRecord, parseJson } from '../../common/unknownValues';
 import type {
   ReadableProblem,
   ReadableRecord,
@@ -64,6 +65,31 @@ function payloadFor(table: string, { created_at, updated_at, ...row }: ReadableR
 
 const keyOf = (row: ReadableRow, key: readonly string[]): string => JSON.stringify(key.map((column) => row[column]));
 
+/** What SQLite makes a number in a column of numbers; any other text it would keep. */
+const isNumber = (value: unknown): boolean =>
+  typeof value === 'string'
+    ? /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(value)
+    : typeof value === 'number' || typeof value === 'boolean';
+
+/** A list, also as the text in which it is stored; an empty text is an empty one. */
+function listIn(value: unknown): unknown[] | null {
+  const list = typeof value === 'string' ? parseJson(value || '[]') : value;
+  return Array.isArray(list) ? list : null;
+}
+
+const isRoom = (value: unknown): boolean => isRecord(value) && typeof value.name === 'string';
+
+/** A value of another kind would be stored, and be missing or wrong wherever the record is shown. */
+function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | null {
+  const given = (columns: readonly string[]) => columns.filter((column) => (row[column] ?? null) !== null);
+  const noList = given(lists).find((column) => !listIn(row[column]));
+  if (noList) return `"${noList}" has to be a list, such as ["one", "two"].`;
+  const noNumber = given(numbers).find((column) => !isNumber(row[column]));
+  if (noNumber) return `"${noNumber}" has to be a number.`;
+  if (!listIn(row.sub_locations)?.some((room) => !isRoom(room))) return null;
+  return 'Each of the "sub_locations" has to be an object with a "name".';
+}
+
 function whyUnusable({ kind, table, row }: ReadableRecord, schema: Schema): string | null {
   const shape = schema.get(table);
   if (!shape) return `This build has no kind "${kind}".`;
@@ -74,6 +100,8 @@ function whyUnusable({ kind, table, row }: ReadableRecord, schema: Schema): stri
     const fields = unknown.map((member) => `"${member}"`).join(', ');
     return `This build has no ${unknown.length === 1 ? 'field' : 'fields'} ${fields} on "${kind}".`;
   }
+  const misread = whyMisread(row, shape);
+  if (misread) return misread;
   // SQLite takes NULL for a key of one column, and nobody could open or delete such a record.
   const [key, ...more] = shape.key;
   if (!key || more.length > 0) return null;

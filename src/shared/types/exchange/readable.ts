@@ -9,6 +9,9 @@ export type ReadableRow = Record<string, unknown>;
 export interface TableShape {
   columns: string[];
   key: string[];
+  /** The columns that hold a list as JSON text, and those that hold a number. */
+  lists: string[];
+  numbers: string[];
 }
 
 export interface ReadableHeader {

@@ -9,7 +9,12 @@ import { perConnection } from '../../perConnection';
 function shapeOf(database: RawDatabase, table: string): TableShape {
   const names = (rest: string) =>
     database.prepare<[string], string>(`SELECT name FROM pragma_table_info(?) ${rest}`).pluck().all(table);
-  return { columns: names('ORDER BY cid'), key: names('WHERE pk > 0 ORDER BY pk') };
+  return {
+    columns: names('ORDER BY cid'),
+    key: names('WHERE pk > 0 ORDER BY pk'),
+    lists: names("WHERE dflt_value = '''[]'''"),
+    numbers: names("WHERE type IN ('INTEGER', 'REAL')"),
+  };
 }
 
 /** Every table but the virtual ones, by name. */
