@@ -4,13 +4,14 @@ import type Database from 'better-sqlite3';
 import { getTableName } from 'drizzle-orm';
 import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3';
 import { connectForWriting } from './connect';
+import { assertInPlace, type FilePlace, placeOf } from './filePlace';
 import * as registryTables from './tables/registry';
 import { createIndexStatements, createTableStatement } from './tables/table';
 import { inTransactionOn, type TransactionJob } from './transaction';
 
 type TypedRegistry = BetterSQLite3Database<typeof registryTables>;
 
-let open: { sqlite: Database.Database; db: TypedRegistry } | null = null;
+let open: { sqlite: Database.Database; db: TypedRegistry; place: FilePlace } | null = null;
 
 /** Only the tables without which no series opens: the gazetteer is long, and damage to it shouldn't cost the rest. */
 function assertIntact(sqlite: Database.Database): void {
@@ -49,7 +50,7 @@ export function initRegistry(dbPath: string): Database.Database {
     throw failure;
   }
   closeRegistry();
-  open = { sqlite, db: drizzle(sqlite, { schema: registryTables }) };
+  open = { sqlite, db: drizzle(sqlite, { schema: registryTables }), place: placeOf(dbPath) };
   return sqlite;
 }
 
@@ -60,6 +61,7 @@ export function closeRegistry(): void {
 
 function opened() {
   if (!open) throw new Error('Registry not initialized. Call initRegistry() first.');
+  assertInPlace(open.place, 'The list of your stories');
   return open;
 }
 

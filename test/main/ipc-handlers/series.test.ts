@@ -1,7 +1,11 @@
+import { existsSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DesktopWindow } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { readFirstBookTitle } from '../../../src/main/db/queries/series/firstBookTitle';
 import { getRegistry } from '../../../src/main/db/registry';
+import { guardUnsavedTyping, keepTyped } from '../../../src/main/services/app/unsavedTyping';
 import { ask, openHandlerContext } from './handlerContext';
 
 let context: Awaited<ReturnType<typeof openHandlerContext>>;
@@ -25,6 +29,29 @@ test('a new story has its file and its book before it is listed', async () => {
   getRegistry().exec('CREATE TEMP TRIGGER listed BEFORE INSERT ON series BEGIN SELECT look_at(new.db_path); END');
   await create('Salt');
   expect(books).toEqual(['Salt']);
+});
+
+test('while the user data is moved away, no story is made in its place, and typing can be given up', async () => {
+  const salt = await create('Salt');
+  const file = join(context.folder, 'salt.kelmobundle');
+  await ask(NOW, 'series:exportBundle', salt.id, file);
+  let discard: () => void = () => expect.fail('Nobody guards the typing.');
+  guardUnsavedTyping({
+    onDocument: () => () => {},
+    beforeLeaving: (_, agreed) => (discard = agreed ?? discard),
+  } as Partial<DesktopWindow> as DesktopWindow);
+  keepTyped('harbour', { title: '', intent: '', body: 'Rain.' });
+
+  const away = `${context.folder}-away`;
+  renameSync(context.folder, away);
+  await new Promise((done) => setTimeout(done, 150));
+  await expect(create('Glass')).rejects.toThrow('The list of your stories was moved, deleted or replaced');
+  await expect(ask(NOW, 'series:importBundle', join(away, 'salt.kelmobundle'))).rejects.toThrow('was moved');
+  discard();
+  expect(existsSync(context.folder)).toBe(false);
+
+  renameSync(away, context.folder);
+  expect(await create('Glass')).toMatchObject({ slug: 'glass' });
 });
 
 test('any name can name a story, once', async () => {

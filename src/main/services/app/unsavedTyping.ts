@@ -1,6 +1,9 @@
 import type { DesktopWindow, Leaving, MessageQuestion } from '../../../../desktop';
 import type { TypedChapter } from '../../../shared/types/sections/section';
 import { forgetTypedChapter, putTypedChapter } from '../../db/queries/sections/typedChapters';
+import { createLogger } from './logger';
+
+const log = createLogger('Typing');
 
 /** Whether an editor of the page holds typing that isn't saved. */
 let unsaved = false;
@@ -40,14 +43,20 @@ const questionBefore = (leaving: Leaving): MessageQuestion => ({
   cancelButton: 0,
 });
 
+/** What can't be forgotten, with the story's file moved away, is no reason to keep the window open. */
+function discardTyped(): void {
+  try {
+    if (typedInto) keepTyped(typedInto, null);
+  } catch (failure) {
+    log.warn('The typing that was discarded is still kept', failure);
+  }
+}
+
 /** Asks before a reload or a close would throw typing away. A new document begins with none. */
 export function guardUnsavedTyping(window: DesktopWindow): void {
   window.onDocument(() => {
     setUnsavedTyping(false);
     typedInto = null;
   });
-  window.beforeLeaving(
-    (leaving) => (unsaved ? questionBefore(leaving) : null),
-    () => typedInto && keepTyped(typedInto, null),
-  );
+  window.beforeLeaving((leaving) => (unsaved ? questionBefore(leaving) : null), discardTyped);
 }
