@@ -189,7 +189,7 @@ test.each([
 ] as const)('$channel stores no anchor from placements that are all one point', async ({ frameId, channel }) => {
   upsertFrame({ id: 'Realm', name: 'Realm', frameKind: 'region', anchorTx: 5 });
   plantFrame('Town', 'town', 'Realm');
-  for (const x of [1, 2, 4]) plantOnFrame('Town', `Inn ${x}`, [x, 0], [0.1, 0.7]);
+  for (const x of [1, 2, 4]) plantOnFrame(frameId, `Inn ${x}`, [x, 0], [0.1, 0.7]);
   await expect(ask(NOW, channel, frameId)).rejects.toThrow('shrink the map to a point');
   expect(getFrame(frameId)?.anchorScale).toBe(1);
 });

@@ -12,6 +12,16 @@ type ParentChain = readonly Anchored[];
 export const isIdentityAnchor = ({ anchorTx, anchorTy, anchorScale, anchorRotationDeg }: FrameAnchor): boolean =>
   anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
 
+type Nested = FrameAnchor & { parentFrameId: string | null };
+
+/** Nobody has said yet how large a map is on the one around it: it still has the scale that it was made with. */
+export const hasNoScale = ({ parentFrameId, anchorScale, anchorRotationDeg }: Nested): boolean =>
+  parentFrameId !== null && anchorScale === 1 && anchorRotationDeg === 0;
+
+/** All of a town without a scale lies on one spot of the country, and nothing of the country lies on its streets. */
+export const withKnownScale = <Frame extends Nested>(frame: Frame): Frame =>
+  hasNoScale(frame) ? { ...frame, anchorScale: 0 } : frame;
+
 /** The same meridian, named so that it lies within half a turn of `near`. */
 export const longitudeNear = (longitude: number, near: number): number =>
   longitude - 360 * Math.round((longitude - near) / 360);

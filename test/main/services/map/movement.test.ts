@@ -2,10 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { assertMembership } from '../../../../src/main/db/queries/map/containmentEdges';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
 import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
-import { plantJourney, plantMap, plantMembers } from '../../../../src/main/runs/audits/journeyFixtures';
+import { plantCoast, plantJourney, plantMap, plantMembers } from '../../../../src/main/runs/audits/journeyFixtures';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
 import { addLocation } from '../../../../src/main/runs/map/placeFixtures';
-import { assembleSpatialAudit } from '../../../../src/main/services/audits/movementAudits';
+import {
+  assembleFrameContinuityAudit,
+  assembleSpatialAudit,
+} from '../../../../src/main/services/audits/movementAudits';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { previewFrameGlobeRegistration } from '../../../../src/main/services/map/frames/frameGlobeRegistration';
 import { assembleFrameMovement } from '../../../../src/main/services/map/movement/frameMovement';
@@ -116,6 +119,42 @@ test('a voyage plays on the globe and on the map of its coast, and on deck nobod
   }
   expect(assembleSpatialAudit().findings).toEqual([]);
   expect(previewFrameGlobeRegistration('Coast')).toMatchObject({ registrable: true, willPlace: 0, willRefresh: 0 });
+});
+
+test('a town without a scale lies on one spot of its region, and the region on none of its streets', () => {
+  plantMap('Coast', [5, 40, 1, 0]);
+  plantCoast('Coast', [9, 9]);
+  plantMap('Streets', [3, 4, 1, 0], 'Coast');
+  plantMembers('Streets', { Café: [512, 300] });
+  for (const [name, lon] of [
+    ['Town', 8],
+    ['Abbey', 9],
+    ['Quay', 8.1],
+  ] as const)
+    plantPlace(name, [44, lon]);
+  assignPlaceToFrame('Town', 'Coast', 3, 4);
+  assignPlaceToFrame('Abbey', 'Coast', 4, 4);
+  assignPlaceToFrame('Quay', 'Streets', 20, 20);
+  plantJourney('Mara', [9, 'Town'], [10, 'Café'], [11, 'Quay']);
+
+  const pointsOn = (frameId: string) => {
+    const { movements, audit } = assembleFrameMovement(frameId);
+    const { waypoints = [] } = movements.find(({ entityRef }) => entityRef === 'Mara') ?? {};
+    expect(audit).toMatchObject({ unplaceableInFrame: [], warnings: [] });
+    return waypoints.map(({ frameX, frameY }) => [frameX, frameY]);
+  };
+  expect(pointsOn('Coast')).toEqual([
+    [3, 4],
+    [3, 4],
+    [expect.closeTo(3.1), 4],
+  ]);
+  expect(pointsOn('Streets')).toEqual([
+    [null, null],
+    [512, 300],
+    [20, 20],
+  ]);
+  expect(assembleFrameContinuityAudit('Coast').findings).toEqual([]);
+  expect(previewFrameGlobeRegistration('Coast').pairs).toMatchObject([{ name: 'Abbey' }, { name: 'Town' }]);
 });
 
 test('carriers are followed sixteen deep', () => {

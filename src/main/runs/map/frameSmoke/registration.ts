@@ -126,7 +126,7 @@ export function checkChildAnchor(): void {
   same('one placement gives a translation', forecast(), [1, true, 'translation', true]);
   same('a preview moves nothing', anchorOf(id), [12, 8, 1, 0]);
   same('applying it places the rest', fieldsOf(applyChildFrameAnchor(id), 'kind', 'placed'), ['translation', 2]);
-  near('the translated anchor', anchorOf(id), [-8, 13, 1, 0]);
+  near('without a scale, the hall lies where that one is', anchorOf(id), [12, 13, 1, 0]);
 
   setPlacePosition('Hall Bravo', 0.5, 1);
   same('two give a similarity', forecast(), [2, true, 'similarity', true]);

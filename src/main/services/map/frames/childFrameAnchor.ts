@@ -1,9 +1,9 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/frames/anchorFit';
 import { manualAnchorRefusal } from '../../../../shared/map/frames/anchorWords';
-import { resolveToGlobe } from '../../../../shared/map/frames/frameAnchors';
+import { hasNoScale, isIdentityAnchor, resolveToGlobe } from '../../../../shared/map/frames/frameAnchors';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/map/frames';
-import type { FrameAnchor, MapFrame } from '../../../../shared/types/map/map';
+import type { MapFrame } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import { getFrame, isExactGlobeFold, parentChainOf, setChildFrameAnchor } from '../../../db/queries/map/mapFrames';
 import {
@@ -32,11 +32,6 @@ interface ChildModel {
 
 type FanOut = Omit<ChildAnchorSummary, 'anchor' | 'kind'>;
 
-const isUnsolvedChildAnchor = (frame: FrameAnchor): boolean => frame.anchorScale === 1 && frame.anchorRotationDeg === 0;
-
-const isVirginAnchor = (frame: FrameAnchor): boolean =>
-  isUnsolvedChildAnchor(frame) && frame.anchorTx === 0 && frame.anchorTy === 0;
-
 function whyBlocked({ name, parentFrameId }: MapFrame, root: MapFrame | undefined): string | null {
   if (parentFrameId === null) {
     return `"${name}" is a ROOT frame — it anchors to the globe, not to a parent. Register it from the globe view instead.`;
@@ -45,7 +40,7 @@ function whyBlocked({ name, parentFrameId }: MapFrame, root: MapFrame | undefine
     return `"${name}" has a broken nesting link (parent "${parentFrameId}" does not exist) — repair the hierarchy first.`;
   }
   // A basemap lies on the globe as it is, and can't be registered.
-  if (!isVirginAnchor(root) || isExactGlobeFold(root)) return null;
+  if (!isIdentityAnchor(root) || isExactGlobeFold(root)) return null;
   return `the root region "${root.name}" has never been registered on the globe — register it first (its anchor is what turns a globe position into parent-local coordinates).`;
 }
 
@@ -53,6 +48,12 @@ function solveAnchor(child: MapFrame, pairs: readonly AnchorPair[]): Pick<ChildM
   if (pairs.length === 0) {
     const warning = `no author-vouched globe placements among "${child.name}"’s members — place one of its members on the globe first (a second one determines the scale).`;
     return { fit: null, warnings: [warning] };
+  }
+  const [only, second] = pairs;
+  if (only && !second && hasNoScale(child)) {
+    // As long as the scale isn't known, all of the map lies on one spot: this is it.
+    const [anchorTx, anchorTy] = only.dst;
+    return { fit: { kind: 'translation', anchor: { ...child, anchorTx, anchorTy }, maxResidual: 0 }, warnings: [] };
   }
   const fit = fitAnchor(child, pairs);
   return 'refusal' in fit ? { fit: null, warnings: [`solve failed: ${fit.refusal}`] } : { fit, warnings: [] };
@@ -79,7 +80,7 @@ function membersUnderBasemap(path: readonly MapFrame[]): Member[] {
   const membersOf = readMembers();
   return [...(nested ? collectTree(nested) : [])].flatMap(([id, inside]) => {
     const chain = [...path, ...inside];
-    if (chain.some(isUnsolvedChildAnchor)) return [];
+    if (chain.some(hasNoScale)) return [];
     return (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) }));
   });
 }
@@ -108,7 +109,7 @@ export function previewChildFrameAnchor(childFrameId: string): ChildAnchorPrevie
     kind: fit?.kind ?? null,
     maxResidualLocal: fit?.maxResidual ?? 0,
     currentAnchor: toSolvedAnchor(child),
-    unsolved: isUnsolvedChildAnchor(child),
+    unsolved: hasNoScale(child),
     ...(fit ? fanOutEstimate(model, fit) : NOTHING_FORECAST),
     warnings,
   };
@@ -124,7 +125,7 @@ function fanOut(frameId: string): FanOut {
   const skipped = (why: string) => skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${why}`);
   const [root, ...path] = parentChainOf(frameId);
   if (root && isExactGlobeFold(root)) {
-    return path.some(isUnsolvedChildAnchor) ? skipped(NO_SCALE) : registerMembers(membersUnderBasemap(path), root);
+    return path.some(hasNoScale) ? skipped(NO_SCALE) : registerMembers(membersUnderBasemap(path), root);
   }
   const { registrable, warnings: reasons } = previewFrameGlobeRegistration(frameId);
   if (!registrable) return skipped(reasons.join('; '));

@@ -8,9 +8,11 @@ import {
 } from '../../../../shared/map/frames/anchorFit';
 import {
   applyAnchor,
+  hasNoScale,
   longitudeNear,
   resolveFromGlobe,
   resolveToGlobe,
+  withKnownScale,
 } from '../../../../shared/map/frames/frameAnchors';
 import { wrapLon } from '../../../../shared/map/places/coordinateSolver';
 import { isPositioned } from '../../../../shared/map/places/placePositions';
@@ -81,10 +83,13 @@ export function collectTree(root: MapFrame): Map<string, MapFrame[]> {
 function buildModel(frameId: string, places?: readonly MapPlace[]) {
   const root = resolveRoot(frameId);
   const membersOf = readMembers(places);
-  const members = [...collectTree(root)].flatMap(([id, chain]) =>
-    (membersOf.get(id) ?? []).map(({ place, point }) => ({ place, point: resolveToGlobe(chain, point) })),
-  );
-  return { root, members, pairs: vouchedPairs(members) };
+  const members = [...collectTree(root)].flatMap(([id, chain]) => {
+    const [isExact, carriers] = [!chain.some(hasNoScale), chain.map(withKnownScale)];
+    return (membersOf.get(id) ?? []).map(({ place, point }) => {
+      return { place, point: resolveToGlobe(carriers, point), isExact };
+    });
+  });
+  return { root, members, pairs: vouchedPairs(members.filter(({ isExact }) => isExact)) };
 }
 
 /** Whether the frame's tree was put on the globe with its longitudes counted on past 180. */

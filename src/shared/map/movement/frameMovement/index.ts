@@ -33,8 +33,10 @@ export function planeOf(
 ): FramePlane {
   const isRoot = frame.parentFrameId === null;
   const isOnIdentity = isRoot && isIdentityAnchor(frame) && coordinateSpace === 'geographic';
+  const root = parentChain[0] ?? frame;
   const plane: FramePlane = {
     frameId: frame.id,
+    isTreeOnGlobe: tree.rootIsBasemap || !isIdentityAnchor(root) || root.rootLat !== null,
     liesAcrossDateLine: tree.liesAcrossDateLine,
     meridian: tree.rootIsBasemap && !isRoot ? resolveToGlobe(parentChain, [0, 0])[0] : null,
     extent: computeExtent(terrainFeatures, places),

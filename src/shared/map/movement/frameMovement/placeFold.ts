@@ -5,11 +5,12 @@ import type { VesselLens } from '../../../types/map/movement';
 import { pastDateLine } from '../../frames/anchorFit';
 import {
   chainOf,
-  isIdentityAnchor,
+  hasNoScale,
   longitudeNear,
   resolveAcrossFrames,
   resolveFromGlobe,
   resolveToGlobe,
+  withKnownScale,
 } from '../../frames/frameAnchors';
 import { isOnGlobe, isPositioned } from '../presenceLadder';
 import { isAfloat } from '../vesselPositions';
@@ -37,7 +38,9 @@ export interface PlaceFolds {
 
 export interface FoldTarget {
   frameId: string;
-  /** Its tree was put on the globe with the longitudes counted on past 180. */
+  /** Somebody has said where on the globe its tree lies. */
+  isTreeOnGlobe: boolean;
+  /** Its tree was put there with the longitudes counted on past 180. */
   liesAcrossDateLine: boolean;
   /** Where the root's coordinates are the globe's: the longitude from which every place lies the short way round. */
   meridian: number | null;
@@ -64,20 +67,29 @@ function whyUnplaceable({ frames }: MapPlace): string {
 
 /** What went wrong is told in the order of `visited`. */
 export function foldPlaces(
-  { frameId, liesAcrossDateLine, meridian }: FoldTarget,
+  { frameId, isTreeOnGlobe, liesAcrossDateLine, meridian }: FoldTarget,
   { frames, visited, lens }: StoryPlaces,
 ): PlaceFolds {
-  const frameWithId = new Map(frames.map((frame) => [frame.id, frame]));
-  const buildChain = (id: string) => chainOf(id, (wanted) => frameWithId.get(wanted));
+  const frameWithId = new Map(frames.map((frame) => [frame.id, withKnownScale(frame)]));
+  const unscaled = new Set(frames.filter(hasNoScale).map(({ id }) => id));
+  const chains = new Map<string, MapFrame[]>();
+  function buildChain(id: string): MapFrame[] {
+    const chain = chains.get(id) ?? chainOf(id, (wanted) => frameWithId.get(wanted));
+    chains.set(id, chain);
+    return chain;
+  }
   const chain = buildChain(frameId);
   const [root, branch] = chain;
   const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
-  /** What is around a vessel changes with every stop, so it has no spot on the deck. */
-  const isUnderWay = (frame: MapFrame): boolean =>
-    vessels.has(frame.id) &&
-    ((frame.parentFrameId === null && isIdentityAnchor(frame)) || (lens.voyages.get(frame.id)?.length ?? 0) > 0);
-  const shell = chain.findLast(isUnderWay);
+  /** Whether what is around it has no spot on it. Around a ship that changes with every stop. */
+  const isClosed = (frame: MapFrame): boolean =>
+    unscaled.has(frame.id) ||
+    (frame === root && frame.frameKind !== 'region' && !isTreeOnGlobe) ||
+    (lens.voyages.get(frame.id)?.length ?? 0) > 0;
+  const shell = chain.findLast(isClosed);
   const isInside = (id: string): boolean => !shell || buildChain(id).includes(shell);
+  const isOneSpot = (id: string): boolean =>
+    buildChain(id).some((frame) => unscaled.has(frame.id) && !chain.includes(frame));
   const sailsPast = ({ id }: MapPlace): boolean =>
     isAfloat(lens, id) && !vessels.has(lens.membership.get(id)?.frameId ?? '');
   function shortWay([lon, lat]: Point): Point {
@@ -106,20 +118,26 @@ export function foldPlaces(
     const ownFirst = place.frames.toSorted(
       (one, other) => Number(other.frameId === frameId) - Number(one.frameId === frameId),
     );
+    let spot: FoldedPlace | null = null;
     for (const { frameId: sourceFrameId, frameX, frameY } of ownFirst) {
       if (frameX === null || frameY === null || !isInside(sourceFrameId)) continue;
       const way = wayFrom(sourceFrameId);
       const origin = sourceFrameId === frameId ? 'in-frame' : 'nested';
-      if (typeof way !== 'string') return { point: way([frameX, frameY]), origin, sourceFrameId };
-      if (!sailsPast(place)) warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
+      if (typeof way === 'string') {
+        if (!sailsPast(place)) warnings.add(`place "${place.name}": frame fold unavailable (${way})`);
+        continue;
+      }
+      const folded: FoldedPlace = { point: way([frameX, frameY]), origin, sourceFrameId };
+      if (!isOneSpot(sourceFrameId)) return folded;
+      spot ??= folded;
     }
     const sourceFrameId = ownFirst[0]?.frameId ?? null;
-    if (isOnGlobe(place) && !shell && !sailsPast(place)) {
+    if (isOnGlobe(place) && !shell && !sailsPast(place) && (isTreeOnGlobe || !spot)) {
       if (typeof fromGlobe !== 'string')
         return { point: fromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId };
       warnings.add(`frame "${frameId}": cannot fold globe positions (${fromGlobe})`);
     }
-    return { point: null, origin: 'unresolved', sourceFrameId };
+    return spot ?? { point: null, origin: 'unresolved', sourceFrameId };
   }
 
   const byPlaceId = new Map<string, FoldedPlace>();
