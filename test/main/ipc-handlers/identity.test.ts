@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listFactsForSubject, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
+import { savedRowOf } from '../../../src/main/db/queries/history/savedForms';
 import { insertRow } from '../../../src/main/db/queries/identity/tableRows';
 import { upsertLocationContainment } from '../../../src/main/db/queries/records/locationContainments';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
@@ -168,18 +169,29 @@ test('a disowned record goes back out of canon, and its History goes on', async 
   expect([await actsOf('Wren'), await inGraph()]).toEqual([[null, 'deleted', 'undo'], 'Mara,Wren']);
 });
 
-test('a disowned record whose name was used again waits for the name, then returns with its own facts', async () => {
-  const facts = listFactsForSubject('character', 'Wren');
+const linksOf = (ref: string) => {
+  const { skills, relationships, realities, faces } = savedRowOf('character', ref) ?? {};
+  return { skills, relationships, realities, faces };
+};
+const NO_LINKS = { skills: [], relationships: [], realities: [], faces: [] };
+
+test('a disowned record whose name was used again waits for the name, then returns with all that was its own', async () => {
+  const ties = [{ from: 'Hobb', to: 'Wren', type: 'KNOWS', since: 'autumn' }];
+  await ask('writing:updateCharacter', 'Wren', {}, { addSkills: [{ name: 'song', level: 'fair' }], addTies: ties });
+  await ask('writing:linkPersona', 'Mara', 'Wren');
+  await ask('writing:createCharacterVariant', 'Wren', 'caged', { copyFields: false });
+  const [facts, links] = [listFactsForSubject('character', 'Wren'), linksOf('Wren')];
   const { disowned } = await ask('writing:disownSubject', 'character', { disown: 'Wren', reason: 'a bird' });
   await ask('writing:createCharacter', { name: 'Wren', age: '7' });
+  expect(linksOf('Wren')).toEqual(NO_LINKS);
   const [{ ref = '' } = {}] = await ask('history:listDeleted');
   await expect(ask('history:putBackProposed', { kind: 'character', ref })).rejects.toThrow('"Wren" exists now');
   await expect(ask('identity:rollbackRun', disowned)).rejects.toThrow('"Wren"');
 
   await ask('writing:renameCharacter', 'Wren', 'Little Wren');
   await ask('identity:rollbackRun', disowned);
-  expect(listFactsForSubject('character', 'Wren')).toEqual(facts);
-  expect([await actsOf('Wren'), await ask('history:listDeleted')]).toEqual([[null, 'deleted', 'undo'], []]);
+  expect([listFactsForSubject('character', 'Wren'), linksOf('Wren')]).toEqual([facts, links]);
+  expect([(await actsOf('Wren')).slice(-2), await ask('history:listDeleted')]).toEqual([['deleted', 'undo'], []]);
 });
 
 test.each([

@@ -39,34 +39,39 @@ const valuesOf = async (kind: string, ref: string) =>
 test.each([
   { made: 'in its editor', make: () => ask('writing:createCharacter', { name: 'Mara (old)', role: 'queen' }) },
   { made: 'as a variant', make: () => ask('writing:createCharacterVariant', 'Mara', 'old', { copyFields: true }) },
-])('a record made $made has none of its deleted namesake’s facts, which return with that one', async ({ make }) => {
-  const name = 'Mara (old)';
-  await ask('writing:createCharacter', { name: 'Mara', role: 'queen' });
-  await ask('writing:createCharacter', { name, role: 'rival', occupation: 'pilot' });
-  await ask(
-    'writing:updateCharacter',
-    name,
-    {},
-    {
-      addSkills: [{ name: 'knots', level: 'expert' }],
-      addTies: [{ from: 'Mara', to: name, type: 'KNOWS', since: 'spring' }],
-    },
-  );
-  await ask('writing:deleteCharacter', name);
-  await make();
-  const factsOf = (ref: string) =>
-    Promise.all([
-      valuesOf('character', ref),
-      valuesOf('skill', `${ref}|knots`),
-      valuesOf('relationship', `Mara|${ref}|KNOWS`),
-    ]);
-  expect(await factsOf(name)).toEqual([['queen'], [], []]);
+])(
+  'a record made $made has none of its deleted namesake’s facts and faces, which return with that one',
+  async ({ make }) => {
+    const name = 'Mara (old)';
+    await ask('writing:createCharacter', { name: 'Mara', role: 'queen' });
+    await ask('writing:createCharacter', { name, role: 'rival', occupation: 'pilot' });
+    await ask(
+      'writing:updateCharacter',
+      name,
+      {},
+      {
+        addSkills: [{ name: 'knots', level: 'expert' }],
+        addTies: [{ from: 'Mara', to: name, type: 'KNOWS', since: 'spring' }],
+      },
+    );
+    await ask('writing:linkPersona', 'Mara', name);
+    await ask('writing:deleteCharacter', name);
+    await make();
+    const factsOf = (ref: string) =>
+      Promise.all([
+        ask('writing:listPersonas', ref),
+        valuesOf('character', ref),
+        valuesOf('skill', `${ref}|knots`),
+        valuesOf('relationship', `Mara|${ref}|KNOWS`),
+      ]);
+    expect(await factsOf(name)).toEqual([[], ['queen'], [], []]);
 
-  const [deleted] = await ask('history:listDeleted');
-  const back = await ask('history:bringBack', { kind: 'character', ref: deleted?.ref ?? '' });
-  expect(await factsOf(back)).toEqual([['pilot', 'rival'], ['expert'], ['spring']]);
-  expect(await valuesOf('character', 'Mara')).toEqual(['queen']);
-});
+    const [deleted] = await ask('history:listDeleted');
+    const back = await ask('history:bringBack', { kind: 'character', ref: deleted?.ref ?? '' });
+    expect(await factsOf(back)).toEqual([['Mara'], ['pilot', 'rival'], ['expert'], ['spring']]);
+    expect(await valuesOf('character', 'Mara')).toEqual(['queen']);
+  },
+);
 
 test('a canon move takes its turn among the saves, and a term gets its note too', async () => {
   await ask('writing:createCharacter', { name: 'Mara' });

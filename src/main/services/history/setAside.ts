@@ -1,4 +1,4 @@
-import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
+import { type HistoryKind, isPictured, type RecordSave } from '../../../shared/types/facts/history';
 import { hasSeries } from '../../db/database';
 import { byActor } from '../../db/queries/facts/factHistory';
 import {
@@ -10,6 +10,7 @@ import {
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
+import { moveRecordLinks } from '../../db/queries/identity/recordLinks';
 import { moveLeftoverTieAndSkillFacts, moveSubjectFacts } from '../../db/queries/identity/subjectFacts';
 
 /** The note that ends the History of a deleted record. */
@@ -32,8 +33,9 @@ const BY_SETTING_ASIDE = byActor('tool', 'rename');
 /** Gives another name to what a deleted record left behind. */
 export function moveDeleted(kind: HistoryKind, from: string, to: string): void {
   moveRecordSaves(kind, from, to);
-  // Where a record has the name already, its facts can't be told from the deleted one's, and stay with it.
+  // Where a record has the name already, its facts and links can't be told from the deleted one's, and stay with it.
   if (recordExists(kind, from)) return;
+  if (isPictured(kind)) moveRecordLinks(kind, from, to);
   moveSubjectFacts(kind, from, to, BY_SETTING_ASIDE);
   if (kind === 'character') moveLeftoverTieAndSkillFacts(from, to, BY_SETTING_ASIDE);
 }
