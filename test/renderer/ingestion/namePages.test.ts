@@ -77,7 +77,7 @@ test('groups are ruled on one after the other by keyboard, the badge follows, an
 test('a tick on a name that has left its card is not merged', async () => {
   const { cards, see } = await openAt('/identity', ['Mara', 'Mara Voss', 'Mara Quill', 'Mara Vosse']);
   const near = cards.filter({ hasText: 'near-name' });
-  await near.getByLabel('Mara Voss', { exact: true }).check();
+  await near.getByLabel('Mara Vosse', { exact: true }).check();
   await near.getByLabel('Mara Quill', { exact: true }).check();
   await cards.filter({ hasText: 'Differs by:' }).getByRole('button', { name: 'Different people' }).click();
   await near.getByRole('button', { name: 'Merge 1 into "Mara"' }).click();

@@ -1,4 +1,6 @@
-import { queueKey } from '../../../shared/identity/nameGroups';
+import { chooseCanonical } from '../../../shared/identity/mergeRefusals';
+import { classifyPair, queueKey } from '../../../shared/identity/nameGroups';
+import { divideParted, partedTest } from '../../../shared/identity/partedNames';
 import { PHONETIC_STANDARD, phoneticPairsIn } from '../../../shared/identity/phonetics';
 import {
   type IdentityClass,
@@ -7,7 +9,7 @@ import {
   type MergeSubjectKind,
   type NameWeight,
 } from '../../../shared/types/identity/identity';
-import { listDecidedNames, upsertLedgerEntry } from '../../db/queries/identity/ledger';
+import { listDecidedNames, listRejections, upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { weighNameIn } from '../../db/queries/identity/namedFacts';
 import { listMissingSiteTables } from '../../db/queries/identity/siteRows';
 import { judgeRecordNames, proposalOf } from './identityPlan';
@@ -22,33 +24,45 @@ function weighEachOnce(kind: MergeSubjectKind): (name: string) => NameWeight {
   };
 }
 
-/** The author's open questions: every group in which two names or more are still undecided. */
+/**
+ * The author's open questions: every group in which two names or more are still undecided. Names that she has parted come
+ * to stand on different cards, where a later spelling may still belong to one of them.
+ */
 export function assembleIdentityQueue(settings = PHONETIC_STANDARD): IdentityQueue {
   const queue: IdentityQueue = { pending: [], decided: 0, missingTables: listMissingSiteTables() };
   for (const subjectKind of MERGE_SUBJECT_KINDS) {
     const decided = new Set(listDecidedNames(subjectKind));
+    const areParted = partedTest(listRejections(subjectKind));
     const weigh = weighEachOnce(subjectKind);
     for (const { group, refusal, choice } of judgeRecordNames(subjectKind, settings, weigh)) {
-      const { identityClass, members, bridged } = group;
-      const open = members.filter((name) => !decided.has(name));
-      if (open.length < 2) {
-        queue.decided += 1;
-        continue;
+      const { identityClass, bridged } = group;
+      const areRelated = (one: string, other: string) => classifyPair(one, other, settings) === identityClass;
+      const cards = divideParted(group.members, areParted, areRelated)
+        .map((members, at) => ({
+          members,
+          open: members.filter((name) => !decided.has(name)),
+          // What the author has chosen on a card stays with it when a name is parted from the others.
+          key: queueKey(subjectKind, at === 0 ? group.members : members),
+        }))
+        .filter(({ open }) => open.length >= 2);
+      if (cards.length === 0) queue.decided += 1;
+      for (const { members, open, key } of cards) {
+        const kept = choice && chooseCanonical(members, identityClass, weigh);
+        queue.pending.push({
+          key,
+          subjectKind,
+          identityClass,
+          bridged,
+          members: open.map((name) => {
+            const { facts, citations, context } = weigh(name);
+            return { name, facts, citations, context };
+          }),
+          phoneticDiffs: identityClass === 'phonetic-variant' ? phoneticPairsIn(open, settings) : [],
+          refusalClass: refusal?.refusalClass ?? null,
+          reason: refusal?.reason ?? 'the tool would merge this automatically',
+          proposal: kept ? proposalOf(members, kept) : null,
+        });
       }
-      queue.pending.push({
-        key: queueKey(subjectKind, members),
-        subjectKind,
-        identityClass,
-        bridged,
-        members: open.map((name) => {
-          const { facts, citations, context } = weigh(name);
-          return { name, facts, citations, context };
-        }),
-        phoneticDiffs: identityClass === 'phonetic-variant' ? phoneticPairsIn(open, settings) : [],
-        refusalClass: refusal?.refusalClass ?? null,
-        reason: refusal?.reason ?? 'the tool would merge this automatically',
-        proposal: choice ? proposalOf(members, choice) : null,
-      });
     }
   }
   return queue;

@@ -6,7 +6,7 @@ import { createChapter } from '../../../../src/main/db/queries/sections/chapters
 import { assembleBriefFor } from '../../../../src/main/services/writing/brief';
 import { withWritingRequest } from '../../../../src/main/services/writing/brief/briefText';
 import {
-  decisionPairKey,
+  decidedPairsOf,
   namingRulesFrom,
   suspectedDuplicates,
 } from '../../../../src/main/services/writing/brief/names';
@@ -32,19 +32,24 @@ test.each([
   const decisions = decided.map((decision) => {
     const [losingRef = '', canonicalRef = ''] = decision.split(/[>|]/);
     const verdict = decision.includes('>') ? 'merge' : 'distinct';
-    return { subjectKind: 'character', losingRef, canonicalRef, verdict };
+    return { runId: 'run', subjectKind: 'character', losingRef, canonicalRef, verdict };
   });
   const found = namingRulesFrom(decisions, (_, name) => inUse.includes(name));
   expect(found.map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
 });
 
+const calledDifferent = (...names: string[]) =>
+  names.map((name) => {
+    return { runId: 'run', subjectKind: 'character', losingRef: name, canonicalRef: name, verdict: 'reject' };
+  });
+
 test.each([
   { names: ['Tomas Brell', 'Mrs. Brell (widow)', 'Ada'], decided: [], shared: ['brell'] },
-  { names: ['Tomas Brell', 'Mrs. Brell'], decided: [decisionPairKey('Mrs. Brell', 'Tomas Brell')], shared: [] },
+  { names: ['Tomas Brell', 'Mrs. Brell'], decided: calledDifferent('Mrs. Brell', 'Tomas Brell'), shared: [] },
   { names: ['Jo Li', 'An Li'], decided: [], shared: [] },
 ])('names that may be one: $names', ({ names, decided, shared }) => {
   const cast = names.map((ref) => ({ kind: 'character' as const, ref }));
-  const groups = suspectedDuplicates([...cast, { kind: 'location', ref: 'Ada' }], new Set(decided));
+  const groups = suspectedDuplicates([...cast, { kind: 'location', ref: 'Ada' }], decidedPairsOf(decided));
   expect(groups.map(({ sharedName }) => sharedName)).toEqual(shared);
 });
 

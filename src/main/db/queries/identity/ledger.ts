@@ -1,3 +1,4 @@
+import type { Rejection } from '../../../../shared/identity/partedNames';
 import type { DecidedBy, IdentityClass, MergeSubjectKind, Verdict } from '../../../../shared/types/identity/identity';
 import type { IdentityMergeEntry, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { deleteRows, insertRow, matching, rowOf, statement, tableExists, updateRows } from './tableRows';
@@ -120,8 +121,16 @@ export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean
   return found.get({ kind, ref }) !== undefined;
 }
 
-/** The names of a kind on which anything has been decided. */
+/** The names of a kind that were merged, linked, contained or disowned. */
 export function listDecidedNames(kind: MergeSubjectKind): string[] {
   if (!tableExists(LEDGER)) return [];
-  return statement(`SELECT losing_ref FROM ${LEDGER} WHERE subject_kind = ?`).pluck().all(kind) as string[];
+  const found = statement(`SELECT losing_ref FROM ${LEDGER} WHERE subject_kind = ? AND verdict <> 'reject'`);
+  return found.pluck().all(kind) as string[];
+}
+
+export function listRejections(kind: MergeSubjectKind): Rejection[] {
+  if (!tableExists(LEDGER)) return [];
+  return statement(
+    `SELECT run_id AS runId, losing_ref AS losingRef FROM ${LEDGER} WHERE subject_kind = ? AND verdict = 'reject'`,
+  ).all(kind) as Rejection[];
 }

@@ -96,6 +96,7 @@ export const listCanonFacts = (kind: BriefCastKind, refs: readonly string[]) =>
     .all();
 
 export interface IdentityDecision {
+  runId: string;
   subjectKind: string;
   losingRef: string;
   canonicalRef: string;
@@ -104,9 +105,9 @@ export interface IdentityDecision {
 
 /** Oldest first, and without what it would take to undo them, which is most of the ledger. */
 export function identityDecisions(): IdentityDecision[] {
-  const { subjectKind, losingRef, canonicalRef, verdict } = identityMerges;
+  const { runId, subjectKind, losingRef, canonicalRef, verdict } = identityMerges;
   return getDatabase()
-    .select({ subjectKind, losingRef, canonicalRef, verdict })
+    .select({ runId, subjectKind, losingRef, canonicalRef, verdict })
     .from(identityMerges)
     .orderBy(sql`rowid`)
     .all();

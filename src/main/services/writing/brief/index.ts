@@ -28,7 +28,7 @@ import { assembleBrief } from './briefText';
 import { gatherCast } from './cast';
 import { gatherChosen } from './chosen';
 import { gatherEvents } from './events';
-import { decisionPairKey, namingRulesFrom, suspectedDuplicates } from './names';
+import { decidedPairsOf, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
 
 function frameFromBible(): BriefFrame | null {
@@ -77,9 +77,6 @@ function* briefSteps(
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);
   const decisions = identityDecisions();
-  const decidedPairs = new Set(
-    decisions.map(({ losingRef, canonicalRef }) => decisionPairKey(losingRef, canonicalRef)),
-  );
 
   const input: BriefInput = {
     bookTitle: (section && getBook(section.bookId))?.title ?? 'Untitled book',
@@ -104,7 +101,7 @@ function* briefSteps(
     openThreads: threads,
     openThreadsTotal: total,
     namingRules: namingRulesFrom(decisions, cast.hasRecord),
-    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairs),
+    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairsOf(decisions)),
   };
   yield;
   return { ...assembleBrief(input, options), collected: [...cast.collected, events.collected] };

@@ -45,7 +45,17 @@ export function namingRulesFrom(
     .sort((one, other) => inNameOrder(one.kind, other.kind) || inNameOrder(one.canonical, other.canonical));
 }
 
-export const decisionPairKey = (one: string, other: string): string => JSON.stringify([one, other].sort());
+const decisionPairKey = (one: string, other: string): string => JSON.stringify([one, other].sort());
+
+/** The keys of the pairs that the author has ruled on. To call a group different is a ruling on every two of it. */
+export function decidedPairsOf(decisions: readonly IdentityDecision[]): Set<string> {
+  const rejections = decisions.filter(({ verdict }) => verdict === 'reject');
+  const parted = [...groupBy(rejections, ({ runId }) => runId).values()].flatMap((group) =>
+    group.flatMap((one, at) => group.slice(at + 1).map((other) => [one.losingRef, other.losingRef] as const)),
+  );
+  const joined = decisions.map(({ losingRef, canonicalRef }) => [losingRef, canonicalRef] as const);
+  return new Set([...joined, ...parted].map((pair) => decisionPairKey(...pair)));
+}
 
 const SHORTEST_FAMILY_NAME = 3;
 

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { addRows } from '../../../../src/main/runs/identity/seriesRows';
+import { applyDecision } from '../../../../src/main/services/identity/identityDecision';
+import { assembleIdentityQueue } from '../../../../src/main/services/identity/identityQueue';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+const cards = () => assembleIdentityQueue().pending.map(({ members }) => members.map(({ name }) => name).join(' | '));
+const part = (...members: string[]) =>
+  applyDecision({ verdict: 'reject', subjectKind: 'character', identityClass: 'phonetic-variant', members });
+
+test('a later spelling is asked about, and names that were parted never meet on a card again', () => {
+  addRows('character_profiles', 'name', [['Katrin'], ['Katryn']]);
+  expect(cards()).toEqual(['Katrin | Katryn']);
+  part('Katrin', 'Katryn');
+  expect(cards()).toEqual([]);
+
+  addRows('character_profiles', 'name', [['katrin'], ['Katren']]);
+  expect(cards()).toEqual(['Katrin | katrin', 'Katren | Katrin | katrin']);
+  part('Katrin', 'Katren');
+  part('katrin', 'Katren');
+  expect(cards()).toEqual(['Katrin | katrin', 'Katren | Katryn']);
+});
