@@ -12,6 +12,7 @@ export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
   'db/queries/facts/citationReviewQueue': 2,
   'db/queries/facts/evidenceRepairs': 2,
   'db/queries/facts/factRulings': 1,
+  'db/queries/facts/movedQuotations': 1,
   'db/queries/facts/sweptEvidence': 3,
   'db/queries/identity/subjectFacts': 1,
   'db/upgrade/vocabularies': 3,

@@ -40,6 +40,13 @@ const listWhere = (condition: SQL | undefined): StoredChunk[] =>
 
 export const listChunksByDocument = (documentId: string): StoredChunk[] => listWhere(eq(chunks.documentId, documentId));
 
+/** Where the passages of a document stand, without their texts. */
+export function listChunkSpans(documentId: string): Pick<StoredChunk, 'id' | 'charStart' | 'charEnd'>[] {
+  const { id, charStart, charEnd, ordinal } = chunks;
+  const spans = getDatabase().select({ id, charStart, charEnd }).from(chunks).where(eq(chunks.documentId, documentId));
+  return spans.orderBy(ordinal).all();
+}
+
 export const countChunks = (documentId: string): number => countRows(chunks, eq(chunks.documentId, documentId));
 
 /** Throws when a label is none that the table knows. */

@@ -1,9 +1,11 @@
 import { finishAtOnce } from '../../../../../shared/common/steps';
 import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { ChapterNews, DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
+import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import type { BookRecord, ChapterRecord } from '../../../../../shared/types/sections/book';
 import { SECTION_UNPOSITIONED } from '../../../../../shared/types/sections/section';
 import { inTransaction } from '../../../../db/database';
+import { movePositionsIn } from '../../../../db/queries/disclosure/factDisclosures';
 import {
   getChapterStarts,
   getDocument,
@@ -21,6 +23,7 @@ import { findAlike } from '../pairChapters';
 import { findOtherDrafts } from '../revisions';
 import { type Handover, handOverAgain, handOverDraft } from './handover';
 import { chooseBook, matched } from './homeBook';
+import { carryQuotations, type RevisedChapter } from './quotations';
 import { type FoundChapter, listSpans, readFound, readWrittenHere, type StoredChapter } from './readChapters';
 
 export interface SpineToPersist {
@@ -38,6 +41,15 @@ export const holdsAuthorsWords = ({ id, bodyText, synopsis }: ChapterRecord): bo
 const isAuthorsOwn = (chapter: ChapterRecord): boolean =>
   chapter.detectionSource === 'authored' || holdsAuthorsWords(chapter);
 
+/** What is known of places in the chapters' old words finds them in the new ones. */
+function carryPlaces(document: StoredDocument, chapters: readonly RevisedChapter[]): void {
+  carryQuotations(document, chapters);
+  for (const { before, now } of chapters) {
+    const { id, charStart, charEnd } = before;
+    if (charStart !== null && charEnd !== null) movePositionsIn(id, { charStart, charEnd }, now);
+  }
+}
+
 /** A paired chapter keeps its row, and with it all that hangs on it. */
 function moveToText(documentId: string, found: FoundChapter, { row, titleIsHers }: StoredChapter): void {
   const { charStart, title } = found;
@@ -54,14 +66,16 @@ const missingIn = (ids: readonly string[], others: readonly string[]): string[] 
 type Chapters = Omit<Handover, 'bookId'>;
 
 /** Nothing is deleted: what the text has no longer stands beside the book from now on. */
-function writeChapters(documentId: string, bookId: string, text: Chapters): ChapterNews & { created: number } {
+function writeChapters(document: StoredDocument, bookId: string, text: Chapters): ChapterNews & { created: number } {
   const { found, pairs, missing, isPart, isReordered } = text;
+  const documentId = document.id;
   const outline = outlineOf(bookId);
   const before = placedIn(outline);
   const placedFor = placedRelativeIn(outline);
   // Where a variant has the chapter's place in the book, that place is meant.
   const placeOf = (id: string): string => placedFor(id)?.id ?? id;
   const written = readWrittenHere(bookId).filter(({ inBook }) => inBook);
+  const revised: RevisedChapter[] = [];
   const leftOut: string[] = [];
   let created = 0;
 
@@ -70,6 +84,7 @@ function writeChapters(documentId: string, bookId: string, text: Chapters): Chap
     const stored = pairs.get(chapter);
     if (stored) {
       moveToText(documentId, chapter, stored);
+      if (stored.row.documentId !== documentId) revised.push({ before: stored.row, now: chapter });
       return placeOf(stored.row.id);
     }
     const twin = findAlike(chapter, written);
@@ -81,6 +96,8 @@ function writeChapters(documentId: string, bookId: string, text: Chapters): Chap
     const place = { documentId, charStart, charEnd, bookId, number: SECTION_UNPOSITIONED };
     return createChapter({ ...place, title, detectionSource: 'detected' }).id;
   });
+
+  carryPlaces(document, revised);
 
   const ofTexts = outline.filter(({ charStart, origin }) => charStart !== null && origin !== 'promoted');
   const placesOfTexts = ofTexts.map(({ id }) => placeOf(id));
@@ -124,7 +141,7 @@ export function persistChapterSpine(
 
     const book = handover ? matched(getBook(handover.bookId) as BookRecord) : chooseBook(documentId, bookTitle, found);
     const text = handover ?? { found, ...NO_EARLIER_DRAFT };
-    const { created: chaptersCreated, ...news } = writeChapters(documentId, book.bookId, text);
+    const { created: chaptersCreated, ...news } = writeChapters(document, book.bookId, text);
     setChapterStarts(documentId, [...starts, ...chapters.map(({ charStart }) => charStart)]);
     // A part takes the place of a text only when it has all that the book had of it.
     const replaced = handover ? shown.filter(({ id }) => !text.isPart || listSpans(id).length === 0) : [];
