@@ -4,7 +4,7 @@ import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from 
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/ingestion/preflight';
 import { getDocumentByHash } from '../../db/queries/facts/documents';
 import { countDecidedCandidates } from '../../db/queries/ingestion/candidates';
-import { listChunksByDocument } from '../../db/queries/ingestion/ingestionChunks';
+import { listChunksByDocument, withKnownLabels } from '../../db/queries/ingestion/ingestionChunks';
 import { getLastMeasuredRun } from '../../db/queries/ingestion/ingestionRuns';
 import {
   escalationWillRun,
@@ -27,6 +27,7 @@ import {
   type TriagedChunk,
   type TriagePlan,
 } from './reading/readingPlan';
+import { isWorthReading } from './reading/triageHeuristics';
 import { readerModelsOf } from './reuse';
 
 /** Prices a reading from the plans that the run itself follows. It writes nothing, needs no key and asks no server. */
@@ -61,9 +62,6 @@ function resolveReader(run: PreflightInput['run']): Reader {
   return { provider, chosen, refusal, tiers, escalates: !tiers || escalationWillRun(provider, tiers) };
 }
 
-const draftChunksOf = (content: string): TriagedChunk[] =>
-  chunkDocument(content).map((chunk) => ({ ...chunk, triageStage: '', triagedBookKey: '' }));
-
 const triageCounts = ({ fresh, reused, reusedLegacy, bookChanged }: TriagePlan<unknown>) => ({
   triageRequests: fresh.filter(({ escalated }) => escalated).length,
   triageReused: reused,
@@ -71,8 +69,18 @@ const triageCounts = ({ fresh, reused, reusedLegacy, bookChanged }: TriagePlan<u
   triageBookChanged: bookChanged,
 });
 
+type ReadingCounts = Omit<ExtractionPlan, 'toAsk' | 'replayed' | 'bankKey'> &
+  Record<'toAsk' | 'replayed', readonly unknown[]>;
+
+/** Nothing of a new draft has been read, but most of its passages were sorted with the one before. */
+function planNewText(chunks: readonly TriagedChunk[]): ReadingCounts {
+  const toAsk = chunks.filter(({ triageWorth }) => isWorthReading(triageWorth));
+  const none = { reused: 0, unknownModel: 0, anotherModel: 0, outdated: 0, replayed: [] };
+  return { ...none, worthy: toAsk.length, toAsk };
+}
+
 /** There is no plan for a source that was never sorted. */
-const extractionCounts = (plan: ExtractionPlan | null) => ({
+const extractionCounts = (plan: ReadingCounts | null) => ({
   worthyChunks: plan?.worthy ?? null,
   extractRequests: plan?.toAsk.length ?? null,
   extractReused: plan?.reused ?? 0,
@@ -142,7 +150,7 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
   await letOthersWork();
   const stored = documentId ? listChunksByDocument(documentId) : [];
   // A document that has no chunks yet is cut by the run, like a new one.
-  const chunks: TriagedChunk[] = stored.length > 0 ? stored : draftChunksOf(content);
+  const chunks: TriagedChunk[] = stored.length > 0 ? stored : withKnownLabels(chunkDocument(content));
   const triage = await planTriage(chunks, { book, force });
 
   const steer = await buildReadingSteer();
@@ -150,8 +158,12 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
   const reader = resolveReader(input.run);
   const { provider, chosen, tiers } = reader;
   const readerModels = readerModelsOf(tiers);
-  const triaged = stored.some(({ triageStage }) => triageStage !== '');
-  const extraction = documentId && triaged ? planExtraction(documentId, { priorKey, force, readerModels }) : null;
+  const isSorted = chunks.some(({ triageStage }) => triageStage !== '');
+  const planReading = () =>
+    documentId && stored.length > 0
+      ? planExtraction(documentId, { priorKey, force, readerModels })
+      : planNewText(chunks);
+  const extraction = isSorted ? planReading() : null;
 
   const sheet = {
     provider: chosen ? provider : null,
@@ -185,7 +197,8 @@ export const ingestSpendAmount = ({
   extractRequests,
 }: Pick<IngestPreflight, 'triageRequests' | 'extractRequests'>): SpendAmount => ({
   count: triageRequests + (extractRequests ?? 0),
-  basis: extractRequests === null ? 'atLeast' : 'exact',
+  // What is sorted now may turn out to be worth reading.
+  basis: extractRequests === null || triageRequests > 0 ? 'atLeast' : 'exact',
   noun: 'request to the model',
   nounPlural: 'requests to the model',
 });

@@ -26,6 +26,7 @@ import {
   setVariantLinkDisclosure,
 } from '../../../../src/main/services/disclosure/disclosures';
 import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
+import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { toRoman } from '../../../../src/shared/common/romanNumerals';
@@ -80,6 +81,19 @@ test('each draft takes the place of the one before, word for word', async () => 
   }
   expect(await runChapterSpineDetection()).toMatchObject({ chaptersCreated: 0, documentsScanned: 1 });
   expect(exported()).toEqual([`${drafts[0]}\n`]);
+});
+
+test('passages that a draft has left as they were are not sorted again, and the price question knows it', async () => {
+  const book = { title: 'Salt', logline: '' };
+  const chapters = ['Storm', 'Tower', 'Mill', 'Ford', 'Ledger', 'Well', 'Inn', 'Quay'];
+  const [first, second] = [novel(...chapters), novel(...chapters.with(5, 'Well 2'))];
+  await read(first);
+  const sheet = await computeIngestPreflight({ text: second, book });
+  const [classifier, extractor] = [worthyClassifier(), scriptedExtractor(() => [])];
+  await runIngestionFunnel({ text: second, book }, { classifier, extractor });
+  const { chunks, triageRequests, extractRequests } = sheet;
+  expect([triageRequests, classifier.seen.length, extractor.seen.length]).toEqual([1, 1, chunks]);
+  expect([extractRequests, ingestSpendAmount(sheet)]).toMatchObject([chunks - 1, { count: chunks, basis: 'atLeast' }]);
 });
 
 test('she is told what a draft has changed', async () => {

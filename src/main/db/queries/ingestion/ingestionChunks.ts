@@ -12,14 +12,52 @@ import { preparedInsert } from '../common/preparedWrites';
 const { ingestionChunks: chunks } = schema;
 const among = (ids: readonly string[]): SQL => inArray(chunks.id, idsIn(ids));
 
+const LABELS = [
+  ...(['triageType', 'triageWorth', 'triageBookRelevance', 'triageStage', 'triageConfidence'] as const),
+  ...(['triagedAt', 'triagedBookKey'] as const),
+];
+type Labels = Pick<StoredChunk, (typeof LABELS)[number]>;
+
+const UNLABELLED: Labels = {
+  ...{ triageType: '', triageWorth: '', triageBookRelevance: '', triageStage: '', triageConfidence: 0 },
+  ...{ triagedAt: null, triagedBookKey: '' },
+};
+
+/** All that a classifier is told of a passage. */
+const shownOf = ({
+  chunkHash,
+  headerPath,
+  segmentKind,
+}: Pick<StoredChunk, 'chunkHash' | 'headerPath' | 'segmentKind'>) =>
+  JSON.stringify([chunkHash, headerPath, segmentKind]);
+
+/** Gives passages of a new text the labels that a model gave to equal ones, such as those of the draft before. */
+export function withKnownLabels<Draft extends DocumentChunk>(drafts: readonly Draft[]): (Draft & Labels)[] {
+  const isKnown = and(
+    eq(chunks.triageStage, 'llm'),
+    inArray(chunks.chunkHash, idsIn(drafts.map(({ chunkHash }) => chunkHash))),
+  );
+  const { chunkHash, headerPath, segmentKind } = chunks;
+  const labels = Object.fromEntries(LABELS.map((label) => [label, chunks[label]])) as Pick<typeof chunks, keyof Labels>;
+  const known = getDatabase()
+    .select({ shown: { chunkHash, headerPath, segmentKind }, labels })
+    .from(chunks)
+    .where(isKnown)
+    .orderBy(chunks.triagedAt)
+    .all();
+  const byPassage = new Map(known.map((passage) => [shownOf(passage.shown), passage.labels]));
+  return drafts.map((draft) => ({ ...draft, ...(byPassage.get(shownOf(draft)) ?? UNLABELLED) }));
+}
+
 const addChunk = preparedInsert(chunks, [
   ...(['id', 'documentId', 'ordinal', 'charStart', 'charEnd', 'text'] as const),
   ...(['chunkHash', 'tokenEstimate', 'segmentKind', 'headerPath'] as const),
+  ...LABELS,
 ]);
 
 export function insertChunks(documentId: string, drafts: readonly DocumentChunk[]): number {
   inTransaction(() => {
-    for (const draft of drafts) addChunk({ ...draft, id: randomUUID(), documentId });
+    for (const draft of withKnownLabels(drafts)) addChunk({ ...draft, id: randomUUID(), documentId });
   });
   return drafts.length;
 }

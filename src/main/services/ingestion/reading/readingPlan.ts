@@ -10,7 +10,10 @@ import { classifyChunkHeuristics, escalates, type HeuristicTriage, isWorthReadin
 
 /** What a reading would ask and what it would reuse. The run and its price sheet both go by these, and nothing is written. */
 
-export type TriagedChunk = Pick<StoredChunk, 'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triagedBookKey'>;
+export type TriagedChunk = Pick<
+  StoredChunk,
+  'text' | 'chunkHash' | 'segmentKind' | 'triageStage' | 'triageWorth' | 'triagedBookKey'
+>;
 
 export interface TriagePlan<Chunk> {
   reused: number;
