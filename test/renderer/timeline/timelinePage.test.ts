@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
+import type { TemporalAudit, TemporalFinding } from '../../../src/shared/types/audits/audit';
 import type { TimelineAsOfView, TimelineToldOrder } from '../../../src/shared/types/disclosure/storyAsOf';
 import type { BookRecord } from '../../../src/shared/types/sections/book';
 import type { TimelineDeriveSummary } from '../../../src/shared/types/timeline/storyClock';
@@ -183,4 +184,31 @@ test('an undo is offered until a derivation has moved events', async () => {
   await undo.waitFor();
   await press(page, 'Re-derive');
   await undo.waitFor({ state: 'detached' });
+});
+
+test('chapters that were typed here have a told order, though nobody can read up to one', async () => {
+  const [told] = TOLD.ranked;
+  const page = await openTimeline({
+    'disclosure:cutoffs': (bookId) => ({ bookId, cutoffs: [], refusal: 'no text', skipped: 2, skippedReason: '' }),
+    'disclosure:timelineToldOrder': () => ({ ranked: [], unranked: told ? [told] : [], rung: null }),
+  });
+  await page.getByRole('radio', { name: 'Told' }).click();
+  await page.getByText('1 with no told position, trailing').waitFor();
+});
+
+test('the findings are read again once a reveal chapter is stored', async () => {
+  let revealed = false;
+  const finding = { id: 'early', kind: 'reveal-before-setup', title: 'Told too soon', detail: '' } as TemporalFinding;
+  const page = await openTimeline({
+    'timeline:audit': () => ({ findings: revealed ? [finding] : [] }) as unknown as TemporalAudit,
+    'timeline:setReveal': () => {
+      revealed = true;
+    },
+  });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  await page.getByRole('tab', { name: 'Audit' }).click();
+  await page.getByText('No temporal conflicts found').waitFor();
+  await page.getByLabel('Reveal chapter (syuzhet)').fill('1');
+  await press(page, 'Set');
+  await page.getByText('Told too soon').waitFor();
 });

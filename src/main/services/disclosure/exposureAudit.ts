@@ -123,7 +123,7 @@ function judgePair(
   if (verdict.outcome === 'before') {
     const finding = found(
       'face-before-link',
-      `${a.ref} and ${b.ref} are drawn as one person before the reader is told`,
+      `The reader meets ${a.ref} and ${b.ref} before learning, in ${describe(link, told)}, that they are one`,
       `The reader has met "${a.ref}" (${whereA}) and "${b.ref}" (${whereB}), and the link between them is disclosed later. Until then a surface that draws them as one person is ahead of the page.`,
     );
     return { outcome: 'faceBeforeLink', reasons, finding };

@@ -35,6 +35,7 @@ export function FindingRow({
       {words}
     </Button>
   );
+  const openPersonas = (ref: string, words = `Open ${ref}`) => link(words, 'character', ref, 'personas');
   return (
     <FindingCard
       title={title}
@@ -46,8 +47,10 @@ export function FindingRow({
         <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm">
           {isPersonaKind(kind) ? (
             <>
-              {link('Say when the reader is told', 'character', subjectRef, 'personas')}
-              {relatedRef && link(`Open ${relatedRef}`, 'character', relatedRef, 'personas')}
+              {kind === 'link-unpositioned'
+                ? openPersonas(subjectRef, 'Say when the reader is told')
+                : openPersonas(subjectRef)}
+              {relatedRef && openPersonas(relatedRef)}
             </>
           ) : (
             link(`Find “${subjectRef}”`, 'search', subjectRef)

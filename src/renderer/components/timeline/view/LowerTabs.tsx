@@ -38,7 +38,7 @@ export function LowerTabs({
   selection: { selected, selectAndFocus },
 }: {
   data: TimelineData;
-  store: Pick<TimelineStore, 'attach' | 'detach'>;
+  store: Pick<TimelineStore, 'attach' | 'detach' | 'revealsStored' | 'dragsStored'>;
   told: ToldOrderLens;
   selection: TimelineSelection;
 }) {
@@ -46,6 +46,11 @@ export function LowerTabs({
   const [tab, setTab] = useState('gather');
   // They stand here, and not in the panels, since what is set aside no longer counts on a tab either.
   const [temporalBoard, exposureBoard] = [useFindingDismissals('temporal'), useFindingDismissals('exposure')];
+  const temporalAudit = useRequest(
+    () => taleweft.timeline.audit(),
+    [],
+    [data.events, store.revealsStored, store.dragsStored],
+  );
   const exposure = useRequest(async () => {
     if (tab !== 'exposure' || request?.ask === false) return null;
     const { disclosure } = taleweft;
@@ -74,7 +79,8 @@ export function LowerTabs({
   );
   const temporal = (
     <>
-      <TemporalAuditPanel audit={data.audit} board={temporalBoard} onFocus={selectAndFocus} />
+      <Failure sentence={temporalAudit.failure} onRetry={temporalAudit.reload} />
+      <TemporalAuditPanel audit={temporalAudit.data} board={temporalBoard} onFocus={selectAndFocus} />
       <VariantLinks audit={data.variantAudit} />
     </>
   );
@@ -103,7 +109,7 @@ export function LowerTabs({
         {
           id: 'audit',
           label: 'Audit',
-          count: liveFindings(data.audit.findings, temporalBoard.dismissedIds).length,
+          count: liveFindings(temporalAudit.data?.findings, temporalBoard.dismissedIds).length,
           content: temporal,
         },
         {

@@ -7,16 +7,15 @@ import type { EventOverride } from '../../../../shared/types/timeline/timeline';
 /** What a write of an event can change. */
 async function readStory() {
   const { timeline, variants } = taleweft;
-  const [{ events, tracks }, audit, variantAudit, variantGroups, rollUp] = await Promise.all([
+  const [{ events, tracks }, variantAudit, variantGroups, rollUp] = await Promise.all([
     timeline.assemble(),
-    timeline.audit(),
     timeline.variantAudit(),
     timeline.variantGroups(),
     variants.rollUp(),
   ]);
   /** The chapters that were set since the events were read. */
   const reveal: Record<string, number | null> = {};
-  return { events, tracks, reveal, audit, variantAudit, variantGroups, rollUp };
+  return { events, tracks, reveal, variantAudit, variantGroups, rollUp };
 }
 
 async function readAll() {
@@ -41,6 +40,7 @@ export function useTimelineData() {
   const [data, setData] = useState<TimelineData | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const [revealsStored, setRevealsStored] = useState(0);
+  const [dragsStored, setDragsStored] = useState(0);
 
   const fail = (problem: unknown): void => setFailure(unwrapIpcMessage(problem));
   const change = (changes: (last: TimelineData) => Partial<TimelineData>): void =>
@@ -61,7 +61,7 @@ export function useTimelineData() {
   function commitLayout(overrides: EventOverride[]): void {
     const moved = Object.fromEntries(overrides.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
     change(({ layout }) => ({ layout: { ...layout, ...moved } }));
-    taleweft.timeline.saveLayout(overrides).catch(fail);
+    taleweft.timeline.saveLayout(overrides).then(() => setDragsStored((count) => count + 1), fail);
   }
 
   /** A new reality of a scene stands where that scene was dragged to. */
@@ -96,7 +96,7 @@ export function useTimelineData() {
   }
 
   return {
-    ...{ data, failure, setFailure, revealsStored },
+    ...{ data, failure, setFailure, revealsStored, dragsStored },
     ...{ load, reloadAll, reloadAfterWrite },
     ...{ commitLayout, placeBeside, setReveal, attach, detach },
   };
