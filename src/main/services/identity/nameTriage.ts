@@ -8,6 +8,7 @@ import { NON_DESCRIPTION_SQL_COLUMNS } from '../../db/database';
 import { countByValue, readOr, stampsByName } from '../../db/queries/identity/censusCounts';
 import { getProfileRow } from '../../db/queries/identity/profileRows';
 import { listTexts, tableColumns, tableExists } from '../../db/queries/identity/tableRows';
+import { listVariantLinks } from '../../db/queries/records/variants/entityVariants';
 
 /** The author's worklist: names without a record, and records whose name may not be one person or place. */
 
@@ -46,12 +47,20 @@ function unrowedRefs({ kind, known, stamps }: Names): UnrowedRef[] {
     .sort((a, b) => b.stamps - a.stamps);
 }
 
+/** Those that are somebody's other version or face by now: what their brackets mean has been said. */
+const linkedNames = (kind: MergeSubjectKind): Set<string> => {
+  const axes = kind === 'character' ? [kind, 'persona'] : [kind];
+  const links = readOr([], () => axes.flatMap(listVariantLinks));
+  return new Set(links.flatMap(({ refA, refB }) => [refA, refB]));
+};
+
 function suspectRows({ kind, known, stamps }: Names): SuspectName[] {
   const columns = contentColumns(PROFILE_TABLE[kind]);
+  const linked = linkedNames(kind);
   return [...known]
     .flatMap((name) => {
       const suspect = classifySuspectName(name, known);
-      if (!suspect) return [];
+      if (!suspect || (suspect.inner !== '' && linked.has(name))) return [];
       // Whole records are wide and few are suspect, so only theirs are read.
       return {
         ...suspect,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { closeDatabase, getRawDatabase } from '../../../../src/main/db/database';
+import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
 import { addStamp } from '../../../../src/main/runs/identity/namedRows';
 import { addLedgerRow, addRows } from '../../../../src/main/runs/identity/seriesRows';
 import {
@@ -7,7 +8,7 @@ import {
   censusCorpus,
   hasCheckOnColumn,
 } from '../../../../src/main/services/identity/aliasCensus';
-import { listTriage, listUnrowedRefs } from '../../../../src/main/services/identity/nameTriage';
+import { listSuspectRows, listTriage, listUnrowedRefs } from '../../../../src/main/services/identity/nameTriage';
 import { classifySuspectName } from '../../../../src/shared/identity/suspectNames';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
@@ -25,7 +26,7 @@ test.each([
   expect(classifySuspectName(name, new Set(['the widow']))?.shape).toBe(shape);
 });
 
-test('the worklist mixes both populations by stamps, and only a disown of that kind silences a name', () => {
+test('the worklist mixes both populations by stamps; a disown silences a name, and a link one in brackets', () => {
   addRows('character_profiles', 'name', [['Ada (old)'], ['Tom']]);
   for (const [name, stamps] of Object.entries({ ash: 1, Birch: 1, 'Ada (old)': 2, Cedar: 3, Tom: 4, Nobody: 5 })) {
     for (let at = 0; at < stamps; at += 1) addStamp(name + at, 'character', name, `event ${at}`);
@@ -36,6 +37,10 @@ test('the worklist mixes both populations by stamps, and only a disown of that k
   expect(listUnrowedRefs('character').map(({ ref }) => ref)).toEqual(['Cedar', 'Birch', 'ash']);
   expect(listTriage('character').map(({ ref }) => ref)).toEqual(['Cedar', 'Ada (old)', 'ash', 'Birch']);
   expect(listTriage('location')).toMatchObject([{ ref: 'Nobody' }]);
+
+  addRows('character_profiles', 'name', [['Salt, Bread, Wine']]);
+  for (const name of ['Ada (old)', 'Salt, Bread, Wine']) upsertVariantLink('character', name, 'Tom', 'human');
+  expect(listSuspectRows('character').map(({ ref }) => ref)).toEqual(['Salt, Bread, Wine']);
   closeDatabase();
   expect(() => listTriage('character')).toThrow('Database not initialized');
 });
