@@ -14,5 +14,8 @@ export const CITATION_VERDICT_CHECK = quoted(CITATION_VERDICTS, ',');
 /** Snapshots that may name a picture's file. */
 export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;
 
+/** What a person took out of canon. The author's own words stand: in somebody else's world they were never in it. */
+export const REFUSED = `in_canon = 0 AND canon_set_by IS NOT NULL AND origin <> 'authored'`;
+
 /** Evidence that quotes no passage. */
 export const CITES_NOTHING = `locator IN (${quoted(NON_CITATION_LOCATORS)})`;

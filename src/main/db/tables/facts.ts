@@ -9,7 +9,13 @@ import {
   FACT_ORIGINS,
   UNWRITTEN_SOURCES,
 } from '../../../shared/types/facts/bible';
-import { BIBLE_SUBJECT_KIND_CHECK, CITES_NOTHING, EVIDENCE_LOCATOR_CHECK, UNWRITTEN_SOURCE_CHECK } from './checks';
+import {
+  BIBLE_SUBJECT_KIND_CHECK,
+  CITES_NOTHING,
+  EVIDENCE_LOCATOR_CHECK,
+  REFUSED,
+  UNWRITTEN_SOURCE_CHECK,
+} from './checks';
 import { quotation } from './quotation';
 import { belongsTo, flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
 
@@ -41,6 +47,7 @@ export const bibleFacts = table(
     oneOf(self.unwrittenSource, UNWRITTEN_SOURCE_CHECK),
     unique().on(self.subjectKind, self.subjectRef, self.field),
     index('idx_bible_facts_subject').on(self.subjectKind, self.subjectRef),
+    index('idx_bible_facts_refused').on(self.subjectKind).where(sql.raw(REFUSED)),
   ],
 );
 

@@ -69,15 +69,19 @@ export function assembleBibleFacts(subjectKind: string, subjectRef: string): Bib
 
 const DEFAULT_DISPLAY_CAP = 300;
 
-function ratificationRow(fact: BibleFact): RatificationRow {
-  const { evidence, context, canonSetAt, canonSetBy, createdAt, updatedAt, ...row } = fact;
-  return {
-    ...row,
-    stale: computeStale(fact),
-    quote: evidence.find(({ locator }) => isVerbatim(locator))?.quote ?? null,
-    evidenceCount: evidence.length,
-    contextCount: context.length,
-  };
+function ratificationRows(ids: readonly string[]): RatificationRow[] {
+  const withdrawals = factSupportWithdrawals();
+  return listFactsByIds(ids).map((fact) => {
+    const { evidence, context, canonSetAt, canonSetBy, createdAt, updatedAt, ...row } = fact;
+    return {
+      ...row,
+      stale: computeStale(fact),
+      supportWithdrawn: withdrawals.get(fact.id) ?? null,
+      quote: evidence.find(({ locator }) => isVerbatim(locator))?.quote ?? null,
+      evidenceCount: evidence.length,
+      contextCount: context.length,
+    };
+  });
 }
 
 const factsOf = (subjects: SubjectMatches[]): number => sumOf(subjects, ({ facts }) => facts);
@@ -102,7 +106,7 @@ export const listMatchedFactIds = (filter: RatificationFilter, atMost = Number.P
 function* rowsOfQueue(filter: RatificationFilter, displayCap: number): Steps<RatificationRow[]> {
   const ids = yield* matchedFactIds(filter, displayCap);
   yield;
-  return listFactsByIds(ids).map(ratificationRow);
+  return ratificationRows(ids);
 }
 
 /** The rows of the queue alone: counting a long series takes several times as long. */
@@ -136,7 +140,7 @@ function* countedQueue(asked: RatificationFilter, displayCap: number): Steps<Rat
   const byOrigin = noOrigins();
   for (const origin of FACT_ORIGINS) byOrigin[origin] = sumOf(listed, (subject) => subject.byOrigin[origin]);
   const removedByKind = [...groupBy(removed, ({ subjectKind }) => subjectKind)];
-  const rows = listFactsByIds(listMatchedIds(filter, listed, displayCap)).map(ratificationRow);
+  const rows = ratificationRows(listMatchedIds(filter, listed, displayCap));
   return {
     filter,
     totalMatching: factsOf(listed),

@@ -4,6 +4,7 @@ import type { ChapterState, SetupPayoffRecord } from '../../../shared/types/reco
 import { getStoredChapterState, storeChapterState } from '../../db/queries/records/chapterStates';
 import type { Given } from '../../db/queries/records/recordStore';
 import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/records/setupPayoffs';
+import { tiesWithoutRefused, withoutRefused } from '../facts/refusedValues';
 import type { GraphClient } from '../graph/GraphClient';
 import { getCharacter } from './characters/characters';
 import { getCharacterRelationships } from './characters/characterTies';
@@ -61,10 +62,11 @@ export async function queryCharacterKnowledge(
   characterName: string,
   asOfEpisode: number,
 ): Promise<CharacterKnowledge | null> {
-  const character = await getCharacter(graph, characterName);
+  const stored = await getCharacter(graph, characterName);
+  const [character] = withoutRefused('character', stored ? [stored] : []);
   if (!character) return null;
   const { name, currentStatus, secrets, runningThreads } = character;
-  const ties = await getCharacterRelationships(graph, name);
+  const ties = tiesWithoutRefused(await getCharacterRelationships(graph, name));
   const past = (await chapterStateNodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
   return {
     ...{ name, currentStatus, secrets, runningThreads },

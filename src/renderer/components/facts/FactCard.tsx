@@ -16,6 +16,7 @@ import { Note } from '../shared/status/Note';
 import { EvidenceRow } from './EvidenceRow';
 import { OriginBadge } from './OriginBadge';
 import { ReadingChips } from './ReadingChips';
+import { UnsupportedBadge } from './UnsupportedBadge';
 
 /** One fact with all that is known of where it came from, and the author's two rulings on it. */
 export function FactCard({
@@ -98,14 +99,7 @@ function Standing({ fact }: { fact: SupportedFact }) {
         </Badge>
       )}
       {!ratified && <Badge hint="Provisional — you have not vouched for this yet.">PROVISIONAL</Badge>}
-      {supportWithdrawn && evidence.length === 0 && (
-        <Badge
-          tone="warning"
-          hint={`You ${supportWithdrawn === 'set_aside' ? 'set the quote behind this aside' : 'ruled that the quote behind this is wrong'}, and no passage of the book stands behind it.`}
-        >
-          UNSUPPORTED
-        </Badge>
-      )}
+      <UnsupportedBadge verdict={supportWithdrawn} citations={evidence.length} />
       {stale && (
         <Badge tone="danger" hint="The value in the bible has changed since this provenance was recorded.">
           ⚠ STALE

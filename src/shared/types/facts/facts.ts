@@ -120,6 +120,7 @@ export interface RatificationRow
     | 'stale'
     | 'reasoning'
   > {
+  supportWithdrawn: WithdrawnSupport | null;
   /** The first passage that states the value in the book's own words. */
   quote: string | null;
   evidenceCount: number;

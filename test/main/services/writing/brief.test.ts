@@ -1,4 +1,15 @@
 import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../src/main/db/database';
+import {
+  type FactInput,
+  setFactCanonical,
+  setFactRatified,
+  upsertFact,
+} from '../../../../src/main/db/queries/facts/bibleFacts';
+import {
+  backfillCitationReviewQueue,
+  dispositionCitationReviews,
+} from '../../../../src/main/db/queries/facts/citationReviewQueue';
 import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
@@ -75,6 +86,44 @@ test('a variant without a place in the order is briefed from where its chapter s
   const variant = createChapter({ bookId, title: 'At sea, by day', number: 0, parentId: second ?? '' }).id;
   const { report } = assembleBriefFor(variant, null, DEFAULT_BRIEF_OPTIONS);
   expect(report).toMatchObject({ targetTitle: 'At sea, by day', targetPosition: 2, priorChapterCount: 1 });
+});
+
+const guess = { origin: 'inferred', reasoning: 'It shows.' } as const;
+const unplaced = {
+  evidence: [{ documentId: 'd', quote: 'She spied.', charStart: 0, charEnd: 9, locator: 'human_review' }],
+};
+
+function callWrong(): void {
+  backfillCitationReviewQueue();
+  const claims = getRawDatabase().prepare('SELECT id FROM citation_review_queue').pluck().all() as string[];
+  dispositionCitationReviews(claims, 'set_aside_wrong');
+}
+
+test.each<{ what: string; fact: Partial<FactInput>; rule?: (id: string) => unknown; guesses?: boolean; told: boolean }>(
+  [
+    { what: 'took out of canon', fact: guess, rule: (id) => setFactCanonical(id, false, 'human'), told: false },
+    { what: 'typed into another’s world', fact: {}, rule: (id) => setFactCanonical(id, false, 'human'), told: true },
+    { what: 'has yet to review', fact: { ...guess, inCanon: false }, guesses: true, told: true },
+    { what: 'has yet to review, a guess that she doesn’t want', fact: { ...guess, inCanon: false }, told: false },
+    {
+      what: 'left with a quotation that she called wrong',
+      fact: { origin: 'revealed', ...unplaced },
+      rule: callWrong,
+      told: false,
+    },
+    {
+      ...{ what: 'confirmed all the same', fact: { origin: 'revealed', ...unplaced }, told: true },
+      rule: (id) => [callWrong(), setFactRatified(id, true, 'human')],
+    },
+  ],
+)('a value that the author $what is told: $told', ({ fact, rule, guesses = false, told }) => {
+  upsertCharacterProfile({ name: 'Ada', occupation: 'spy', build: 'slight' });
+  const said = { subjectKind: 'character', subjectRef: 'Ada', field: 'occupation', assertedValue: 'spy' } as const;
+  const { id } = upsertFact({ ...said, origin: 'authored', confidence: 'high', ...fact });
+  rule?.(id);
+  const { text } = assembleBriefFor(BRIEF_NO_TARGET, null, { ...DEFAULT_BRIEF_OPTIONS, includeInferred: guesses });
+  expect(text).toContain('slight');
+  expect(text.includes('spy')).toBe(told);
 });
 
 test.each([

@@ -18,6 +18,7 @@ import {
   schema,
 } from '../../database';
 import { perConnection } from '../../perConnection';
+import { REFUSED } from '../../tables/checks';
 import type { TransactionJob } from '../../transaction';
 import { countRows } from '../common/countRows';
 import { idsGiven, idsIn } from '../common/idLists';
@@ -146,6 +147,18 @@ export const listSettledFields = (kind: string, ref: string): SaidValue[] =>
     ref,
     ({ origin, ratified, canonSetAt }) => origin === 'authored' || ratified || canonSetAt !== null,
   );
+
+export const listRefusedFacts = () =>
+  getDatabase()
+    .select({
+      subjectKind: bibleFacts.subjectKind,
+      subjectRef: bibleFacts.subjectRef,
+      field: bibleFacts.field,
+      assertedValue: bibleFacts.assertedValue,
+    })
+    .from(bibleFacts)
+    .where(sql.raw(REFUSED))
+    .all();
 
 export const countFacts = (): number => countRows(bibleFacts);
 export const countEvidence = (): number => countRows(bibleFactEvidence);

@@ -1,4 +1,4 @@
-import type { SecretProfile } from '../../../../shared/types/records/records';
+import type { NoteKind, SecretProfile } from '../../../../shared/types/records/records';
 import {
   BRIEF_CHOSEN_KINDS,
   type BriefChosenKind,
@@ -9,6 +9,7 @@ import { listDrafts } from '../../../db/queries/records/drafts';
 import { listNotes } from '../../../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';
 import { listStoryArcs } from '../../../db/queries/records/storyArcs';
+import { withoutRefused } from '../../facts/refusedValues';
 import { ifFilled, joinFilled } from './briefText/markup';
 import { applyTicks } from './ticks';
 
@@ -25,12 +26,15 @@ const secretBody = ({ content, keeper, keptFrom, knownBy, stakes, revelation }: 
     ' ',
   );
 
+const notesOf = (kind: NoteKind) =>
+  withoutRefused(kind, listNotes(kind)).map(({ name, content }): [string, string] => [name, content]);
+
 const BODIES: Record<BriefChosenKind, () => [name: string, body: string][]> = {
-  arc: () => listStoryArcs().map(({ name, summary }) => [name, summary]),
-  secret: () => listSecretProfiles().map((secret) => [secret.name, secretBody(secret)]),
+  arc: () => withoutRefused('story_arc', listStoryArcs()).map(({ name, summary }) => [name, summary]),
+  secret: () => withoutRefused('secret', listSecretProfiles()).map((secret) => [secret.name, secretBody(secret)]),
   draft: () => listDrafts().map(({ filename, content }) => [filename, content ?? '']),
-  role: () => listNotes('role').map(({ name, content }) => [name, content]),
-  reference: () => listNotes('reference').map(({ name, content }) => [name, content]),
+  role: () => notesOf('role'),
+  reference: () => notesOf('reference'),
 };
 
 /** Records that no brief takes by itself: they are carried when ticked, and only counted otherwise. */

@@ -10,6 +10,7 @@ import {
   listCastCitations,
   listSceneSummaries,
 } from '../../../db/queries/writing/briefSources';
+import { withoutRefused } from '../../facts/refusedValues';
 
 export interface CastRef {
   kind: BriefCastKind;
@@ -62,7 +63,7 @@ export function* readPriorChapters(slots: readonly ArrangementSlot[]): Steps<{
 }> {
   const ids = slots.map(({ chapterId }) => chapterId);
   const spans = new Map(chapterSpans(ids).map((span) => [span.id, span]));
-  const scenesOf = groupBy(listSceneSummaries(ids), (scene) => scene.chapterId);
+  const scenesOf = groupBy(withoutRefused('scene', listSceneSummaries(ids)), (scene) => scene.chapterId);
   const priorChapters = slots.map(({ chapterId, position, title }) => {
     const scenes = (scenesOf.get(chapterId) ?? []).map(({ chapterId, ...scene }) => scene);
     return { position, title, scenes, unprofiled: scenes.length === 0 && spans.get(chapterId)?.charStart != null };

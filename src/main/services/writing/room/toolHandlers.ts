@@ -8,6 +8,7 @@ import { REJECT_OPTION } from '../../../../shared/writing/conversation';
 import { listDurableRelationshipsFor } from '../../../db/queries/records/characters/characterRelationships';
 import { getDraft, giveDraftToChapter, listDrafts } from '../../../db/queries/records/drafts';
 import { updateChapter } from '../../../db/queries/sections/chapters';
+import { tiesWithoutRefused } from '../../facts/refusedValues';
 import type { GraphClient } from '../../graph/GraphClient';
 import type { GraphParams } from '../../graph/literals';
 import { graphMirrorsThisSeries } from '../../graph/mirror';
@@ -167,7 +168,8 @@ const HANDLERS: Record<ToolName, (context: ToolContext, input: Input) => unknown
   }),
   query_world: ({ graph }, { query, params }) =>
     askGraph(graph, () => queryWorld(graph, asText(query), isRecord(params) ? (params as GraphParams) : {})),
-  query_character_relationships: (_, input) => listDurableRelationshipsFor(requiredText(input, 'character_name')),
+  query_character_relationships: (_, input) =>
+    tiesWithoutRefused(listDurableRelationshipsFor(requiredText(input, 'character_name'))),
   query_character_knowledge: ({ graph }, input) =>
     askGraph(graph, () =>
       queryCharacterKnowledge(graph, requiredText(input, 'character_name'), toSafeInteger(input.as_of_chapter)),

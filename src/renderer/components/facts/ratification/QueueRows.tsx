@@ -9,6 +9,7 @@ import { Badge } from '../../shared/status/Chip';
 import { OriginBadge } from '../OriginBadge';
 import { ReadingChips } from '../ReadingChips';
 import { RowHead } from '../RowHead';
+import { UnsupportedBadge } from '../UnsupportedBadge';
 
 const Clamped = ({ text, lead = '' }: { text: string; lead?: string }) => (
   <p title={text} className="line-clamp-2 text-sm wrap-anywhere text-muted">{`${lead}${text}`}</p>
@@ -28,6 +29,7 @@ const FactText = memo(({ row, attribution }: { row: RatificationRow; attribution
           </Badge>
         )}
         {!ratified && <Badge hint="Provisional — not yet vouched for.">PROVISIONAL</Badge>}
+        <UnsupportedBadge verdict={row.supportWithdrawn} citations={row.evidenceCount} />
         {ratifiedBy && (
           <span>{dotted(`${ratified ? 'ratified' : 'un-ratified'} by ${ratifiedBy}`, ratifiedAt?.slice(0, 10))}</span>
         )}
