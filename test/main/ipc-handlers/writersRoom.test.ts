@@ -146,6 +146,14 @@ test.each(AI_PROVIDERS)('a call that %s did not finish is not carried out, and t
   expect([standIn.questions.length, said().at(-1)]).toEqual([3, expect.stringContaining('Ask for a shorter piece')]);
 });
 
+test('what a local model thinks aloud is no part of the conversation', async () => {
+  setModelTiers('ollama', { ...TIERS.ollama, escalation: 'qwen3:4b' });
+  standIn.script.localModels['qwen3:4b'] = { capabilities: ['completion', 'tools', 'thinking'] };
+  script({ text: 'Let me see.', ...calling(draft('a.md')) });
+  await send();
+  expect([said(), await draftNames()]).toEqual([['Let me see.', 'Done.'], ['a.md']]);
+});
+
 test('a model that calls tools for ever is stopped', async () => {
   standIn.script.answer = () => calling(['list_drafts', {}]);
   await send();

@@ -12,7 +12,13 @@ import {
   summariseFailures,
 } from '../ai/ollama/localLane';
 import { callOllamaStructured, type OllamaCallResult, releaseModel } from '../ai/ollama/ollamaClient';
-import { contextVerdict, type LaneWindow, laneWindow, probeModelContext } from '../ai/ollama/ollamaContext';
+import {
+  contextVerdict,
+  type LaneWindow,
+  laneWindow,
+  probeModelContext,
+  withThinking,
+} from '../ai/ollama/ollamaContext';
 import { joinSystem, type StructuredAsk } from '../ai/structuredOutput';
 
 export interface LocalEngineOptions {
@@ -79,7 +85,10 @@ export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): Cont
 async function sizeWindow<Ask extends KeyedAsk, Value>(pass: LocalPass<Ask, Value>) {
   const { model, host, progress, demand = demandOf } = pass;
   const probe = pass.probe ?? (await probeModelContext(model, { host, signal: progress?.signal }));
-  const sized = pass.asks.map((ask) => ({ ask, ...laneWindow(demand(ask), probe.trainedContext) }));
+  const sized = pass.asks.map((ask) => ({
+    ask,
+    ...laneWindow(withThinking(model, demand(ask), { inForm: true }), probe.trainedContext),
+  }));
   const skips = pass.skipTooWide && sized.some(({ sufficient }) => sufficient);
   const kept = sized.filter(({ sufficient }) => sufficient || !skips);
   const window = kept.reduce((widest, each) => (each.floor > widest.floor ? each : widest));

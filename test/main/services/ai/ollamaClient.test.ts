@@ -15,6 +15,7 @@ import {
   probeResidentModels,
 } from '../../../../src/main/services/ai/ollama/ollamaContext';
 import { pullOllamaModel } from '../../../../src/main/services/ai/ollama/ollamaPull';
+import { messageOf } from '../../../../src/shared/common/unknownValues';
 
 const standIn = createStandIn();
 const host = 'http://ollama.invalid';
@@ -160,6 +161,40 @@ test.each([
 test('a server that is closed in mid-download is told in a sentence', async () => {
   standIn.reset({ fault: () => ({ connection: 'cut' }) });
   await expect(pullOllamaModel('llama3.2:1b', () => {})).rejects.toThrow(/^Ollama could not download.*stopped before/s);
+});
+
+test.each([
+  { minutes: 20, outcome: undefined },
+  { minutes: 40, outcome: expect.stringContaining('no answer for 1800 seconds') },
+])('a large download may be checked in silence, but not for ever: $minutes minutes', async ({ minutes, outcome }) => {
+  async function* download() {
+    yield { status: 'verifying sha256 digest' };
+    await new Promise((checked) => setTimeout(checked, minutes * 60_000));
+    yield { status: 'success' };
+  }
+  standIn.reset({ download });
+  const pull = pullOllamaModel('llama3.2:1b', () => {}).catch(messageOf);
+  while (vi.getTimerCount() < 2) await new Promise(setImmediate);
+  expect(await after(minutes * 60_000, pull)).toEqual(outcome);
+});
+
+test.each([
+  { model: 'gpt-oss:20b', what: 'thinks little, and has room for it' },
+  { model: 'newer', what: 'says that it knows no off, and does the same' },
+  { model: 'qwen3:4b', what: 'thinks aloud, which is no part of its answer' },
+])('$model $what', async ({ model }) => {
+  const capabilities = ['completion', 'thinking'];
+  const newer = { capabilities, thinking: ['low', 'high'] };
+  const localModels = { 'gpt-oss:20b': { capabilities }, newer, 'qwen3:4b': { capabilities } };
+  standIn.reset({ localModels, answer: ({ schema }) => (schema ? { json: { a: 1 } } : { text: 'Dawn came.' }) });
+  await probeModelContext(model, { host });
+  expect(await callOllamaStructured({ ...input, model })).toMatchObject({ json: { a: 1 } });
+  expect(await callOllamaProse({ ...input, model })).toMatchObject({ text: 'Dawn came.' });
+  standIn.script.answer = () => ({
+    raw: { message: { content: 'Okay, I sho' }, done_reason: 'length', prompt_eval_count: 1 },
+  });
+  const { text } = await callOllamaProse({ ...input, model });
+  expect(text).toBe(model === 'qwen3:4b' ? null : 'Okay, I sho');
 });
 
 test.each([

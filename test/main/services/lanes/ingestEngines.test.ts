@@ -191,11 +191,18 @@ describe.each(LANES)('the $name lane', (lane) => {
     expect(releases()).toHaveLength(1);
   });
 
-  test('is answered by a Claude that refuses a forced tool', async () => {
-    const model = 'claude-opus-5-5';
-    setModelTiers('anthropic', { triage: model, extraction: model, escalation: model });
-    answerWith(lane.reply);
-    expect(await lane.run('anthropic')).toMatchObject(lane.found);
+  test.each<[AiProvider, string, string]>([
+    ['anthropic', 'claude-opus-5-5', 'refuses a forced tool'],
+    ['google', 'gemini-3.5-flash', 'thinks at length'],
+    ['ollama', 'gpt-oss:20b', 'can not be kept from thinking'],
+  ])('is answered on %s by %s, which %s', async (provider, model) => {
+    setModelTiers(provider, { triage: model, extraction: model, escalation: model });
+    standIn.reset({
+      answer: () => lane.reply,
+      geminiModels: [model],
+      localModels: { [model]: { capabilities: ['completion', 'thinking'] } },
+    });
+    expect(await lane.run(provider)).toMatchObject(lane.found);
   });
 
   test('sends nothing without a Gemini key, to too small a local model, or to an unknown provider', async () => {

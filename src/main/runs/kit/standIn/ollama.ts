@@ -1,5 +1,5 @@
 import { asRecord, asText } from '../../../../shared/common/unknownValues';
-import type { LibraryCard, LocalModel, Question, Script } from './script';
+import type { LibraryCard, LocalModel, Question, Reply, Script } from './script';
 import {
   joinTexts,
   jsonLines,
@@ -18,17 +18,19 @@ import {
 
 const SERVER_WINDOW = 4096;
 const USUAL_MODEL = { bytes: 4_683_087_332, context: 40960, capabilities: ['completion', 'tools'], parameters: '' };
+type Installed = Required<Omit<LocalModel, 'thinking'>> & Pick<LocalModel, 'thinking'>;
 
 const withTag = (name: string): string => (name.includes(':') ? name : `${name}:latest`);
 
-function findModel(name: string, { localModels }: Script): Required<LocalModel> {
+function findModel(name: string, { localModels }: Script): Installed {
   const installed = Object.entries(localModels).find(([known]) => withTag(known) === withTag(name));
   if (!installed) throw new Refusal(404, `model '${name}' not found`);
   return { ...USUAL_MODEL, ...installed[1] };
 }
 
-const describeModel = ({ context, capabilities, parameters }: Required<LocalModel>): object => ({
+const describeModel = ({ context, capabilities, parameters, thinking }: Installed): object => ({
   capabilities,
+  ...(thinking && { thinking: { values: thinking } }),
   parameters,
   model_info: {
     'general.architecture': 'qwen3',
@@ -57,10 +59,30 @@ function readQuestion(body: Question['body']): Question {
   };
 }
 
+const THOUGHT = 'Okay, let me think. The author wants a scene, so I should ';
+/** What such a model thinks, out of the same budget. */
+const THINKING_TOKENS = 2000;
+
+/** The content of an answer, and whether it reached its end. */
+function contentOf(reply: Reply, { model, think, format, options }: Question['body'], { thinking = [] }: Installed) {
+  const content = replyText(reply);
+  const isThoughtAway = Number(asRecord(options).num_predict) <= THINKING_TOKENS;
+  const cutOff = reply.cutOff === true;
+  const name = asText(model);
+  if (name.startsWith('gpt-oss') || (thinking.length > 0 && !thinking.includes(false))) {
+    const isMute = (format !== undefined && think === false) || isThoughtAway;
+    return isMute ? { content: '', cutOff: isThoughtAway } : { content, cutOff };
+  }
+  // These think aloud, unless a form keeps them from it.
+  if (!/^qwen3:(4b|30b)$/.test(name) || format) return { content, cutOff };
+  return isThoughtAway ? { content: THOUGHT, cutOff: true } : { content: `${THOUGHT}\n</think>\n\n${content}`, cutOff };
+}
+
 async function chat(body: Question['body'], state: ServiceState): Promise<object> {
   const question = readQuestion(body);
   const { model } = question;
-  const { capabilities, context } = findModel(model, state.script);
+  const installed = findModel(model, state.script);
+  const { capabilities, context } = installed;
   const finished = { model, created_at: new Date().toISOString(), done: true };
   if (recordsOf(body.messages).length === 0) {
     const done_reason = body.keep_alive === 0 ? 'unload' : 'load';
@@ -75,11 +97,12 @@ async function chat(body: Question['body'], state: ServiceState): Promise<object
   const reply = await state.ask(question);
   if (reply.raw) return reply.raw;
   const { input, output } = tokensOf(question, reply);
+  const { content, cutOff } = contentOf(reply, body, installed);
   const tool_calls = reply.toolCalls?.map(({ name, input: given }) => ({ function: { name, arguments: given } }));
   return {
     ...finished,
-    message: { role: 'assistant', content: replyText(reply), tool_calls },
-    done_reason: reply.cutOff ? 'length' : 'stop',
+    message: { role: 'assistant', content, tool_calls },
+    done_reason: cutOff ? 'length' : 'stop',
     // An overlong prompt is cut to half the window, and nothing says so.
     prompt_eval_count: isTooLong ? Math.floor(window / 2) : input,
     eval_count: output,

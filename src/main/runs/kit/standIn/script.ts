@@ -69,6 +69,8 @@ export interface LocalModel {
   /** Its trained context; null for a model that reports none. */
   context?: number | null;
   capabilities?: string[];
+  /** What it takes for `think`, as newer servers list it. */
+  thinking?: (string | boolean)[];
   /** The text of its Modelfile's parameters. */
   parameters?: string;
 }

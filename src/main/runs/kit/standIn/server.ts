@@ -99,7 +99,10 @@ export function createStandIn(first: Partial<Script> = {}): StandIn {
         await wait(fault, signal);
         const response = await answer(request, standIn, fault);
         signal?.throwIfAborted();
-        return response;
+        // A cancel also ends an answer that has begun to arrive.
+        return signal
+          ? new Response(response.body?.pipeThrough(new TransformStream(), { signal }), response)
+          : response;
       } finally {
         inFlight -= 1;
       }

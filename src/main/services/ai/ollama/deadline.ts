@@ -3,8 +3,10 @@ export interface Deadline {
   signal: AbortSignal;
   /** Tells a time-out from a cancel, which look the same to the request. */
   expired(): boolean;
-  /** Starts the time again. */
-  extend(): void;
+  /** Starts the time again, or another one just this once. */
+  extend(onceMs?: number): void;
+  /** The time that is running, or was up. */
+  readonly runningMs: number;
 }
 
 /** Runs a request under a time limit and the caller's signal, and lets go of both however it ends. */
@@ -16,14 +18,25 @@ export async function withDeadline<T>(
   const controller = new AbortController();
   const abort = () => controller.abort();
   let expired = false;
-  const timer = setTimeout(() => {
-    expired = true;
-    abort();
-  }, limitMs);
+  let timer: NodeJS.Timeout | undefined;
+  const deadline = {
+    signal: controller.signal,
+    expired: () => expired,
+    runningMs: limitMs,
+    extend(onceMs = limitMs) {
+      clearTimeout(timer);
+      deadline.runningMs = onceMs;
+      timer = setTimeout(() => {
+        expired = true;
+        abort();
+      }, onceMs);
+    },
+  };
+  deadline.extend();
   if (outer?.aborted) abort();
   outer?.addEventListener('abort', abort);
   try {
-    return await job({ signal: controller.signal, expired: () => expired, extend: () => void timer.refresh() });
+    return await job(deadline);
   } finally {
     clearTimeout(timer);
     outer?.removeEventListener('abort', abort);

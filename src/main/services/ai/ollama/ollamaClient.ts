@@ -14,7 +14,14 @@ import {
   statusOf,
   withServerWords,
 } from './localServer';
-import { type CallSettings, detectPromptTruncation, modelThinks, ollamaOptions } from './ollamaContext';
+import {
+  type CallSettings,
+  detectPromptTruncation,
+  ollamaOptions,
+  thinkField,
+  thinkingRoom,
+  withoutThinking,
+} from './ollamaContext';
 
 /** Long enough for a lane's next item to find the model loaded; the server's own default is several minutes. */
 const OLLAMA_RUN_KEEP_ALIVE = '60s';
@@ -78,6 +85,8 @@ interface CallKind<Answer> {
 const PROMPT_TOO_LONG = /(?:exceeds|longer than) the (?:available )?context|exceed_context_size/i;
 const MODEL_NOT_FOUND = /model\s+(?:\\?['"])?[^'"\s\\]+(?:\\?['"])?\s+not found/i;
 
+const OUT_OF_ROOM = 'the model ran out of room before it said anything';
+
 const isOutputTruncated = (answer: unknown): boolean => asRecord(answer).done_reason === 'length';
 
 const notAnswering = (host: string, error: unknown): string => `${host} is not answering — ${messageOf(error)}`;
@@ -94,18 +103,18 @@ export function ollamaFailureDetail(
 }
 
 /** The server's answer, or why there is none. Only a cancel is thrown. */
-function send(host: string, input: Call, request: object) {
+function send(host: string, input: Call, request: CallKind<unknown>['request']) {
   const { model, keepAlive = OLLAMA_RUN_KEEP_ALIVE, signal } = input;
+  const numPredict = input.numPredict + thinkingRoom(model, { inForm: request.format !== undefined });
   const body = {
     model,
     stream: false,
     keep_alive: keepAlive,
     // Left to itself the server cuts an overlong prompt to about half the window, which no count gives away.
     truncate: false,
-    // A model that thinks would spend its whole budget on that; for any other the server rejects the field.
-    ...(modelThinks(model) ? { think: false } : {}),
+    ...thinkField(model),
     ...request,
-    options: ollamaOptions(input),
+    options: ollamaOptions({ ...input, numPredict }),
   };
   type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; outage?: true };
   return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
@@ -155,7 +164,9 @@ async function call<Answer>(
         error: `${host} did not report prompt_eval_count, so there is no way to tell whether the whole ${whole} was read. Refused rather than assumed clear.`,
       };
     }
-    return kind.read(asRecord(asRecord(answer).message), outputTruncated);
+    const message = asRecord(asRecord(answer).message);
+    const content = withoutThinking(input.model, asText(message.content), outputTruncated);
+    return kind.read({ ...message, content }, outputTruncated);
   }
 
   const reading = read();
@@ -186,10 +197,10 @@ function singleTurn<Answer>(
     },
     promptChars: system.length + user.length,
     words: { sent, dropped: 'it was dropped before the model ever saw it', whole: sent },
-    read: ({ content }, outputTruncated) =>
-      asText(content).trim()
-        ? readText(asText(content), outputTruncated)
-        : { error: 'the daemon returned an empty message' },
+    read({ content }, outputTruncated) {
+      if (asText(content).trim()) return readText(asText(content), outputTruncated);
+      return { error: outputTruncated ? OUT_OF_ROOM : 'the daemon returned an empty message' };
+    },
   };
 }
 
@@ -242,11 +253,7 @@ function readChatAnswer(message: Record<string, unknown>, outputTruncated: boole
     return typeof name === 'string' && name ? [{ name, arguments: asRecord(given) }] : [];
   });
   if (content.trim() || toolCalls.length > 0) return { answer: { content, toolCalls } };
-  return {
-    error: outputTruncated
-      ? 'the model ran out of room before it said anything'
-      : 'the model returned an empty message',
-  };
+  return { error: outputTruncated ? OUT_OF_ROOM : 'the model returned an empty message' };
 }
 
 export async function callOllamaChat(

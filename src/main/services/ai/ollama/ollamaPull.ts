@@ -7,6 +7,8 @@ import { LIBRARY_PAGE } from './ollamaCatalog';
 
 /** A download may take hours, so only silence ends it. */
 const PULL_STALL_MS = 60_000;
+/** The server checks what it has fetched without a word: minutes on a slow disk, for a large model. */
+const CHECKING_MS = 30 * 60_000;
 const SAID_CHARS = 300;
 const STOPPED_EARLY = 'the download stopped before Ollama said it was complete';
 
@@ -53,6 +55,7 @@ async function follow(response: Response, deadline: Deadline, onProgress: (progr
     if (typeof error === 'string') return error;
     if (status === 'success') isComplete = true;
     else if (typeof status === 'string') {
+      if (status.startsWith('verifying')) deadline.extend(CHECKING_MS);
       onProgress({
         stage: status,
         ...(typeof completed === 'number' ? { completed } : {}),
@@ -72,8 +75,7 @@ export async function pullOllamaModel(
   const model = name.trim();
   if (!model) throw new Error('Type the name of a model to download, like qwen2.5:7b.');
   const host = localHost();
-  const limitMs = stallMs;
-  await withDeadline(limitMs, signal, async (deadline) => {
+  await withDeadline(stallMs, signal, async (deadline) => {
     const response = await askLocalServer(`${host}/api/pull`, deadline.signal, { model, stream: true }).catch(
       () => null,
     );
@@ -83,7 +85,7 @@ export async function pullOllamaModel(
       throw abortError('The download was cancelled. Ollama keeps what it fetched; Download again to continue.');
     }
     if (deadline.expired())
-      throw new Error(pullFailedMessage(model, `no answer for ${Math.round(limitMs / 1000)} seconds`));
+      throw new Error(pullFailedMessage(model, `no answer for ${Math.round(deadline.runningMs / 1000)} seconds`));
     if (said !== undefined) throw new Error(pullFailedMessage(model, said));
     throw new Error(
       `Ollama is not running on this computer (${host}), so nothing could be downloaded. Start the Ollama app, then try again.`,

@@ -8,7 +8,7 @@ import { modelTiers } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { MAX_TOKENS, ollamaOutputBudget, ollamaRetryOutputBudget } from '../../ai/extractionPrompt';
 import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
-import { type LaneWindow, laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { type LaneWindow, laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { demandOf, type LocalEngineOptions, runLocalPass } from '../localPass';
 import { buildExtraction, failedExtraction } from './answer';
 import { type LocalReading, reportReAsk, reportReading, reportStep, STAGE } from './localReports';
@@ -53,7 +53,10 @@ async function reAsk(pass: ProbedPass, truncated: readonly KeyedAsk[]): Promise<
   const budget = ollamaRetryOutputBudget(MAX_TOKENS);
   const asks = withBudget(truncated, budget);
   if (!asks[0]) return [];
-  const { numCtx, floor, sufficient } = laneWindow(demand(asks[0]), probe.trainedContext);
+  const { numCtx, floor, sufficient } = laneWindow(
+    withThinking(model, demand(asks[0]), { inForm: true }),
+    probe.trainedContext,
+  );
   if (!sufficient) {
     // With a budget trimmed to fit, the answer would be cut off again.
     console.warn(

@@ -1,6 +1,6 @@
 import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
 import { callOllamaChat, type OllamaChatInput, type OllamaMessage } from '../../ai/ollama/ollamaClient';
-import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, type ChatTurn, mintCallId } from './chatModel';
 
 export const OLLAMA_CHAT_OUTPUT_TOKENS = 4096;
@@ -52,7 +52,8 @@ export class OllamaChatModel implements ChatModel {
       inputChars: charsOf(messages),
       outputTokens: OLLAMA_CHAT_OUTPUT_TOKENS,
     };
-    const { numCtx, floor, sufficient } = laneWindow(demand, await this.trainedContext());
+    const ceiling = await this.trainedContext();
+    const { numCtx, floor, sufficient } = laneWindow(withThinking(model, demand), ceiling);
     if (!sufficient) {
       const wayOn =
         transcript.at(-1)?.role === 'tool' ? ' Your next message starts one: what no longer fits is left out.' : '';

@@ -1,6 +1,6 @@
 import { CLAUDE_MAX_TOKENS } from '../../../../shared/ai/constants';
 import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
-import { requiredContext } from '../../ai/ollama/ollamaContext';
+import { requiredContext, thinkingRoom } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, OLLAMA_CHAT_OUTPUT_TOKENS } from '../../lanes/writersRoomChatModels';
 
 export const leftOutNotice = (model: string): string =>
@@ -20,7 +20,8 @@ export async function newestThatFit(
     schemaChars: JSON.stringify(tools).length,
     systemChars: system.length,
     inputChars: 0,
-    outputTokens: model.provider === 'ollama' ? OLLAMA_CHAT_OUTPUT_TOKENS : CLAUDE_MAX_TOKENS,
+    outputTokens:
+      model.provider === 'ollama' ? OLLAMA_CHAT_OUTPUT_TOKENS + thinkingRoom(model.model) : CLAUDE_MAX_TOKENS,
   };
   let start = transcript.findLastIndex(({ role }) => role === 'user');
   for (const [index, entry] of [...transcript.entries()].reverse()) {

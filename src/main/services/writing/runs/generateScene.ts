@@ -10,7 +10,7 @@ import type {
 } from '../../../../shared/types/writing/writingRun';
 import { modelIdentity, recordWritingSize, writingSizeFor } from '../../../db/queries/writing/modelWritingSizes';
 import { resolveIngestProvider, resolveModelTiers } from '../../ai/apiKey';
-import { laneWindow, probeModelContext } from '../../ai/ollama/ollamaContext';
+import { laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { localRunOpts, proseWriterFor } from '../../lanes/ingestEngines';
@@ -97,12 +97,12 @@ export async function generateScene(
   const systemChars = prompt.system.length;
   const briefChars = codePointCount(brief.text);
   const demand = writingContextDemand({ systemChars, briefChars, instructionChars: instruction.length, unit });
-  const fit = window === null ? null : writingFit({ demand, window });
+  const fit = window === null ? null : writingFit({ demand: withThinking(model, demand), window });
   if (fit && !fit.fits) return refuseOnPaper(fit, site.sectionTitle);
   // The verdict reckons with a scene of standard length; the window has to hold the one that is asked for.
   const outputTokens = Math.max(demand.outputTokens, numPredict);
   // A local model that doesn't tell what it holds is asked for what the scene needs.
-  const numCtx = isLocal ? laneWindow({ ...demand, outputTokens }, window).numCtx : null;
+  const numCtx = isLocal ? laneWindow(withThinking(model, { ...demand, outputTokens }), window).numCtx : null;
 
   const authorisation = await authoriseRun({ book, spend: spendOf(brief.report, target, model) }, asks);
   if (!authorisation.ok) return { ...refusal(''), cancelled: true };

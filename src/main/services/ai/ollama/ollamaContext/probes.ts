@@ -2,22 +2,11 @@ import { asList, asRecord, asText } from '../../../../../shared/common/unknownVa
 import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/ai/localModels';
 import { withDeadline } from '../deadline';
 import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
+import { rememberCapabilities } from './habits';
 
 /** Questions to the local server that load no model. None of them throws: a failure is part of the answer. */
 
 const PROBE_TIMEOUT_MS = 4000;
-const THINKING_CAPABILITY = 'thinking';
-
-const capabilitiesByModel = new Map<string, string[]>();
-
-function rememberCapabilities(model: string, capabilities: string[]): void {
-  capabilitiesByModel.set(model, capabilities);
-}
-export const forgetCapabilities = (): void => capabilitiesByModel.clear();
-
-/** False for a model that this process has never probed. */
-export const modelThinks = (model: string): boolean =>
-  capabilitiesByModel.get(model)?.includes(THINKING_CAPABILITY) ?? false;
 
 type Probed =
   | { outcome: 'answered'; body: Record<string, unknown> }
@@ -112,7 +101,7 @@ export async function probeModelContext(model: string, options: ServerOptions = 
       );
     case 'answered': {
       const context = readDescription(model, host, probed.body);
-      rememberCapabilities(model, context.capabilities);
+      rememberCapabilities(model, context.capabilities, asList(asRecord(probed.body.thinking).values));
       return context;
     }
   }
