@@ -14,12 +14,15 @@ import {
 import { callOllamaStructured, type OllamaCallResult, releaseModel } from '../ai/ollama/ollamaClient';
 import {
   contextVerdict,
+  describeForm,
+  isHeldToForm,
   type LaneWindow,
   laneWindow,
   probeModelContext,
   withThinking,
 } from '../ai/ollama/ollamaContext';
 import { joinSystem, type StructuredAsk } from '../ai/structuredOutput';
+import { addUsage } from '../ai/tokenUsage';
 
 export interface LocalEngineOptions {
   /** Absent: the configured local server. */
@@ -63,6 +66,15 @@ export class NoAnswerError extends Error {}
  * each time, so neither is asked the rest of a book.
  */
 const OUTAGE_LIMIT = 3;
+
+/** An answer that came whole, and in a form of the model's own. */
+const isLoose = (
+  { json, outputTruncated, truncation }: OllamaCallResult & { json: object | null },
+  { tool }: StructuredAsk,
+): boolean =>
+  truncation.verdict === 'clear' &&
+  !outputTruncated &&
+  !(isRecord(json) && tool.input_schema.required?.every((field) => field in json));
 
 /** The steer of a long series is the same megabyte in every question of a book. */
 const systemLengths = new WeakMap<object, number>();
@@ -116,21 +128,40 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
   /** Why the last questions in a row did not reach the model. */
   let outage: string[] = [];
   let allWereRead = true;
+  let describesForm = !isHeldToForm(model);
 
-  async function step(ask: Ask) {
-    if (outage.length >= OUTAGE_LIMIT) throw new Error(outage.at(-1));
-    const call = await callOllamaStructured({
+  function send({ system, user, tool, maxTokens }: Ask) {
+    const schema = tool.input_schema;
+    return callOllamaStructured({
       model,
-      system: joinSystem(ask.system),
-      user: ask.user,
-      schema: ask.tool.input_schema,
+      system: joinSystem(system) + (describesForm ? `\n\n${describeForm(schema)}` : ''),
+      user,
+      schema,
       numCtx: window.numCtx,
-      numPredict: ask.maxTokens,
+      numPredict: maxTokens,
       temperature,
       cpuOnly,
       host,
       signal,
     });
+  }
+
+  /**
+   * The first answer in another form shows that the model isn't held to ours, which all later questions then describe.
+   * Only the last one is asked again: to ask every passage twice would take a night more.
+   */
+  async function askInForm(ask: Ask) {
+    const call = await send(ask);
+    if (describesForm || !isLoose(call, ask)) return call;
+    describesForm = true;
+    if (ask !== asks.at(-1)) return call;
+    const second = await send(ask);
+    return { ...second, usage: addUsage(call.usage, second.usage) };
+  }
+
+  async function step(ask: Ask) {
+    if (outage.length >= OUTAGE_LIMIT) throw new Error(outage.at(-1));
+    const call = await askInForm(ask);
     outage = call.outage ? [...outage, asText(call.error)] : [];
     if (call.truncation.verdict !== 'clear') allWereRead = false;
     pass.onCall?.(call, ask);

@@ -195,12 +195,13 @@ describe.each(LANES)('the $name lane', (lane) => {
     ['anthropic', 'claude-opus-5-5', 'refuses a forced tool'],
     ['google', 'gemini-3.5-flash', 'thinks at length'],
     ['ollama', 'gpt-oss:20b', 'can not be kept from thinking'],
+    ['ollama', 'far', 'is held to no form'],
   ])('is answered on %s by %s, which %s', async (provider, model) => {
     setModelTiers(provider, { triage: model, extraction: model, escalation: model });
     standIn.reset({
       answer: () => lane.reply,
       geminiModels: [model],
-      localModels: { [model]: { capabilities: ['completion', 'thinking'] } },
+      localModels: { [model]: { capabilities: ['completion', 'thinking'] }, far: { loose: 'in the cloud' } },
     });
     expect(await lane.run(provider)).toMatchObject(lane.found);
   });
@@ -288,6 +289,17 @@ test.each<[string, Fault, string]>([
   expect(onProgress.mock.lastCall?.[1]).toMatch(new RegExp(`7 of 8 chunk.* 7× \\S+ ${reason}`));
 });
 
+test('a local model that turns out not to keep to the form is told of it from then on', async () => {
+  standIn.reset({ answer: () => extraction.reply, localModels: { 'qwen2.5:7b': { loose: 'here' } } });
+  const read = async (ids: string) => {
+    const many = [...ids].map((id) => ({ id, text }));
+    return (await engines.extractorFor('ollama').extract(many, BOOK, [])).map(({ failed }) => failed);
+  };
+  expect(await read('abc')).toEqual([true, undefined, undefined]);
+  expect(await read('d')).toEqual([undefined]);
+  expect(standIn.questions).toHaveLength(5);
+});
+
 test.each(['anthropic', 'google'] as const)('a failed row at %s costs only its own cluster', async (provider) => {
   standIn.reset({ answer: ({ id }) => (id === 'lost' ? { error: 'out of memory' } : consolidation.reply) });
   const resolutions = await engines.resolverFor(provider).resolve([cluster('lost', 2), cluster('kept', 2)], BOOK);
@@ -362,6 +374,7 @@ test('a cluster too wide for the local model is left unresolved beside those tha
 });
 
 test("a caller's options go before the device setting, and no temperature is made up", async () => {
+  answerWith({ json: { found: false, quote: '' } });
   await engines.proseWriterFor('ollama', TIERS.ollama, true).write(scene);
   setLocalRunDevice('cpu');
   await engines.anchorResolverFor('ollama').resolve(anchorAsk);

@@ -18,7 +18,7 @@ import {
 
 const SERVER_WINDOW = 4096;
 const USUAL_MODEL = { bytes: 4_683_087_332, context: 40960, capabilities: ['completion', 'tools'], parameters: '' };
-type Installed = Required<Omit<LocalModel, 'thinking'>> & Pick<LocalModel, 'thinking'>;
+type Installed = Required<Omit<LocalModel, 'thinking' | 'loose'>> & LocalModel;
 
 const withTag = (name: string): string => (name.includes(':') ? name : `${name}:latest`);
 
@@ -28,9 +28,10 @@ function findModel(name: string, { localModels }: Script): Installed {
   return { ...USUAL_MODEL, ...installed[1] };
 }
 
-const describeModel = ({ context, capabilities, parameters, thinking }: Installed): object => ({
+const describeModel = ({ context, capabilities, parameters, thinking, loose }: Installed): object => ({
   capabilities,
   ...(thinking && { thinking: { values: thinking } }),
+  ...(loose === 'in the cloud' && { remote_host: 'https://ollama.com:443' }),
   parameters,
   model_info: {
     'general.architecture': 'qwen3',
@@ -97,7 +98,8 @@ async function chat(body: Question['body'], state: ServiceState): Promise<object
   const reply = await state.ask(question);
   if (reply.raw) return reply.raw;
   const { input, output } = tokensOf(question, reply);
-  const { content, cutOff } = contentOf(reply, body, installed);
+  const isLoose = installed.loose && body.format && !question.system.includes(JSON.stringify(body.format));
+  const { content, cutOff } = contentOf(isLoose ? { text: 'Mara is a pilot.' } : reply, body, installed);
   const tool_calls = reply.toolCalls?.map(({ name, input: given }) => ({ function: { name, arguments: given } }));
   return {
     ...finished,

@@ -71,6 +71,8 @@ export interface LocalModel {
   capabilities?: string[];
   /** What it takes for `think`, as newer servers list it. */
   thinking?: (string | boolean)[];
+  /** It goes by the wanted form only where the prompt describes that as well. Of one in the cloud the server says so. */
+  loose?: 'here' | 'in the cloud';
   /** The text of its Modelfile's parameters. */
   parameters?: string;
 }

@@ -1,30 +1,36 @@
 import type { ContextDemand } from '../../../../../shared/types/ai/localModels';
 
-/** What a model thinks before it answers is taken from the answer's budget, and some write it into the answer. */
+/** How a model has to be asked, and its answers read, as far as it has told or is known for it. */
 
 const THINKING_CAPABILITY = 'thinking';
 
 interface Habits {
   capabilities: string[];
   /** What it takes for `think`; newer servers list that. */
-  values: unknown[];
+  thinkValues: unknown[];
+  /** It runs elsewhere, where no server of ours holds it to a form. */
+  isRemote: boolean;
 }
 
 const habitsByModel = new Map<string, Habits>();
 
-export function rememberCapabilities(model: string, capabilities: string[], values: unknown[] = []): void {
-  habitsByModel.set(model, { capabilities, values });
-}
+export const rememberHabits = (model: string, habits: Habits): void => void habitsByModel.set(model, habits);
 export const forgetCapabilities = (): void => habitsByModel.clear();
 
 /** False for a model that this process has never probed. */
 const modelThinks = (model: string): boolean =>
   habitsByModel.get(model)?.capabilities.includes(THINKING_CAPABILITY) ?? false;
 
+export const isHeldToForm = (model: string): boolean => !habitsByModel.get(model)?.isRemote;
+
+/** Beside a schema that the model isn't held to. The window has room for it: the schema is reckoned with already. */
+export const describeForm = (schema: unknown): string =>
+  `Answer with one JSON object of exactly this form, and with nothing else:\n${JSON.stringify(schema)}`;
+
 /** These can only think less: told not to think, they answer nothing. Older servers don't list what they take. */
 function alwaysThinks(model: string): boolean {
-  const { values = [] } = habitsByModel.get(model) ?? {};
-  return /\bgpt-oss\b/i.test(model) || (values.includes('low') && !values.includes(false));
+  const { thinkValues = [] } = habitsByModel.get(model) ?? {};
+  return /\bgpt-oss\b/i.test(model) || (thinkValues.includes('low') && !thinkValues.includes(false));
 }
 
 /** Left to itself, a model that thinks spends its whole budget on it. For any other the server refuses the field. */

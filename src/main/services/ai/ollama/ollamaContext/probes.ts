@@ -2,7 +2,7 @@ import { asList, asRecord, asText } from '../../../../../shared/common/unknownVa
 import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/ai/localModels';
 import { withDeadline } from '../deadline';
 import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
-import { rememberCapabilities } from './habits';
+import { rememberHabits } from './habits';
 
 /** Questions to the local server that load no model. None of them throws: a failure is part of the answer. */
 
@@ -101,7 +101,11 @@ export async function probeModelContext(model: string, options: ServerOptions = 
       );
     case 'answered': {
       const context = readDescription(model, host, probed.body);
-      rememberCapabilities(model, context.capabilities, asList(asRecord(probed.body.thinking).values));
+      rememberHabits(model, {
+        capabilities: context.capabilities,
+        thinkValues: asList(asRecord(probed.body.thinking).values),
+        isRemote: Boolean(probed.body.remote_host),
+      });
       return context;
     }
   }
