@@ -1,5 +1,6 @@
 import * as arrangements from '../db/queries/sections/arrangements';
 import { createBook, getBook, listBooks, updateBook } from '../db/queries/sections/books';
+import { countNamingSection } from '../db/queries/sections/chapterNumbers';
 import { createChapter, getChapter, listChapters, updateChapter } from '../db/queries/sections/chapters';
 import * as sections from '../db/queries/sections/sections';
 import { getTypedChapter } from '../db/queries/sections/typedChapters';
@@ -39,6 +40,7 @@ export function registerBookChannels(): void {
   handle('section:reorder', (bookId, orderedIds) => sections.reorderSections(bookId, orderedIds));
   handle('section:delete', (id) => sections.deleteSection(id));
   handle('section:lineage', (bookId) => sections.listSectionLineage(bookId));
+  handle('section:countNaming', (id) => countNamingSection(id));
   handle('section:spawnVariant', (sourceId, reason, title) => sections.spawnVariant(sourceId, reason, title));
   handle('section:place', (id) => sections.placeSectionInBook(id));
   handle('section:getTyped', (id) => getTypedChapter(id));

@@ -12,6 +12,7 @@ import { LineagePanel } from '../components/chapter/LineagePanel';
 import { SectionEditor } from '../components/chapter/SectionEditor';
 import { SectionView } from '../components/chapter/SectionView';
 import { useChapterChanges } from '../components/chapter/useChapterChanges';
+import { useNumberLeft } from '../components/sections/useNumberLeft';
 import { ConfirmDialog } from '../components/shared/dialogs/ConfirmDialog';
 import { NoticeDialog } from '../components/shared/dialogs/NoticeDialog';
 import { EmptyPage } from '../components/shared/layout/EmptyPage';
@@ -90,6 +91,7 @@ export function ChapterPage() {
   const changes = useChapterChanges();
   // The chapter that was asked about, whatever page has opened behind the question since.
   const [doomed, setDoomed] = useState<SectionRow | null>(null);
+  const numberLeft = useNumberLeft(doomed?.id);
 
   const shown = edited ?? section;
   const unread = (
@@ -144,7 +146,7 @@ export function ChapterPage() {
           open
           onOpenChange={() => setDoomed(null)}
           title={`Delete this ${noun}`}
-          description={deleteQuestion(doomed, lineage)}
+          description={deleteQuestion(doomed, lineage) + numberLeft}
           onConfirm={async () => {
             await changes.remove(doomed, () => setEdited((now) => (now?.id === doomed.id ? null : now)));
             setDoomed(null);

@@ -86,6 +86,8 @@ test('the graph and the History of an arc follow chapters that change places', a
   expect(await getSetupPayoffs(graphClient)).toMatchObject([{ payoffEpisode: '1' }]);
   expect(await getChapterState(graphClient, 1)).toBeNull();
   expect(await getChapterState(graphClient, 2)).toMatchObject({ openQuestions: ['Who owes?'] });
+  // The ring and the draft.
+  expect(await ask('section:countNaming', sea.id)).toBe(2);
   const { entries } = await ask('history:listFor', { kind: 'story_arc', ref: 'Debt' });
   expect(entries.at(-1)).toMatchObject({ changedFields: ['escalationPoints'], who: 'tool' });
 });

@@ -32,9 +32,9 @@ const assembled = (events: StoryEvent[]) => ({
   audit: { uncertainCount: 0, danglingParticipants: [] },
 });
 
-async function openTimeline(more: Answers): Promise<Page> {
+async function openTimeline(more: Answers): ReturnType<typeof openPage> {
   const open = seriesNamed('The Salt Road');
-  const { page } = await openPage(
+  const opened = await openPage(
     standIn(
       { ...emptyShelf(), series: [open], open, books: [{ id: 'salt', number: 1, title: 'Salt' } as BookRecord] },
       {
@@ -57,15 +57,15 @@ async function openTimeline(more: Answers): Promise<Page> {
       },
     ),
   );
-  await page.goto('/#/timeline');
-  return page;
+  await opened.page.goto('/#/timeline');
+  return opened;
 }
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 
 test('a chapter that could not be read is not claimed, and can be tried again', async () => {
   let isLocked = true;
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'disclosure:timelineAsOf': ({ ref }) => {
       if (ref === 'Ashore' && isLocked) throw new Error('The book is locked.');
       return asOf(ref === 'Ashore' ? 0 : 1);
@@ -88,14 +88,14 @@ test('a chapter that could not be read is not claimed, and can be tried again', 
 
 test('a chapter that is chosen before the told order is read still leads to its first event', async () => {
   const told = heldBack();
-  const page = await openTimeline({ 'disclosure:timelineToldOrder': () => told.until.then(() => TOLD) });
+  const { page } = await openTimeline({ 'disclosure:timelineToldOrder': () => told.until.then(() => TOLD) });
   await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
   told.arrive();
   await page.getByLabel('Inspector').getByRole('heading', { name: QUAY.title, exact: true }).waitFor();
 });
 
 test('the lens opens on the first book that has chapters', async () => {
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'book:list': () => ['empty', 'salt'].map((id, at) => ({ id, number: at + 1, title: id }) as BookRecord),
     'disclosure:cutoffs': (bookId) => ({
       ...{ bookId, skipped: 0, skippedReason: '' },
@@ -109,7 +109,7 @@ test('with little room the inspector stays in view, and a link leads into a real
   const flooded = { ...QUAY, id: 'authored:flooded', title: 'The quay (flooded)' };
   const members = [QUAY, flooded].map(({ id, title }) => ({ ref: id, display: title, label: '', missing: false }));
   const scenes = [{ key: QUAY.id, title: QUAY.title, members }];
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'timeline:assemble': () => assembled([QUAY, flooded]),
     'timeline:listVariants': (id) => [id === QUAY.id ? flooded.id : QUAY.id],
     'variants:rollUp': () => ({ figures: [], scenes, places: [], props: [] }),
@@ -128,7 +128,7 @@ test('with little room the inspector stays in view, and a link leads into a real
 
 test('a refused scene keeps its form; a stored one closes it, also when the page cannot be read again', async () => {
   let writes = 0;
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'timeline:createEvent': () => {
       writes += 1;
       if (writes === 1) throw new Error('The disk is full.');
@@ -151,7 +151,7 @@ test('a refused scene keeps its form; a stored one closes it, also when the page
 test('a dragged event follows a position that is typed for it afterwards', async () => {
   let stored = QUAY;
   const saved: EventOverride[] = [];
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'timeline:assemble': () => assembled([stored]),
     'timeline:getLayout': () => ({ [QUAY.id]: 33.3 }),
     'timeline:saveLayout': (overrides) => void saved.push(...overrides),
@@ -169,7 +169,7 @@ test('a dragged event follows a position that is typed for it afterwards', async
 
 test('an undo is offered until a derivation has moved events', async () => {
   let stored = QUAY;
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'timeline:assemble': () => assembled([stored]),
     'timeline:updateEvent': (id) => ({ id, volatile: false }),
     'timeline:derive': () => {
@@ -188,7 +188,7 @@ test('an undo is offered until a derivation has moved events', async () => {
 
 test('chapters that were typed here have a told order, though nobody can read up to one', async () => {
   const [told] = TOLD.ranked;
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'disclosure:cutoffs': (bookId) => ({ bookId, cutoffs: [], refusal: 'no text', skipped: 2, skippedReason: '' }),
     'disclosure:timelineToldOrder': () => ({ ranked: [], unranked: told ? [told] : [], rung: null }),
   });
@@ -199,7 +199,7 @@ test('chapters that were typed here have a told order, though nobody can read up
 test('the findings are read again once a reveal chapter is stored', async () => {
   let revealed = false;
   const finding = { id: 'early', kind: 'reveal-before-setup', title: 'Told too soon', detail: '' } as TemporalFinding;
-  const page = await openTimeline({
+  const { page } = await openTimeline({
     'timeline:audit': () => ({ findings: revealed ? [finding] : [] }) as unknown as TemporalAudit,
     'timeline:setReveal': () => {
       revealed = true;
@@ -211,4 +211,30 @@ test('the findings are read again once a reveal chapter is stored', async () => 
   await page.getByLabel('Reveal chapter (syuzhet)').fill('1');
   await press(page, 'Set');
   await page.getByText('Told too soon').waitFor();
+});
+
+test('when the chapters change, the reveals are read anew and no step brings back an old number', async () => {
+  let stored: StoryEvent = { ...QUAY, revealChapter: 2 };
+  const { page, push } = await openTimeline({
+    'timeline:assemble': () => assembled([stored]),
+    'timeline:getEvent': () => stored,
+    'timeline:updateEvent': (id) => ({ id, volatile: false }),
+  });
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  await press(page, 'Edit scene');
+  await page.getByLabel('Position').fill('50');
+  await press(page, 'Save changes');
+  const undo = page.getByRole('button', { name: 'Undo edit "The quay"' });
+  await undo.waitFor();
+  stored = { ...QUAY, revealChapter: 3 };
+  await push('writing:draftSaved', { filename: 'plan.md' } as never);
+  await undo.waitFor({ state: 'detached' });
+  await expect
+    .poll(() =>
+      page
+        .getByLabel('Inspector')
+        .getByLabel(/reveal/i)
+        .inputValue(),
+    )
+    .toBe('3');
 });

@@ -7,6 +7,7 @@ import { type Request, useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { CreateBookDialog } from '../sections/CreateBookDialog';
 import { CreateChapterDialog } from '../sections/CreateChapterDialog';
+import { useNumberLeft } from '../sections/useNumberLeft';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';
 import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
@@ -108,6 +109,7 @@ function RosterRow({ entry, status }: { entry: RosterEntry; status: string | und
 
 function DeleteChapterDialog({ entry: { chapterId, title }, onClose }: { entry: RosterEntry; onClose(): void }) {
   const bumpSections = useProductionStore((store) => store.bumpSections);
+  const numberLeft = useNumberLeft(chapterId);
   const deleting = useAction(async () => {
     await taleweft.chapter.delete(chapterId);
     bumpSections();
@@ -118,7 +120,7 @@ function DeleteChapterDialog({ entry: { chapterId, title }, onClose }: { entry: 
       open
       onOpenChange={onClose}
       title={`Delete this ${SECTION_NOUN.toLowerCase()}`}
-      description={`Delete "${title}"? This removes ALL scenes and their data.\n\nIts prose is deleted with it. This cannot be undone.`}
+      description={`Delete "${title}"? This removes ALL scenes and their data.\n\nIts prose is deleted with it.${numberLeft} This cannot be undone.`}
       onConfirm={deleting.run}
       loading={deleting.busy}
       failure={deleting.failure}

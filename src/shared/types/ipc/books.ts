@@ -37,6 +37,8 @@ export const BOOK_CHANNELS = {
   'section:reorder': channel<(bookId: string, orderedIds: string[]) => SectionRow[]>()(),
   'section:delete': channel<(id: string) => SectionRow[]>()(),
   'section:lineage': channel<(bookId: string) => LineageRow[]>()(),
+  /** How many reveals, payoffs, points of arcs and drafts name the chapter by its number, and would keep it. */
+  'section:countNaming': channel<(id: string) => number>()(),
   'section:spawnVariant': channel<(sourceId: string, reason: string, title?: string) => SectionRow>()(),
   'section:place': channel<(id: string) => SectionRow[]>()(),
   /** What was typed into a chapter when the application ended without a save. */

@@ -1,6 +1,7 @@
 import { and, asc, eq, exists, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { escId } from '../../../../shared/knowledge/graphIds';
 import type { KnowledgeStoryArc } from '../../../../shared/types/records/records';
+import { isInBook } from '../../../../shared/types/sections/section';
 import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../database';
 import { recordSave } from '../history/savedChanges';
@@ -89,6 +90,13 @@ function numbersNamedIn(bookId: string): number[] {
 /** How many reveals, payoffs, points and drafts name one of these chapters by its number. */
 export const countNaming = (bookId: string, numbers: readonly number[]): number =>
   numbers.length === 0 ? 0 : numbersNamedIn(bookId).filter((number) => numbers.includes(number)).length;
+
+/** The same for one section, before it is deleted. */
+export function countNamingSection(id: string): number {
+  const { bookId, number } = chapters;
+  const section = getDatabase().select({ bookId, number }).from(chapters).where(eq(chapters.id, id)).get();
+  return section && isInBook(section.number) ? countNaming(section.bookId, [section.number]) : 0;
+}
 
 /** The state of things after a chapter gives way when another chapter takes its number: nobody could tell whose it is. */
 function carryStates(moves: NumberMoves, chapterCount: number): number[] {

@@ -5,6 +5,7 @@ import type {
   EventEditReceipt,
   EventPatch,
 } from '../../../../shared/types/timeline/eventAuthoring';
+import { useProductionStore } from '../../../stores/productionStore';
 import { ReadAfterWriteError, type WriteJob } from './useWriteRunner';
 
 export interface EventWrites<Result> {
@@ -26,6 +27,13 @@ const readBack = (eventId: string) =>
 /** Creates, edits and deletes events through the page's runner, and keeps what it takes to undo them, newest first. */
 export function useEventWrites<Result>(runWrite: (job: WriteJob) => Result): EventWrites<Result> {
   const [receipts, setReceipts] = useState<readonly EventEditReceipt[]>([]);
+  // A step that began before the chapters changed would bring back the number of another one.
+  const revision = useProductionStore(({ sectionsRevision }) => sectionsRevision);
+  const [keptIn, setKeptIn] = useState(revision);
+  if (keptIn !== revision) {
+    setKeptIn(revision);
+    setReceipts([]);
+  }
   const keep = (receipt: EventEditReceipt): void => setReceipts((kept) => [...kept, receipt]);
   const latest = receipts.at(-1);
 

@@ -14,6 +14,12 @@ export function RevealEditor({
   onSetReveal(eventId: string, chapter: number | null): void;
 }) {
   const [typed, setTyped] = useState(current);
+  // The chapter may have moved, or an undo brought another one back.
+  const [known, setKnown] = useState(current);
+  if (known !== current) {
+    setKnown(current);
+    setTyped(current);
+  }
   const chapter = typed === null ? null : Math.trunc(typed);
   const isNew = (chapter === null || (Number.isSafeInteger(chapter) && chapter > 0)) && chapter !== current;
   return (

@@ -3,6 +3,7 @@ import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { keyOf } from '../../../../shared/audits/gather';
 import type { EventAnnotation } from '../../../../shared/types/audits/gather';
 import type { EventOverride } from '../../../../shared/types/timeline/timeline';
+import { useProductionStore } from '../../../stores/productionStore';
 
 /** What a write of an event can change. */
 async function readStory() {
@@ -55,8 +56,11 @@ export function useTimelineData() {
     setFailure(null);
     reloadAll().catch(fail);
   }
-  const loadAtFirst = useEffectEvent(load);
-  useEffect(() => loadAtFirst(), []);
+  // The events name the chapters of their reveals by number.
+  const revision = useProductionStore(({ sectionsRevision }) => sectionsRevision);
+  const loadAnew = useEffectEvent(load);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the chapters only reads once more
+  useEffect(() => loadAnew(), [revision]);
 
   function commitLayout(overrides: EventOverride[]): void {
     const moved = Object.fromEntries(overrides.map(({ eventId, seqIndex }) => [eventId, seqIndex]));
