@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 
@@ -16,11 +16,28 @@ export function applicationDataFolder(): string {
   return process.env.XDG_CONFIG_HOME || join(home, '.config');
 }
 
+const OPTION = '--user-data-dir=';
+const chosenFolder = () => process.argv.find((argument) => argument.startsWith(OPTION))?.slice(OPTION.length);
+
 /** The folder that "--user-data-dir=…" names, else the application's own. */
 export function userDataFolder(applicationName: string): string {
-  const OPTION = '--user-data-dir=';
-  const chosen = process.argv.find((argument) => argument.startsWith(OPTION))?.slice(OPTION.length);
+  const chosen = chosenFolder();
   return chosen ? resolve(chosen) : join(applicationDataFolder(), applicationName);
+}
+
+/**
+ * Keeps other users of the computer out of the application's own folder, with all that is in it. A folder that the author
+ * has named herself stays as open as she made it.
+ */
+export function closeUserDataFolder(applicationName: string): void {
+  if (chosenFolder()) return;
+  const folder = userDataFolder(applicationName);
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    chmodSync(folder, 0o700);
+  } catch {
+    // Some drives know no rights. What can't be written at all is told when the application takes the folder.
+  }
 }
 
 const KNOWN = {

@@ -1,6 +1,13 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { becomeOnlyApplication, type DesktopWindow, isPackaged, openSecretStore, userDataFolder } from '../../desktop';
+import {
+  becomeOnlyApplication,
+  closeUserDataFolder,
+  type DesktopWindow,
+  isPackaged,
+  openSecretStore,
+  userDataFolder,
+} from '../../desktop';
 import { applicationName } from './applicationName';
 import { reportFailuresOf } from './handlerFailures';
 import { finishSaves, pushToPage } from './ipc-handlers/frame';
@@ -29,6 +36,7 @@ async function start(): Promise<void> {
   // The launcher sets it for this process, which has read it by now. No program that we open is to inherit it.
   delete process.env.MALLOC_ARENA_MAX;
   const name = applicationName();
+  closeUserDataFolder(name);
   const folder = userDataFolder(name);
   installSessionLog(join(folder, 'logs'));
   process.on('uncaughtExceptionMonitor', (failure) => logger.error('The application stops', failure));

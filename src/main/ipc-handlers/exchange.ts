@@ -1,5 +1,5 @@
 import { tmpdir } from 'node:os';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FileFilter } from '../../../desktop';
 import { APP_VERSION } from '../../shared/app/appVersion';
 import { asList, asText } from '../../shared/common/unknownValues';
@@ -152,8 +152,10 @@ function registerShelves(): void {
 
   handle('shelves:unfollow', (id) => unfollowShelf(id));
   handle('shelves:open', (id) => openShelf(id));
-  handle('shelves:fetch', (id, file) => fetchFromShelf(id, file, tmpdir()));
-  handle('shelves:discard', (file) => discardFetched(asText(file), tmpdir()));
+  // Not the system's temporary folder, where every user of the computer would meet the same one.
+  const root = () => join(getHandlerContext().userDataFolder, 'temp');
+  handle('shelves:fetch', (id, file) => fetchFromShelf(id, file, root()));
+  handle('shelves:discard', (file) => discardFetched(asText(file), root()));
 
   handle('shelves:readHistory', async (contentHash, chosenModels) => {
     if (!HEX64.test(asText(contentHash))) throw new Error('That text has no fingerprint to look up.');

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { getRegistry } from '../../../src/main/db/registry';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
@@ -10,8 +10,6 @@ import { ask, openHandlerContext } from './handlerContext';
 test('a collection goes from the save dialog over a shelf to a new series, and the open one stays open', async () => {
   const { folder, close } = await openHandlerContext();
   onTestFinished(close);
-  vi.stubEnv('TMPDIR', folder);
-  onTestFinished(() => void vi.unstubAllEnvs());
   const address = join(folder, 'shelf');
   mkdirSync(address);
   Object.assign(getHandlerContext().window, {
@@ -36,6 +34,7 @@ test('a collection goes from the save dialog over a shelf to a new series, and t
 
   const fetched = await ask(1, 'shelves:fetch', shelf.id, 'the-book.kelmocollection');
   if (!fetched.ok) throw new Error(fetched.problem);
+  expect(fetched.file.startsWith(folder)).toBe(true);
   expect(await ask(1, 'series:previewBundle', fetched.file)).toMatchObject({ proposedSlug: 'the-book-imported' });
   expect(await ask(1, 'series:importBundle', fetched.file, ' Theirs ')).toMatchObject({
     series: { name: 'Theirs', slug: 'theirs' },
