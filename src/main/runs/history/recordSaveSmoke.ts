@@ -1,10 +1,11 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { getRawDatabase, initDatabase } from '../../db/database';
 import { notedWrite } from '../../services/history/notedWrites';
 import { type Closing, ESCAPES } from '../kit/closings';
 import { withGraph } from '../kit/graph';
+import { withCopyOfSeries, withOpenedSeries } from '../kit/realSeries';
 import { selfCheck } from '../kit/selfCheck';
 import { checkAttribution, checkDeletedRecords } from './deletedRecordsSmoke';
 import { checkEventHistory } from './eventHistorySmoke';
@@ -53,7 +54,8 @@ export const runRecordSaveSmoke = (): Promise<0 | 1> =>
     } finally {
       rmSync(work, { recursive: true, force: true });
       const { KELMO_SAVE_TIMING_DB: timed } = process.env;
-      if (timed) await measureNotedWrite(timed);
+      // A series of the author's would be upgraded, and any other database would become one.
+      if (timed) await (existsSync(timed) ? withCopyOfSeries : withOpenedSeries)(timed, () => measureNotedWrite(timed));
     }
   });
 
@@ -61,7 +63,6 @@ const COUNTED = ['character_profiles', 'location_profiles', 'prop_profiles', 'se
 
 /** Times what an act costs in a real series, where every record is compared before and after it. */
 async function measureNotedWrite(dbPath: string): Promise<void> {
-  initDatabase(dbPath);
   const rowsOf = (table: string) => getRawDatabase().prepare(`SELECT count(*) FROM ${table}`).pluck().get() as number;
   const counts = COUNTED.map((table) => `${table}=${rowsOf(table)}`);
   const saves = rowsOf('record_saves');

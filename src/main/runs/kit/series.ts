@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { closeDatabase, initDatabase } from '../../db/database';
 import { closeRegistry, initRegistry, registryPathIn } from '../../db/registry';
+import { withCleanUp } from '../../files/withCleanUp';
 
 /** Runs `job` on a new series in memory and leaves nothing open. */
 export async function withEmptySeries<T>(job: () => T | Promise<T>): Promise<T> {
@@ -14,14 +15,13 @@ export async function withEmptySeries<T>(job: () => T | Promise<T>): Promise<T> 
   }
 }
 
-/** Runs `job` with a temporary folder that is gone afterwards, whatever happens. */
-export async function withTemporaryFolder<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
+/** Runs `job` with a temporary folder that is gone afterwards, whatever happens: it may hold a whole book. */
+export function withTemporaryFolder<T>(job: (folder: string) => T | Promise<T>): Promise<T> {
   const folder = mkdtempSync(join(tmpdir(), 'taleweft-'));
-  try {
-    return await job(folder);
-  } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-  }
+  return withCleanUp(
+    () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }),
+    async () => job(folder),
+  );
 }
 
 /** Runs `job` with a new series open, in a file that can be closed and opened again under the given path. */

@@ -27,6 +27,8 @@ export interface Start {
   says: string | RegExp | (string | RegExp)[];
   /** Without it, every byte of the user data but the logs has to stay as it was, and no file may appear. */
   writes?: true;
+  /** It is stopped by Ctrl+C as soon as it has copied something, and may leave no copy behind. */
+  isInterrupted?: true;
   /** Tables of the main series that hold again what they held before the case's first start. */
   restores?: string[];
   /** Whatever else is to be proved; `rowsOf` reads a series. */
@@ -79,6 +81,12 @@ function startProgram(home: string, at: Scratch, start: Start): Promise<{ code: 
     const child = execFile(process.execPath, [PROGRAM, `--user-data-dir=${at.userData}`], options, (_, out, errors) =>
       done({ code: child.exitCode, output: out + errors }),
     );
+    if (!start.isInterrupted) return;
+    const watch = setInterval(() => {
+      if (child.exitCode === null && readdirSync(temporary).length === 0) return;
+      clearInterval(watch);
+      child.kill('SIGINT');
+    }, 5);
   });
 }
 
@@ -92,6 +100,7 @@ async function prove(home: string, at: Scratch, starts: Start[]): Promise<void> 
     expect(code, output).toBe(start.code ?? 0);
     for (const line of [start.says].flat()) expect(output).toMatch(line);
     if (!start.writes) expect(hashesIn(at.userData)).toEqual(before);
+    if (start.isInterrupted) expect(readdirSync(join(home, 'tmp'))).toEqual([]);
     if (start.restores) {
       const tables = await tablesOf(at.main);
       for (const table of start.restores) expect(tables[table] ?? 'no such table', table).toBe(firstTables?.[table]);

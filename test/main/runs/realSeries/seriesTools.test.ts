@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs';
+import { existsSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect } from 'vitest';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
 import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
@@ -20,6 +21,19 @@ const mistyped = (variable: string, more = {}): Start => ({
 let firstSave = '';
 
 testRuns([
+  {
+    name: 'a measure that is interrupted leaves no copy of a book behind',
+    variables: () => ({ KELMO_BUNDLE_MEASURE: '1' }),
+    isInterrupted: true,
+    code: 130,
+    says: '',
+  },
+  {
+    name: 'an act is timed on a copy of the series',
+    prepare: ({ cwd }) => symlinkSync(join(import.meta.dirname, '../../../../src'), join(cwd, 'src'), 'junction'),
+    ...onMain('KELMO_SAVE_TIMING_DB', { KELMO_SAVE_SMOKE: '1' }),
+    says: /TIMING .*record_saves written: 0/,
+  },
   {
     name: 'two spellings of a name are shown, merged and told apart again',
     prepare: (at) => withOpenedSeries(at.main, () => upsertCharacterProfile({ name: 'mara voss' })),

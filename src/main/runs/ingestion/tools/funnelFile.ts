@@ -50,9 +50,10 @@ async function readFile(filePath: string): Promise<0 | 1> {
     console.log('FUNNEL ABORT — the door was declined; nothing has been read.');
     return 1;
   }
-  const { provider } = resolution;
+  const { provider, chosen } = resolution;
   const choice = describeProviderChoice(resolution);
-  console.log(`FUNNEL provider: ${provider} · key source: ${getKeyStatus(provider).source} · choice: ${choice}`);
+  const reader = chosen ? `${provider} · key source: ${getKeyStatus(provider).source}` : 'none';
+  console.log(`FUNNEL provider: ${reader} · choice: ${choice}`);
 
   // A mistyped name fails here, before it leaves an empty series as the open one.
   closeSync(openSync(filePath, 'r'));

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { withCleanUp } from '../../../files/withCleanUp';
 import type { GraphClient } from '../../../services/graph/GraphClient';
 import { rebuildGraphReplacingAll } from '../../../services/series/GraphRebuilder';
 import { withGraph } from '../graph';
@@ -18,18 +19,16 @@ function removeWorkFolder(folder: string): void {
 }
 
 /** A temporary folder named after its run. One that is kept is named in the last line. */
-export async function withWorkFolder<T>(
+export function withWorkFolder<T>(
   prefix: string,
   job: (folder: string) => Promise<T>,
   { isKept = false } = {},
 ): Promise<T> {
   const folder = mkdtempSync(join(tmpdir(), prefix));
-  try {
-    return await job(folder);
-  } finally {
-    if (isKept) console.log(`KEPT ${folder}`);
-    else removeWorkFolder(folder);
-  }
+  return withCleanUp(
+    () => (isKept ? console.log(`KEPT ${folder}`) : removeWorkFolder(folder)),
+    () => job(folder),
+  );
 }
 
 /** A fresh copy at `copyPath` is the series in force. */
