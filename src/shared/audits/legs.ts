@@ -1,4 +1,5 @@
 import type { Steps } from '../common/steps';
+import { stepsOf } from '../map/movement/asideStops';
 import type { StoryMovement } from '../map/movement/frameMovement';
 import { isOnGlobe } from '../map/movement/presenceLadder';
 import { isAfloat } from '../map/movement/vesselPositions';
@@ -26,10 +27,9 @@ export interface Leg<End extends Stop = Stop> {
 
 /** `stops` are those that have a position: a leg bridges the others. */
 export const legsOf = <End extends Stop>(mover: Mover, stops: readonly End[]): Leg<End>[] =>
-  stops.slice(1).map((to, at) => {
-    const before = stops[at - 1];
+  stepsOf(stops).map(({ before, from, to }) => {
     const returns = before?.placeId === to.placeId && before.berthId === to.berthId;
-    return { mover, from: stops[at] as End, to, returns };
+    return { mover, from, to, returns };
   });
 
 /** A finding's id after its kind. It is the same on the globe and on every map. */

@@ -2,6 +2,7 @@ import { inNameOrder } from '../common/collator';
 import { groupBy } from '../common/groupBy';
 import { listWords } from '../common/listWords';
 import type { Steps } from '../common/steps';
+import { stepsOf } from '../map/movement/asideStops';
 import { norm } from '../map/movement/presenceLadder';
 import {
   TRAVERSAL_FINDING_KINDS,
@@ -71,10 +72,9 @@ function shortestPathsFrom(start: Junction, junctionCount: number): (target: Jun
 /** Mover by mover, in the order in which they first appear. */
 const movesOf = (presences: readonly EventPresence[]): Move[] =>
   [...groupBy(presences, ({ entityKind, entityRef }) => `${entityKind}:${entityRef}`).values()].flatMap((stops) =>
-    stops
-      .slice(1)
-      .map((to, at): Move => [stops[at] as EventPresence, to])
-      .filter(([from, to]) => from.place.id !== to.place.id),
+    stepsOf(stops)
+      .filter(({ from, to }) => from.place.id !== to.place.id)
+      .map(({ from, to }): Move => [from, to]),
   );
 
 const joinNames = (names: readonly string[]): string => listWords(names.map((name) => `"${name}"`));

@@ -27,7 +27,7 @@ const byKindAndName = (one: Mover, other: Mover): number =>
   inNameOrder(one.entityKind, other.entityKind) || inNameOrder(one.entityRef, other.entityRef);
 
 function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: VesselLens): MovementWaypoint {
-  const { eventId, seqIndex, place, carriedBy } = presence;
+  const { eventId, seqIndex, place, carriedBy, aside } = presence;
   const berth = berthAt(lens, place.id, seqIndex);
   const { lat, lon } = berth ?? (isAfloat(lens, place.id) ? UNKNOWN : place);
   const stop: MovementWaypoint = {
@@ -44,6 +44,7 @@ function stopOf(presence: EventPresence, event: DatedEvent | undefined, lens: Ve
   };
   if (berth) stop.berthId = berth.placeId;
   if (carriedBy) stop.carriedBy = carriedBy;
+  if (aside) stop.aside = aside;
   return stop;
 }
 

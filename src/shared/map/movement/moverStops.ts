@@ -3,6 +3,7 @@ import { byCodeUnits, inNameOrder } from '../../common/collator';
 import { eventTitle } from '../../timeline/storyEvents';
 import type { MovementWaypoint } from '../../types/map/movement';
 import { type EventParticipant, isAuthoredEvent, type StoryEvent } from '../../types/timeline/timeline';
+import { routeOf } from './asideStops';
 
 /** What the author can do with a character or prop on a map, the globe or a local one. */
 
@@ -17,9 +18,12 @@ export interface MoverStop {
   drawn: boolean;
 }
 
-export type StopWaypoint = Pick<MovementWaypoint, 'eventId' | 'seqIndex' | 'placeId' | 'placeName' | 'uncertain'>;
+export type StopWaypoint = Pick<
+  MovementWaypoint,
+  'eventId' | 'seqIndex' | 'placeId' | 'placeName' | 'uncertain' | 'aside'
+>;
 
-/** The waypoints come in event order, so the last is drawn: the author's wins over the manuscript's. */
+/** Of those that say where the mover is, the last is drawn. */
 export function stopsAt(
   waypoints: readonly StopWaypoint[],
   events: readonly StoryEvent[],
@@ -27,7 +31,9 @@ export function stopsAt(
   nameOfPlace?: (placeId: string) => string | null | undefined,
 ): MoverStop[] {
   const here = waypoints.filter(({ seqIndex }) => seqIndex === seq);
-  return here.map(({ eventId, placeId, placeName, uncertain }, at) => {
+  const drawn = routeOf(here).at(-1);
+  return here.map((stop) => {
+    const { eventId, placeId, placeName, uncertain } = stop;
     const event = events.find(({ id }) => id === eventId);
     return {
       eventId,
@@ -36,7 +42,7 @@ export function stopsAt(
       placeId,
       authored: isAuthoredEvent(eventId),
       uncertain: event?.uncertain ?? uncertain,
-      drawn: at === here.length - 1,
+      drawn: stop === drawn,
     };
   });
 }

@@ -21,6 +21,12 @@ export interface CarriedBy {
   chain: string[];
 }
 
+/**
+ * Why a stop doesn't say where its mover is at that moment: it only might have happened, or another stop knows better,
+ * as the author's own does for the manuscript's.
+ */
+export type StopAside = 'what-if' | 'overruled';
+
 export interface EventPresence extends MoverAtEvent {
   /** The place whose position is used. */
   place: MapPlace;
@@ -30,6 +36,7 @@ export interface EventPresence extends MoverAtEvent {
   uncertain: boolean;
   /** Only where no scene says so, and a carrier brought the mover there. */
   carriedBy?: CarriedBy;
+  aside?: StopAside;
 }
 
 /** Every list is in the order of the events, and within one in that of its participants. */
@@ -103,6 +110,7 @@ export interface MovementWaypoint {
   anchorKind: AnchorKind | null;
   positionInheritedFrom: string | null;
   carriedBy?: CarriedBy;
+  aside?: StopAside;
 }
 
 export interface Movement {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { assertMembership } from '../../../../src/main/db/queries/map/containmentEdges';
 import { assignPlaceToFrame, upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
+import { upsertVariantLink } from '../../../../src/main/db/queries/records/variants/entityVariants';
 import { deleteEvent } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { plantCoast, plantJourney, plantMap, plantMembers } from '../../../../src/main/runs/audits/journeyFixtures';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../../src/main/runs/map/movementFixtures';
@@ -155,6 +156,33 @@ test('a town without a scale lies on one spot of its region, and the region on n
   ]);
   expect(assembleFrameContinuityAudit('Coast').findings).toEqual([]);
   expect(previewFrameGlobeRegistration('Coast').pairs).toMatchObject([{ name: 'Abbey' }, { name: 'Town' }]);
+});
+
+test('a journey goes on from where she really was, and the author knows that better than the manuscript', () => {
+  for (const [name, lon] of [
+    ['Lisbon', -9],
+    ['Porto', -8.6],
+    ['Osaka', 135],
+  ] as const)
+    plantPlace(name, [40, lon]);
+  const scene = (id: string, seqIndex: number, place: string) => plantScene(seqIndex, [who('Mara'), at(place)], { id });
+  scene('derived:a', 9, 'Lisbon');
+  scene('what if', 9, 'Osaka');
+  upsertVariantLink('event', 'derived:a', 'what if', 'human');
+  scene('derived:b', 10, 'Porto');
+  scene('derived:c', 11, 'Osaka');
+  const found = () =>
+    assembleSpatialAudit().findings.map(({ judgement, crossVariant, fromEventId, toEventId }) =>
+      [judgement.reason, fromEventId, toEventId, crossVariant?.cause].filter(Boolean).join(' '),
+    );
+  const bilocation = 'bilocation derived:a what if variant-events';
+  expect(found()).toEqual([bilocation, 'per-scene derived:b derived:c']);
+
+  scene('hers', 11, 'Porto');
+  expect(found()).toEqual([bilocation]);
+  const { stageAt } = createStageReader(globeStaging(assembleMovement()), buildStoryClock([]), []);
+  const whereabouts = (seqIndex: number) => stageAt(seqIndex).movers.find(({ entityRef }) => entityRef === 'Mara');
+  expect([9, 11].map(whereabouts)).toMatchObject([{ fromPlaceId: 'Lisbon' }, { fromPlaceId: 'Porto' }]);
 });
 
 test('carriers are followed sixteen deep', () => {

@@ -1,6 +1,7 @@
 import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
+import { markAsides, whatIfsAmong } from '../../../../shared/map/movement/asideStops';
 import { foldCarriers } from '../../../../shared/map/movement/carrierFold';
 import { type StoryMovement, visitedPlaces } from '../../../../shared/map/movement/frameMovement';
 import { movementOf } from '../../../../shared/map/movement/movementModel';
@@ -43,6 +44,7 @@ export const readBook = (events: readonly StoryEvent[] = listEvents()) => ({
   events,
   places: listPlaces(),
   linkedGroups: locationGroups(),
+  linkedEvents: closeGroups(listVariantLinks('event')),
   memberships: listMemberships(),
   frames: listFrames(),
   lens: openVesselLens(),
@@ -57,12 +59,15 @@ export type Book = ReturnType<typeof readBook>;
 export function* presencesIn({ places, linkedGroups, lens, ...book }: Book): Steps<CarriedJoin> {
   const join = joinPresences(book.events, places, linkedGroups);
   yield;
-  return yield* foldCarriers({
+  const whatIfs = whatIfsAmong(book.events, book.linkedEvents);
+  const carried = yield* foldCarriers({
     ...book,
     join,
+    whatIfs,
     placeById: new Map(places.map((place) => [place.id, place])),
     vesselPlaceIdAt: (frameId, seqIndex) => waypointAt(lens.voyages.get(frameId) ?? [], seqIndex)?.placeId ?? null,
   });
+  return { ...carried, presences: markAsides(carried.presences, whatIfs) };
 }
 
 export function* storyMovementIn(book: Book): Steps<StoryMovement> {

@@ -19,6 +19,8 @@ export interface CarrierFoldInput {
   join: PresenceJoin;
   /** In story order: those from which the join was made. */
   events: readonly Scene[];
+  /** The events that only might have happened. Nobody draws a carrier there. */
+  whatIfs: ReadonlySet<string>;
   memberships: readonly FrameMembership[];
   frames: readonly Carrier[];
   placeById: ReadonlyMap<string, MapPlace>;
@@ -170,6 +172,9 @@ export function* foldCarriers(input: CarrierFoldInput): Steps<CarriedJoin> {
     unlocatedPresence.push(...(unlocated.get(scene.id) ?? []).filter((one) => !carried.has(fold.members.keyOf(one))));
   }
   // Before the findings are read: it looks for carriers that no passenger has asked for.
-  const carrierRoster = roster(events, fold);
+  const carrierRoster = roster(
+    events.filter(({ id }) => !input.whatIfs.has(id)),
+    fold,
+  );
   return { ...join, presences, unlocatedPresence, carrierFindings: fold.findings.inStoryOrder(), carrierRoster };
 }

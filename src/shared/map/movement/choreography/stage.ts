@@ -1,9 +1,10 @@
 import { countLeading } from '../../../common/binarySearch';
 import { groupBy } from '../../../common/groupBy';
 import { crossReadingFor, type Glide, glideBetween, rateReadingPhrase } from '../../../timeline/glideParameter';
-import type { CarrierRoster, MoverKind } from '../../../types/map/movement';
+import type { CarrierRoster, MovementWaypoint, MoverKind } from '../../../types/map/movement';
 import type { GlideBasis, GlideStop, ReadingClass, StoryClock } from '../../../types/timeline/storyClock';
 import type { CrossReading, VoyageSpan } from '../../../types/timeline/voyage';
+import { routeOf } from '../asideStops';
 import { type CarrierGlyph, glyphsAt, memberKey, rosterSceneAt } from '../carrierRoster';
 
 /** Who is where at one position of the story, on whichever map. */
@@ -20,6 +21,8 @@ export interface MoverOnLeg {
   legFromSeq: number;
   legToSeq: number;
 }
+
+type RouteStop = GlideStop & Pick<MovementWaypoint, 'aside'>;
 
 interface Path<Stop> {
   entityKind: MoverKind;
@@ -68,17 +71,19 @@ interface Leg<Stop> {
 }
 
 /** Playing asks for every mover in every frame, so each keeps its leg for as long as the position lies on it. */
-function followMovers<Stop extends GlideStop, Mover>(
+function followMovers<Stop extends RouteStop, Mover>(
   { movements, canShow, drawMover }: Pick<Staging<Stop, Mover, unknown>, 'movements' | 'canShow' | 'drawMover'>,
   clock: StoryClock,
 ): (seqIndex: number) => Mover[] {
   const legs = new Map<Path<Stop>, Leg<Stop>>();
+  const routes = new Map(movements.map((path) => [path, routeOf(path.waypoints)]));
 
   function legAt(path: Path<Stop>, seqIndex: number): Leg<Stop> {
     const kept = legs.get(path);
     if (kept && kept.since <= seqIndex && seqIndex < kept.until) return kept;
-    const reached = stopsReached(path.waypoints, seqIndex);
-    const [before, after] = [path.waypoints[reached - 1], path.waypoints[reached]];
+    const route = routes.get(path) ?? [];
+    const reached = stopsReached(route, seqIndex);
+    const [before, after] = [route[reached - 1], route[reached]];
     const last = before && canShow(before) ? before : null;
     const next = after && canShow(after) ? after : null;
     const glide = last && next && glideBetween(clock, last, next);
@@ -133,7 +138,7 @@ export interface StageReader<Mover = MoverOnLeg, Glyph = unknown> {
   carriersAt(seqIndex: number): { scene: number | null; glyphs: CarrierGlyph[] };
 }
 
-export function createStageReader<Stop extends GlideStop, Mover extends MoverOnLeg, Glyph>(
+export function createStageReader<Stop extends RouteStop, Mover extends MoverOnLeg, Glyph>(
   staging: Staging<Stop, Mover, Glyph>,
   clock: StoryClock,
   voyageSpans: readonly VoyageSpan[],

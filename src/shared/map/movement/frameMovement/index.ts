@@ -109,6 +109,7 @@ function waypointOf(
   };
   if (berthId !== undefined) waypoint.berthId = berthId;
   if (stop.carriedBy) waypoint.carriedBy = stop.carriedBy;
+  if (stop.aside) waypoint.aside = stop.aside;
   return waypoint;
 }
 

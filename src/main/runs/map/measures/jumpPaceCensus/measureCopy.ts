@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../../shared/common/unknownValues';
 import { isIdentityAnchor } from '../../../../../shared/map/frames/frameAnchors';
+import { stepsOf } from '../../../../../shared/map/movement/asideStops';
 import { greatCircleKm } from '../../../../../shared/timeline/travelRates';
 import type { FrameFinding, SpatialFinding } from '../../../../../shared/types/audits/audit';
 import type { MapFrame } from '../../../../../shared/types/map/map';
@@ -44,10 +45,7 @@ const placed = (stop: Omit<Stop, 'x' | 'y'>, x: number | null, y: number | null)
   x === null || y === null ? [] : [{ ...stop, x, y }];
 
 const legsOf = ({ mover, stops }: Route): Leg[] =>
-  stops.flatMap((to, at) => {
-    const from = stops[at - 1];
-    return from ? { mover, before: stops[at - 2], from, to, after: stops[at + 1] } : [];
-  });
+  stepsOf(stops).map((step, at, steps) => ({ mover, ...step, after: steps[at + 1]?.to }));
 
 const kmBetween = (from: Stop, to: Stop): number =>
   greatCircleKm({ lat: from.y, lon: from.x }, { lat: to.y, lon: to.x });

@@ -1,0 +1,88 @@
+import { groupBy } from '../../common/groupBy';
+import { originalOf } from '../../timeline/storyEvents';
+import type { EventPresence, MoverAtEvent, StopAside } from '../../types/map/movement';
+import { isAuthoredEvent, type StoryEvent } from '../../types/timeline/timeline';
+import { moverKeyOf } from './moverKeys';
+
+/** Of several stops that a mover has at one moment, only some say where it is. */
+
+/** Of linked events that stand at one position, all but the original: they might have happened in its place. */
+export function whatIfsAmong(
+  events: readonly Pick<StoryEvent, 'id' | 'seqIndex'>[],
+  linkedIds: readonly (readonly string[])[],
+): Set<string> {
+  const groupOf = new Map(linkedIds.flatMap((group) => group.map((id) => [id, group] as const)));
+  const versions = groupBy(
+    events.filter(({ id }) => groupOf.has(id)),
+    ({ id }) => groupOf.get(id),
+  );
+  const moments = [...versions.values()].flatMap((some) => [...groupBy(some, ({ seqIndex }) => seqIndex).values()]);
+  return new Set(
+    moments.flatMap((moment) => {
+      const ids = moment.map(({ id }) => id);
+      const original = originalOf(ids, moment);
+      return ids.filter((id) => id !== original?.id);
+    }),
+  );
+}
+
+type Presence = MoverAtEvent & Pick<EventPresence, 'carriedBy'>;
+type Marked<One> = One & Pick<EventPresence, 'aside'>;
+
+/** The author knows better than the manuscript, and whoever is named in a scene isn't elsewhere with her group. */
+function weightOf({ carriedBy, eventId }: Presence): number {
+  if (carriedBy) return 0;
+  return isAuthoredEvent(eventId) ? 2 : 1;
+}
+
+function markAmong<One extends Presence>(stops: readonly One[], isWhatIf: (stop: One) => boolean): Marked<One>[] {
+  const standing = stops.filter((stop) => !isWhatIf(stop));
+  const weight = Math.max(...standing.map(weightOf));
+  function asideOf(stop: One): StopAside | undefined {
+    if (isWhatIf(stop)) return stop.carriedBy ? 'overruled' : 'what-if';
+    const isOneOfMany = stop.carriedBy !== undefined && stop !== standing[0];
+    return weightOf(stop) < weight || isOneOfMany ? 'overruled' : undefined;
+  }
+  return stops.map((stop) => {
+    const aside = asideOf(stop);
+    return aside ? { ...stop, aside } : stop;
+  });
+}
+
+/** Whoever is only in what might have happened is where that says. */
+export function markAsides<One extends Presence>(
+  presences: readonly One[],
+  whatIfs: ReadonlySet<string>,
+): Marked<One>[] {
+  const isReal = ({ eventId }: One): boolean => !whatIfs.has(eventId);
+  const inStory = whatIfs.size > 0 ? new Set(presences.filter(isReal).map(moverKeyOf)) : null;
+  const isWhatIf = (stop: One): boolean => !isReal(stop) && !!inStory?.has(moverKeyOf(stop));
+  return [...groupBy(presences, ({ seqIndex }) => seqIndex).values()].flatMap((moment) => {
+    const isPlain = moment.every((stop) => stop.eventId === moment[0]?.eventId && isReal(stop));
+    return isPlain ? moment : [...groupBy(moment, moverKeyOf).values()].flatMap((stops) => markAmong(stops, isWhatIf));
+  });
+}
+
+type Stop = Pick<EventPresence, 'aside'>;
+
+/** Where a mover really is, one stop after the other. */
+export const routeOf = <End extends Stop>(stops: readonly End[]): readonly End[] =>
+  stops.some(({ aside }) => aside) ? stops.filter(({ aside }) => !aside) : stops;
+
+export interface Step<End> {
+  /** Where the mover was before it came to `from`. */
+  before: End | undefined;
+  from: End;
+  to: End;
+}
+
+/** Each way of a mover. One may lead into what might have happened, but the next begins where the mover really was. */
+export function stepsOf<End extends Stop>(stops: readonly End[]): Step<End>[] {
+  const route: End[] = [];
+  return stops.flatMap((to) => {
+    if (to.aside === 'overruled') return [];
+    const [before, from] = [route.at(-2), route.at(-1)];
+    if (!to.aside) route.push(to);
+    return from ? { before, from, to } : [];
+  });
+}
