@@ -7,6 +7,7 @@ import type { AuditFinding, AuditResult, CrossVariantCause } from '../types/audi
 export type AuditAxis = 'event' | 'location' | 'character';
 
 export interface VariantAxes {
+  groups(axis: AuditAxis): readonly string[][];
   /** By code units, the ref itself among them. */
   groupOf(axis: AuditAxis, ref: string): readonly string[] | undefined;
   /** At least two refs, and all of them variants of one thing. */
@@ -18,6 +19,7 @@ export function axesOf(groupsByAxis: readonly [AuditAxis, string[][]][]): Varian
   const tables = new Map(groupsByAxis.map(([axis, groups]) => [axis, byRef(groups)]));
   const groupOf: VariantAxes['groupOf'] = (axis, ref) => tables.get(axis)?.get(ref);
   return {
+    groups: (axis) => groupsByAxis.find(([each]) => each === axis)?.[1] ?? [],
     groupOf,
     allOneGroup(axis, refs) {
       const [first] = refs;

@@ -25,8 +25,18 @@ type Positioned = TimelineAsOfEntry & { position: DisclosurePosition };
 
 const nowhere = (reason: string): TimelinePosition => ({ position: null, reason });
 
-function positionOfReveal(number: number, bookId: string | null, told: ToldOrder): TimelinePosition {
-  const spine = told.spineOf(bookId);
+/** `ofScene` is the book of the event's scene. Without one, a number tells the chapter only where there is one book. */
+function positionOfReveal(
+  number: number,
+  ofScene: string | undefined,
+  { bookId, told }: TimelinePositionContext,
+): TimelinePosition {
+  if (ofScene === undefined && told.bookCount > 1) {
+    return nowhere(
+      `an authored reveal names chapter ${number}, and this event lies in no scene that says of which book`,
+    );
+  }
+  const spine = told.spineOf(ofScene ?? bookId);
   const chapter = spine.find((one) => one.number === number);
   if (chapter) return { position: { rung: 'chapter', ref: chapter.id, offset: null }, source: 'authored' };
   return nowhere(
@@ -48,14 +58,15 @@ function positionOfScene({ chapterId, documentId, charStart }: SceneStart, told:
 /** A reveal that can't be placed never falls back to the scene: the author said that it is told elsewhere. */
 export function resolveTimelinePosition(
   { occurredKind, occurredRef, revealChapter }: EventToPlace,
-  { bookId, sceneByName, told }: TimelinePositionContext,
+  context: TimelinePositionContext,
 ): TimelinePosition {
+  const { sceneByName, told } = context;
   const name = occurredKind === 'scene' || occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
   const scene = name ? sceneByName.get(name) : undefined;
   const position = scene ? positionOfScene(scene, told) : null;
   if (revealChapter !== null) {
     const ofScene = told.chapterAt(position);
-    return positionOfReveal(revealChapter, ofScene?.bookId ?? bookId, told);
+    return positionOfReveal(revealChapter, ofScene?.bookId, context);
   }
   if (!name)
     return nowhere('this event is not derived from a scene, so the manuscript gives it no told-order position');

@@ -32,6 +32,10 @@ export function parseAnchor(anchor: string | null | undefined): number | null {
   return midnight + part(4) * HOUR_MS + part(5) * MINUTE_MS + Math.round(part(6) * 1000) - offsetMs;
 }
 
+/** Midnight is a time of day, and a day alone has none. */
+export const hasTimeOfDay = (anchor: string | null | undefined): boolean =>
+  ISO_DATE.exec(anchor?.trim() ?? '')?.[4] !== undefined;
+
 const padded = (value: number, digits: number): string => String(Math.abs(value)).padStart(digits, '0');
 
 /** "1872-10-02", or "--10-02" for a day in an unstated year. */

@@ -1,5 +1,5 @@
-import { groupBy } from '../../common/groupBy';
 import { AUDIT_ANCHOR_KINDS, buildStoryClock } from '../../timeline/glideParameter';
+import { sharedMoments } from '../../timeline/moments';
 import type { Auditor, ReadinessVerdict } from '../../types/audits/audit';
 import type { MapPlace } from '../../types/map/map';
 import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
@@ -32,9 +32,6 @@ type Need = Required<Pick<ReadinessVerdict, 'blockedReason' | 'measured'>>;
 const countDatedEvents = ({ events }: MeasuredSeries): number =>
   buildStoryClock(clockEventsOf(events), AUDIT_ANCHOR_KINDS).points.length;
 
-const countSimultaneousGroups = ({ events }: MeasuredSeries): number =>
-  [...groupBy(events, ({ seqIndex }) => seqIndex).values()].filter((moment) => moment.length > 1).length;
-
 const countRevealChapters = ({ events }: MeasuredSeries): number =>
   events.filter(({ revealChapter }) => revealChapter !== null).length;
 
@@ -61,12 +58,12 @@ function needsOfTime(series: MeasuredSeries): Partial<Record<Check, Need>> {
     },
     'temporal:presence-overlap': {
       measured: {
-        have: countSimultaneousGroups(series),
+        have: sharedMoments(series.events).length,
         need: 1,
         of,
         unit: 'story moments shared by two or more scenes',
       },
-      blockedReason: `Simultaneity is not expressible on this timeline. Every one of the ${of} scenes holds its own story position — a timeline derived from scenes gives each scene a position of its own — so no two scenes occupy the same moment for a character to be caught between.`,
+      blockedReason: `No two scenes share a moment. Every one of the ${of} scenes holds its own story position, and no two of them state the same date with the same time of day, so there is no moment for a character to be caught in twice.`,
     },
     'temporal:reveal-before-setup': {
       measured: { have: revealed, need: 2, of, unit: 'scenes carrying a reveal chapter' },

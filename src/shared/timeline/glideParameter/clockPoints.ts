@@ -8,7 +8,7 @@ import type {
   StoryTime,
 } from '../../types/timeline/storyClock';
 import type { AnchorKind } from '../../types/timeline/timeline';
-import { parseAnchor } from '../timeAnchors';
+import { DAY_MS, hasTimeOfDay, parseAnchor } from '../timeAnchors';
 
 const GLIDE_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date', 'solved_date'];
 /** A date that we worked out ourselves is never held against the author. */
@@ -16,11 +16,17 @@ export const AUDIT_ANCHOR_KINDS: readonly AnchorKind[] = ['absolute_date'];
 
 const bySeqIndex = (one: GlideStop, other: GlideStop): number => one.seqIndex - other.seqIndex;
 
-function datedEvents(events: readonly ClockEvent[], kinds: readonly AnchorKind[]): (GlideStop & ClockPoint)[] {
+interface DatedEvent extends GlideStop, ClockPoint {
+  /** The last instant that the date allows: of a day without a time, its end. */
+  latest: number;
+}
+
+function datedEvents(events: readonly ClockEvent[], kinds: readonly AnchorKind[]): DatedEvent[] {
   return events.flatMap(({ eventId, seqIndex, timeAnchor, anchorKind, authored }) => {
     const t = anchorKind && kinds.includes(anchorKind) ? parseAnchor(timeAnchor) : null;
     const source = anchorKind === 'solved_date' ? 'solved' : authored ? 'authored' : 'stated';
-    return t === null ? [] : { eventId, seqIndex, t, source };
+    if (t === null) return [];
+    return { eventId, seqIndex, t, latest: hasTimeOfDay(timeAnchor) ? t : t + DAY_MS - 1, source };
   });
 }
 
@@ -80,7 +86,7 @@ export function sweepSpanOf(
 
 /** Takes the events in story order. */
 export const orderingConflicts = (events: readonly ClockEvent[], kinds = AUDIT_ANCHOR_KINDS): OrderingConflict[] =>
-  datedEvents(events, kinds).flatMap(({ eventId, t }, at, dated) => {
+  datedEvents(events, kinds).flatMap(({ eventId, latest }, at, dated) => {
     const before = dated[at - 1];
-    return before && t < before.t ? { eventId, relatedEventId: before.eventId } : [];
+    return before && latest < before.t ? { eventId, relatedEventId: before.eventId } : [];
   });

@@ -1,4 +1,4 @@
-import { eq, inArray } from 'drizzle-orm';
+import { countDistinct, eq, inArray } from 'drizzle-orm';
 import { PLACEMENT_OCCURRED_KIND } from '../../../../shared/types/timeline/timeline';
 import { getDatabase, schema } from '../../database';
 
@@ -17,3 +17,10 @@ export const readEventBookNumbers = (): Map<string, number> =>
       .all()
       .map(({ id, number }) => [id, number]),
   );
+
+/** Those that have chapters. */
+export const countBooks = (): number =>
+  getDatabase()
+    .select({ count: countDistinct(chapters.bookId) })
+    .from(chapters)
+    .get()?.count ?? 0;

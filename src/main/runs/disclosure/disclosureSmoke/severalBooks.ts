@@ -104,6 +104,7 @@ function checkTimeline(cut: ChapterOrder | null, recorder: Recorder): void {
     ['rumour', 5, 'Birth', 2],
     ['oath', 6, 'Crown', 1],
     ['napkin', 7, 'Napkin Notes'],
+    ['omen', 8, undefined, 1],
   ]);
   const toldAt = (chapterId: string, offset: number) => eventIdsOf(resolveTimelineAsOf(at(chapterId, offset)).told);
   same(
@@ -119,8 +120,8 @@ function checkTimeline(cut: ChapterOrder | null, recorder: Recorder): void {
     'A94. the told order runs over all books, and an event that has no place takes no neighbour along',
     [ranking(), ranking(cut)],
     [
-      ['rumour,birth,oath,return,detour,crown', 'napkin', 'chapter'],
-      ['rumour,birth,crown,oath,return', 'napkin,detour', 'chapter'],
+      ['rumour,birth,oath,return,detour,crown', 'napkin,omen', 'chapter'],
+      ['rumour,birth,crown,oath,return', 'napkin,omen,detour', 'chapter'],
     ],
   );
 

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { at, who } from '../../../src/main/runs/map/movementFixtures';
+import { axesOf } from '../../../src/shared/audits/crossVariant';
+import { auditTimeline, type TimelineSnapshot } from '../../../src/shared/audits/temporalAudit';
+import type { StoryEvent } from '../../../src/shared/types/timeline/timeline';
+import { anEvent } from '../timeline/eventFixtures';
+
+const found = (events: StoryEvent[], more: Partial<TimelineSnapshot> = {}): string[] =>
+  auditTimeline({
+    ...{ events, bookNumbers: new Map(), bookCount: 1, layout: {}, rateContradictions: [], axes: axesOf([]) },
+    ...more,
+  }).findings.map(({ id, crossVariant }) => `${id}${crossVariant ? ` (${crossVariant.cause})` : ''}`);
+
+const dated = (id: string, seqIndex: number, timeAnchor: string, more: Partial<StoryEvent> = {}) =>
+  anEvent(id, { seqIndex, timeAnchor, anchorKind: 'absolute_date', ...more });
+
+test.each([
+  { dates: 'a day after an evening of it', events: ['1872-10-02 18:00', '1872-10-02'], ids: [] },
+  { dates: 'the day before', events: ['1872-10-02 00:00', '1872-10-01'], ids: ['ordering-conflict|b|a'] },
+  { dates: 'a flashback that she dragged to its date', events: ['1872', '1850'], layout: { b: 0 }, ids: [] },
+  { dates: 'a scene dragged elsewhere', events: ['1872', '1850'], layout: { b: 9 }, ids: ['ordering-conflict|b|a'] },
+])('dates against the order: $dates', ({ events: [first = '', second = ''], layout, ids }) => {
+  const whole = (date: string) => (date.length === 4 ? `${date}-01-01` : date);
+  expect(found([dated('a', 1, whole(first)), dated('b', 2, whole(second))], layout && { layout })).toEqual(ids);
+});
+
+const seen = (place: string, ...others: string[]) => ({
+  participants: [who('Dr. Vane'), at(place), ...others.map((name) => at(name))],
+});
+const [TOGETHER, APART] = [axesOf([['event', [['derived:a', 'b']]]]), axesOf([])];
+
+test.each<[string, StoryEvent[], string[], TimelineSnapshot['axes']?]>([
+  ['one place, written in two ways', [anEvent('a', seen('The Quay')), anEvent('b', seen('the quay'))], []],
+  ['a scene in two rooms, one of them the same', [anEvent('a', seen('Hall', 'Attic')), anEvent('b', seen('Hall'))], []],
+  [
+    'an alibi by the hour',
+    [dated('a', 1, '1931-11-09 22:15', seen('The inn')), dated('b', 7, '1931-11-09T22:15', seen('The boathouse'))],
+    ['presence-overlap|Dr. Vane|a'],
+  ],
+  ['one day', [dated('a', 1, '1931-11-09', seen('The inn')), dated('b', 7, '1931-11-09', seen('The boathouse'))], []],
+  [
+    'the author knows better than the manuscript',
+    [anEvent('derived:a', seen('The inn')), anEvent('b', seen('The boathouse'))],
+    [],
+  ],
+  [
+    'but what she only tries out is told apart',
+    [anEvent('derived:a', seen('The inn')), anEvent('b', seen('The boathouse'))],
+    ['presence-overlap|Dr. Vane|b (variant-events)'],
+    TOGETHER,
+  ],
+])('in two places at once: %s', (_, events, ids, axes = APART) => {
+  expect(found(events, { axes })).toEqual(ids);
+});
+
+test('a flashback that is told late is named once, and a chapter of no known book accuses nobody', () => {
+  const cast = { participants: [who('Ann'), who('Bo')] };
+  const events = [
+    anEvent('childhood', { seqIndex: 1, revealChapter: 9, ...cast }),
+    anEvent('meeting', { seqIndex: 2, revealChapter: 3, ...cast }),
+    anEvent('parting', { seqIndex: 3, revealChapter: 4, ...cast }),
+  ];
+  expect(found(events)).toEqual(['reveal-before-setup|character:Ann|meeting']);
+  expect(found(events, { bookCount: 2 })).toEqual([]);
+  const bookNumbers = new Map([
+    ['childhood', 1],
+    ['meeting', 2],
+    ['parting', 1],
+  ]);
+  expect(found(events, { bookCount: 2, bookNumbers })).toEqual(['reveal-before-setup|character:Ann|parting']);
+});
