@@ -9,8 +9,11 @@ import {
   plantDocument,
   plantFacts,
 } from '../../../src/main/runs/disclosure/disclosureSmoke/plant';
+import { setDisclosure } from '../../../src/main/services/disclosure/disclosures';
 import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
 import { renameSubject } from '../../../src/main/services/identity/rename';
+import { AUDIENCE } from '../../../src/shared/disclosure/assembly';
+import type { DisclosureEventKind, ReaderProfile } from '../../../src/shared/types/disclosure/disclosure';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 const ANNA = 'Anna "the Gull"';
@@ -101,6 +104,18 @@ test('dismissed findings stay dismissed through a rename that turns a pair round
 
   rollbackMerges(runId);
   expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
+});
+
+test('what one reader recognizes is not held against what another is told', async () => {
+  const disclose = (eventKind: DisclosureEventKind, readerProfile: ReaderProfile | '', ref: string) => {
+    setDisclosure({ factId: 'of-mara', knower: AUDIENCE, eventKind, readerProfile, position: at(ref, null) }, 'tool');
+  };
+  const found = async () => (await ask('disclosure:exposureAudit')).findings.map(({ kind }) => kind);
+  disclose('recognized', 'attentive', 'one');
+  disclose('exposed', 'casual', 'two');
+  expect(await found()).toEqual([]);
+  disclose('exposed', '', 'two');
+  expect(await found()).toEqual(['recognized-before-exposed']);
 });
 
 test('a dismissed finding about a fact stays so when a merge folds the fact into another, and after its undo', async () => {

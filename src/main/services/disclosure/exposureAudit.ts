@@ -1,6 +1,6 @@
 import { countEach } from '../../../shared/common/countEach';
 import { groupBy } from '../../../shared/common/groupBy';
-import { isAudienceExposure } from '../../../shared/disclosure/assembly';
+import { isAudienceExposure, matches } from '../../../shared/disclosure/assembly';
 import type { ToldOrder } from '../../../shared/disclosure/toldOrder';
 import { pairFindingId, tripleFindingId, tripleKey } from '../../../shared/identity/exposureIds';
 import {
@@ -159,10 +159,20 @@ function judgePairs(told: ToldOrder) {
 
 type StoredRow = ReturnType<typeof listAllDisclosuresWithSubject>[number];
 
-/** Only stored rows count: an exposure that the evidence would give is none here. */
-function judgeTriple(key: string, rows: StoredRow[], told: ToldOrder): Verdict<(typeof TRIPLE_OUTCOMES)[number]> {
-  const exposed = rows.findLast(({ eventKind }) => eventKind === 'exposed');
-  const recognized = rows.findLast(({ eventKind }) => eventKind === 'recognized');
+type TripleVerdict = Verdict<(typeof TRIPLE_OUTCOMES)[number]>;
+
+const OF_TWO_READERS: TripleVerdict = {
+  outcome: 'unordered',
+  reasons: ['one kind of reader is recorded as recognizing this, and only another as being told'],
+};
+
+/** `rows` are those of one reader. Only stored ones count: an exposure that the evidence would give is none here. */
+function judgeReading(key: string, rows: readonly StoredRow[], told: ToldOrder): TripleVerdict {
+  const rowOf = (kind: StoredRow['eventKind']): StoredRow | undefined => {
+    const ofKind = rows.filter(({ eventKind }) => eventKind === kind);
+    return ofKind.find(({ readerProfile }) => readerProfile === '') ?? ofKind[0];
+  };
+  const [exposed, recognized] = [rowOf('exposed'), rowOf('recognized')];
   if (!recognized) return { outcome: 'exposedOnly' };
   const { knower, subjectKind, subjectRef, position } = recognized;
   const [who, where] = [knower.kind === 'audience' ? 'the audience' : `"${knower.ref}"`, describe(position, told)];
@@ -174,7 +184,7 @@ function judgeTriple(key: string, rows: StoredRow[], told: ToldOrder): Verdict<(
     const finding = found(
       'recognized-unexposed',
       'recognized, with no exposure recorded',
-      `${who} is recorded as having recognized this at ${where}, and nothing in the record says it was ever put on the page. That is legal — a reader can infer a revelation before the text states it — but the record has no exposure to sit beside it.`,
+      `${who} is recorded as having recognized this at ${where}, and no exposure is recorded beside it. That is legal — a reader can infer a revelation before the text states it, and the passage that the fact itself cites may be the one that tells it.`,
     );
     return { outcome: 'recognizedUnexposed', finding };
   }
@@ -187,6 +197,19 @@ function judgeTriple(key: string, rows: StoredRow[], told: ToldOrder): Verdict<(
     `${who} recognized this at ${where}, which the told order puts BEFORE its exposure at ${describe(exposed.position, told)}.`,
   );
   return { outcome: 'recognizedBeforeExposed', finding };
+}
+
+/** What one reader recognizes says nothing of when another is told. What was said of no reader holds for all. */
+function judgeTriple(key: string, rows: readonly StoredRow[], told: ToldOrder): TripleVerdict {
+  const readers = new Set(rows.flatMap(({ readerProfile }) => readerProfile || []));
+  const isExposed = rows.some(({ eventKind }) => eventKind === 'exposed');
+  const readings = (readers.size > 0 ? [...readers] : [undefined]).map((readerProfile): TripleVerdict => {
+    const ofReader = rows.filter((row) => matches(row, { readerProfile }));
+    const verdict = judgeReading(key, ofReader, told);
+    return isExposed && verdict.outcome === 'recognizedUnexposed' ? OF_TWO_READERS : verdict;
+  });
+  const troubled = readings.find(({ finding }) => finding) ?? readings.find(({ reasons }) => reasons);
+  return troubled ?? readings[0] ?? { outcome: 'exposedOnly' };
 }
 
 function judgeTriples(told: ToldOrder) {
