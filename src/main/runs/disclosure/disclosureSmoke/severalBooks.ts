@@ -120,8 +120,8 @@ function checkTimeline(cut: ChapterOrder | null, recorder: Recorder): void {
     'A94. the told order runs over all books, and an event that has no place takes no neighbour along',
     [ranking(), ranking(cut)],
     [
-      ['rumour,birth,oath,return,detour,crown', 'napkin,omen', 'chapter'],
-      ['rumour,birth,crown,oath,return', 'napkin,omen,detour', 'chapter'],
+      ['rumour,birth,oath,return,detour,crown', 'omen,napkin', 'chapter'],
+      ['rumour,birth,crown,oath,return', 'omen,napkin,detour', 'chapter'],
     ],
   );
 
