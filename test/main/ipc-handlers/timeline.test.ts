@@ -31,6 +31,24 @@ const castOf = async (id: string) =>
 const actsOn = async (id: string) =>
   (await ask('timeline:eventHistory', id)).map(({ who, method, snapshot }) => `${who} ${method} ${snapshot.by}`);
 
+test('a scene means a character by another name that nobody else has, and so does a ruling on who is in it', async () => {
+  await ask('writing:updateCharacter', 'Ann', { aliases: ['Annie', 'The captain'] });
+  await ask('writing:updateCharacter', 'Bo', { aliases: ['The captain'] });
+  upsertSceneProfile({ name: 'Dusk', participants: ['Annie', 'Bo', 'The captain'] }, UNPLACED);
+  await ask('timeline:derive');
+  await ask('timeline:markNamedOnly', DUSK, 'Ann');
+  const ruled = ['Ann mentioned', 'Bo present', 'The captain present'];
+  expect(await castOf(DUSK)).toEqual(ruled);
+  await ask('timeline:derive');
+  expect(await castOf(DUSK)).toEqual(ruled);
+  const [mark] = await ask('timeline:listNamedOnly');
+  await ask('timeline:markPresent', DUSK, mark?.entityRef ?? '');
+  expect(getScenePresenceRow('Dusk')?.mentioned).toEqual([]);
+
+  const typed = await ask('writing:resolveCharacterRef', 'annie');
+  expect(typed).toMatchObject({ matchClass: 'normalized', autoSelectable: 'Ann' });
+});
+
 test("the author's event is made, edited and undone step by step, each one entry of its History", async () => {
   const { id } = await ask('timeline:createEvent', {
     title: ' Aside ',

@@ -1,7 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import { and, asc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
-import { decodeList } from '../../../../shared/common/storedValues';
+import { decodeStrings } from '../../../../shared/common/storedValues';
+import { castOfScene } from '../../../../shared/timeline/sceneCast';
 import type { RecordSave } from '../../../../shared/types/facts/history';
 import {
   DERIVED_EVENT_PREFIX,
@@ -18,6 +19,7 @@ import { keptUntilWritten } from '../../keptUntilWritten';
 import { perConnection } from '../../perConnection';
 import type { TransactionJob } from '../../transaction';
 import { listRecordSaves } from '../history/recordSaves';
+import { characterNameReader } from '../records/characters/characterRefs';
 import { type EventActor, recordEventsWrite, UNNAMED_EVENT_ACTOR } from './eventHistory';
 
 /** The events of the story. Every write here is kept in the History of the events it changes. */
@@ -297,14 +299,10 @@ export function writeSceneMention(
   });
 }
 
-const namesIn = (stored: string): string[] =>
-  decodeList(stored)
-    .map((name) => String(name).trim())
-    .filter((name) => name !== '');
-
 /** The characters whom a scene lists as participants although it only names them. */
 export function listNamedOnlyMarks(): NamedOnlyMark[] {
   const { name, participants, mentioned } = sceneProfiles;
+  const nameOf = characterNameReader();
   const eventOfScene = new Map<string | null, string>();
   const derived = getDatabase()
     .select({ id: storyEvents.id, sceneName: storyEvents.occurredRef })
@@ -318,12 +316,18 @@ export function listNamedOnlyMarks(): NamedOnlyMark[] {
     .select({ name, participants, mentioned })
     .from(sceneProfiles)
     .all()
-    .flatMap((scene) => {
-      const present = new Set(namesIn(scene.participants));
-      return namesIn(scene.mentioned)
-        .filter((entityRef) => present.has(entityRef))
-        .map((entityRef) => ({ eventId: eventOfScene.get(scene.name) ?? null, sceneName: scene.name, entityRef }));
-    });
+    .flatMap((scene) =>
+      castOfScene(
+        { participants: decodeStrings(scene.participants), mentioned: decodeStrings(scene.mentioned) },
+        nameOf,
+      )
+        .filter(({ namedOnly }) => namedOnly)
+        .map(({ name: entityRef }) => ({
+          eventId: eventOfScene.get(scene.name) ?? null,
+          sceneName: scene.name,
+          entityRef,
+        })),
+    );
 }
 
 /** What others keep about the event, such as its place on a page, is theirs to remove. */

@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../../../shared/common/collator';
+import { castOfScene, type NameReader } from '../../../../shared/timeline/sceneCast';
 import type { PlacedSceneProfile } from '../../../../shared/types/records/scene';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import {
@@ -6,6 +7,7 @@ import {
   type EventParticipant,
   SCENE_PROFILE_EVENT_PREFIX,
 } from '../../../../shared/types/timeline/timeline';
+import { characterNameReader } from '../../../db/queries/records/characters/characterRefs';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
 import { listStoryArcs } from '../../../db/queries/records/storyArcs';
@@ -54,18 +56,16 @@ function thinSceneSources(bookIds: string[], chapters: ChapterRecord[]): EventSo
   );
 }
 
-function profileParticipants({ participants, mentioned, setting }: PlacedSceneProfile): EventParticipant[] {
-  const namedOnly = new Set(mentioned.map((name) => name.trim()));
-  const characters = participants
-    .map((name) => name.trim())
-    .map((entityRef): EventParticipant => {
-      return { entityKind: 'character', entityRef, role: namedOnly.has(entityRef) ? 'mentioned' : 'present' };
-    });
-  const location: EventParticipant = { entityKind: 'location', entityRef: setting.trim(), role: 'present' };
+function profileParticipants(profile: PlacedSceneProfile, nameOf: NameReader): EventParticipant[] {
+  const characters = castOfScene(profile, nameOf).map(({ name, namedOnly }): EventParticipant => {
+    return { entityKind: 'character', entityRef: name, role: namedOnly ? 'mentioned' : 'present' };
+  });
+  const location: EventParticipant = { entityKind: 'location', entityRef: profile.setting.trim(), role: 'present' };
   return withoutRepeats([...characters, location].filter(({ entityRef }) => entityRef !== ''));
 }
 
 function profileSources(profiles: PlacedSceneProfile[], chapters: ChapterRecord[]): EventSource[] {
+  const nameOf = characterNameReader();
   const ordinals = new Map<string | null, number>(chapters.map(({ id }, ordinal) => [id, ordinal]));
   return profiles
     .toSorted((one, other) => num(one.charStart) - num(other.charStart) || inNameOrder(one.name, other.name))
@@ -75,7 +75,7 @@ function profileSources(profiles: PlacedSceneProfile[], chapters: ChapterRecord[
       description: profile.synopsis,
       occurredKind: 'scene',
       occurredRef: profile.name,
-      participants: profileParticipants(profile),
+      participants: profileParticipants(profile, nameOf),
       ordinal: ordinals.get(profile.chapterId) ?? chapters.length,
       rank: SCENE_PROFILE_RANK,
     }));

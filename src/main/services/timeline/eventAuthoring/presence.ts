@@ -6,6 +6,7 @@ import {
   SCENE_PROFILE_EVENT_PREFIX,
 } from '../../../../shared/types/timeline/timeline';
 import { hasSeries, inTransaction } from '../../../db/database';
+import { characterNameReader } from '../../../db/queries/records/characters/characterRefs';
 import { getScenePresenceRow, markScenePresenceAuthored } from '../../../db/queries/timeline/sceneProfiles';
 import {
   getEvent,
@@ -55,18 +56,20 @@ function writeMention(eventId: string, characterName: string, namedOnly: boolean
   }
   const scene = getScenePresenceRow(sceneName);
   if (!scene) throw refusal(`the scene "${sceneName}" is no longer in the book.`);
-  const isListed =
-    scene.participants.some((listed) => listed.trim() === name) &&
-    participants.some(({ entityKind, entityRef }) => entityKind === 'character' && entityRef === name);
-  if (!isListed) throw refusal(`"${title}" does not list ${name}.`);
+  // The scene may call the character by another name than the event made from it.
+  const nameOf = characterNameReader();
+  const isMeant = (called: string): boolean => nameOf(called) === nameOf(name);
+  const calls = new Set(scene.participants.map((listed) => listed.trim()).filter(isMeant));
+  const listed = participants.find(({ entityKind, entityRef }) => entityKind === 'character' && isMeant(entityRef));
+  if (calls.size === 0 || !listed) throw refusal(`"${title}" does not list ${name}.`);
 
-  const others = scene.mentioned.map((other) => other.trim()).filter((other) => other !== '' && other !== name);
+  const others = scene.mentioned.map((other) => other.trim()).filter((other) => other !== '' && !isMeant(other));
   inTransaction(() => {
     writeSceneMention(
       eventId,
       sceneName,
-      name,
-      namedOnly ? [...others, name] : others,
+      listed.entityRef,
+      namedOnly ? [...others, ...calls] : others,
       namedOnly ? 'mentioned' : 'present',
     );
     markScenePresenceAuthored(sceneName);

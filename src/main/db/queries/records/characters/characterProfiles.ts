@@ -1,3 +1,5 @@
+import { notInArray } from 'drizzle-orm';
+import { decodeStrings } from '../../../../../shared/common/storedValues';
 import { CHARACTER_FIELDS } from '../../../../../shared/facts/bibleFields';
 import { vocabToken } from '../../../../../shared/records/kinship';
 import type { CharacterProfile } from '../../../../../shared/types/records/character';
@@ -18,9 +20,20 @@ export const {
   shown: ['inCanon', 'canonSetAt', 'canonSetBy', 'createdAt', 'updatedAt'],
 });
 
+const { name, aliases } = schema.characterProfiles;
+
 export const listCharacterNames = (): string[] =>
   getDatabase()
-    .select({ name: schema.characterProfiles.name })
+    .select({ name })
     .from(schema.characterProfiles)
     .all()
-    .map(({ name }) => name);
+    .map((row) => row.name);
+
+/** Each character with its other names; one without any isn't among them. */
+export const listAliasedCharacters = (): { name: string; aliases: string[] }[] =>
+  getDatabase()
+    .select({ name, aliases })
+    .from(schema.characterProfiles)
+    .where(notInArray(aliases, ['', '[]']))
+    .all()
+    .map((row) => ({ name: row.name, aliases: decodeStrings(row.aliases) }));

@@ -1,6 +1,8 @@
 import { eq } from 'drizzle-orm';
 import { byName } from '../../../../../shared/common/collator';
+import { groupBy } from '../../../../../shared/common/groupBy';
 import { normalizeName } from '../../../../../shared/identity/names';
+import type { NameReader } from '../../../../../shared/timeline/sceneCast';
 import {
   type CharacterRefResolution,
   NAME_MATCHES,
@@ -8,11 +10,24 @@ import {
 } from '../../../../../shared/types/records/character';
 import { schema } from '../../../database';
 import { countRows } from '../../common/countRows';
-import { listCharacterNames } from './characterProfiles';
+import { listAliasedCharacters, listCharacterNames } from './characterProfiles';
 
 /** Names are compared exactly: one that differs in a letter's case is another person. */
 export const characterRefExists = (name: string): boolean =>
   countRows(schema.characterProfiles, eq(schema.characterProfiles.name, name)) > 0;
+
+/** Reads the names that a scene calls people by: another name of exactly one character means that one. */
+export function characterNameReader(): NameReader {
+  const names = new Set(listCharacterNames());
+  const bearers = groupBy(
+    listAliasedCharacters().flatMap(({ name, aliases }) => aliases.map((alias) => ({ name, alias: alias.trim() }))),
+    ({ alias }) => alias,
+  );
+  return (called) => {
+    const [bearer, another] = names.has(called) ? [] : new Set(bearers.get(called)?.map(({ name }) => name));
+    return bearer === undefined || another !== undefined ? called : bearer;
+  };
+}
 
 /** How closely a typed text means a stored name, if at all. */
 function classifyNameMatch(typed: string, stored: string): NameMatch | null {
@@ -24,12 +39,17 @@ function classifyNameMatch(typed: string, stored: string): NameMatch | null {
 
 const closeness = (match: NameMatch): number => NAME_MATCHES.indexOf(match);
 
-/** The stored names that a typed text may mean. It offers and never corrects: only one sure match can be chosen ahead. */
+/**
+ * The characters that a typed text may mean, be it by another name of theirs. It offers and never corrects: only one sure
+ * match can be chosen ahead.
+ */
 export function resolveCharacterRef(text: string): CharacterRefResolution {
   const typed = text.trim();
+  const aliasesOf = new Map(listAliasedCharacters().map(({ name, aliases }) => [name, aliases]));
   const candidates = (typed === '' ? [] : listCharacterNames())
     .flatMap((name) => {
-      const matchClass = classifyNameMatch(typed, name);
+      const matches = [name, ...(aliasesOf.get(name) ?? [])].map((known) => classifyNameMatch(typed, known));
+      const matchClass = NAME_MATCHES.find((match) => matches.includes(match));
       return matchClass ? [{ name, matchClass }] : [];
     })
     .sort((one, other) => closeness(one.matchClass) - closeness(other.matchClass) || byName(one, other));
