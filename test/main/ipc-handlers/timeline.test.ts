@@ -101,6 +101,13 @@ test('a scene is unlinked also from a reality that it reaches only through anoth
   expect(await ask('timeline:listVariants', DAWN)).toEqual([]);
 });
 
+test('the variants of a scene stay together when the one between them is deleted', async () => {
+  const { id: middle } = await ask('timeline:createVariant', DAWN);
+  const { id: last } = await ask('timeline:createVariant', middle);
+  expect(await ask('timeline:deleteEvent', middle)).toMatchObject({ linksRemoved: 2 });
+  expect(await ask('timeline:listVariants', last)).toEqual([DAWN]);
+});
+
 test('a prop and who is only named outlive a derivation; a stamped character does not', async () => {
   upsertPropProfile({ name: 'Key' });
   expect(await ask('timeline:stampPresence', DUSK, 'item', 'Key')).toEqual({ id: DUSK, volatile: false });

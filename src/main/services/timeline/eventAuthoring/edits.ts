@@ -14,7 +14,11 @@ import {
   type StoryEvent,
 } from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
-import { deleteEventVariantLink, listEventVariantLinksFor } from '../../../db/queries/timeline/eventVariants';
+import {
+  deleteEventVariantLink,
+  listEventVariantLinksFor,
+  upsertEventVariantLink,
+} from '../../../db/queries/timeline/eventVariants';
 import { deleteEvent, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
 import {
   assertDatabase,
@@ -91,12 +95,16 @@ export function updateEvent(eventId: string, patch: EventPatch): EventWriteResul
   return { id: eventId, volatile: !isAuthoredEvent(eventId) };
 }
 
-/** The events that it was linked to stay. */
+/** The events that it was linked to stay, and go on as variants of one scene. */
 export function deleteEventAndLinks(eventId: string): EventDeleteResult {
   requireEvent(eventId, 'delete an event');
   const partners = listEventVariantLinksFor(eventId);
   inTransaction(() => {
-    for (const partner of partners) deleteEventVariantLink(...orderedPair(eventId, partner));
+    for (const [at, partner] of partners.entries()) {
+      deleteEventVariantLink(...orderedPair(eventId, partner));
+      const next = partners[at + 1];
+      if (next !== undefined) upsertEventVariantLink(...orderedPair(partner, next), 'human');
+    }
     deleteEvent(eventId);
   });
   return { id: eventId, linksRemoved: partners.length, volatile: !isAuthoredEvent(eventId) };
