@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, count, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { decodeList } from '../../../../shared/common/storedValues';
@@ -163,6 +163,25 @@ export const listCandidatesByStatus = (status: CandidateStatus): IngestionCandid
 
 export const listCandidatesByDocument = (documentId: string): IngestionCandidate[] =>
   listWhere(eq(candidates.documentId, documentId));
+
+const decidedOfTitle = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(candidates)
+    .where(
+      and(
+        eq(candidates.candidateType, sql.placeholder('candidateType')),
+        eq(candidates.title, sql.placeholder('title')),
+        inArray(candidates.status, ['approved', 'rejected', 'likely-unrelated']),
+      ),
+    )
+    .orderBy(desc(candidates.updatedAt), desc(sql`rowid`))
+    .prepare(),
+);
+
+/** What the author has ruled on under a title, the last ruling first. */
+export const listDecided = (candidateType: CandidateType, title: string): IngestionCandidate[] =>
+  decidedOfTitle(getDatabase()).all({ candidateType, title }).map(toCandidate);
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));

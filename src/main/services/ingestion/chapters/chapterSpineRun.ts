@@ -5,11 +5,12 @@ import type {
   DocumentSpineResult,
 } from '../../../../shared/types/ingestion/chapterSpine';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
-import { getChapterStarts, getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
+import { inTransaction } from '../../../db/database';
+import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../../db/queries/facts/documents';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
-import { findOtherDrafts, isManuscript } from './revisions';
+import { findOtherDrafts, isManuscript, tellsMostOf } from './revisions';
 
 /** Brings the books in step with their texts. All of it waits between texts, so the caller pins it to its series. */
 
@@ -39,6 +40,16 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
     return resultOf(document, spine, persistChapterSpine(documentId, spine, drafts));
   }
   const hasChapters = spine.chapters.length > 0 || drafts.some(isInBook);
+  // Without headings on either side there is no book to follow, but still an earlier draft and a later one.
+  if (!hasChapters) {
+    inTransaction(() => {
+      setReplacedBy(
+        drafts.filter((id) => tellsMostOf(documentId, id)),
+        documentId,
+      );
+      setReplacedBy([documentId], null);
+    });
+  }
   return { ...resultOf(document, spine, null), isWaiting: hasChapters && !isInBook(documentId) };
 }
 

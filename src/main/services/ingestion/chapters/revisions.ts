@@ -59,3 +59,9 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
   family.delete(documentId);
   return [...family];
 }
+
+/** Whether a text has most of what another says, and is no part of it. */
+export function tellsMostOf(documentId: string, otherId: string): boolean {
+  const [sentences, others] = [documentId, otherId].map((id) => sentencesOf(bodyOf(getDocument(id)?.content ?? '')));
+  return !!sentences && !!others && countShared(sentences, others) * 2 >= others.size;
+}

@@ -18,6 +18,7 @@ import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
 import { intakeAndChunk } from '../intake/intakeAndChunk';
 import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
+import { takeOverWaiting } from '../reading/draftBefore';
 import { persistExtractions } from '../reading/extraction';
 import { storedTextSource } from '../storedTexts';
 import {
@@ -132,6 +133,7 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
     recordModelUsed(runId, model);
     return inTransaction(() => {
       const answered = extractions.map(({ id }) => id);
+      takeOverWaiting(documentId);
       const replaced = deletePendingCandidatesForModels(answered, [model]);
       const { merged: candidatesCreated } = persistExtractions(documentId, extractions, runId);
       const chunks = packet.passageIds.length;

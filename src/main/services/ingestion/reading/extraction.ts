@@ -4,14 +4,17 @@ import {
   type BiblePrior,
   CANDIDATE_TYPES,
   type ChunkExtraction,
+  type ExtractedItem,
   type KnownEntity,
 } from '../../../../shared/types/ingestion/extraction';
+import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
+  listDecided,
 } from '../../../db/queries/ingestion/candidates';
 import {
   bankChunkExtraction,
@@ -21,10 +24,13 @@ import {
 import { recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
-import { mergeItems } from './itemMerge';
+import { takeOverWaiting } from './draftBefore';
+import { isSamePayload, mergeItems } from './itemMerge';
 import { type ExtractionPlan, planExtraction } from './readingPlan';
 
 /** Has the worthy chunks of a document read, and turns the answers into candidates that wait for the author. */
+
+const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
 export type Extractor = Pick<ChunkExtractor, 'extract'>;
 
@@ -45,20 +51,22 @@ export interface ExtractionOptions extends LaneProgress {
   onRead?(): Promise<void>;
 }
 
-/** `merged` is the number of candidates stored, `mergedCount` that of the items folded into another. */
+/** What the author refused in the same words before is stored as refused: a candidate shows that its passage was read. */
+function earlierRefusalOf({ candidateType, title, payload }: Omit<ExtractedItem, 'fields'>): CandidateStatus | null {
+  const [last] = listDecided(candidateType, title).filter((decided) => isSamePayload(decided.payload, payload));
+  return last && REFUSALS.includes(last.status) ? last.status : null;
+}
+
+/** `merged` is the number of candidates that wait for the author, `mergedCount` that of the items folded into another. */
 export function persistExtractions(documentId: string, extractions: readonly ChunkExtraction[], runId?: string) {
   const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const { merged, ...counts } = mergeItems(sourced);
+  let waiting = 0;
   inTransaction(() => {
     for (const { chunkId, fields, ...item } of merged) {
-      insertCandidate({
-        ...item,
-        documentId,
-        sourceChunkId: chunkId,
-        fieldProvenance: fields,
-        status: 'pending',
-        runId,
-      });
+      const status = earlierRefusalOf(item) ?? 'pending';
+      if (status === 'pending') waiting += 1;
+      insertCandidate({ ...item, documentId, sourceChunkId: chunkId, fieldProvenance: fields, status, runId });
     }
   });
   const byType = countEach(
@@ -68,7 +76,7 @@ export function persistExtractions(documentId: string, extractions: readonly Chu
   const chunksShown = new Set(
     merged.flatMap(({ chunkId, fields = [] }) => [chunkId, ...fields.map(({ sourceChunkId }) => sourceChunkId)]),
   );
-  return { sourcedCount: sourced.length, merged: merged.length, ...counts, byType, chunksShown };
+  return { sourcedCount: sourced.length, merged: waiting, ...counts, byType, chunksShown };
 }
 
 /** Nothing readable came back, or the model was unsure and found nothing: no ground to replace an earlier reading. */
@@ -143,6 +151,7 @@ function clearEarlierReading(
 function replaceReading(documentId: string, answers: ChunkExtraction[], bankKey: string, options: ExtractionOptions) {
   const chunkIds = answers.map(({ id }) => id);
   return inTransaction(() => {
+    takeOverWaiting(documentId);
     clearEarlierReading(chunkIds, options);
     const stored = persistExtractions(documentId, answers, options.runId);
     if (!options.priorKey) return stored;

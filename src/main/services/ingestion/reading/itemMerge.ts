@@ -84,6 +84,12 @@ const isSameValue = (one: unknown, other: unknown): boolean =>
     ? normalised(one) === normalised(other)
     : JSON.stringify(one) === JSON.stringify(other);
 
+/** Whether two payloads say the same, however it is spaced and capitalised. */
+export function isSamePayload(one: Payload, other: Payload): boolean {
+  const fields = [one, other].map((payload) => Object.keys(payload).filter((field) => !isEmptyValue(payload[field])));
+  return [...new Set(fields.flat())].every((field) => isSameValue(one[field] ?? '', other[field] ?? ''));
+}
+
 function unionOfLists(held: readonly unknown[], more: readonly unknown[]): unknown[] {
   const present = new Set(held.map((element) => JSON.stringify(element)));
   const isNew = (json: string): boolean => !present.has(json) && !!present.add(json);
