@@ -112,6 +112,8 @@ export interface LexiconPrior {
 export interface BiblePrior {
   entries: PriorEntry[];
   entitiesOmitted: number;
+  /** The names of those that were read from the same text or another draft of it. */
+  scenes?: string[];
   connections?: ConnectionPrior;
   lexicon?: LexiconPrior;
 }

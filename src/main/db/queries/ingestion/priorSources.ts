@@ -3,6 +3,7 @@ import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
 import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/facts/bible';
 import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
 import { getDatabase, getRawDatabase, schema } from '../../database';
+import { idsIn } from '../common/idLists';
 
 /**
  * What the steer of a reading is built from. Rows come in the order in which they were stored: in another, the prompt
@@ -31,6 +32,14 @@ export function listSubjectNames(kind: NamedKind): string[] {
   const table = NAMED_TABLES[kind];
   const rows = getDatabase().select({ name: table.name }).from(table).orderBy(asStored).all();
   return rows.map(({ name }) => name.trim()).filter(Boolean);
+}
+
+/** The scenes that were read from these texts. */
+export function listSceneNames(documentIds: readonly string[]): string[] {
+  const { name, documentId } = schema.sceneProfiles;
+  const ofTexts = inArray(documentId, idsIn(documentIds));
+  const rows = getDatabase().select({ name }).from(schema.sceneProfiles).where(ofTexts).orderBy(asStored).all();
+  return rows.map((row) => row.name);
 }
 
 /** How many passages stand behind the facts of each subject of a kind. */

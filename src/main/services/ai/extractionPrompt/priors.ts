@@ -34,7 +34,7 @@ function renderEntry({ candidateType, title, aliases, missingFields }: PriorEntr
   return `- ${candidateType}: ${title}${alsoCalled}${missing && `\n    the bible does not yet know: ${missing}`}`;
 }
 
-export function renderBiblePrior({ entries, entitiesOmitted }: BiblePrior): string {
+export function renderBiblePrior({ entries, entitiesOmitted, scenes = [] }: BiblePrior): string {
   if (entries.length === 0) return '';
   return paragraphs(
     'THE STORY BIBLE SO FAR — what has ALREADY been extracted from this book and promoted.',
@@ -42,6 +42,7 @@ export function renderBiblePrior({ entries, entitiesOmitted }: BiblePrior): stri
     BIBLE_RULES,
     entries.map(renderEntry).join('\n'),
     omitted(entitiesOmitted, 'entities exist in the bible'),
+    headedList('SCENES THE BIBLE HOLDS. When this chunk shows one of them, its item bears this exact title:', scenes),
   );
 }
 

@@ -23,6 +23,9 @@ export function isManuscript({ kind, who, nonCanonical }: Pick<StoredDocument, '
   return who === null || who === 'author' || !resolveAuthorship().isOriginalAuthor;
 }
 
+/** Whether two texts are drafts of one, by their hashes: no text changes, so each two are compared once. */
+const compared = new Map<string, boolean>();
+
 export function sharesMuch(one: ReadonlySet<string>, other: ReadonlySet<string>, least = REVISED_SHARE): boolean {
   const shorter = Math.min(one.size, other.size);
   return shorter > 0 && countShared(one, other) >= shorter * least;
@@ -44,16 +47,20 @@ function withOtherDrafts(ids: readonly string[], heads: readonly DocumentHead[])
 export function* findOtherDrafts(documentId: string): Steps<string[]> {
   const document = getDocument(documentId);
   if (!document || !isManuscript(document)) return [];
-  const sentences = sentencesOf(bodyOf(document.content));
+  let sentences: Set<string> | undefined;
   const heads = listDocumentHeads().filter(isManuscript);
   const drafts = document.replacedBy ? [documentId] : [];
-  for (const { id, sourcePath } of heads) {
-    yield;
+  for (const { id, sourcePath, contentHash } of heads) {
+    if (id === documentId) continue;
     const isSameFile = sourcePath !== null && sourcePath === document.sourcePath;
-    const other = id === documentId ? '' : bodyOf(getDocument(id)?.content ?? '');
-    if (sharesMuch(sentences, sentencesOf(other), isSameFile ? REVISED_SHARE_IN_ONE_FILE : REVISED_SHARE)) {
-      drafts.push(id);
+    const texts = [document.contentHash, contentHash, isSameFile].join();
+    if (!compared.has(texts)) {
+      yield;
+      sentences ??= sentencesOf(bodyOf(document.content));
+      const others = sentencesOf(bodyOf(getDocument(id)?.content ?? ''));
+      compared.set(texts, sharesMuch(sentences, others, isSameFile ? REVISED_SHARE_IN_ONE_FILE : REVISED_SHARE));
     }
+    if (compared.get(texts)) drafts.push(id);
   }
   const family = withOtherDrafts(drafts, heads);
   family.delete(documentId);

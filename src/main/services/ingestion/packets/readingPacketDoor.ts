@@ -73,7 +73,7 @@ export async function planFor(documentId: string, book: BookContext, model: stri
   if (!document) throw new Error('That text is no longer in this series.');
   const passages = listChunksByDocument(documentId);
   const chapters = chaptersOf(document);
-  const blocks = packetBlocks(book, await buildReadingSteer());
+  const blocks = packetBlocks(book, await buildReadingSteer(documentId));
   const limits = isSizeSet(sizeTokens) ? NO_LIMITS : await knownLimits(model.trim());
   const budget = packetBudget(limits, fixedTokensOf(blocks), sizeTokens);
   return { document, passages, blocks, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };

@@ -4,6 +4,7 @@ import { renderSystemBlocks } from '../../ai/extractionPrompt';
 import { priorKeyFromBlocks } from '../reuse';
 import { buildBibleDirectory, buildKnownDirectoryFromDb } from './bibleDirectory';
 import { buildConnectionPrior, type ScannedConnections } from './connectionPrior';
+import { listKnownScenes } from './knownScenes';
 import { buildLexiconPrior, hasLexiconSteer, type ScannedLexicon } from './lexiconPrior';
 
 /** What a reading tells the model of the series so far. The run, its price sheet and the packets all ask here. */
@@ -15,16 +16,19 @@ export interface ReadingSteer {
   connections?: ScannedConnections;
 }
 
-export async function buildReadingSteer(): Promise<ReadingSteer> {
+/** Without a document, the scenes that it has are left out. */
+export async function buildReadingSteer(documentId?: string): Promise<ReadingSteer> {
   const directory = await buildBibleDirectory();
   const primed = directory.entries.length > 0;
   const connections = primed ? await buildConnectionPrior() : undefined;
   const lexicon = await buildLexiconPrior();
+  const scenes = primed && documentId ? await listKnownScenes(documentId) : [];
   const { entries, entitiesOmitted } = directory;
   return {
     prior: {
       entries,
       entitiesOmitted,
+      ...(scenes.length > 0 && { scenes }),
       ...(connections && { connections }),
       ...(hasLexiconSteer(lexicon) && { lexicon }),
     },
@@ -39,13 +43,14 @@ export const priorToSend = ({ primed, prior }: Pick<ReadingSteer, 'primed' | 'pr
   primed || prior.lexicon ? prior : undefined;
 
 /**
- * Only what the bible holds. The known names, the pairs to look at and the marked words move with every text that is
- * read in and every ruling in the review queue. They are hints, and no reason to pay for a book again.
+ * Only what the bible holds. The known names, the scenes, the pairs to look at and the marked words move with every text
+ * that is read in and every ruling in the review queue. They are hints, and no reason to pay for a book again.
  */
 export function priorKeyOf(book: BookContext, { primed, prior }: ReadingSteer): string {
   const { connections, lexicon } = prior;
   const held = {
     ...prior,
+    scenes: undefined,
     connections: connections && { ...connections, untied: [], pairsOmitted: 0 },
     lexicon: lexicon?.held.length ? { ...lexicon, targets: [], termsOmitted: 0 } : undefined,
   };

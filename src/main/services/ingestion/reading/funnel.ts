@@ -72,7 +72,7 @@ export async function runIngestionFunnel(
   const triage = await runTriage(documentId, { ...progress, classifier, book, force });
   throwIfCancelled(signal, CANCELLED);
 
-  const steer = await buildReadingSteer();
+  const steer = await buildReadingSteer(documentId);
   throwIfCancelled(signal, CANCELLED);
   logSteer(steer);
   const priorKey = priorKeyOf(book, steer);
