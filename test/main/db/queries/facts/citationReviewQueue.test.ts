@@ -5,6 +5,7 @@ import * as queue from '../../../../../src/main/db/queries/facts/citationReviewQ
 import { insertDocumentIfNew } from '../../../../../src/main/db/queries/facts/documents';
 import { byActor } from '../../../../../src/main/db/queries/facts/factHistory';
 import { moveSubjectFacts } from '../../../../../src/main/db/queries/identity/subjectFacts';
+import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import { assembleBibleFacts, assembleRatificationQueue } from '../../../../../src/main/services/facts/bibleFacts';
 import { CITATION_REVIEW_FORBIDDEN_VERBS } from '../../../../../src/shared/facts/citationReview';
 import { CITATION_REVIEW_CHANNELS } from '../../../../../src/shared/types/ipc/citations';
@@ -110,6 +111,7 @@ test('a verdict counts while its claim stands behind the fact, and not against t
   expect(support()).toEqual([null]);
   queue.dispositionCitationReviews([rowId], 'set_aside');
   expect(support()).toEqual(['set_aside']);
+  upsertCharacterProfile({ name: 'Mara' });
   expect(assembleRatificationQueue({}).rows).toMatchObject([{ supportWithdrawn: 'set_aside' }]);
 });
 
