@@ -9,6 +9,7 @@ import type { Reply } from '../../../src/main/runs/kit/standIn';
 import { runWritersRoomLocalProof } from '../../../src/main/runs/writing/writersRoomLocalProof';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import { valueAt } from '../../../src/shared/common/unknownValues';
 import { EMPTY_CHARACTER } from '../../../src/shared/records/blankRecords';
 import type { BibleSubjectKind } from '../../../src/shared/types/facts/bible';
 import { TIERS } from '../services/lanes/standInProviders';
@@ -209,6 +210,19 @@ test('what the author has taken out of canon is told to no model', async () => {
   await send();
   for (const told of ['"since":"May"', 'Light: dim']) expect(lastRequest().replaceAll('\\', '')).toContain(told);
   expect(lastRequest()).not.toMatch(/in First|refused/);
+});
+
+test('a model is told whose mother she is, at both ends of the tie', async () => {
+  await ask(NOW, 'writing:createCharacter', { ...EMPTY_CHARACTER, name: 'Ruth' });
+  await ask(NOW, 'writing:addCharacterRelationship', 'Mara', 'Ruth', 'PARENT_OF', { relation: 'adoptive mother' });
+  await ask(NOW, 'writing:addCharacterRelationship', 'Mara', 'Ruth', 'KNOWS');
+  script(calling(['query_character_knowledge', { character_name: 'Ruth', as_of_chapter: 3 }]));
+  await send();
+  const { system } = standIn.questions[0] ?? {};
+  expect(system).toMatch(/### Mara\n.*Relationships: Ruth \(KNOWS\), Ruth \(PARENT_OF: adoptive mother\)\n\n/s);
+  expect(system).toMatch(/### Ruth\n.*Relationships: Mara \(KNOWS\), Mara \(PARENT_OF Ruth: adoptive mother\)\n\n/s);
+  const ties = valueAt((await cards())[0]?.result, 'relationships') as { rel: string }[];
+  expect(ties.map(({ rel }) => rel).sort()).toEqual(['KNOWS', 'PARENT_OF Ruth']);
 });
 
 test('a draft stays with its chapter and book, and its copy inside the folder of the series', async () => {

@@ -7,7 +7,7 @@ import { getSetupPayoff, storeSetupPayoff } from '../../db/queries/records/setup
 import { tiesWithoutRefused, withoutRefused } from '../facts/refusedValues';
 import type { GraphClient } from '../graph/GraphClient';
 import { getCharacter } from './characters/characters';
-import { getCharacterRelationships } from './characters/characterTies';
+import { getCharacterRelationships, tieTypeTeller } from './characters/characterTies';
 import { putRecord, putRecordRows } from './mirroredRecords';
 import { recordNodes } from './recordNodes';
 
@@ -67,14 +67,14 @@ export async function queryCharacterKnowledge(
   if (!character) return null;
   const { name, currentStatus, secrets, runningThreads } = character;
   const ties = tiesWithoutRefused(await getCharacterRelationships(graph, name));
+  const toldType = tieTypeTeller();
   const past = (await chapterStateNodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
   return {
     ...{ name, currentStatus, secrets, runningThreads },
-    relationships: ties.map(({ from, to, type, ...props }) => ({
-      target: from === name ? to : from,
-      rel: type,
-      props,
-    })),
+    relationships: ties.map((tie) => {
+      const { from, to, type: _, ...props } = tie;
+      return { target: from === name ? to : from, rel: toldType(tie, name), props };
+    }),
     episodeStates: past.map(({ episodeNumber, characterStates, openQuestions }) => ({
       episodeNumber,
       characterStates,
