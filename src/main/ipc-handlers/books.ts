@@ -12,6 +12,7 @@ import { previewArrangement, renderArrangement } from '../services/sections/manu
 import { saveQuestionFor, writeManuscript } from '../services/sections/manuscriptFile';
 import { previewBrief } from '../services/writing/brief';
 import { assembleBriefFile, briefSaveQuestion, writeBriefFile } from '../services/writing/brief/briefFile';
+import { cancelPlanning } from '../services/writing/room/chapterPlanning';
 import { getHandlerContext, handle } from './frame';
 
 const openSeriesName = (): string => currentSeries()?.name ?? '';
@@ -29,6 +30,7 @@ export function registerBookChannels(): void {
   handle('chapter:update', (id, changes) => updateChapter(id, changes));
   // With a gap left open, the next chapter's number would no longer be its place in the book.
   handle('chapter:delete', (id) => void sections.deleteSection(id));
+  handle('chapter:cancelPlanning', (id) => cancelPlanning(id));
   handle('chapter:createNext', (chapter) => createNextChapter(chapter, openSeriesName()));
 
   handle('section:list', (bookId) => sections.listSectionsForBook(bookId));

@@ -101,12 +101,7 @@ export const useWritingStore = create<WritingState>((set, get) => {
     },
 
     async cancelChapterCreation(chapterId) {
-      // Prose takes a chapter out of planning, but earlier versions left it there.
-      const texts = [await taleweft.section.get(chapterId), await taleweft.section.getTyped(chapterId)];
-      if (texts.some((text) => text?.body.trim())) {
-        throw new Error('This chapter has prose, so it was not deleted. To delete it all the same, open the chapter.');
-      }
-      await taleweft.chapter.delete(chapterId);
+      await taleweft.chapter.cancelPlanning(chapterId);
       get().setSelectedChapterId(null);
     },
   };

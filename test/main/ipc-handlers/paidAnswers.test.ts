@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { getCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
 import type { Question, Reply } from '../../../src/main/runs/kit/standIn';
+import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
 import { runPromotion } from '../../../src/main/services/ingestion/promotion';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
@@ -141,4 +142,27 @@ test('a candidate that is taken back or edited as its turn comes is promoted as 
   await runPromotion(main.graphClient, (done) => void setImmediate(() => void meanwhile[done - 1]?.()));
   expect(getCandidate(rejected)?.promotedAt).toBeNull();
   expect(listCharacterNames()).toContain('Wren');
+});
+
+test.each([
+  ['anthropic', 'claude-haiku-5-5', 'claude-opus-5-5'],
+  ['google', 'gemini-3.5-flash', 'gemini-4-pro'],
+] as const)('%s: passages that are declined count as unread, and only they are asked again', async (...row) => {
+  const [provider, small, large] = row;
+  setIngestProvider(provider);
+  setModelTiers(provider, { triage: small, extraction: small, escalation: large });
+  const models = { claudeModels: [small, large], geminiModels: [small, large] };
+  const isDark = ({ user }: Question) => user.includes('worked as a smith');
+  answerPassages((question) => ({ ...readPassage(question), ...(isDark(question) && { declined: 'Too dark' }) }));
+  Object.assign(standIn.script, models);
+  const summary = await read();
+  const dark = new Set(
+    extractions()
+      .filter(isDark)
+      .map(({ user }) => user),
+  );
+  expect(summary).toMatchObject({ extraction: { chunksFailed: dark.size } });
+  standIn.reset(models);
+  await read();
+  expect(new Set(extractions().map(({ user }) => user))).toEqual(dark);
 });

@@ -9,7 +9,7 @@ import type { Reply } from '../../../src/main/runs/kit/standIn';
 import { runWritersRoomLocalProof } from '../../../src/main/runs/writing/writersRoomLocalProof';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
-import { valueAt } from '../../../src/shared/common/unknownValues';
+import { asRecord, valueAt } from '../../../src/shared/common/unknownValues';
 import { EMPTY_CHARACTER } from '../../../src/shared/records/blankRecords';
 import type { BibleSubjectKind } from '../../../src/shared/types/facts/bible';
 import { TIERS } from '../services/lanes/standInProviders';
@@ -262,6 +262,30 @@ test('chapters that change places keep their plans', async () => {
   await send('Go on.');
   expect(standIn.questions.at(-1)?.system).toContain('- ch01-chapter-plan.md (v1');
   expect(standIn.questions.at(-1)?.system).not.toContain('plan-2.md');
+});
+
+test('a revised plan replaces what the last one wrote, and none of the author’s own words', async () => {
+  const { id, bookId } = room.chapter;
+  async function plan(logline: string) {
+    script(calling(['generate_chapter_brief', { ...PLAN, workingTitle: `On ${logline}`, logline }]));
+    await send();
+    const chapter = await ask(NOW, 'chapter:get', id);
+    return [chapter?.title, chapter?.synopsis, asRecord((await cards()).at(-1)?.result).kept];
+  }
+  expect(await plan('fog')).toEqual(['On fog', 'fog', undefined]);
+  // The plan goes with its chapter to another place.
+  const { id: other } = await ask(NOW, 'chapter:create', { bookId, number: 4, title: 'Four' });
+  await ask(NOW, 'section:reorder', bookId, [other, id]);
+  expect(await plan('rain')).toEqual(['On rain', 'rain', undefined]);
+  await ask(NOW, 'section:rename', id, 'The Ford');
+  expect(await plan('snow')).toEqual(['The Ford', 'snow', expect.stringContaining('its title "The Ford"')]);
+  await ask(NOW, 'section:setIntent', id, 'She must not drown.');
+  expect(await plan('hail')).toEqual(['The Ford', 'She must not drown.', expect.stringContaining('must not drown')]);
+
+  await expect(ask(NOW, 'chapter:cancelPlanning', id)).rejects.toThrow('a purpose that you wrote');
+  await ask(NOW, 'section:setIntent', id, 'hail');
+  await ask(NOW, 'chapter:cancelPlanning', id);
+  expect(await ask(NOW, 'chapter:get', id)).toBeNull();
 });
 
 test('a plan leaves the title of a chapter that is being written, and the plan of another variant', async () => {

@@ -26,6 +26,8 @@ export const BOOK_CHANNELS = {
   'chapter:create': channel<(chapter: NewChapter) => ChapterRecord>()(),
   'chapter:update': channel<(id: string, changes: ChapterChanges) => ChapterRecord | null>()({ page: null }),
   'chapter:delete': channel<(id: string) => void>()(),
+  /** Deletes a chapter in planning. Refused where the author has written in it. */
+  'chapter:cancelPlanning': channel<(id: string) => void>()(),
   'chapter:createNext': channel<(chapter: NextChapter) => ChapterRecord>()(),
 
   'section:list': channel<(bookId: string) => SectionRow[]>()(),

@@ -22,6 +22,7 @@ import { checkFields } from '../../records/recordInput';
 import { requireFilledGraph } from '../../series/GraphRebuilder';
 import { generateChapterBrief, generateCharacterNotes } from './ChapterBriefGenerator';
 import { conceptName, diskCopyPath, nameInBook, ownDraftName, writeDiskCopy } from './chapterDrafts';
+import { changesByPlan } from './chapterPlanning';
 import { queryWorld } from './queryWorld';
 import { RETIRED_TOOLS, type ToolName } from './writersRoomTools';
 
@@ -100,13 +101,12 @@ function handleListDrafts(_: ToolContext, { chapter_number }: Input) {
 }
 
 async function handleGenerateChapterBrief(context: ToolContext, input: Input) {
-  const { id, number, writingStatus } = context.chapter;
+  const { id, number } = context.chapter;
   const content = generateChapterBrief({ ...input, chapterNumber: number });
-  const changes = { title: requiredText(input, 'workingTitle'), synopsis: requiredText(input, 'logline') };
-  // Once a chapter has left planning these are the author's, and no History would bring them back.
-  const retitle = writingStatus === 'planning' ? () => updateChapter(id, changes) : undefined;
-  const filename = await storeConcept(context, 'chapter-plan', content, retitle);
-  return { success: true, filename, preview: `${content.slice(0, PREVIEW_CHARS)}...` };
+  const planned = { title: requiredText(input, 'workingTitle'), synopsis: requiredText(input, 'logline') };
+  const { changes, kept } = changesByPlan(context.chapter, planned);
+  const filename = await storeConcept(context, 'chapter-plan', content, () => updateChapter(id, changes));
+  return { success: true, filename, preview: `${content.slice(0, PREVIEW_CHARS)}...`, kept };
 }
 
 async function handleGenerateCharacterNotes(context: ToolContext, input: Input) {

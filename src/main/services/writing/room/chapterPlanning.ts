@@ -1,0 +1,48 @@
+import type { ChapterChanges, ChapterRecord } from '../../../../shared/types/sections/book';
+import { getChapter } from '../../../db/queries/sections/chapters';
+import { deleteSection } from '../../../db/queries/sections/sections';
+import { getTypedChapter } from '../../../db/queries/sections/typedChapters';
+import { saysLogline } from './ChapterBriefGenerator';
+import { listChapterDrafts } from './chapterDrafts';
+
+/**
+ * A chapter in planning holds words of its plans, which the next plan may replace, and words of the author's, which no
+ * History would bring back.
+ */
+
+const isAuthors = (chapter: ChapterRecord, purpose: string): boolean =>
+  purpose.trim() !== '' && !listChapterDrafts(chapter).some(({ content }) => saysLogline(content, purpose));
+
+/** What a plan changes of its chapter, and a sentence for the model on what stays. To be asked before the plan is stored. */
+export function changesByPlan(
+  chapter: ChapterRecord,
+  { title, synopsis }: Required<Pick<ChapterChanges, 'title' | 'synopsis'>>,
+): { changes: ChapterChanges; kept?: string } {
+  const isPlanning = chapter.writingStatus === 'planning';
+  // Whatever the author has named or written is "authored".
+  const keepsTitle = !isPlanning || chapter.detectionSource === 'authored';
+  const keepsPurpose = !isPlanning || isAuthors(chapter, chapter.synopsis);
+  const kept = [
+    ...(keepsTitle && chapter.title !== title ? [`its title "${chapter.title}"`] : []),
+    ...(keepsPurpose && !['', synopsis].includes(chapter.synopsis) ? [`its purpose "${chapter.synopsis}"`] : []),
+  ];
+  return {
+    changes: { ...(!keepsTitle && { title }), ...(!keepsPurpose && { synopsis }) },
+    ...(kept.length > 0 && { kept: `The chapter keeps ${kept.join(' and ')}: these are the author's to change.` }),
+  };
+}
+
+/** Deletes a chapter in planning with its conversation, unless there are words of the author's in it. */
+export function cancelPlanning(id: string): void {
+  const chapter = getChapter(id);
+  if (!chapter) return;
+  const typed = getTypedChapter(id);
+  // Prose takes a chapter out of planning, but earlier versions left it there.
+  const hasProse = [chapter.bodyText, typed?.body].some((text) => text?.trim());
+  const hasPurpose = [chapter.synopsis, typed?.intent ?? ''].some((purpose) => isAuthors(chapter, purpose));
+  if (hasProse || hasPurpose) {
+    const words = hasProse ? 'prose' : 'a purpose that you wrote';
+    throw new Error(`This chapter has ${words}, so it was not deleted. To delete it all the same, open the chapter.`);
+  }
+  deleteSection(id);
+}
