@@ -75,6 +75,17 @@ test("the author's event is made, edited and undone step by step, each one entry
   );
 });
 
+test('an undo brings back also those whom the bible has lost since', async () => {
+  const { id } = await ask('timeline:createEvent', { title: 'Aside', seqIndex: 15, participants: [who('Ann')] });
+  const made = await read(id);
+  await ask('writing:deleteCharacter', 'Ann');
+  await ask('timeline:updateEvent', id, { participants: [] });
+  await ask('timeline:undoEdit', { verb: 'edit', eventId: id, before: made, after: await read(id) });
+  await ask('timeline:deleteEvent', id);
+  await ask('timeline:undoEdit', { verb: 'delete', eventId: id, before: made, after: null });
+  expect((await read(id))?.participants).toEqual([who('Ann')]);
+});
+
 test('a delete that took links along, or a scene of the manuscript, is not undone', async () => {
   const { id } = await ask('timeline:createVariant', DAWN, { variantLabel: 'B' });
   expect(await actsOn(id)).toEqual(['author timeline eventVariant']);

@@ -76,6 +76,21 @@ test('typing outlasts the playhead, and each write is told in the History and un
   expect(await eventsTitled('Ball')).toEqual([]);
 });
 
+test('a step that is refused leaves the way to the earlier ones', async () => {
+  const { page, button, sees } = await open('events');
+  await page.getByLabel('Title').fill('Duel');
+  await button('Create scene').click();
+  await button('Edit').click();
+  await page.getByLabel('Title').fill('Duel at dawn');
+  await button('Save changes').click();
+  await button('Undo edit "Duel at dawn"').waitFor();
+  const [duel] = await eventsTitled('Duel at dawn');
+  await ask(1, 'timeline:setReveal', duel?.id ?? '', 3);
+  await button('Undo edit "Duel at dawn"').click();
+  await sees('has changed since that edit');
+  await button('Undo create "Duel"').waitFor();
+});
+
 test('a refused write keeps the form, and one that only could not be read back closes it', async () => {
   let writes = 0;
   const { page, button, sees } = await open('events', '', {

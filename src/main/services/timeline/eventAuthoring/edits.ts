@@ -9,6 +9,7 @@ import type {
 import {
   AUTHORED_EVENT_PREFIX,
   DERIVED_EVENT_PREFIX,
+  type EventParticipant,
   isAuthoredEvent,
   PLACEMENT_OCCURRED_KIND,
   type StoryEvent,
@@ -37,7 +38,11 @@ const occurrenceIn = (scene: string | null): Pick<StoryEvent, 'occurredKind' | '
 
 const givenOr = <Value>(given: Value | undefined, stored: Value): Value => (given === undefined ? stored : given);
 
-export function createAuthoredEvent(input: AuthoredEventInput): EventWriteResult {
+/** `alreadyThere` are those whom an undo brings back: the bible may have lost them, and they are not typed anew. */
+export function createAuthoredEvent(
+  input: AuthoredEventInput,
+  alreadyThere: readonly EventParticipant[] = [],
+): EventWriteResult {
   const action = 'create an event';
   assertDatabase(action);
   const title = assertTitle(input.title, action);
@@ -52,7 +57,7 @@ export function createAuthoredEvent(input: AuthoredEventInput): EventWriteResult
     throw new Error(`Cannot create an event: "${id}" already exists. Edit that scene, or create a variant of it.`);
   }
   const participants = input.participants ?? [];
-  assertParticipantsWritable(participants);
+  assertParticipantsWritable(participants, alreadyThere);
   const { timeAnchor, anchorKind, duration } = input;
   writeWholeEvent({
     ...{ id, title, seqIndex, timeAnchor, anchorKind, duration, participants },
@@ -66,7 +71,11 @@ export function createAuthoredEvent(input: AuthoredEventInput): EventWriteResult
 }
 
 /** A derived event can be edited too, until the next derivation. */
-export function updateEvent(eventId: string, patch: EventPatch): EventWriteResult {
+export function updateEvent(
+  eventId: string,
+  patch: EventPatch,
+  alreadyThere: readonly EventParticipant[] = [],
+): EventWriteResult {
   const action = 'edit an event';
   const stored = requireEvent(eventId, action);
   const title = patch.title === undefined ? stored.title : assertTitle(patch.title, action);
@@ -79,7 +88,7 @@ export function updateEvent(eventId: string, patch: EventPatch): EventWriteResul
   const { occurredKind, occurredRef } =
     patch.scene === undefined ? stored : occurrenceIn(assertSceneOnSpine(patch.scene, action));
   const participants = patch.participants === null ? [] : patch.participants;
-  if (participants) assertParticipantsWritable(participants, stored.participants);
+  if (participants) assertParticipantsWritable(participants, [...stored.participants, ...alreadyThere]);
   // The author's "no date" is hers too: the story clock doesn't fill it.
   const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
   writeWholeEvent({

@@ -19,7 +19,7 @@ function undoDelete({ eventId, linksRemoved = 0 }: EventEditReceipt, before: Sto
       `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
     );
   }
-  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) });
+  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before.participants);
 }
 
 /** Puts an event back as it was before an edit, as long as nothing has changed it since. */
@@ -36,5 +36,5 @@ export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
   if (!before) return deleteEventAndLinks(eventId);
   if (!live) return undoDelete(receipt, before);
   const wasMoved = isAuthoredEvent(eventId) && sceneOf(before) !== sceneOf(live);
-  return updateEvent(eventId, { ...before, scene: wasMoved ? sceneOf(before) : undefined });
+  return updateEvent(eventId, { ...before, scene: wasMoved ? sceneOf(before) : undefined }, before.participants);
 }
