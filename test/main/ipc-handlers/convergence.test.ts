@@ -68,3 +68,21 @@ test('a scene variant that had to be made again is the one that the undo removes
   expect(await ask(1, 'mint:undo', mintId)).toMatchObject({ sceneRemoved: true });
   expect(await ask(1, 'timeline:getEvent', variantEventId)).toBeNull();
 });
+
+test('a meeting that the author has written outlives the undo, among the originals', async () => {
+  const source = await sceneWith('Feast', who('Fay'), who('Gil'), who('Hal'));
+  const { mintId, variantEventId } = await ask(1, 'mint:convergence', source);
+  const version = (name: string) => who(`${name} (converged at Feast)`);
+  const participants = [version('Fay'), version('Gil'), version('Hal'), who('Hal')];
+  await ask(1, 'timeline:updateEvent', variantEventId, { description: 'Nobody eats.', participants });
+  await ask(1, 'writing:updateCharacter', version('Gil').entityRef, { occupation: 'smuggler' });
+  await ask(1, 'writing:deleteCharacter', 'Fay');
+
+  expect(await ask(1, 'mint:undo', mintId)).toMatchObject({
+    ...{ rowsRemoved: 2, sceneRemoved: false },
+    retained: [{ ref: version('Gil').entityRef }, { kind: 'event', ref: 'Feast (the convergence)' }],
+  });
+  const kept = await ask(1, 'timeline:getEvent', variantEventId);
+  expect(kept).toMatchObject({ description: 'Nobody eats.', participants: [who('Fay'), version('Gil'), who('Hal')] });
+  expect(await ask(1, 'variants:reasons', 'event', [variantEventId])).toEqual({});
+});

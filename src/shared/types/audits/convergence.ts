@@ -38,7 +38,7 @@ export interface MintUndoReport {
   /** The facts stay, so that a removed record can be brought back whole. */
   factsRemoved: 0;
   sceneRemoved: boolean;
-  /** Versions that the author has worked on since. */
+  /** What the author has worked on since: versions, and the scene that was made with them. */
   retained: { kind: string; ref: string; reason: string }[];
   graphRebuildRequired: boolean;
 }

@@ -1,13 +1,15 @@
+import { participantKindOf } from '../../../../shared/audits/convergence';
 import { counted } from '../../../../shared/common/counted';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import type { MintUndoReport } from '../../../../shared/types/audits/convergence';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
+import type { EventParticipant, StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { hasSeries, inTransaction } from '../../../db/database';
 import { listFactsForSubject } from '../../../db/queries/facts/bibleFacts';
 import { hasAbsorbedAnother } from '../../../db/queries/identity/ledger';
 import { listVariantLinksFor } from '../../../db/queries/records/variants/entityVariants';
 import { deleteMint, getMintById } from '../../../db/queries/records/variants/variantMints';
-import { getEvent } from '../../../db/queries/timeline/storyEvents';
+import { getEvent, listEventHistory, setParticipants } from '../../../db/queries/timeline/storyEvents';
 import {
   deleteEntityRow,
   entityRowExists,
@@ -19,10 +21,12 @@ import { assertDatabase } from '../../timeline/eventAuthoring/guards';
 import type { Participant } from '../canonVerdict';
 import { deleteToolReason } from './toolReasons';
 
+type MintedRecord = Participant & { sourceRef: string };
+
 /** The records that a mint lists; none for an id that nobody knows. */
-export function listMintedRecords(mintId: string): Participant[] {
+export function listMintedRecords(mintId: string): MintedRecord[] {
   const minted = (hasSeries() && getMintById(mintId)?.minted) || [];
-  return minted.flatMap(({ kind, ref }) => (isOneOf(MERGE_SUBJECT_KINDS, kind) ? [{ kind, ref }] : []));
+  return minted.flatMap(({ kind, ...names }) => (isOneOf(MERGE_SUBJECT_KINDS, kind) ? [{ kind, ...names }] : []));
 }
 
 /** Why a record stays; null for one that is only what the mint made of it. */
@@ -46,7 +50,29 @@ function removeVariant({ kind, ref }: Participant): number {
   return partners.length;
 }
 
-/** Takes a mint back whole, but for the variants that were worked on since. Their History is the caller's to write. */
+const SCENE_KEPT =
+  'kept: you have written in this scene since it was minted. Delete it by hand if that is what you want.';
+const HER_CHANGES = new Set<string | null>(['edited', 'drop']);
+
+/** Whether the author has made the scene of the meeting her own, in its editor or by a place that she dropped on it. */
+const isWrittenByAuthor = (sceneId: string): boolean =>
+  listEventHistory(sceneId).some(({ who, act }) => who === 'author' && HER_CHANGES.has(act));
+
+/** A scene that stays is told of the originals again, whose variants go. They are written as they are: one may be gone. */
+function recast({ id, participants }: StoryEvent, gone: readonly MintedRecord[]): void {
+  const keyOf = ({ entityKind, entityRef }: Omit<EventParticipant, 'role'>): string => `${entityKind}:${entityRef}`;
+  const originals = new Map(
+    gone.map(({ kind, ref, sourceRef }) => [keyOf({ entityKind: participantKindOf(kind), entityRef: ref }), sourceRef]),
+  );
+  const cast = new Map<string, EventParticipant>();
+  for (const participant of participants) {
+    const present = { ...participant, entityRef: originals.get(keyOf(participant)) ?? participant.entityRef };
+    if (!cast.has(keyOf(present))) cast.set(keyOf(present), present);
+  }
+  setParticipants(id, [...cast.values()]);
+}
+
+/** Takes a mint back whole, but for what the author has worked on since. The History of records is the caller's to write. */
 export function undoMint(mintId: string): MintUndoReport {
   assertDatabase('undo a mint');
   const mint = getMintById(mintId);
@@ -57,32 +83,38 @@ export function undoMint(mintId: string): MintUndoReport {
   }
   return inTransaction<MintUndoReport>(() => {
     const retained: MintUndoReport['retained'] = [];
-    let [rowsRemoved, linksRemoved] = [0, 0];
-    for (const { kind, ref } of listMintedRecords(mintId)) {
+    let linksRemoved = 0;
+    const gone: MintedRecord[] = [];
+    for (const record of listMintedRecords(mintId)) {
+      const { kind, ref } = record;
       if (!entityRowExists(kind, ref)) continue;
-      const reason = whyKept({ kind, ref });
+      const reason = whyKept(record);
       if (reason !== null) {
         retained.push({ kind, ref, reason });
       } else {
-        linksRemoved += removeVariant({ kind, ref });
-        rowsRemoved += 1;
+        linksRemoved += removeVariant(record);
+        gone.push(record);
       }
     }
-    const sceneRemoved = getEvent(mint.variantEventId) !== null;
-    if (sceneRemoved) {
-      deleteToolReason('event', mint.variantEventId);
-      linksRemoved += deleteEventAndLinks(mint.variantEventId).linksRemoved;
+    const scene = getEvent(mint.variantEventId);
+    const isHers = scene !== null && isWrittenByAuthor(scene.id);
+    if (scene) deleteToolReason('event', scene.id);
+    if (isHers) {
+      recast(scene, gone);
+      retained.push({ kind: 'event', ref: scene.title, reason: SCENE_KEPT });
+    } else if (scene) {
+      linksRemoved += deleteEventAndLinks(scene.id).linksRemoved;
     }
     deleteMint(mintId);
     return {
       mintId,
       sourceEventId: mint.sourceEventId,
-      rowsRemoved,
+      rowsRemoved: gone.length,
       linksRemoved,
       factsRemoved: 0,
-      sceneRemoved,
+      sceneRemoved: scene !== null && !isHers,
       retained,
-      graphRebuildRequired: rowsRemoved > 0,
+      graphRebuildRequired: gone.length > 0,
     };
   });
 }
