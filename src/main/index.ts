@@ -68,7 +68,7 @@ async function start(): Promise<void> {
   const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
   // Most of the program hangs on the handlers, and is read while the browser starts.
   const { registerIpcHandlers } = await import('./ipc-handlers');
-  const unopened = openLastSeries(folder);
+  const opening = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
   if (process.env.KELMO_FIRST_RUN_WINDOW === '1') reportFailuresOf(window);
@@ -82,7 +82,7 @@ async function start(): Promise<void> {
   reportGraphState(window, graphClient);
   warnOnce(window, [
     ...(registry ? [{ title: 'The list of your stories was mended', message: registry.mended }] : []),
-    ...(unopened ? [{ ...UNOPENED, message: unopened.problem }] : []),
+    ...(opening ? [opening] : []),
   ]);
   loadPage();
   await stop(graphClient, await closed);
@@ -124,8 +124,6 @@ function reportGraphState(window: DesktopWindow, graphClient: GraphClient): void
   window.onLoaded(report);
   onRebuildEnded(report);
 }
-
-const UNOPENED = { title: 'Your last story did not open', detail: 'You can go on with another story.' };
 
 function warnOnce(window: DesktopWindow, warnings: { title: string; message: string; detail?: string }[]): void {
   async function warn(): Promise<void> {

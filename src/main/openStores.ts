@@ -8,7 +8,7 @@ import { createLogger } from './services/app/logger';
 import { seedBasemapCredits, seedBundledGazetteer } from './services/map/gazetteer/gazetteerSeed';
 import { migrateExistingData } from './services/series/legacyMigration';
 import { followMovedFolders, registerUnlistedFolders } from './services/series/seriesFolders';
-import { openSeries } from './services/series/seriesSwitch';
+import { type OpeningNotice, openSeries } from './services/series/seriesSwitch';
 
 const logger = createLogger('Main');
 
@@ -63,17 +63,21 @@ export async function seedMapData(): Promise<void> {
  * Opens the series that was open last, which can be that of an early version. When its file refuses, the author is told
  * so and can open another one: a damaged book must not lock her out of the others.
  */
-export function openLastSeries(userDataFolder: string): { problem: string } | null {
+export function openLastSeries(userDataFolder: string): OpeningNotice | null {
   try {
     migrateExistingData(userDataFolder);
     const series = getSeries(getActiveSeries() ?? '');
     if (!series) return null;
-    openSeries(series);
+    const notice = openSeries(series);
     logger.info(`Opened series DB: ${series.name} (${series.dbPath})`);
-    return null;
+    return notice;
   } catch (failure) {
     logger.error('The last series did not open', failure);
-    return { problem: failureMessage(failure) };
+    return {
+      title: 'Your last story did not open',
+      message: failureMessage(failure),
+      detail: 'You can go on with another story.',
+    };
   }
 }
 

@@ -6,7 +6,7 @@ import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3'
 import type { BibleSubjectKind } from '../../shared/types/facts/bible';
 import { connectForWriting } from './connect';
 import { assertInPlace, type FilePlace, placeOf } from './filePlace';
-import { setForeignLogAside } from './foreignLog';
+import { settleLeftLog } from './foreignLog';
 import { perConnection } from './perConnection';
 import { schema } from './schema';
 import { subjectCanonTable } from './subjectCanon';
@@ -55,6 +55,8 @@ const connectionOn = (sqlite: RawDatabase, dbPath: string): Connection => ({
 const assertStoryInPlace = ({ place }: Connection): void => assertInPlace(place, 'The file of this story');
 
 interface OpeningOptions {
+  /** Told where a file is kept that the log of a crash would have changed: it may be the author's backup. */
+  onKept?: (path: string) => void;
   /** For whoever runs `checkSearch` afterwards. */
   searchMayWait?: boolean;
 }
@@ -62,7 +64,8 @@ interface OpeningOptions {
 /** Opens a series as the one that the window shows, and brings its file up to date. */
 export function initDatabase(dbPath: string, options?: OpeningOptions): SeriesDatabase {
   mkdirSync(dirname(dbPath), { recursive: true });
-  if (!hasPinnedWork(dbPath)) setForeignLogAside(dbPath);
+  const kept = hasPinnedWork(dbPath) ? null : settleLeftLog(dbPath);
+  if (kept) options?.onKept?.(kept);
   const sqlite = connectForWriting(dbPath);
   try {
     sqlite.pragma('journal_mode = WAL');

@@ -33,7 +33,13 @@ export function unprotectSidecars(dbPath: string): void {
   }
 }
 
+/** For a closed database that has nothing left to fold in, as after a mere look into it. */
+export function removeSidecars(dbPath: string): void {
+  for (const ending of SIDECARS) rmSync(dbPath + ending, { force: true });
+}
+
 /** Removes a closed database with its sidecars, as far as they are there. */
 export function removeDatabase(dbPath: string): void {
-  for (const ending of ['', ...SIDECARS]) rmSync(dbPath + ending, { force: true });
+  rmSync(dbPath, { force: true });
+  removeSidecars(dbPath);
 }

@@ -25,8 +25,10 @@ export function registerSeriesChannels(): void {
   });
 
   handle('series:switch', async (id) => {
-    const series = await switchSeries(id, getHandlerContext().graphClient);
+    const { window, graphClient } = getHandlerContext();
+    const { series, notice } = await switchSeries(id, graphClient);
     pushSeriesSwitched(series);
+    if (notice) void window.ask({ ...notice, kind: 'warning', buttons: ['OK'] });
     return series;
   });
 

@@ -1,6 +1,6 @@
-import { chmodSync, copyFileSync, existsSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   closeDatabase,
@@ -13,6 +13,7 @@ import {
   isDatabaseInitialized,
   openDatabasePath,
   openReadOnlyDatabase,
+  readSeriesFile,
   runInSeriesContext,
   schema,
   stampSubjectCanon,
@@ -87,6 +88,28 @@ test('a backup that takes the place of a file after a crash is not mixed with wh
   initDatabase(salt);
   expect(written()).toEqual(['in the backup']);
   expect(getRawDatabase().pragma('quick_check', { simple: true })).toBe('ok');
+});
+
+test.each([
+  { place: 'a backup', last: 'saved last', kept: 1 },
+  { place: 'the file itself, with all of the log in it,', last: 'in the backup', kept: 0 },
+])('after a crash, $place is neither lost nor taken for what was saved last', ({ last, kept }) => {
+  const [backup, log] = [join(folder, 'backup.db'), join(folder, 'log')];
+  write('in the backup');
+  if (kept) switchDatabase(salt);
+  getRawDatabase().pragma('wal_checkpoint');
+  copyFileSync(salt, backup);
+  if (kept) write(last);
+  copyFileSync(`${salt}-wal`, log);
+  closeDatabase();
+  renameSync(log, `${salt}-wal`);
+  copyFileSync(backup, salt);
+
+  const paths: string[] = [];
+  initDatabase(salt, { onKept: (path) => paths.push(path) });
+  expect([written().at(-1), paths.length]).toEqual([last, kept]);
+  expect(readdirSync(dirname(salt)).filter((name) => name.startsWith('taleweft-'))).toHaveLength(kept);
+  for (const path of paths) expect(readSeriesFile(path, written)).toEqual(['in the backup']);
 });
 
 test('work that a run leaves behind fails instead of reaching the open series', async () => {

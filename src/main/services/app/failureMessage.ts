@@ -6,7 +6,7 @@ const DISK_FULL = 'The disk is full. Make some room, then try again.';
 const OUT_OF_REACH = 'That file or folder is protected, or another program has it open. Choose another one.';
 const DISK_FAILED = 'The disk could not be read or written. Check that it is connected and has room, then try again.';
 const BUSY = 'Another program is busy with this story. Try again in a moment.';
-const DAMAGED = 'The file of this story is damaged. Put a backup in its place, then open it again.';
+const DAMAGED = 'The file of this story is damaged. Import your last backup, which becomes a story beside it.';
 /** Every save of a record also writes to the index. */
 const SEARCH_DAMAGED =
   'The search index of this story is damaged, so this could not be done. Your text is whole. Settings → Storage → Tidy search index mends it; then try again.';

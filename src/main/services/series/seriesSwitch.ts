@@ -21,16 +21,34 @@ const log = createLogger('Series');
 /** One switch at a time: two of them would leave the graph holding parts of both series. */
 const inTurn = createSerialQueue();
 
+/** What the author should hear of a story that has opened. */
+export interface OpeningNotice {
+  title: string;
+  message: string;
+  detail: string;
+}
+
 /**
  * Opens the file of a series that has one, in place of the open one. What keeps it shut is told in a sentence. Whoever
  * calls it also runs `checkSearch`.
  */
-export function openSeries({ name, dbPath }: SeriesRecord): void {
+export function openSeries({ name, dbPath }: SeriesRecord): OpeningNotice | null {
+  let notice: OpeningNotice | null = null;
   // SQLite would begin anew, and the author would find an empty story.
   if (!existsSync(dbPath)) throw new Error(`“${name}” could not be opened because its file is gone: ${dbPath}`);
   if (isEmptyDatabase(dbPath)) throw new Error(`“${name}” could not be opened because its file is empty: ${dbPath}`);
   try {
-    switchDatabase(dbPath, { searchMayWait: true });
+    switchDatabase(dbPath, {
+      searchMayWait: true,
+      onKept(path) {
+        notice = {
+          title: 'There are two versions of this story',
+          message: `You see “${name}” as it was saved last, before Taleweft broke off. Its file has been replaced since; that version is kept as ${path}.`,
+          detail: `To go on with that one, close Taleweft and put it in the place of ${dbPath}.`,
+        };
+      },
+    });
+    return notice;
   } catch (failure) {
     const why = failureMessage(failure);
     throw new Error(`“${name}” could not be opened. Its file is as it was: ${dbPath} (${why})`, { cause: failure });
@@ -64,17 +82,22 @@ function orReopenEarlier<T>(openAnother: () => T): T {
 }
 
 /** `prepare` may write to the series before the graph is filled from it. When it fails, the earlier one stays open. */
-export function switchSeries(id: string, graphClient: GraphClient, prepare?: () => void): Promise<SeriesRecord> {
+export function switchSeries(
+  id: string,
+  graphClient: GraphClient,
+  prepare?: () => void,
+): Promise<{ series: SeriesRecord; notice: OpeningNotice | null }> {
   return inTurn(async () => {
     const series = requireSeries(id);
-    orReopenEarlier(() => {
-      openSeries(series);
+    const notice = orReopenEarlier(() => {
+      const opening = openSeries(series);
       prepare?.();
       setActiveSeries(id);
+      return opening;
     });
     await tryRebuildGraph(graphClient);
     void checkSearch();
-    return series;
+    return { series, notice };
   });
 }
 

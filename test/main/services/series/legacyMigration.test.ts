@@ -84,7 +84,7 @@ test('an old single database that is damaged keeps nobody out', () =>
     const legacy = join(folder, 'plotkiln.db');
     writeFileSync(legacy, 'no database at all, '.repeat(100));
     openRegistry(folder);
-    expect(openLastSeries(folder)?.problem).toContain(`could not be copied from ${legacy}`);
+    expect(openLastSeries(folder)?.message).toContain(`could not be copied from ${legacy}`);
     expect(listSeries()).toEqual([]);
     closeStores();
   }));

@@ -89,7 +89,7 @@ export async function openChoreographyDemo(
   const { id, name, description } =
     getSeriesBySlug(SLUG) ?? (await createAndOpenSeries(DEMO_SERIES, userDataFolder, undefined, { withBook: false }));
   let summary!: DemoSeedSummary;
-  const series = await switchSeries(id, graphClient, () => {
+  const { series } = await switchSeries(id, graphClient, () => {
     // An author may have given a story of their own that name.
     if (description !== DEMO_SERIES.description && !getPlace(world.PLACES.aldertown.id)) {
       throw new Error(`“${name}” is a story of your own, so the demo was not written into it.`);
