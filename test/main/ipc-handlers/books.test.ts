@@ -102,3 +102,8 @@ test('typing that was saved is not offered again as lost, and the rest of it is'
   await ask('section:setIntent', id, 'She crosses.');
   expect(await bothTyped()).toEqual([null, typed]);
 });
+
+test('books stand in the order of their numbers, however an import has stored them', async () => {
+  for (const number of [3, 2]) await ask('book:create', { number, title: `Book ${number}` });
+  expect((await ask('book:list')).map(({ number }) => number)).toEqual([1, 2, 3]);
+});

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase } from '../../../src/main/db/database';
 import { getRegistry } from '../../../src/main/db/registry';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { BOOK_HASH, BOOK_ROWS, writeIndex } from '../../../src/main/runs/exchange/shelvesSmoke/shelfFixture';
+import { assembleReadablePreview } from '../../../src/main/services/exchange/readable/readablePreview';
 import { ask, openHandlerContext } from './handlerContext';
 
 test('a collection goes from the save dialog over a shelf to a new series, and the open one stays open', async () => {
@@ -85,6 +86,9 @@ test('a readable file is refused for a record that would arrive garbled, nameles
   ] as const) {
     await expect(importWith(kind, json)).rejects.toThrow(problem);
   }
+  writeFileSync(file, `${exported}`.replace(/made_by: .*/, 'made_by: "Taleweft 99.0.0"'));
+  appendFileSync(file, '---\nkind: character\n---\n```json\n{"name":"Mara","shoe_size":40}\n```\n');
+  expect(await assembleReadablePreview(file)).toMatchObject({ needsUpdate: true });
   // An export writes a list as text where one of its column isn't set as ours are, and prose that reads like JSON unfolded.
   const own =
     '{"name":"Ren\uFFFDe","aliases":"[ \\"The Inn\\" ]","mood":["low"],"sub_locations":[{"name":""}],"in_canon":"1"}';

@@ -34,6 +34,7 @@ test('a readable file with a problem is held back; a sound one needs a free name
     madeBy: '',
     counts: [],
     problems: [],
+    needsUpdate: false,
     surprises: [{ what: 'missing', label: 'Characters', name: 'Ivo', lines: [3, 9] }],
   };
   const picked = [{ cancelled: true } as const, { ...sound, problems: ['Line 4: Broken.'] }, sound];

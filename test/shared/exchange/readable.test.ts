@@ -21,6 +21,11 @@ test.each([
   [record('kind: role\nname: Zoë'), 'Line 9 (role): "name" needs quotes around its value: Zoë'],
   [record('kind: role\nname: "A'), 'Line 9 (role): "name" has a quoted value that does not close properly: "A'],
   [record('kind: role\n name: A'), 'Line 9 (role): This frontmatter line is not "key: value":  name: A'],
+  [
+    record('kind: role\nname: Otto', '{"name":"Mara","title":"Otto"}'),
+    'Line 7 (role “Otto”): The heading names “Otto”, and the JSON block “Mara”. Rename it throughout the file.',
+  ],
+  [record('kind: tie\nname: "Mara · Otto"', '{"from_ref":"Mara"}'), undefined],
   [record('kind: role', '[]'), 'Line 7 (role): The JSON block must be one object: { "column": value, … }.'],
   [
     `---\nkind: role\n---\n\n${record('kind: prop')}`,
@@ -29,7 +34,17 @@ test.each([
   ['---\nkind: role\n---\n```json\n{', 'Line 10 (role): This ```json block never closes.'],
   ['---\nkind: role\n', 'Line 7: This frontmatter block never closes with "---".'],
 ])('an edited record is told by its line: %#', (text, problem) => {
-  expect(parseReadable(HEAD + text).problems.map(describeProblem)).toEqual([problem]);
+  expect(parseReadable(HEAD + text).problems.map(describeProblem)).toEqual(problem ? [problem] : []);
+});
+
+test.each([
+  ['{\n"name": "Mara",\n"age": forty,\n"role": "pilot"\n}', 13, 'not valid JSON'],
+  ['{\n"name": "Mara"\n"age": "40"\n}', 13, 'not valid JSON'],
+  ['{\n"name": "Mara",\n"role": "pilot\nand smuggler"\n}', 13, '\\n stands for a new line'],
+])('a mistake in the JSON is told by its own line: %j', (json, line, message) => {
+  expect(parseReadable(HEAD + record('kind: character', json)).problems).toMatchObject([
+    { line, message: expect.stringContaining(message) },
+  ]);
 });
 
 test('a column is unfolded only when every value would be folded back the same', () => {

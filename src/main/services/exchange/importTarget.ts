@@ -59,12 +59,12 @@ function removeAbandonedImports(root: string): void {
 /** Chooses the folders; neither exists afterwards. */
 export function prepareImportTarget(desiredName: string, fallbackSlug: string, userDataDir: string): ImportTarget {
   const root = join(userDataDir, 'series');
-  const wanted = slugify(desiredName) || fallbackSlug;
+  const named = slugify(desiredName);
   // The fallback is the sender's word. With a separator or a dot it could lead anywhere, also into another series.
-  if (!/^[a-z0-9-]{0,200}$/.test(wanted)) {
-    throw new Error(`Refusing to import outside the series directory: ${join(root, wanted)}`);
+  if (!named && /[\\/.]/.test(fallbackSlug)) {
+    throw new Error(`Refusing to import outside the series directory: ${join(root, fallbackSlug)}`);
   }
-  const slug = freeSlug(wanted, userDataDir);
+  const slug = freeSlug(named || slugify(fallbackSlug), userDataDir);
   mkdirSync(root, { recursive: true });
   const stagingDir = join(root, `${STAGING_PREFIX}${slug}-${process.pid}`);
   removeAbandonedImports(root);

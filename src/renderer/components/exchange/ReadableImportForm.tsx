@@ -19,7 +19,7 @@ const surpriseLine = ({ what, name, lines }: ReadableImportPreview['surprises'][
     : `“${name}” appears twice (lines ${lines.join(' and ')}): the second waits, to add to the first or keep as new.`;
 
 export function ReadableImportForm({
-  preview: { file, fileBytes, series, description, exportedAt, madeBy, counts, problems, surprises },
+  preview: { file, fileBytes, series, description, exportedAt, madeBy, counts, problems, surprises, needsUpdate },
   onImported,
   ...frame
 }: ImportFormProps & { preview: ReadableImportPreview }) {
@@ -34,6 +34,9 @@ export function ReadableImportForm({
   const isSound = problems.length === 0;
   const canImport = isSound && name.trim() !== '' && !isTaken(name);
   const submit = () => canImport && importing.run();
+  const remedy = needsUpdate
+    ? 'A newer Taleweft made it: update this one'
+    : `Fix ${problems.length === 1 ? 'this line' : 'these lines'}`;
   const waiting = surprises.length === 1 ? 'One thing' : `${surprises.length} things`;
   return (
     <FormDialog
@@ -52,10 +55,7 @@ export function ReadableImportForm({
         History and no pictures.
       </FileSummary>
       {!isSound && (
-        <Callout
-          tone="danger"
-          title={`This file cannot be imported as written. Fix ${problems.length === 1 ? 'this line' : 'these lines'} and try again:`}
-        >
+        <Callout tone="danger" title={`This file cannot be imported as written. ${remedy} and try again:`}>
           <Lines lines={problems} />
         </Callout>
       )}

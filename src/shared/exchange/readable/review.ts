@@ -90,16 +90,19 @@ function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | 
   return 'Each of the "sub_locations" has to be an object with a "name".';
 }
 
-function whyUnusable({ kind, table, row }: ReadableRecord, schema: Schema): string | null {
+/** What a newer build may know. */
+function whyUnknown({ kind, table, row }: ReadableRecord, schema: Schema): string | null {
   const shape = schema.get(table);
   if (!shape) return `This build has no kind "${kind}".`;
+  const unknown = Object.keys(row).filter((member) => !shape.columns.includes(member));
+  if (unknown.length === 0 || !classifyTable(table).carried) return null;
+  const fields = unknown.map((member) => `"${member}"`).join(', ');
+  return `This build has no ${unknown.length === 1 ? 'field' : 'fields'} ${fields} on "${kind}".`;
+}
+
+function whyUnusable({ kind, table, row }: ReadableRecord, shape: TableShape): string | null {
   const verdict = classifyTable(table);
   if (!verdict.carried) return `"${kind}" is not part of a readable file (${verdict.reason}).`;
-  const unknown = Object.keys(row).filter((member) => !shape.columns.includes(member));
-  if (unknown.length > 0) {
-    const fields = unknown.map((member) => `"${member}"`).join(', ');
-    return `This build has no ${unknown.length === 1 ? 'field' : 'fields'} ${fields} on "${kind}".`;
-  }
   const misread = whyMisread(row, shape);
   if (misread) return misread;
   // SQLite takes NULL for a key of one column, and nobody could open or delete such a record.
@@ -173,8 +176,10 @@ export function reviewRecords(records: readonly ReadableRecord[], schema: Schema
   const problems: ReadableProblem[] = [];
   const fitting: ReadableRecord[] = [];
   for (const record of records) {
-    const why = whyUnusable(record, schema);
-    if (why) problems.push(problemWith(record, why));
+    const unknown = whyUnknown(record, schema);
+    const why = unknown ?? whyUnusable(record, schema.get(record.table) as TableShape);
+    if (unknown) problems.push({ ...problemWith(record, unknown), isUnknown: true });
+    else if (why) problems.push(problemWith(record, why));
     else fitting.push(record);
   }
 

@@ -39,6 +39,8 @@ export interface ReadableProblem {
   kind?: string;
   name?: string;
   message: string;
+  /** This build lacks what the record names. */
+  isUnknown?: true;
 }
 
 export interface ParsedReadable {
@@ -73,6 +75,8 @@ export interface ReadableImportPreview extends Omit<ReadableHeader, 'format' | '
   fileBytes: number;
   counts: ReadablePreview['counts'];
   problems: string[];
+  /** Nothing is wrong with the file: a newer build made it, and can read it. */
+  needsUpdate: boolean;
   surprises: Pick<ReadableSurprise, 'what' | 'label' | 'name' | 'lines'>[];
 }
 

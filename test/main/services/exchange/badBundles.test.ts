@@ -165,6 +165,11 @@ describe('an odd bundle arrives all the same', () => {
     expect([landed.slug, manifest.counts, manifest.collection?.texts]).toEqual(['kniga', {}, []]);
   });
 
+  test('a series from a folder in another script gets a folder that every computer can name', async () => {
+    const { series } = await importing(saying({ series: { name: 'Соль', slug: 'соль' } }));
+    expect(series).toMatchObject({ name: 'Соль', slug: 'imported-series' });
+  });
+
   test('two imports at once get a folder each, and what a killed one left is cleared', async () => {
     const abandoned = join(root, 'series', '.importing-twin-0');
     mkdirSync(abandoned, { recursive: true });

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { BookChanges, BookRecord, NewBook } from '../../../../shared/types/sections/book';
 import { getDatabase, schema } from '../../database';
 import { insertedRow, updatedRow } from '../common/returnedRows';
@@ -8,7 +8,8 @@ const { books } = schema;
 
 const NEEDS_TITLE = 'A book needs a title.';
 
-export const listBooks = (): BookRecord[] => getDatabase().select().from(books).all();
+/** An import may have stored them in another order. */
+export const listBooks = (): BookRecord[] => getDatabase().select().from(books).orderBy(books.number, sql`rowid`).all();
 
 export const getBook = (id: string): BookRecord | null =>
   getDatabase().select().from(books).where(eq(books.id, id)).get() ?? null;

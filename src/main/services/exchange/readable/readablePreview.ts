@@ -2,10 +2,12 @@ import { isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { APP_VERSION } from '../../../../shared/app/appVersion';
 import { labelFor, READABLE_MAX_BYTES } from '../../../../shared/exchange/readable/format';
 import { parseBlocks, readBlocks } from '../../../../shared/exchange/readable/parse';
 import { describeProblem } from '../../../../shared/exchange/readable/problems';
 import { type Review, reviewRecords } from '../../../../shared/exchange/readable/review';
+import { compareReleases } from '../../../../shared/support/releaseList';
 import type {
   ParsedReadable,
   ReadableImportPreview,
@@ -62,6 +64,11 @@ export async function reviewFile(file: string): Promise<{ preview: ReadablePrevi
 /** What a file holds and what is wrong with it. Nothing is written. */
 export const previewReadable = async (file: string): Promise<ReadablePreview> => (await reviewFile(file)).preview;
 
+function isMadeByNewer(madeBy: string): boolean {
+  const release = /\d+\.\d+\.\d+(-[\w.-]+)?$/.exec(madeBy)?.[0];
+  return release !== undefined && compareReleases(release, APP_VERSION) > 0;
+}
+
 /** The preview as the import dialog shows it. */
 export async function assembleReadablePreview(file: string): Promise<ReadableImportPreview> {
   const { header, counts, problems, surprises } = await previewReadable(file);
@@ -76,6 +83,7 @@ export async function assembleReadablePreview(file: string): Promise<ReadableImp
     madeBy,
     counts,
     problems: problems.map(describeProblem),
+    needsUpdate: problems.length > 0 && isMadeByNewer(madeBy) && problems.every(({ isUnknown }) => isUnknown),
     surprises: surprises.map(({ what, label, name, lines }) => ({ what, label, name, lines })),
   };
 }
