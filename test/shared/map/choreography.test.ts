@@ -131,6 +131,19 @@ test('on the globe a mover keeps the pace of the dates, and a carrier holds only
   expect(stage.glideNote).toMatch(/^2 readings in play — Moving by story time — about 4 days/);
 });
 
+test('a group is drawn until the scene after its last, and then whoever is still in it', () => {
+  const roster = rosterOf([
+    ['Party', 'character', 'Ann', 1, 1],
+    ['Party', 'character', 'Bo', 1, 3],
+  ]);
+  const { carriersAt } = createStageReader(
+    globeStaging({ ...movement, carriers: roster } as unknown as AssembledMovement),
+    clock,
+    [],
+  );
+  expect([1, 2.9, 3, 4].map((at) => carriersAt(at).glyphs.map(({ total }) => total))).toEqual([[2], [2], [1], []]);
+});
+
 test('a mover at a place without a position does not count as one on the globe', () => {
   const movements = [{ entityKind: 'item', entityRef: 'Lost', waypoints: [stop(1, 'quay', 1), stop(2, 'nowhere', 1)] }];
   const { stageAt } = createStageReader(globeStaging({ movements } as unknown as AssembledMovement), clock, []);

@@ -53,11 +53,14 @@ const byNameAndId = (one: Frame, other: Frame): number =>
 export const rosterSceneAt = ({ scenes }: CarrierRoster, seqIndex: number): number | null =>
   scenes[countLeading(scenes.length, (at) => (scenes[at] as number) <= seqIndex) - 1] ?? null;
 
-/** The outermost carriers at a scene, each with all that is inside it. */
-export function rosterAt(roster: CarrierRoster, scene: number): RosterNode[] {
+/**
+ * The outermost carriers at a scene, each with all that is inside it. Nothing may be carried in the scenes after it: at
+ * `now`, which is one of them, those whose time is over have left.
+ */
+export function rosterAt(roster: CarrierRoster, scene: number, now = scene): RosterNode[] {
   const frames = new Map(roster.frames.map((frame) => [frame.id, frame]));
   const active = roster.members.filter(
-    ({ frameId, fromSeq, toSeq }) => (fromSeq ?? scene) <= scene && scene <= (toSeq ?? scene) && frames.has(frameId),
+    ({ frameId, fromSeq, toSeq }) => (fromSeq ?? scene) <= scene && now <= (toSeq ?? now) && frames.has(frameId),
   );
   const contents = groupBy(active, ({ frameId }) => frameId);
   const placeIds = new Map(
@@ -94,8 +97,8 @@ export function rosterAt(roster: CarrierRoster, scene: number): RosterNode[] {
     .map((frame) => nodeOf(frame, []));
 }
 
-export const glyphsAt = (roster: CarrierRoster, scene: number): CarrierGlyph[] =>
-  [...groupBy(rosterAt(roster, scene), ({ placeId }) => placeId)]
+export const glyphsAt = (roster: CarrierRoster, scene: number, now?: number): CarrierGlyph[] =>
+  [...groupBy(rosterAt(roster, scene, now), ({ placeId }) => placeId)]
     .flatMap(([placeId, roots]) => {
       const memberKeys = new Set(roots.flatMap(keysOf));
       return placeId === null ? [] : { placeId, roots, memberKeys, total: memberKeys.size };

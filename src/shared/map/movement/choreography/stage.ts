@@ -6,6 +6,7 @@ import type { GlideBasis, GlideStop, ReadingClass, StoryClock } from '../../../t
 import type { CrossReading, VoyageSpan } from '../../../types/timeline/voyage';
 import { routeOf } from '../asideStops';
 import { type CarrierGlyph, glyphsAt, memberKey, rosterSceneAt } from '../carrierRoster';
+import { movementScenes, scenePosAt } from './sweep';
 
 /** Who is where at one position of the story, on whichever map. */
 
@@ -145,12 +146,12 @@ export function createStageReader<Stop extends RouteStop, Mover extends MoverOnL
 ): StageReader<Mover, Glyph> {
   const { carriers, movements, spotOfGlyph, spotOfMover, drawGlyph } = staging;
   const moversAt = followMovers(staging, clock);
-  const glyphsOfScene = rememberLast((scene) => (carriers ? glyphsAt(carriers, scene) : []));
-
-  function carriersAt(seqIndex: number) {
-    const scene = carriers ? rosterSceneAt(carriers, seqIndex) : null;
-    return { scene, glyphs: scene === null ? [] : glyphsOfScene(scene) };
-  }
+  const scenes = carriers ? [...new Set([...movementScenes(movements), ...carriers.scenes])].sort((a, b) => a - b) : [];
+  const carriersOfScene = rememberLast((now) => {
+    const scene = carriers ? rosterSceneAt(carriers, now) : null;
+    return { scene, glyphs: carriers && scene !== null ? glyphsAt(carriers, scene, now) : [] };
+  });
+  const carriersAt = (seqIndex: number) => carriersOfScene(scenes[scenePosAt(scenes, seqIndex) - 1] ?? seqIndex);
 
   function stageAt(seqIndex: number): Stage<Mover, Glyph> {
     const movers = moversAt(seqIndex);
