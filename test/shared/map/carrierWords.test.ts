@@ -12,6 +12,9 @@ test.each([
   ['The Halcyon’s upper deck', { name: 'The Halcyon', typeWord: null }],
   ['the sloop “HALCYON,” at anchor', { name: 'Halcyon', typeWord: 'sloop' }],
   ['"Yes," on the deck of the Halcyon', { name: 'Halcyon', typeWord: null }],
+  ['the steamer “Надежда”', { name: 'Надежда', typeWord: 'steamer' }],
+  ['the ship “大和”', { name: '大和', typeWord: 'ship' }],
+  ['cabin aboard the Étoile', { name: 'Étoile', typeWord: null }],
 ])('the vessel in %s', (phrase, read) => {
   expect(readVesselPhrase(phrase)).toEqual(read);
 });
@@ -22,6 +25,8 @@ test('prose names a vessel in quotes, near a ship word', () => {
   expect([...scanManuscriptVessels(text)]).toEqual([
     ['halcyon', { display: 'Halcyon', count: 2, sample: expect.stringMatching(/^The steamer “HALCYON” left\. x/) }],
   ]);
+  const abroad = 'The ship “大和” sailed past the steamer “НАДЕЖДА”.';
+  expect([...scanManuscriptVessels(abroad).values()].map(({ display }) => display)).toEqual(['大和', 'Надежда']);
 });
 
 test('names that look like a crowd', () => {

@@ -1,7 +1,10 @@
 import { capitalise } from '../../common/capitalise';
 import { norm } from './presenceLadder';
 
-/** Reads the names of ships, trains and sledges out of a scene's words and out of prose. The first hit of a list wins. */
+/**
+ * Reads the names of ships, trains and sledges out of a scene's words and out of prose. The first hit of a list wins. The
+ * words around a name are English, and the name itself may be in any script.
+ */
 
 // biome-ignore format: a word list
 export const VESSEL_TYPE = ['steamship', 'steamer', 'ship', 'vessel', 'boat', 'packet', 'schooner', 'sloop', 'yacht', 'brig', 'train', 'locomotive', 'sledge'];
@@ -15,23 +18,27 @@ const CONTEXT_CHARS = 120;
 const SAMPLE_CHARS = 70;
 
 const PART = `(?:${VESSEL_PART.join('|')})`;
-const CAPITALISED_RUN = String.raw`[A-Z][A-Za-z]+(?:\s+[A-Z][A-Za-z]+)*`;
-const quotedName = (shortest: number): string => `['"‘“]([A-Z][A-Za-z' .’-]{${shortest},30}?)[.,]?['"’”]`;
+const CAPITALISED_RUN = String.raw`\p{Lu}[\p{L}\p{M}]+(?:\s+\p{Lu}[\p{L}\p{M}]+)*`;
+/** Where a script has no capitals, the quotation marks alone tell a name, and two signs can be a whole one. */
+function quotedName(shortest: number): string {
+  const letters = String.raw`[\p{L}\p{M}' .’-]`;
+  return String.raw`['"‘“]((?:\p{Lu}${letters}{${shortest},30}?)|(?:\p{Lo}${letters}{1,30}?))[.,]?['"’”]`;
+}
 
 const TYPE_WORDS = VESSEL_TYPE.map((word) => ({ word, pattern: new RegExp(String.raw`\b${word}s?\b`) }));
-const QUOTED = new RegExp(quotedName(1));
-const POSSESSIVE = new RegExp(String.raw`(${CAPITALISED_RUN})['’]s\s+${PART}\b`);
+const QUOTED = new RegExp(quotedName(1), 'u');
+const POSSESSIVE = new RegExp(String.raw`(${CAPITALISED_RUN})['’]s\s+${PART}\b`, 'u');
 const CONNECTOR = new RegExp(String.raw`\b(?:${PART}\s+(?:of|aboard|on board)|aboard|on board)\s+`, 'i');
-const AFTER_CONNECTOR = new RegExp(String.raw`^(?:(?:the|a|an)\s+)?(?:[a-z][a-z-]*\s+){0,3}(${CAPITALISED_RUN})`);
+const AFTER_CONNECTOR = new RegExp(String.raw`^(?:(?:the|a|an)\s+)?(?:[a-z][a-z-]*\s+){0,3}(${CAPITALISED_RUN})`, 'u');
 
 const LEAD_WORDS = ['the', ...VESSEL_TYPE].flatMap((word) => [word, capitalise(word), word.toUpperCase()]);
-const MENTION = new RegExp(String.raw`\b(?:${LEAD_WORDS.join('|')})\s+${quotedName(2)}`, 'g');
+const MENTION = new RegExp(String.raw`\b(?:${LEAD_WORDS.join('|')})\s+${quotedName(2)}`, 'gu');
 
 /** Without the sentence's punctuation, and no longer in capitals throughout. */
 function foldVesselName(raw: string): string {
   const name = raw.trim().replace(/[.,;:]+$/, '');
-  const isShouted = name.length > 1 && name === name.toUpperCase() && /[A-Z]/.test(name);
-  return isShouted ? name.toLowerCase().replace(/(?<=^|[\s'])[a-z]/g, (letter) => letter.toUpperCase()) : name;
+  const isShouted = name.length > 1 && name === name.toUpperCase() && /\p{Lu}/u.test(name);
+  return isShouted ? name.toLowerCase().replace(/(?<=^|[\s'])\p{Ll}/gu, (letter) => letter.toUpperCase()) : name;
 }
 
 const isName = (found: string | undefined): found is string => !!found && !NOT_A_NAME.has(norm(found));
