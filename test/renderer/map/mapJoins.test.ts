@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { placeIntoFrame } from '../../../src/main/db/queries/map/mapFrames';
+import { assignPlaceToFrame, placeIntoFrame } from '../../../src/main/db/queries/map/mapFrames';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import { CHANNELS } from '../../../src/shared/types/ipc';
 import { ask, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
@@ -69,6 +69,24 @@ test('settings that reach no place are counted on the review page and in the rai
   await page.getByText('1 scene setting not linked').waitFor();
   await page.getByRole('button', { name: /^Globe\s*1/ }).click();
   await page.waitForURL('**/map?tray=open');
+});
+
+test('a registration says which place it could not put on the globe', async () => {
+  plantFrame('Realm', 'region');
+  for (const [name, x, y, ...onGlobe] of [
+    ['Fixed', 0, 0, 80, 170],
+    ['North', 0, 15],
+    ['East', 20, 0],
+  ] as const) {
+    plantPlace(name, onGlobe as []);
+    assignPlaceToFrame(name, 'Realm', x, y);
+  }
+  const { page, button } = await open('/map');
+  await page.getByRole('tab', { name: /^Audit/ }).click();
+  await button('Auto-place from frame geometry…').click();
+  await button('Position 2 places').click();
+  await page.getByText('Positioned 1 place from the local map of Realm.').waitFor();
+  await page.getByText('"North" resolves off the globe (lat 95.0)').waitFor();
 });
 
 test('whoever stands at a place of a local map is put on the globe with that place, whatever the scene calls it', async () => {

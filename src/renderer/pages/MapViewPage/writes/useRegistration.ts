@@ -22,10 +22,10 @@ export function useRegistration(map: MapData, { attempt, setNotice }: View) {
     if (!offer || registering) return;
     setRegistering(true);
     await attempt(async () => {
-      const { placed, refreshed } = await taleweft.frame.applyGlobeRegistration(offer.rootFrameId);
+      const { placed, refreshed, warnings } = await taleweft.frame.applyGlobeRegistration(offer.rootFrameId);
       setOffer(null);
-      const message = `Positioned ${counted(placed + refreshed, 'place')} from the local map of ${offer.rootFrameName}.`;
-      setNotice({ kind: 'refused', message });
+      const done = `Positioned ${counted(placed + refreshed, 'place')} from the local map of ${offer.rootFrameName}.`;
+      setNotice({ kind: 'refused', message: [done, ...warnings].join('\n') });
       await map.rereadPositions();
     });
     setRegistering(false);
