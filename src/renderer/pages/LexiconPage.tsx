@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { LexiconDraft } from '../../shared/records/lexiconWords';
+import type { RecordChanges } from '../../shared/records/listChange';
 import { TermCard } from '../components/records/lexicon/TermCard';
 import { Page } from '../components/shared/layout/Page';
 import { VirtualList } from '../components/shared/lists/VirtualList';
@@ -10,7 +11,7 @@ import { useRequest } from '../hooks/useRequest';
 
 export function LexiconPage() {
   const terms = useRequest(() => taleweft.lexicon.list(), []);
-  const drafts = useCardDraft<Partial<LexiconDraft>>();
+  const drafts = useCardDraft<RecordChanges<LexiconDraft>>();
   const [historyOf, setHistoryOf] = useState<string | null>(null);
   const [news, setNews] = useState<string | null>(null);
 

@@ -272,12 +272,16 @@ test('typing in the series bible outlives a new reading of it', async () => {
 });
 
 test('a Save leaves alone what was written into the record since the editor was opened', async () => {
-  await main('writing:createCharacter', { name: 'Ivo', greatestFear: 'water' });
+  await main('writing:createCharacter', { name: 'Ivo', greatestFear: 'water', aliases: ['Vo'] });
   const { box, save } = await openEditor('character_profile:Ivo');
   await box('Occupation').fill('captain');
-  await main('writing:updateCharacter', 'Ivo', { greatestFear: 'fire' });
+  await box('Other names').fill('The Captain');
+  await main('writing:updateCharacter', 'Ivo', { greatestFear: 'fire', aliases: ['Vo', 'Ivan'] });
   await save();
-  expect(await main('writing:getCharacter', 'Ivo')).toMatchObject({ occupation: 'captain', greatestFear: 'fire' });
+  expect(await main('writing:getCharacter', 'Ivo')).toMatchObject({
+    ...{ occupation: 'captain', greatestFear: 'fire' },
+    aliases: ['Vo', 'Ivan', 'The Captain'],
+  });
 });
 
 test('a draft is written over by no untouched editor, no preview and no new draft of its name', async () => {

@@ -69,7 +69,7 @@ test('a term keeps its draft when the save fails or another is opened, and sends
   await page.getByRole('dialog').getByRole('button', { name: 'Keep typing' }).click();
   await press('Save');
   await see('Saved “skerry”.');
-  expect(saves[1]).toEqual({ name: 'skerry', variants: ['skerrie', 'sker'] });
+  expect(saves[1]).toEqual({ name: 'skerry', variants: { from: [], to: ['skerrie', 'sker'] } });
   expect(await faultsOf(page, 'the lexicon')).toEqual([]);
 });
 

@@ -1,3 +1,4 @@
+import { withListsChanged } from '../../../shared/records/listChange';
 import type { SaveSource } from '../../../shared/types/facts/history';
 import type { LexiconTerm } from '../../../shared/types/records/records';
 import { inTransaction } from '../../db/database';
@@ -18,8 +19,9 @@ import { requireRecordName } from './recordInput';
 export function writeLexiconTerm(name: string, patch: Given<LexiconTerm>): void {
   inTransaction(() => {
     const before = getLexiconTerm(requireRecordName('lexicon', name));
-    if (before) updateLexiconTerm(name, patch);
-    else createLexiconTerm(name, patch);
+    const given = withListsChanged(patch, () => before);
+    if (before) updateLexiconTerm(name, given);
+    else createLexiconTerm(name, given);
     const after = getLexiconTerm(name) as LexiconTerm;
     recordAuthoredWrite('lexicon', name, before, after, 'human');
   });

@@ -1,3 +1,4 @@
+import { withListsChanged } from '../../../shared/records/listChange';
 import type { BibleActor, BibleSubjectKind } from '../../../shared/types/facts/bible';
 import { hasSeries } from '../../db/database';
 import type { Given, RecordChange, UpdateOptions } from '../../db/queries/records/recordStore';
@@ -72,7 +73,11 @@ export function updateRecordRows<Stored extends object>(
   actor: BibleActor,
   options?: UpdateOptions,
 ): void {
-  const change = rows.update(ref, given, options);
+  const change = rows.update(
+    ref,
+    withListsChanged(given, () => rows.get(ref)),
+    options,
+  );
   if (!change) return;
   recordAuthoredWrite(kind, ref, change.before, change.after, actor);
   mirror(graph, () => nodes.put(graph, [change.after]));

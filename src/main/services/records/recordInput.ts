@@ -1,4 +1,5 @@
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../shared/facts/bibleFields';
+import { isListChange } from '../../../shared/records/listChange';
 import { nameMissingMessage } from '../../../shared/records/recordRefusals';
 import type { BibleSubjectKind } from '../../../shared/types/facts/bible';
 import type { CharacterListEdits } from '../../../shared/types/records/characterEdits';
@@ -28,8 +29,9 @@ function requireTexts(given: Fields, fields: readonly string[]): void {
   for (const field of fields) if (isGiven(given[field])) requireText(given[field], `"${field}"`);
 }
 
-function entriesOf(given: Fields, field: string): unknown[] {
-  const list = given[field] ?? [];
+function entriesOf(given: Fields, field: string): readonly unknown[] {
+  const value = given[field] ?? [];
+  const list = isListChange(value) ? value.to : value;
   if (!Array.isArray(list)) throw new Error(`Nothing was saved: "${field}" must be a list.`);
   return list;
 }

@@ -1,3 +1,4 @@
+import type { RecordChanges } from '../../records/listChange';
 import type { KinshipQueryResult, KinshipQuerySpec } from '../knowledge/kinshipQuery';
 import type { CharacterRecord, CharacterRefResolution, CharacterTie, TieDetails } from '../records/character';
 import type { CharacterListEdits } from '../records/characterEdits';
@@ -30,9 +31,9 @@ import { channel } from './channel';
 const SERIES_WRITE = { write: 'series' } as const;
 
 type Create<Stored> = (data: Partial<Stored> & { name: string }) => void;
-type Update<Stored> = (name: string, data: Partial<Stored>) => void;
+type Update<Stored> = (name: string, data: RecordChanges<Stored>) => void;
 /** Without pictures the record keeps its own. */
-type UpdatePictured<Stored> = (name: string, data: Partial<Stored>, pictures?: ImageEdits) => void;
+type UpdatePictured<Stored> = (name: string, data: RecordChanges<Stored>, pictures?: ImageEdits) => void;
 type Delete = (name: string) => void;
 type WriteNote = (name: string, content: string) => void;
 
@@ -40,14 +41,14 @@ type WriteNote = (name: string, content: string) => void;
 export const RECORD_CHANNELS = {
   /** Null until its first field is written. */
   'writing:getSeriesBible': channel<() => KnowledgeSeriesBible | null>()(),
-  'writing:updateSeriesBible': channel<(data: Partial<KnowledgeSeriesBible>) => void>()(SERIES_WRITE),
+  'writing:updateSeriesBible': channel<(data: RecordChanges<KnowledgeSeriesBible>) => void>()(SERIES_WRITE),
 
   'writing:getCharacters': channel<() => CharacterRecord[]>()(),
   'writing:getCharacter': channel<(name: string) => CharacterRecord | null>()(),
   'writing:createCharacter': channel<Create<CharacterRecord>>()(SERIES_WRITE),
   'writing:updateCharacter':
     channel<
-      (name: string, data: Partial<CharacterRecord>, lists?: CharacterListEdits, pictures?: ImageEdits) => void
+      (name: string, data: RecordChanges<CharacterRecord>, lists?: CharacterListEdits, pictures?: ImageEdits) => void
     >()(SERIES_WRITE),
   'writing:deleteCharacter': channel<Delete>()(SERIES_WRITE),
   'writing:getCharacterKnowledge': channel<(name: string, asOfChapter: number) => CharacterKnowledge | null>()({
@@ -102,7 +103,7 @@ export const RECORD_CHANNELS = {
 
   'lexicon:list': channel<() => LexiconTermView[]>()(),
   /** False when no series is open. */
-  'lexicon:save': channel<(name: string, data: Partial<LexiconTerm>) => boolean>()(SERIES_WRITE),
+  'lexicon:save': channel<(name: string, data: RecordChanges<LexiconTerm>) => boolean>()(SERIES_WRITE),
   'lexicon:delete': channel<(name: string) => boolean>()({ page: 'lexicon.remove', ...SERIES_WRITE }),
 
   'character:list': channel<(bookId: string) => LegacyCharacter[]>()({ page: null }),

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { RecordChanges } from '../../../../shared/records/listChange';
 import type { ImageEdits } from '../../../../shared/types/records/image';
 import type { StagedImages } from '../../pictures/useStagedImages';
 import { type EditorSave, useEditorSave } from './useEditorSave';
@@ -12,7 +13,7 @@ interface RecordEditing<Stored> {
   create(data: NoInfer<Stored>): Promise<unknown>;
   /** Fails when it is refused. */
   rename(from: string, to: string): Promise<unknown>;
-  update(name: string, data: Partial<NoInfer<Stored>>, imageEdits: ImageEdits | undefined): Promise<unknown>;
+  update(name: string, data: RecordChanges<NoInfer<Stored>>, imageEdits: ImageEdits | undefined): Promise<unknown>;
   onClose(): void;
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { changesFrom, laidOver, type RecordChanges } from '../../../../shared/records/listChange';
 import { useUnsavedPart } from '../../../hooks/useUnsavedParts';
 import { usePendingLists } from '../../shared/fields/usePendingLists';
 
@@ -12,34 +13,34 @@ export interface StagedForm<Form> {
   /** What a Save makes a new record of: the values, and what still stands in add boxes and add lines. */
   toSave: Form;
   /** What a Save sends of a record that exists. A task or the ghostwriter may have written the rest since it was read. */
-  toUpdate: Partial<Form>;
+  toUpdate: RecordChanges<Form>;
 }
 
 /**
- * What the author changed, laid over what is stored. When the record is read anew while she types, her typing stays
- * and the fields she didn't touch follow.
+ * What the author changed, laid over what is stored. When the record is read anew while she types, her typing stays,
+ * and the fields she didn't touch follow, as do the entries of her lists.
  */
 export function useStagedForm<Form extends object>(stored: Form): StagedForm<Form> {
-  const [changed, setChanged] = useState<Partial<Form>>({});
+  const [changed, setChanged] = useState<RecordChanges<Form>>({});
   const pending = usePendingLists<Form>();
   const [nextEntries, setNextEntries] = useState<Record<string, object | null>>({});
-  const values = { ...stored, ...changed };
+  const values = laidOver(stored, changed);
   const lengthened = Object.entries(nextEntries).flatMap(([field, entry]) =>
     entry ? [[field, [...(values[field as keyof Form] as object[]), entry]]] : [],
   );
   const toSave: Form = { ...pending.apply(values), ...Object.fromEntries(lengthened) };
   const differs = (field: keyof Form): boolean =>
     toSave[field] !== stored[field] && JSON.stringify(toSave[field]) !== JSON.stringify(stored[field]);
-  const toUpdate = Object.fromEntries(
+  const differing = Object.fromEntries(
     Object.entries(toSave).filter(([field]) => differs(field as keyof Form)),
   ) as Partial<Form>;
-  useUnsavedPart(Object.keys(toUpdate).length > 0);
+  useUnsavedPart(Object.keys(differing).length > 0);
   return {
     values,
-    set: (changes) => setChanged((last) => ({ ...last, ...changes })),
+    set: (changes) => setChanged((last) => ({ ...last, ...changesFrom(stored, changes) })),
     draftFor: pending.draftFor,
     setNextEntry: (field, entry) => setNextEntries((last) => ({ ...last, [field]: entry })),
     toSave,
-    toUpdate,
+    toUpdate: changesFrom(stored, differing),
   };
 }

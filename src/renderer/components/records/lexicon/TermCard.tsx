@@ -1,4 +1,5 @@
 import { evidenceLine, type LexiconDraft, LIST_FIELDS, TEXT_FIELDS } from '../../../../shared/records/lexiconWords';
+import { changesFrom, laidOver, type RecordChanges } from '../../../../shared/records/listChange';
 import type { LexiconTermView } from '../../../../shared/types/records/records';
 import { useAction } from '../../../hooks/useAction';
 import type { CardDraft } from '../../../hooks/useCardDraft';
@@ -21,7 +22,7 @@ export function TermCard({
 }: {
   term: LexiconTermView;
   /** Only the fields that she changed: a promotion may have filled the others since the list was read. */
-  drafts: CardDraft<Partial<LexiconDraft>>;
+  drafts: CardDraft<RecordChanges<LexiconDraft>>;
   showsHistory: boolean;
   onShowHistory(shows: boolean): void;
   onChanged(news: string): void;
@@ -29,7 +30,7 @@ export function TermCard({
   const { name, createdAt, updatedAt, factCount, ...stored } = term;
   const draft = drafts.of(name);
 
-  const save = useAction(async (fields: Partial<LexiconDraft>) => {
+  const save = useAction(async (fields: RecordChanges<LexiconDraft>) => {
     if (!(await taleweft.lexicon.save(name, fields))) throw new Error(NO_SERIES);
     drafts.end(name);
     onChanged(`Saved “${name}”.`);
@@ -70,7 +71,10 @@ export function TermCard({
     <Card title={<TermHead {...term} />} actions={actions}>
       <Failure sentence={draft ? save.failure : remove.failure} />
       {draft ? (
-        <TermForm draft={{ ...stored, ...draft }} onChange={(changes) => drafts.change({ ...draft, ...changes })} />
+        <TermForm
+          draft={laidOver(stored, draft)}
+          onChange={(changes) => drafts.change({ ...draft, ...changesFrom(stored, changes) })}
+        />
       ) : (
         <TermDetails {...stored} />
       )}
