@@ -10,6 +10,7 @@ import { applyDecision } from '../services/identity/identityDecision';
 import { listIdentityDecisions, rollbackMerges } from '../services/identity/identityMerge';
 import { assembleIdentityQueue } from '../services/identity/identityQueue';
 import { mergeSubjectInApp } from '../services/identity/mergeSubject';
+import { nameNow } from '../services/identity/nameNow';
 import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
 import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
@@ -59,6 +60,8 @@ export function registerIdentityChannels(): void {
     if (!runId) throw new Error('Nothing was undone: no decision was named.');
     return withRebuild(notedWrite('undo', () => rollbackMerges(runId, losingRef)));
   });
+
+  handle('identity:nameNow', nameNow);
 
   handle('writing:listRecordNames', (kind) => listRecordNames(checked(kind)));
   handle('writing:listUnrowedRefs', (kind) => listUnrowedRefs(checked(kind)));

@@ -107,7 +107,15 @@ export function recordWrites(set: SetState) {
       await taleweft.writing.updateCharacter(...args);
       const stored = await taleweft.writing.getCharacter(name);
       if (!stored || !sameSeries()) return;
-      set(({ characters }) => ({ characters: characters.map((known) => (known.name === name ? stored : known)) }));
+      let isListed = false;
+      set(({ characters }) => {
+        isListed = characters.some((known) => known.name === name);
+        return { characters: characters.map((known) => (known.name === name ? stored : known)) };
+      });
+      if (isListed) return;
+      // Its rename has not reached the lists yet.
+      const lists = await readBibleLists();
+      if (sameSeries()) set(() => lists);
     },
     renameCharacter: rename('character', 'renameCharacter'),
     deleteCharacter: remove('character', 'deleteCharacter'),

@@ -284,6 +284,24 @@ test('a Save leaves alone what was written into the record since the editor was 
   });
 });
 
+test('a Save goes to a record that was renamed since its editor was opened, and to none that was merged', async () => {
+  for (const name of ['Joss', 'Nell']) await main('writing:createCharacter', { name });
+  const { box, button, failure, save, follow } = await openEditor('character_profile:Joss');
+  await box('Occupation').fill('cook');
+  await main('writing:renameCharacter', 'Joss', 'Jocelyn');
+  await save();
+  expect(await main('writing:getCharacter', 'Jocelyn')).toMatchObject({ occupation: 'cook' });
+
+  await follow('character_profile:Nell');
+  await box('Occupation').fill('spy');
+  await main('writing:mergeSubject', 'character', 'Nell', 'Jocelyn');
+  await button('Save').click();
+  expect(await failure()).toBe('There is no character called "Nell".');
+  await button('Cancel').click();
+  await follow('character_profile:Jocelyn');
+  expect(await box('Occupation').inputValue()).toBe('cook');
+});
+
 test('a draft is written over by no untouched editor, no preview and no new draft of its name', async () => {
   await main('writing:saveDraft', { filename: 'one.md', content: 'It begins.' });
   const { page, box, button, failure, save, follow } = await openEditor('draft:one.md');

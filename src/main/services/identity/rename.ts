@@ -9,7 +9,7 @@ import { savedWrite } from '../history/savedWrites';
 import { setAsideDeleted } from '../history/setAside';
 import { amendPayload, fold, log, newDecisionRunId } from './authoredSteps';
 
-const RENAME_IDENTITY_CLASS = 'authored-rename';
+export const RENAME_IDENTITY_CLASS = 'authored-rename';
 
 /** A rename is a merge into a copy of the record, so it reaches what a merge reaches and is undone like one. */
 export function renameSubject(

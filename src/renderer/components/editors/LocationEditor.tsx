@@ -112,6 +112,7 @@ function LocationForm({ location, onClose }: { location?: KnowledgeLocation | nu
   const store = useWritingStore.getState();
   const pictures = useStagedImages('location', location?.name);
   const { form, storedName, save } = useRecordEditor({
+    kind: 'location',
     record: location,
     blank: emptyLocation,
     pictures,

@@ -98,6 +98,7 @@ function PropForm({ prop, onClose }: { prop?: PropProfile | null; onClose(): voi
   const [collision, setCollision] = useState<string | null>(null);
   const pictures = useStagedImages('prop', prop?.name);
   const { form, storedName, save } = useRecordEditor({
+    kind: 'prop',
     record: prop,
     blank: emptyProp,
     pictures,

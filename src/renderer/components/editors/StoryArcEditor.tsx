@@ -69,6 +69,7 @@ function EscalationPoints({ form }: { form: StagedForm<KnowledgeStoryArc> }) {
 function StoryArcForm({ arc, onClose }: { arc?: KnowledgeStoryArc | null; onClose(): void }) {
   const store = useWritingStore.getState();
   const { form, storedName, save } = useRecordEditor({
+    kind: 'story_arc',
     record: arc,
     blank: emptyArc,
     create: store.createStoryArc,

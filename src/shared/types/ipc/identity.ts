@@ -1,3 +1,4 @@
+import type { HistoryKind } from '../facts/history';
 import type {
   IdentityDecisionRow,
   IdentityQueue,
@@ -36,6 +37,9 @@ export const IDENTITY_CHANNELS = {
   'identity:listDecisions': channel<() => IdentityDecisionRow[]>()(),
   /** Undoes a whole run, or its decision about one name. */
   'identity:rollbackRun': channel<(run: { runId: string; losingRef?: string }) => RollbackResult>()(SERIES_WRITE),
+
+  /** For an editor that was opened before a rename. */
+  'identity:nameNow': channel<(kind: HistoryKind, name: string) => string>()(),
 
   'writing:listRecordNames': channel<(kind: TriageKind) => string[]>()(),
   'writing:listUnrowedRefs': channel<(kind: TriageKind) => UnrowedRef[]>()(),

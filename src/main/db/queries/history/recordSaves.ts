@@ -173,6 +173,16 @@ export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave): M
   return new Map(bearers as [string, string][]);
 }
 
+/** The name under which the newest entry stands that was saved under this one. */
+export const refOfSavedName = (kind: string, name: string): string | null =>
+  (getRawDatabase()
+    .prepare(
+      `SELECT subject_ref FROM record_saves WHERE subject_kind = ? AND json_extract(snapshot, '$.name') = ?
+       ORDER BY rowid DESC LIMIT 1`,
+    )
+    .pluck()
+    .get(kind, name) as string | undefined) ?? null;
+
 const savesPicture = perConnection((raw: RawDatabase) =>
   raw.prepare(
     `SELECT 1 FROM record_saves

@@ -54,6 +54,7 @@ function CharacterForm({ character, initialTab, onClose }: CharacterProps & { on
   const pictures = useStagedImages('character', character?.name);
   const vocabularies = useVocabularies();
   const { form, storedName, save } = useRecordEditor({
+    kind: 'character',
     record: character,
     blank: EMPTY_CHARACTER,
     pictures,

@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import type { RecordChanges } from '../../../../shared/records/listChange';
+import type { HistoryKind } from '../../../../shared/types/facts/history';
 import type { ImageEdits } from '../../../../shared/types/records/image';
 import type { StagedImages } from '../../pictures/useStagedImages';
 import { type EditorSave, useEditorSave } from './useEditorSave';
 import { type StagedForm, useStagedForm } from './useStagedForm';
 
 interface RecordEditing<Stored> {
+  kind: HistoryKind;
   /** None for a new record. */
   record: Stored | null | undefined;
   blank: Stored;
@@ -36,12 +38,14 @@ export function useRecordEditor<Stored extends { name: string }>(editing: Record
       await editing.create({ ...form.toSave, name });
       return;
     }
-    if (name !== storedName) {
-      await editing.rename(storedName, name);
-      // The update may still fail, and the next Save must not rename from a name that is gone.
-      setStoredName(name);
-    }
-    await editing.update(name, form.toUpdate, imageEdits);
+    // It may have been renamed elsewhere. The old name in the form is then nobody's wish.
+    const nameNow = await taleweft.identity.nameNow(editing.kind, storedName);
+    const wanted = name === storedName ? nameNow : name;
+    if (wanted !== nameNow) await editing.rename(nameNow, wanted);
+    // The update may still fail, and the next Save must not begin from a name that is gone.
+    setStoredName(wanted);
+    if (wanted !== name) form.set({ name: wanted } as Partial<Stored>);
+    await editing.update(wanted, form.toUpdate, imageEdits);
   }
 
   const save = useEditorSave(() => (pictures ? pictures.saveWith(write) : write()), name !== '', editing.onClose);
