@@ -7,6 +7,7 @@ import { type Request, useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { CreateBookDialog } from '../sections/CreateBookDialog';
 import { CreateChapterDialog } from '../sections/CreateChapterDialog';
+import { RenameBookDialog } from '../sections/RenameBookDialog';
 import { useNumberLeft } from '../sections/useNumberLeft';
 import { Button, IconButton } from '../shared/buttons/Button';
 import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';
@@ -36,20 +37,21 @@ export function Manuscript() {
   const request = useActiveRoster();
   const { books, booksFailure, activeBookId, chapters, loadBooks } = useProductionStore();
   const navigate = useNavigate();
-  const [dialog, setDialog] = useState<'chapter' | 'book' | null>(null);
+  const [dialog, setDialog] = useState<'chapter' | 'book' | 'title' | null>(null);
   const [doomed, setDoomed] = useState<RosterEntry | null>(null);
   const close = (): void => setDialog(null);
 
-  const bookTitle = books.length > 1 && books.find(({ id }) => id === activeBookId)?.title;
+  const book = books.find(({ id }) => id === activeBookId);
   const statuses = new Map(chapters.map(({ id, status }) => [id, status]));
   return (
     <Section
       title="Manuscript"
-      note={bookTitle && <span className="font-serif">{bookTitle}</span>}
+      note={books.length > 1 && book && <span className="font-serif">{book.title}</span>}
       actions={
         <>
           <Button tone="primary" onClick={() => setDialog('chapter')}>{`+ ${SECTION_NOUN}`}</Button>
           <Button onClick={() => setDialog('book')}>+ Book</Button>
+          {book && <Button onClick={() => setDialog('title')}>Book title…</Button>}
         </>
       }
     >
@@ -77,11 +79,9 @@ export function Manuscript() {
       </Loaded>
       {dialog && (
         <DialogBoundary onClose={close}>
-          {dialog === 'book' ? (
-            <CreateBookDialog onClose={close} />
-          ) : (
-            <CreateChapterDialog onClose={close} bookId={activeBookId} />
-          )}
+          {dialog === 'book' && <CreateBookDialog onClose={close} />}
+          {dialog === 'title' && book && <RenameBookDialog book={book} onClose={close} />}
+          {dialog === 'chapter' && <CreateChapterDialog onClose={close} bookId={activeBookId} />}
         </DialogBoundary>
       )}
       {doomed && <DeleteChapterDialog entry={doomed} onClose={() => setDoomed(null)} />}

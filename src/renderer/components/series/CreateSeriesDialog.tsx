@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
+import { useProductionStore } from '../../stores/productionStore';
 import { useSeriesStore } from '../../stores/seriesStore';
 import { useWritingStore } from '../../stores/writingStore';
 import { Button } from '../shared/buttons/Button';
@@ -25,6 +26,14 @@ const WORDS = {
     failed: 'Failed to save',
   },
 };
+
+/** A series of one book is that book: until the author has called it something else, it bears the same title. */
+async function nameOnlyBook(title: string, sharedNames: readonly (string | undefined)[]): Promise<void> {
+  const [book, another] = await taleweft.book.list();
+  if (!book || another || !sharedNames.includes(book.title)) return;
+  await taleweft.book.update(book.id, { title });
+  await useProductionStore.getState().loadBooks();
+}
 
 /** Makes a series, or gives the open one other names. */
 export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit'; onClose(): void }) {
@@ -51,7 +60,9 @@ export function CreateSeriesDialog({ mode, onClose }: { mode: 'create' | 'edit';
       if (displayName !== activeSeries.name) await renameSeries(activeSeries.id, displayName);
     }
     const bookTitle = title.trim();
-    if (bookTitle !== '' && bookTitle !== storedTitle) await updateSeriesBible({ title: bookTitle });
+    if (bookTitle === '' || bookTitle === storedTitle) return;
+    await updateSeriesBible({ title: bookTitle });
+    await nameOnlyBook(bookTitle, [displayName, activeSeries?.name, storedTitle]);
   }
   const saving = useAction(save, (sentence) => sentence || words.failed);
 

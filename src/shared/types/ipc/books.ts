@@ -19,7 +19,7 @@ export const BOOK_CHANNELS = {
   'book:get': channel<(id: string) => BookRecord | null>()({ page: null }),
   'book:create': channel<(book: NewBook) => BookRecord>()(),
   'book:ensure': channel<() => BookRecord>()(),
-  'book:update': channel<(id: string, changes: BookChanges) => BookRecord | null>()({ page: null }),
+  'book:update': channel<(id: string, changes: BookChanges) => BookRecord | null>()(),
 
   'chapter:list': channel<(bookId: string) => ChapterRecord[]>()(),
   'chapter:get': channel<(id: string) => ChapterRecord | null>()({ page: null }),
