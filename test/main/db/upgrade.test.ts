@@ -254,6 +254,7 @@ test('a text keeps what was detected in it, and gives way to the later one of it
     INSERT INTO chapters (id, book_id, number, title, document_id, char_start, detection_source) VALUES
       ('1', 'salt', 1, 'Storm', 'second', 0, 'detected'), ('2', 'salt', 2, 'Tower', 'second', 90, 'authored'),
       ('3', 'salt', 0, 'A scene', 'pasted', 0, 'promoted');
+    DROP INDEX idx_documents_replaced_by;
     ALTER TABLE documents DROP COLUMN chapter_starts; ALTER TABLE documents DROP COLUMN replaced_by`);
   switchDatabase(path);
   expect(all('SELECT id, chapter_starts, replaced_by FROM documents')).toEqual([

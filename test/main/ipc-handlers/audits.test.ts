@@ -23,6 +23,7 @@ test('the demo is made once, opened, and audited', async () => {
   await ask(NOW, 'series:create', { name: 'Salt' });
   expect(await ask(NOW, 'dev:seedChoreographyDemo')).toMatchObject({ series: { id: series.id }, events: 8 });
   expect(context.pushes.findLast(([event]) => event === 'series:switched')?.[1]).toMatchObject({ id: series.id });
+  const [corvin] = (await ask(NOW, 'map:audit')).findings;
   for (const audit of [ask(NOW, 'map:audit'), ask(NOW, 'frame:audit', 'demo:frame:alderland')]) {
     expect((await audit).findings.map(({ entityRef }) => entityRef)).toEqual(['Corvin', 'Mira']);
   }
@@ -32,6 +33,9 @@ test('the demo is made once, opened, and audited', async () => {
   const shown = standingFindings(moves, new Set());
   expect(shown.map(({ subjectRef }) => subjectRef)).toEqual(['Corvin', 'Mira']);
   expect(standingFindings(moves, new Set(shown.map(({ id }) => id)))).toEqual([]);
+  // Set aside on the globe.
+  const movement = new Set([corvin?.id ?? '']);
+  expect(standingFindings(moves, new Set(), { movement }).map(({ subjectRef }) => subjectRef)).toEqual(['Mira']);
 });
 
 test("an author's own story of that name is left alone", async () => {

@@ -9,24 +9,29 @@ import {
 import { belongsTo, count, flag, id, list, oneOf, prose, quoted, stamp, table, times } from './table';
 
 /** A source text as it was read. Its content never changes, since every span of a citation counts into it. */
-export const documents = table('documents', {
-  id: id(),
-  title: text().notNull(),
-  sourcePath: text(),
-  kind: text().notNull().default('file'),
-  content: text().notNull(),
-  contentHash: text().notNull().unique(),
-  byteSize: count(),
-  codepointLength: count(),
-  nonCanonical: flag().notNull().default(false),
-  createdAt: stamp(),
-  who: text(),
-  whoName: text(),
-  /** Where the chapters begin that detection has handed over, whatever has become of them since. */
-  chapterStarts: list(),
-  /** The later text that took this one's place in the book. */
-  replacedBy: text(),
-});
+export const documents = table(
+  'documents',
+  {
+    id: id(),
+    title: text().notNull(),
+    sourcePath: text(),
+    kind: text().notNull().default('file'),
+    content: text().notNull(),
+    contentHash: text().notNull().unique(),
+    byteSize: count(),
+    codepointLength: count(),
+    nonCanonical: flag().notNull().default(false),
+    createdAt: stamp(),
+    who: text(),
+    whoName: text(),
+    /** Where the chapters begin that detection has handed over, whatever has become of them since. */
+    chapterStarts: list(),
+    /** The later text that took this one's place in the book. */
+    replacedBy: text(),
+  },
+  // Without it, the search for earlier drafts would read all texts.
+  (self) => [index('idx_documents_replaced_by').on(self.replacedBy)],
+);
 
 const triageLabel = <const Label extends string>(labels: readonly [Label, ...Label[]]) =>
   text({ enum: ['', ...labels] })

@@ -46,10 +46,15 @@ export function DraftAuditPanel({
   onOpen,
 }: { audit: DraftAudit | null; loading: boolean } & Pick<Ruling, 'onOpen'>) {
   const { dismissed, dismissedIds, dismiss, restore, busy, error } = useFindingDismissals('draft');
-  const byScope = useMemo(
-    () => groupBy(standingFindings(audit?.findings ?? [], dismissedIds), ({ scope }) => scope),
-    [audit, dismissedIds],
-  );
+  const [graph, temporal, movement] = [
+    useFindingDismissals('graph').dismissedIds,
+    useFindingDismissals('temporal').dismissedIds,
+    useFindingDismissals('movement').dismissedIds,
+  ];
+  const byScope = useMemo(() => {
+    const standing = standingFindings(audit?.findings ?? [], dismissedIds, { graph, temporal, movement });
+    return groupBy(standing, ({ scope }) => scope);
+  }, [audit, dismissedIds, graph, temporal, movement]);
   if (loading) return <Loading words="Running continuity checks… (deterministic — no model call)" />;
   if (!audit) return <Empty>Pick an ingest run to see what its material collided with.</Empty>;
 

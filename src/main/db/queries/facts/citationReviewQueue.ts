@@ -28,7 +28,7 @@ import { perConnection } from '../../perConnection';
 import { CITES_NOTHING } from '../../tables/checks';
 import { countRows } from '../common/countRows';
 import { idsIn } from '../common/idLists';
-import { getDocument } from './documents';
+import { getDocument, listEarlierDrafts } from './documents';
 import { getFactEvidence } from './factEvidence';
 import { byActor, recordFactChangesOn } from './factHistory';
 
@@ -173,8 +173,26 @@ const queueClaim = perConnection((raw: RawDatabase) =>
   ),
 );
 
+const moveClaim = perConnection((raw: RawDatabase) =>
+  raw.prepare(
+    `UPDATE OR IGNORE citation_review_queue
+     SET claim_key = @claimKey, document_id = @documentId, chunk_id = @chunkId, char_start = @charStart, char_end = @charEnd
+     WHERE claim_key = @earlierKey`,
+  ),
+);
+
+/** What an earlier draft was claimed to say is one claim with this: it comes along, with what a person has said of it. */
+function takeOverClaim({ documentId, claimKey, chunkId = null, charStart = null, charEnd = null }: NewClaim): void {
+  if (!documentId) return;
+  for (const draft of listEarlierDrafts(documentId)) {
+    const earlierKey = draft + claimKey.slice(documentId.length);
+    moveClaim(getRawDatabase()).run({ earlierKey, claimKey, documentId, chunkId, charStart, charEnd });
+  }
+}
+
 /** Queues a claim, or tells a queued one what brought it this time. Null: a person has settled it already. */
 export function enqueueCitationReview(claim: NewClaim): string | null {
+  takeOverClaim(claim);
   // All rows: `get` would stop before the commit, and a full disk would look like a queued claim.
   const [queued] = queueClaim(getRawDatabase()).all({
     ...claim,

@@ -1,7 +1,8 @@
 import { and, desc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm';
 import { decodeList } from '../../../../shared/common/storedValues';
 import type { DocumentInput, DocumentWho, StoredDocument } from '../../../../shared/types/ingestion/document';
-import { getDatabase, schema } from '../../database';
+import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
+import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
 import { updatedRow } from '../common/returnedRows';
 
@@ -28,6 +29,20 @@ export function getChapterStarts(documentId: string): number[] {
   const row = getDatabase().select({ chapterStarts }).from(documents).where(eq(id, documentId)).get();
   return decodeList(row?.chapterStarts).filter((start) => typeof start === 'number');
 }
+
+const draftsBefore = perConnection((raw: RawDatabase) =>
+  raw
+    .prepare<[string], string>(
+      `WITH RECURSIVE earlier(id) AS (
+         SELECT id FROM documents WHERE replaced_by = ?
+         UNION SELECT document.id FROM documents document JOIN earlier ON document.replaced_by = earlier.id)
+       SELECT id FROM earlier`,
+    )
+    .pluck(),
+);
+
+/** The drafts whose place a text has taken, the last one first. */
+export const listEarlierDrafts = (documentId: string): string[] => draftsBefore(getRawDatabase()).all(documentId);
 
 /** These two leave a row alone that says so already: its whole text would be written again. */
 export function setChapterStarts(documentId: string, starts: Iterable<number>): void {

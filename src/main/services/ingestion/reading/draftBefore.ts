@@ -1,5 +1,5 @@
 import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
-import { listDocumentHeads } from '../../../db/queries/facts/documents';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
   insertCandidate,
   listCandidatesByDocument,
@@ -25,7 +25,7 @@ function createPassageFinder(documentId: string): (passage: StoredChunk) => stri
  * answer withdraws it like that of an earlier reading. The old passages keep it as superseded: it shows that they were read.
  */
 export function takeOverWaiting(documentId: string): void {
-  for (const { id: draft } of listDocumentHeads().filter(({ replacedBy }) => replacedBy === documentId)) {
+  for (const draft of listEarlierDrafts(documentId)) {
     const waiting = listCandidatesByDocument(draft).filter(({ status }) => status === 'pending');
     if (waiting.length === 0) continue;
     const find = createPassageFinder(documentId);

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../../src/main/db/database';
 import { getFact, upsertFact } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import * as queue from '../../../../../src/main/db/queries/facts/citationReviewQueue';
-import { insertDocumentIfNew } from '../../../../../src/main/db/queries/facts/documents';
+import { insertDocumentIfNew, setReplacedBy } from '../../../../../src/main/db/queries/facts/documents';
 import { byActor } from '../../../../../src/main/db/queries/facts/factHistory';
 import { moveSubjectFacts } from '../../../../../src/main/db/queries/identity/subjectFacts';
 import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
@@ -94,6 +94,18 @@ test('a settled claim is never offered again, and its first verdict stands', () 
   expect(queue.getCitationReview(rowId)).toMatchObject({ claim, candidateId: 'later', factId });
   expect(queue.backfillCitationReviewQueue()).toEqual({ seen: 1, inserted: 0 });
   expect(queue.countOpenCitationReviews()).toBe(0);
+});
+
+test('a claim that the next draft brings again is the same one, with its verdict', () => {
+  const claim = 'She read the letter three times.';
+  const { factId, rowId } = bank('Mara', claim);
+  queue.dispositionCitationReviews([rowId], 'set_aside');
+  const earlier = documentId;
+  const text = { content: `${BOOK} It rained.`, contentHash: 'next', byteSize: 0, codepointLength: whole.charEnd + 11 };
+  documentId = insertDocumentIfNew({ title: 'The Salt Road', ...text }).id;
+  setReplacedBy([earlier], documentId);
+  expect(bank('Mara', claim)).toEqual({ factId, rowId });
+  expect(queue.getCitationReview(rowId)).toMatchObject({ documentId, state: 'reviewed', verdict: 'set_aside' });
 });
 
 test('a verdict falls on the claims that were judged, and on no other', () => {
