@@ -2,6 +2,7 @@ import { beginningOf } from '../common/codePoints';
 import { fieldLabel } from '../history/fieldLabels';
 import { type AssembledDisclosures, type DisclosurePosition, POSITION_RUNGS } from '../types/disclosure/disclosure';
 import type { BibleFact } from '../types/facts/facts';
+import type { ToldOrder } from './toldOrder';
 
 const MOST_OF_A_VALUE = 60;
 
@@ -21,6 +22,13 @@ export function placeInWords(
   if (rung === 'chapter') return chapterLabel.get(ref) ?? 'a chapter no longer here';
   if (rung === 'authored') return ref || 'a position you wrote';
   return offset === null ? 'somewhere in the text' : `the text, at ${offset.toLocaleString('en-US')}`;
+}
+
+/** In a series of several books a chapter's number alone doesn't say where it is. */
+export function chapterInWords(id: string, told: ToldOrder): string {
+  const chapter = told.chapterWithId(id);
+  if (!chapter) return `chapter ${id}`;
+  return `chapter ${chapter.number}${told.bookCount > 1 ? ` of book ${chapter.bookNumber}` : ''}`;
 }
 
 export const rungTallyInWords = (tally: AssembledDisclosures['rungTally']): string =>

@@ -2,6 +2,7 @@ import { countEach } from '../../../shared/common/countEach';
 import { groupBy } from '../../../shared/common/groupBy';
 import { isAudienceExposure, matches } from '../../../shared/disclosure/assembly';
 import type { ToldOrder } from '../../../shared/disclosure/toldOrder';
+import { chapterInWords } from '../../../shared/disclosure/words';
 import { pairFindingId, tripleFindingId, tripleKey } from '../../../shared/identity/exposureIds';
 import {
   type ChapterOrder,
@@ -82,18 +83,11 @@ export function resolveFaceBeforeLink(
   return { outcome: bothBefore ? 'before' : 'told' };
 }
 
-/** In a series of several books a chapter's number alone doesn't say where it is. */
-function describeChapter(id: string, told: ToldOrder): string {
-  const chapter = told.chapterWithId(id);
-  if (!chapter) return `chapter ${id}`;
-  return `chapter ${chapter.number}${told.bookCount > 1 ? ` of book ${chapter.bookNumber}` : ''}`;
-}
-
 function describe(position: Position, told: ToldOrder): string {
   if (!position) return 'nowhere in the record';
   const { rung, ref, offset } = position;
   if (rung === 'authored') return `an authored position ("${ref}")`;
-  if (rung === 'chapter') return describeChapter(ref, told);
+  if (rung === 'chapter') return chapterInWords(ref, told);
   return offset === null
     ? `somewhere in document ${ref} (a membership claim, not a position)`
     : `document ${ref} at offset ${offset}`;

@@ -14,6 +14,7 @@ import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/
 import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../../src/main/db/queries/sections/chapters';
+import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { assembleBriefFor } from '../../../../src/main/services/writing/brief';
 import { withWritingRequest } from '../../../../src/main/services/writing/brief/briefText';
 import {
@@ -76,6 +77,27 @@ test('what a cap leaves out is counted, in the text and in the report', () => {
   ]);
   expect(text).toContain('\n\n_…and 5 more open threads, not included here._\n\n');
   expect(text).toMatch(/\n- Truncated: Who and what is in play, Threads still open\. [^\n]+\n$/);
+});
+
+test('what the reader learns after this chapter is told, and marked, of everybody', () => {
+  const text = storeText('Salt', 'A salter drowned. It was murder.', 'salt');
+  const bookId = createBook({ number: 1, title: 'Salt' }).id;
+  const place = { bookId, documentId: text.id };
+  const { id } = createChapter({ ...place, number: 1, title: 'One', charStart: 0, charEnd: 17 });
+  const { id: last } = createChapter({ ...place, number: 2, title: 'Two', charStart: 17, charEnd: 32 });
+  // From the thirteenth on, they are given by name and one line.
+  const names = [...'ABCDEFGHIJKLM'];
+  for (const subjectRef of names) {
+    upsertCharacterProfile({ name: subjectRef, role: 'the murderer', occupation: 'salter' });
+    const fact = { subjectKind: 'character', subjectRef, origin: 'revealed', confidence: 'high' } as const;
+    upsertFact({ ...fact, field: 'role', assertedValue: 'the murderer', evidence: [text.cite('murder')] });
+    upsertFact({ ...fact, field: 'occupation', assertedValue: 'salter', evidence: [text.cite('salter')] });
+  }
+  const cast = (chapterId: string) => assembleBriefFor(chapterId, null, DEFAULT_BRIEF_OPTIONS).text;
+  const mark = '(the reader learns this only in chapter 2)';
+  expect(cast(id)).toContain(`- **occupation**: salter\n- **role**: the murderer _${mark}_\n`);
+  expect(cast(id)).toContain(`#### M\nthe murderer ${mark} · salter\n`);
+  expect(cast(last)).not.toContain('learns this only');
 });
 
 test('a variant without a place in the order is briefed from where its chapter stands', () => {

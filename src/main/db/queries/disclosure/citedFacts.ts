@@ -37,3 +37,16 @@ export function listCitedFacts(kind: string, refs: readonly string[]): Map<strin
     ),
   );
 }
+
+const citationsOfFacts = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], Omit<Citation, 'subjectRef'>>(
+    `SELECT fact_id AS id, document_id AS documentId, char_start AS charStart FROM bible_fact_evidence
+     WHERE fact_id IN (SELECT value FROM json_each(?)) AND NOT ${CITES_NOTHING}`,
+  ),
+);
+
+/** The same for some facts, be they cited or not. */
+export function listCitationsOf(factIds: readonly string[]): CitedFact[] {
+  const citations = groupBy(citationsOfFacts(getRawDatabase()).all(JSON.stringify(factIds)), ({ id }) => id);
+  return factIds.map((id) => ({ id, evidence: citations.get(id) ?? [] }));
+}

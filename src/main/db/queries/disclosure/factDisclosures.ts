@@ -12,7 +12,7 @@ import type { BibleActor, BibleSubjectKind } from '../../../../shared/types/fact
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
-import { idsIn } from '../common/idLists';
+import { idsGiven, idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
 import { insertedRow } from '../common/returnedRows';
 
@@ -79,6 +79,15 @@ const ofOneFact = perConnection((series: SeriesDatabase) =>
 
 export const listDisclosuresForFact = (factId: string): DisclosureEvent[] =>
   ofOneFact(getDatabase()).all({ factId }).map(toEvent);
+
+const ofSomeFacts = perConnection((series: SeriesDatabase) =>
+  series.select().from(ofFacts).where(inArray(ofFacts.factId, idsGiven)).prepare(),
+);
+
+export const listDisclosuresForFacts = (factIds: readonly string[]): DisclosureEvent[] =>
+  ofSomeFacts(getDatabase())
+    .all({ ids: JSON.stringify(factIds) })
+    .map(toEvent);
 
 export const listAllDisclosuresWithSubject = (): (DisclosureEvent & { subjectKind: string; subjectRef: string })[] =>
   withSubjects().map((row) =>

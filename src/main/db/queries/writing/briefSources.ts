@@ -84,6 +84,7 @@ export function* listCastCitations(documentId: string, start: number, end: numbe
 export const listCastFacts = (kind: BriefCastKind, refs: readonly string[]) =>
   getDatabase()
     .select({
+      id: bibleFacts.id,
       ref: bibleFacts.subjectRef,
       field: bibleFacts.field,
       value: bibleFacts.assertedValue,

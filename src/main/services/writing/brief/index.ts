@@ -30,6 +30,7 @@ import { assembleBrief } from './briefText';
 import { gatherCast } from './cast';
 import { gatherChosen } from './chosen';
 import { gatherEvents } from './events';
+import { laterTellings } from './laterTellings';
 import { decidedPairsOf, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
 
@@ -74,7 +75,7 @@ function* briefSteps(
     before.slice(-BRIEF_CAST_DEPTH_CHAPTERS[options.castDepth]),
   );
 
-  const cast = yield* gatherCast(cited, options);
+  const cast = yield* gatherCast(cited, options, laterTellings(section?.bookId ?? '', order, slot));
   const events = gatherEvents(chapterId, options);
   const chosen = gatherChosen(options);
   yield;

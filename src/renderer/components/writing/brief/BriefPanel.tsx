@@ -74,7 +74,7 @@ export function BriefPanel({
               ) : (
                 <p>Choose a chapter above and its brief appears here.</p>
               )}
-              <Note>{`Everything in the brief comes from what sits BEFORE it in “${arrangementName}”. Change the chapter at the top of the page and this brief follows.`}</Note>
+              <Note>{`The brief looks back from here in “${arrangementName}”, and marks what your reader learns only later. Change the chapter at the top of the page and this brief follows.`}</Note>
             </Stack>
             <BriefOptionFields options={options} disabled={isExporting} onChange={change} />
             {selection.length > 0 && <SelectionSummary disabled={isExporting} />}

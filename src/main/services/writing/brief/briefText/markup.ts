@@ -15,6 +15,9 @@ export const bullet = (text: string): string => `- ${text}`;
 export const labelled = (label: string, value: string, format: BriefFormat): string =>
   bullet(`${strong(label, format)}: ${value}`);
 
+/** Stands behind what is true already and told later: whoever plants a clue has to know it, and not to give it away. */
+export const laterMark = (toldIn: string): string => `(the reader learns this only in ${toldIn})`;
+
 /** A fence longer than any in the text, so that nothing the author wrote can close it. */
 export function verbatim(text: string, format: BriefFormat): string {
   if (format !== 'markdown') return text;
