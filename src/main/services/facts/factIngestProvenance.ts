@@ -1,3 +1,4 @@
+import { isCitation } from '../../../shared/facts/evidence';
 import type { FactIngestProvenance } from '../../../shared/types/ingestion/ingestionRun';
 import { type EvidenceSource, listEvidenceSources } from '../../db/queries/facts/factEvidence';
 import { listRuns } from '../../db/queries/ingestion/ingestionRuns';
@@ -12,7 +13,10 @@ export function resolveFactIngestProvenanceBatch(factIds: readonly string[]): Ma
   for (const source of listEvidenceSources(factIds)) sources.get(source.factId)?.push(source);
 
   return new Map(
-    [...sources].map(([factId, evidence]) => {
+    [...sources].map(([factId, passages]) => {
+      // Beside a citation, what states nothing may have come from another fact.
+      const citations = passages.filter(({ locator }) => isCitation(locator));
+      const evidence = citations.length > 0 ? citations : passages;
       const runIds = new Set(evidence.map((source) => source.runId));
       const traced = runs.filter((run) => runIds.has(run.id));
       const documentIds = new Set(evidence.map((source) => source.documentId));

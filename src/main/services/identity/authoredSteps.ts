@@ -5,7 +5,7 @@ import { recordIdentityWrite } from '../../db/queries/identity/identityHistory';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
 import { createLogger } from '../app/logger';
-import { applyMerges, restateFact, verifyMergeByQuery } from './identityMerge';
+import { applyMerges, replaceValue, verifyMergeByQuery } from './identityMerge';
 import { planFold } from './identityPlan';
 
 /** The steps of which the author's decisions about names are made. Each runs inside the transaction of its act. */
@@ -55,7 +55,7 @@ export function copyColumns(
 /** Has the facts of a record say what it took over. */
 export const restateTaken = (kind: MergeSubjectKind, name: string, taken: readonly FilledColumn[]): RowOp[] =>
   recordIdentityWrite<RowOp[]>([name], { decidedBy: 'human', act: 'merge' }, () =>
-    taken.flatMap((filled) => restateFact({ subject_kind: kind, subject_ref: name }, filled)),
+    taken.flatMap((filled) => replaceValue({ subject_kind: kind, subject_ref: name }, filled)),
   );
 
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);

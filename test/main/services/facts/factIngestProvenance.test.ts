@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getDatabase, schema } from '../../../../src/main/db/database';
+import { getDatabase, getRawDatabase, schema } from '../../../../src/main/db/database';
 import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
 import { resolveFactIngestProvenanceBatch } from '../../../../src/main/services/facts/factIngestProvenance';
@@ -34,11 +34,20 @@ test('facts are traced to their readings, and a mere guess is marked as one', ()
       evidence: candidates.map((candidateId) => ({ candidateId, documentId })),
     }).id;
 
+  const [merged, typed] = [factFrom('merged', 'byMay', 'byJune'), factFrom('typed', 'byMay')];
+  const raw = getRawDatabase();
+  raw.exec(
+    `UPDATE bible_fact_evidence SET locator = 'context' WHERE fact_id = '${merged}' AND candidate_id = 'byJune'`,
+  );
+  raw.exec(`UPDATE bible_facts SET origin = 'authored' WHERE id = '${typed}'`);
+
   const cases = [
     { id: factFrom('one', 'byMay', 'missing'), answer: ['run', ['may'], false, 1, 2] },
     { id: factFrom('both', 'byMay', 'byJune'), answer: ['multiple', ['june', 'may'], false, 0, 2] },
     { id: factFrom('old', 'byNobody'), answer: ['unknown', ['june', 'may'], true, 1, 1] },
     { id: factFrom('lost', 'byLost'), answer: ['unknown', ['june', 'may'], true, 0, 1] },
+    { id: merged, answer: ['run', ['may'], false, 0, 1] },
+    { id: typed, answer: ['unknown', [], false, 0, 0] },
     { id: factFrom('bare'), answer: ['unknown', [], false, 0, 0] },
     { id: 'no such fact', answer: ['unknown', [], false, 0, 0] },
   ];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { setFactRatified, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { listLedgerEntries } from '../../../../src/main/db/queries/identity/ledger';
 import { getWholeFact } from '../../../../src/main/db/queries/identity/namedFacts';
 import {
@@ -119,6 +119,38 @@ const write = (name: string, field: string, assertedValue: string) => {
     confidence: 'high',
   });
 };
+
+test('a merge takes over what says the same, and nothing for canon from a record out of it', () => {
+  const facts = () =>
+    rowsOf('bible_facts', { subject_ref: 'Mara' }).sort((one, other) => (String(one.id) < String(other.id) ? -1 : 1));
+  addRows('character_profiles', 'name in_canon', [
+    ['Mara', 1],
+    ['Voss', 1],
+    ['Fan', 0],
+  ]);
+  addFacts([
+    ['age', 'character', 'Mara', 'age', '40', 'e1'],
+    ['build', 'character', 'Mara', 'build', 'tall', 'e2'],
+    ['lost-age', 'character', 'Voss', 'age', '40', 'e3'],
+    ['lost-build', 'character', 'Voss', 'build', 'slight', 'e4', 'e5'],
+    ['fan-build', 'character', 'Fan', 'build', 'tall', 'e6'],
+    ['fan-role', 'character', 'Fan', 'role', 'spy', 'e7'],
+  ]);
+  updateRows('bible_fact_evidence', { id: 'e5' }, { locator: 'human_review' });
+  for (const id of ['lost-age', 'fan-build', 'fan-role']) setFactRatified(id, true, 'human');
+  const before = snapshotSeries();
+
+  const runs = ['Voss', 'Fan'].map((name) => mergeSubject('character', name, 'Mara').runId);
+  expect(facts()).toMatchObject([
+    { id: 'age', ratified: 1, ratified_by: 'human' },
+    { id: 'build', ratified: 0 },
+    { id: 'fan-role', in_canon: 0 },
+  ]);
+  const locators = Object.fromEntries(rowsOf('bible_fact_evidence').map(({ id, locator }) => [id, locator]));
+  expect(locators).toMatchObject({ e3: 'exact', e4: 'context', e5: 'human_review', e6: 'exact' });
+  for (const runId of runs.reverse()) rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
 
 test("two names merged onto a new one return to a scene's list as they stood", () => {
   addPeople('Zed', 'Abe');

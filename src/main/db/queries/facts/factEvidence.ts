@@ -1,9 +1,10 @@
-import { eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, ne } from 'drizzle-orm';
+import type { EvidenceLocator } from '../../../../shared/types/facts/bible';
 import type { FactEvidence } from '../../../../shared/types/facts/facts';
 import { getDatabase, schema } from '../../database';
 import { idsIn } from '../common/idLists';
 
-const { bibleFactEvidence, ingestionCandidates } = schema;
+const { bibleFactEvidence, bibleFacts, ingestionCandidates } = schema;
 
 export const getFactEvidence = (id: string): FactEvidence | null =>
   getDatabase().select().from(bibleFactEvidence).where(eq(bibleFactEvidence.id, id)).get() ?? null;
@@ -13,16 +14,20 @@ export interface EvidenceSource {
   factId: string;
   documentId: string | null;
   runId: string | null;
+  locator: EvidenceLocator;
 }
 
+/** What the author typed came from no reading, also where a merge has put passages behind it. */
 export const listEvidenceSources = (factIds: readonly string[]): EvidenceSource[] =>
   getDatabase()
     .select({
       factId: bibleFactEvidence.factId,
       documentId: bibleFactEvidence.documentId,
       runId: ingestionCandidates.runId,
+      locator: bibleFactEvidence.locator,
     })
     .from(bibleFactEvidence)
+    .innerJoin(bibleFacts, and(eq(bibleFacts.id, bibleFactEvidence.factId), ne(bibleFacts.origin, 'authored')))
     .leftJoin(ingestionCandidates, eq(ingestionCandidates.id, bibleFactEvidence.candidateId))
     .where(inArray(bibleFactEvidence.factId, idsIn(factIds)))
     .all();

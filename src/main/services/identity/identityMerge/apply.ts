@@ -37,13 +37,13 @@ function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | 
 }
 
 /** Time stamps stay as they are, here and everywhere in a merge: the undo gives back the very same rows. */
-function foldProfile({ kind, losing, canonical, payload }: Merge): void {
+function foldProfile({ kind, losing, canonical, payload, isOutcast }: Merge): void {
   const table = PROFILE_TABLE[kind];
   payload.profileRow = rowOf(table, { name: losing });
   if (!payload.profileRow || !hasRow(table, { name: canonical })) return;
   for (const differing of listDifferingColumns(kind, losing, canonical)) {
     const { column, canonicalValue: oldValue, losingValue } = differing;
-    if (payload.profileRow.in_canon === 0) {
+    if (isOutcast) {
       payload.declinedColumns ??= [];
       payload.declinedColumns.push({ column, value: losingValue, reason: 'loser-out-of-canon' });
       continue;
@@ -58,15 +58,17 @@ function foldProfile({ kind, losing, canonical, payload }: Merge): void {
 }
 
 function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult): MergePayload {
-  const { subjectKind: kind, canonicalRef: canonical } = group;
+  const { subjectKind: kind, canonicalRef: canonical, identityClass } = group;
   // The fold would delete the only record.
   if (losing === canonical) throw new Error(`"${losing}" cannot be merged into itself`);
   const payload = { ...emptyPayload(), conflicts: group.columnConflicts[losing] ?? [] };
-  if (group.identityClass === 'authored-rename') {
+  if (identityClass === 'authored-rename') {
     payload.tablesNamingCanonical = tablesHoldingName({ kind, losing: canonical, canonical: losing });
     if (kind === 'location' && findPlaceNamed(canonical)) payload.canonicalWasOnMap = true;
   }
-  const merge = { kind, losing, canonical, payload, result };
+  // A rename is a merge into a copy, which is out of canon as well.
+  const isOutcast = identityClass !== 'authored-rename' && rowOf(PROFILE_TABLE[kind], { name: losing })?.in_canon === 0;
+  const merge = { kind, losing, canonical, payload, result, isOutcast };
   moveName(merge);
   foldProfile(merge);
   return payload;

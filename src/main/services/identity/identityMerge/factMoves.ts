@@ -15,7 +15,7 @@ import {
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
 import type { Merge } from './merge';
-import { keepAuthorship } from './restatedFacts';
+import { citeNoLonger, keepOutOfCanon, keepRulings } from './restatedFacts';
 import { applySite, dropRows, rewriteRow } from './rowMoves';
 
 const DISCLOSURES = 'fact_disclosures';
@@ -41,8 +41,10 @@ function moveDisclosures(id: string, winningFactId: string, merge: Merge): void 
 /** What became of a fact, as far as that depends on whether it was moved, folded or dropped. */
 type Outcome = Pick<FactOp, 'winningFactId' | 'movedEvidenceIds' | 'deletedEvidence' | 'movedEvidence'>;
 
-function foldFact(id: string, winningFactId: string, merge: Merge): Outcome {
+function foldFact({ id: losingId, asserted_value = null }: TableRow, winningFactId: string, merge: Merge): Outcome {
+  const id = String(losingId);
   const movedEvidence = rowsOf(EVIDENCE, { fact_id: id });
+  if (!hasRow(FACTS, { id: winningFactId, asserted_value })) merge.payload.rowOps.push(...citeNoLonger(movedEvidence));
   updateRows(EVIDENCE, { fact_id: id }, { fact_id: winningFactId });
   const left = countRowsOf(EVIDENCE, { fact_id: id });
   if (left > 0) {
@@ -78,13 +80,14 @@ function moveFact(site: MergeSite, row: SiteRow, losingFact: TableRow, merge: Me
   const [winner] = valuesOf(FACTS, 'id', keyAfter(site, row));
   const countsAsRow = site.shape === 'relationship-triple' || site.shape === 'skill-pipe';
   if (winner) {
-    merge.payload.rowOps.push(...keepAuthorship(losingFact, String(winner)));
-    const outcome = foldFact(id, String(winner), merge);
+    if (!merge.isOutcast) merge.payload.rowOps.push(...keepRulings(losingFact, String(winner)));
+    const outcome = foldFact(losingFact, String(winner), merge);
     result[countsAsRow ? 'rowsRewritten' : 'factsMergedEvidence'] += 1;
     if (!countsAsRow) result.citationsReparented += outcome.movedEvidenceIds.length;
     return outcome;
   }
   updateRows(FACTS, { id }, { subject_ref: row.rewritten });
+  if (merge.isOutcast && site.shape === 'scalar') merge.payload.rowOps.push(...keepOutOfCanon(losingFact));
   result[countsAsRow ? 'rowsRewritten' : 'factsRenamed'] += 1;
   const evidenceIds = site.shape === 'scalar' ? valuesOf(EVIDENCE, 'id', { fact_id: id }) : [];
   return { winningFactId: null, movedEvidenceIds: evidenceIds.map(String) };

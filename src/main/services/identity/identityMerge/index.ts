@@ -1,3 +1,3 @@
 export { applyMerges, verifyMergeByQuery } from './apply';
-export { restateFact } from './restatedFacts';
+export { replaceValue } from './restatedFacts';
 export { listIdentityDecisions, rollbackMerges } from './rollback';

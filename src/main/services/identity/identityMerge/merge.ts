@@ -6,6 +6,8 @@ import type { FactOp, MergePayload, RowOp } from '../../../../shared/types/ident
 export interface Merge extends NameChange {
   payload: MergePayload;
   result: MergeResult;
+  /** The losing record is out of canon: the kept one takes nothing from it. */
+  isOutcast?: boolean;
 }
 
 export const emptyPayload = (): MergePayload => ({
