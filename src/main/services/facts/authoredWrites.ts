@@ -63,8 +63,8 @@ export function recordAuthoredWrite(
 
 /**
  * Puts the author's values in the place of those that facts held, which go to the archive with all that spoke for them.
- * In somebody else's work the new value is a proposal. In her own it is canon, also where it answers the proposal of a
- * reading, unless somebody has ruled on that.
+ * In somebody else's work the new value is a proposal. In her own it is canon, also where the old one was a proposal or
+ * was taken out of canon: a refusal is of the value that it was given for.
  */
 export function recordAuthoredOverrides(
   kind: BibleSubjectKind,
@@ -80,9 +80,10 @@ export function recordAuthoredOverrides(
     let overridden = 0;
     for (const replaced of listFactsByIds(spokenOf)) {
       const { id, assertedValue, ...fact } = replaced;
-      const isProposal = !fact.inCanon && !fact.canonSetBy && fact.origin !== 'authored';
-      if (isOriginalAuthor && isProposal) setFactsCanonicalByIds([id], true, actor);
       const value = String(fieldOf(persisted, fact.field));
+      const isProposal = !fact.canonSetBy && fact.origin !== 'authored';
+      const becomesCanon = !fact.inCanon && (isProposal || value !== assertedValue);
+      if (isOriginalAuthor && becomesCanon) setFactsCanonicalByIds([id], true, actor);
       if (value === assertedValue) continue;
       archiveFact(replaced, actor);
       assertByAuthor(kind, ref, fact.field, value);

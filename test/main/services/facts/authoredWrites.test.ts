@@ -57,7 +57,8 @@ const fromPastiche: FactInput = {
 test.each([
   { typed: 'tall', ruled: false, kept: ['lean', 'wiry'], inCanon: true },
   { typed: 'lean', ruled: false, kept: ['wiry'], inCanon: true },
-  { typed: 'tall', ruled: true, kept: ['lean', 'wiry'], inCanon: false },
+  { typed: 'tall', ruled: true, kept: ['lean', 'wiry'], inCanon: true },
+  { typed: 'lean', ruled: true, kept: ['wiry'], inCanon: false },
 ])('over "wiry", with "lean" proposed (ruled out: $ruled), she types "$typed"', ({ typed, ruled, kept, inCanon }) => {
   const { id } = upsertFact(fromPastiche);
   if (ruled) setFactCanonical(id, false, 'human');
@@ -65,4 +66,12 @@ test.each([
   const { records } = assembleSupersededFor('character', 'Mara');
   expect(records.map(({ supersededValue }) => supersededValue).sort()).toEqual(kept);
   expect(getFact(id)).toMatchObject({ assertedValue: typed, inCanon });
+});
+
+test('she corrects her own word that she took out of canon, and the new one is canon', () => {
+  const wiry = { ...fromPastiche, assertedValue: 'wiry', origin: 'authored' } as const;
+  const { id } = upsertFact({ ...wiry, inCanon: true });
+  setFactCanonical(id, false, 'human');
+  recordAuthoredWrite('character', 'Mara', before, { ...before, build: 'tall' }, 'human');
+  expect(getFact(id)).toMatchObject({ assertedValue: 'tall', inCanon: true });
 });
