@@ -96,11 +96,13 @@ export function matchesLine(matches: number, unresolvedCount: number): string {
     : line;
 }
 
-export function routeLine({ start, hops }: KinshipPath): string {
-  const steps = hops.map(
-    ({ term, to, readType, storedType }) => `${term} ${to}${readType === storedType ? '' : ` (stored ${storedType})`}`,
-  );
-  return [start, ...steps].join(' → ');
+/** Each word stands behind the one whom it describes, not before the one to whom the tie leads. */
+export function routeLine({ hops, end }: KinshipPath): string {
+  const steps = hops.map(({ from, term, readType, storedType }) => {
+    const stored = readType === storedType ? '' : `, stored ${storedType}`;
+    return `${from} (${term.replace(/ of$/i, '')}${stored})`;
+  });
+  return [...steps, end].join(' → ');
 }
 
 export const unresolvedLine = ({ reason, step }: KinshipAudit['unresolved'][number]): string =>

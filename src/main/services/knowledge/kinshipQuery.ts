@@ -52,15 +52,20 @@ function sortedBy<Item>(items: Iterable<Item>, keysOf: (item: Item) => SortKey[]
 /** A type that says nothing from its other end is walked forwards only: being loved is another question than loving. */
 const runsBothWays = (type: RelationshipType | undefined): boolean => !type || readsFromBothEnds(type);
 
+/** A tie may be stored from both of its ends, since each row says how that end addresses the other. It is walked once. */
 function tiesByStart(ties: CharacterRelationship[], types: Types): Map<string, ReadTie[]> {
-  const read: ReadTie[] = [];
+  const read = new Map<string, ReadTie>();
+  function add(tie: ReadTie): void {
+    const key = JSON.stringify([tie.from, tie.to, tie.readType]);
+    if (!read.has(key)) read.set(key, tie);
+  }
+  for (const { fromRef: from, toRef: to, relType } of ties) add({ from, to, storedType: relType, readType: relType });
   for (const { fromRef, toRef, relType: storedType } of ties) {
     const type = types.get(storedType);
-    read.push({ from: fromRef, to: toRef, storedType, readType: storedType });
     if (!runsBothWays(type)) continue;
-    read.push({ from: toRef, to: fromRef, storedType, readType: relationshipTypeFor('to', storedType, type) });
+    add({ from: toRef, to: fromRef, storedType, readType: relationshipTypeFor('to', storedType, type) });
   }
-  return groupBy(read, ({ from }) => from);
+  return groupBy(read.values(), ({ from }) => from);
 }
 
 const holds = (text: string, part: string): boolean => text.toLowerCase().includes(part.toLowerCase());
