@@ -132,10 +132,10 @@ function registerImports(): void {
 
   handle('series:importReadable', async (file, nameOverride) => {
     const userDataDir = getHandlerContext().userDataFolder;
-    const { series, written, queued } = await importReadable({ file, userDataDir, nameOverride });
+    const { series, written, queued, unplaced } = await importReadable({ file, userDataDir, nameOverride });
     const records = countRecords(written);
     log.info(`series:importReadable created "${series.slug}" · ${records} records · ${queued} waiting for approval`);
-    return { series, queued, records };
+    return { series, queued, records, unplaced };
   });
 
   handle('series:alreadyHave', (hashes) => alreadyHave(asList(hashes).map(String)));

@@ -40,7 +40,7 @@ test('a readable file with a problem is held back; a sound one needs a free name
   const picked = [{ cancelled: true } as const, { ...sound, problems: ['Line 4: Broken.'] }, sound];
   const { page, installation } = await openSettings((arrive) => ({
     'series:previewBundle': () => picked.shift() ?? sound,
-    'series:importReadable': (_, name) => ({ series: arrive(name), queued: 1, records: 1200 }),
+    'series:importReadable': (_, name) => ({ series: arrive(name), queued: 1, records: 1200, unplaced: [] }),
   }));
 
   await button(page, 'Import a series…').click();

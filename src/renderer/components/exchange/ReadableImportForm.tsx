@@ -28,7 +28,12 @@ export function ReadableImportForm({
   const [name, setName] = useState(isTaken(ownName) ? `${ownName} (imported)` : ownName);
   const importing = useImport(async () => {
     const outcome = await taleweft.series.importReadable(file, name.trim());
-    return { ...outcome, sentence: `Imported “${outcome.series.name}”: ${outcome.records.toLocaleString()} records.` };
+    const unplaced = outcome.unplaced.map(
+      (title) =>
+        ` “${title}” has more or fewer chapter headings than before, so its chapters begin where they did: look them over.`,
+    );
+    const sentence = `Imported “${outcome.series.name}”: ${outcome.records.toLocaleString()} records.${unplaced.join('')}`;
+    return { ...outcome, sentence };
   }, onImported);
 
   const isSound = problems.length === 0;

@@ -85,6 +85,8 @@ export interface ReadableImportOutcome {
   /** How many candidates wait for the author. */
   queued: number;
   records: number;
+  /** Titles of edited texts with more or fewer chapter headings than before. */
+  unplaced: string[];
 }
 
 export interface ReadableExportOutcome {
