@@ -175,7 +175,7 @@ async function checkRefusals(machines: Machines, text: string): Promise<void> {
     ],
     [
       '22c. a record that breaks a rule of its table is refused with its line',
-      text + record('kind: manuscript\nname: Again', { ...again, id: 'd2', content_hash: 'h1' }),
+      text + ['d2', 'd3'].map((id) => record('kind: manuscript\nname: Again', { ...again, id })).join(''),
       /Line \d+ \(manuscript “Again”\): UNIQUE constraint failed/,
     ],
     [
