@@ -57,7 +57,9 @@ test('a new author makes two stories, renames one, deletes the other and finds a
   await confirmation.press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(readdirSync(join(userDataFolder, 'series'))).toEqual(['the-salt-road']);
-  expect(readdirSync(join(copies, 'nine-winters'))).toContain('source');
+  expect(readdirSync(join(copies, 'nine-winters'))).toEqual(
+    expect.arrayContaining(['nine-winters.kelmobundle', 'source']),
+  );
 
   const edge = page.getByRole('separator', { name: 'Resize Main menu' });
   await edge.hover();

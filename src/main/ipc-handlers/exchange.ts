@@ -6,13 +6,12 @@ import { asList, asText } from '../../shared/common/unknownValues';
 import { BUNDLE_EXTENSION, COLLECTION_EXTENSION } from '../../shared/exchange/bundleFormat';
 import { countRecords, READABLE_EXTENSION } from '../../shared/exchange/readable/format';
 import { HEX64 } from '../../shared/exchange/shelfIndex';
-import type { SeriesRecord } from '../../shared/types/app/series';
 import { listFollowedShelves, unfollowShelf } from '../db/queries/exchange/followedShelves';
 import { readSeriesReadFacts } from '../db/queries/exchange/seriesTexts';
 import { requireSeries } from '../db/queries/series/series';
 import { createLogger } from '../services/app/logger';
 import { type ImportedBundle, importBundle, previewBundle } from '../services/exchange/bundle/importBundle';
-import { type BundleOptions, writeBundle } from '../services/exchange/bundle/writeBundle';
+import { bundleOptionsOf, writeBundle } from '../services/exchange/bundle/writeBundle';
 import { writeCollection } from '../services/exchange/collections';
 import { writeReadable } from '../services/exchange/readable/readableFile';
 import { importReadable } from '../services/exchange/readable/readableImport';
@@ -31,15 +30,6 @@ const MOST_CHOSEN_MODELS = 10;
 const filterOf = (name: string, ...extensions: string[]): FileFilter => ({
   name,
   extensions: extensions.map((extension) => extension.slice(1)),
-});
-
-const bundleOptionsOf = (series: SeriesRecord, destFile: string): BundleOptions => ({
-  series,
-  sourceDbPath: series.dbPath,
-  seriesDir: dirname(series.dbPath),
-  destFile,
-  appVersion: APP_VERSION,
-  tempDir: tmpdir(),
 });
 
 function registerExports(): void {

@@ -6,8 +6,8 @@ import {
   requireSeries,
   updateSeries,
 } from '../db/queries/series/series';
+import { exportBeforeDeletion } from '../services/exchange/exportBeforeDeletion';
 import { afterExports } from '../services/exchange/exportQueue';
-import { exportSeries } from '../services/series/seriesExport';
 import { purgeSeries } from '../services/series/seriesPurge';
 import { createAndOpenSeries, switchSeries } from '../services/series/seriesSwitch';
 import { getHandlerContext, handle, pushSeriesSwitched } from './frame';
@@ -48,6 +48,6 @@ export function registerSeriesChannels(): void {
     const series = requireSeries(id);
     const title = `Export "${series.name}" before deleting`;
     const folder = destination ?? (await getHandlerContext().window.chooseFolder({ title, mayCreate: true }));
-    return folder ? exportSeries(series, folder) : { cancelled: true };
+    return folder ? exportBeforeDeletion(series, folder) : { cancelled: true };
   });
 }

@@ -95,11 +95,27 @@ test.each([
   ['free, but older than its name', 'first-draft', 0],
 ])('the author hears of another folder only when the one of the bundle is %s', async (_, slug, notes) => {
   const { collection: _none, ...manifest } = preview.manifest;
-  const sent = { ...preview, manifest: { ...manifest, series: { name: 'Saga', slug, description: '' } } };
+  const sent = { ...preview, manifest: { ...manifest, series: { name: 'Saga!', slug, description: '' } } };
   const { page } = await openSettings(() => ({ 'series:previewBundle': () => sent }));
   await button(page, 'Import a series…').click();
   await button(page, 'Import').waitFor();
   expect(await page.getByText('already exists here').count()).toBe(notes);
+});
+
+test('a bundle of a series that has a namesake here is offered a name of its own', async () => {
+  const { collection: _none, ...manifest } = preview.manifest;
+  const { page } = await openSettings((arrive) => ({
+    'series:previewBundle': () => ({ ...preview, manifest }),
+    'series:importBundle': (_, name = 'Saga') => {
+      return { series: arrive(name), slugChanged: false, originalSlug: 'saga', counts: {} };
+    },
+  }));
+  for (const name of ['Saga (imported)', 'Saga (imported 2)']) {
+    await button(page, 'Import a series…').click();
+    await button(page, 'Import').click();
+    await page.getByText(`Imported “${name}”.`).waitFor();
+    await button(page, 'Close').click();
+  }
 });
 
 test('a collection of a book that is already held installs under a new name, and its copy is discarded', async () => {

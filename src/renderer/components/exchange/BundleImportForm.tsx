@@ -21,6 +21,7 @@ import { readByLine, textsLine } from './collectionLines';
 import {
   exportedOn,
   FileSummary,
+  freeNameFor,
   type ImportFormProps,
   SeriesNameField,
   useImport,
@@ -37,9 +38,16 @@ export function BundleImportForm({
 }: ImportFormProps & { preview: BundleImportPreview; holding: string[]; shelfCopy?: ShelfCopy }) {
   const { file, manifest, proposedSlug, slugChanged } = preview;
   const { series, collection } = manifest;
-  const needsName = holding.length > 0;
-  const [name, setName] = useState(`${series.name} (${collection?.models[0] ?? 'shared'})`);
   const isTaken = useIsNameTaken();
+  // Asked once: after the import the list holds the new series too.
+  const [isNamesake] = useState(() => isTaken(series.name));
+  const isHeld = holding.length > 0;
+  const needsName = isHeld || isNamesake;
+  const [name, setName] = useState(() =>
+    isHeld
+      ? freeNameFor(`${series.name} (${collection?.models[0] ?? 'shared'})`, isTaken)
+      : freeNameFor(series.name, isTaken),
+  );
   // A series that its author has renamed is filed by its new name, whatever is here.
   const isSlugTaken = useSeriesStore((state) => state.series.some(({ slug }) => slug === series.slug));
   const importing = useImport(async () => {
@@ -61,7 +69,7 @@ export function BundleImportForm({
       width={collection ? 'editor' : 'medium'}
       action={importing}
       canSubmit={canImport}
-      submitLabel={needsName ? INSTALL_WITH_NEW_NAME : plainLabel}
+      submitLabel={isHeld ? INSTALL_WITH_NEW_NAME : plainLabel}
       busyLabel="Importing…"
       onSubmit={submit}
     >
@@ -72,7 +80,10 @@ export function BundleImportForm({
       {slugChanged && isSlugTaken && !needsName && (
         <Note>{`A series named “${series.slug}” already exists here, so this one will be filed as “${proposedSlug}”. Nothing you already have is changed.`}</Note>
       )}
-      {needsName && <Callout>{alreadyHaveLine(holding)}</Callout>}
+      {isHeld && <Callout>{alreadyHaveLine(holding)}</Callout>}
+      {isNamesake && !isHeld && (
+        <Note>{`You already have a series named “${series.name}”, so this one needs a name of its own.`}</Note>
+      )}
       {needsName && <SeriesNameField label="New name" value={name} onChange={setName} onEnter={submit} />}
     </FormDialog>
   );

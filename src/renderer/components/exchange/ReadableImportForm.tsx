@@ -7,6 +7,7 @@ import { Callout } from '../shared/status/Callout';
 import {
   exportedOn,
   FileSummary,
+  freeNameFor,
   type ImportFormProps,
   SeriesNameField,
   useImport,
@@ -24,8 +25,7 @@ export function ReadableImportForm({
   ...frame
 }: ImportFormProps & { preview: ReadableImportPreview }) {
   const isTaken = useIsNameTaken();
-  const ownName = series || 'Imported series';
-  const [name, setName] = useState(isTaken(ownName) ? `${ownName} (imported)` : ownName);
+  const [name, setName] = useState(() => freeNameFor(series || 'Imported series', isTaken));
   const importing = useImport(async () => {
     const outcome = await taleweft.series.importReadable(file, name.trim());
     const unplaced = outcome.unplaced.map(

@@ -31,6 +31,14 @@ export function useIsNameTaken(): (name: string) => boolean {
   return (name) => series.some((other) => folded(other.name) === folded(name));
 }
 
+/** The name itself, or else "Salt (imported)", "Salt (imported 2)" and so on: the first that no series has. */
+export function freeNameFor(name: string, isTaken: (name: string) => boolean): string {
+  let free = name;
+  for (let number = 1; isTaken(free); number += 1)
+    free = `${name} (${number === 1 ? 'imported' : `imported ${number}`})`;
+  return free;
+}
+
 export function SeriesNameField(props: {
   label: string;
   value: string;

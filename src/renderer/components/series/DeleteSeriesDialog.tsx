@@ -11,7 +11,7 @@ import { Callout } from '../shared/status/Callout';
 import { ResultLine } from '../shared/status/ResultLine';
 
 const exportedSentence = ({ documentCount, bibleFiles, destPath }: SeriesExportSummary): string =>
-  `Exported ${counted(documentCount, 'source file')} + ${counted(bibleFiles.length, 'bible file')} to ${destPath}`;
+  `Exported ${counted(documentCount, 'source file')} + ${counted(bibleFiles.length, 'bible file')} to ${destPath}. The bundle beside them can be imported again.`;
 
 /** Deletes a series that isn't open, once its name was typed. A copy can be saved first. */
 export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: SeriesRecord; onClose(): void }) {
@@ -63,7 +63,7 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
           </Button>
         }
       >
-        Save a copy first (source + bible → Markdown)
+        Save a copy first: the source and the bible as Markdown, and a bundle that can be imported again
       </Callout>
       {exported && <ResultLine ok>{exportedSentence(exported)}</ResultLine>}
       <Field

@@ -13,6 +13,12 @@ import { VirtualList } from '../shared/lists/VirtualList';
 import { Failure } from '../shared/status/Failure';
 import { ResultLine } from '../shared/status/ResultLine';
 
+/** Two series of one name are told apart by their folders: each has a button that deletes it. */
+function detailOf({ id, name, description, slug }: SeriesRecord, all: readonly SeriesRecord[]): string {
+  const hasNamesake = all.some((other) => other.id !== id && other.name === name);
+  return [description, hasNamesake && `stored in ${slug}`].filter(Boolean).join(' · ');
+}
+
 /** Switches the open series, and leads to making, exporting, importing and deleting one. */
 export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
   const { series, activeSeries, loading, switchSeries } = useSeriesStore();
@@ -71,7 +77,7 @@ export function SeriesPicker({ onCreateNew }: { onCreateNew(): void }) {
               rows={series}
               rowKey={({ id }) => id}
               chosen={activeSeries?.id}
-              renderRow={(one) => <RowText title={one.name} detail={one.description} />}
+              renderRow={(one) => <RowText title={one.name} detail={detailOf(one, series)} />}
               onOpen={({ id }) => choose(() => openSeries(id))}
               actions={(one) => (
                 <>

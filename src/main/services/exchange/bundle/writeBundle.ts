@@ -1,10 +1,13 @@
 import { mkdirSync, statSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
+import { APP_VERSION } from '../../../../shared/app/appVersion';
 import { BUNDLE_DB_ENTRY, BUNDLE_DIRS, BUNDLE_FORMAT_VERSION } from '../../../../shared/exchange/bundleFormat';
 import { isUnsafeEntryPath } from '../../../../shared/exchange/manifest';
+import type { SeriesRecord } from '../../../../shared/types/app/series';
 import type { BundleEntry, BundleManifest, CollectionSettings } from '../../../../shared/types/exchange/exchange';
 import { stageDatabase } from '../../../db/queries/exchange/stagedCopy';
 import { removeDatabase } from '../../../files/databaseFiles';
@@ -26,6 +29,15 @@ export interface BundleOptions {
   tempDir?: string;
   collection?: CollectionSettings;
 }
+
+export const bundleOptionsOf = (series: SeriesRecord, destFile: string): BundleOptions => ({
+  series,
+  sourceDbPath: series.dbPath,
+  seriesDir: dirname(series.dbPath),
+  destFile,
+  appVersion: APP_VERSION,
+  tempDir: tmpdir(),
+});
 
 export interface WrittenBundle {
   destFile: string;
