@@ -1,3 +1,4 @@
+import { counted } from '../common/counted';
 import type { RescanOutcome, RescanPreview } from '../types/ai/lanes';
 import type { DispositionOutcome, MissDescription, SpanAcceptance, WordDifference } from '../types/facts/citation';
 import type { CitationVerdict } from './citationReview';
@@ -24,6 +25,9 @@ export const VERDICT_ACTIONS: Record<CitationVerdict, { label: string; hint: str
     hint: 'For a claim that is not merely unsupported but wrong. The fact stops being supported by it, and a fact left with nothing else behind it is no longer treated as established. Still nothing is deleted.',
   },
 };
+
+export const withdrawalForecast = (claims: number): string =>
+  `${counted(claims, 'claim')} will support no fact any more, and a fact with nothing else behind it no longer counts as established. There is no way back.`;
 
 export const STATE_LABEL: Record<string, string> = {
   open: 'Not looked at',

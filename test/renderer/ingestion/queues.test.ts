@@ -168,6 +168,21 @@ test('verdicts given during a slow one all count, and claims beyond the first ro
   await page.close();
 });
 
+test('support is withdrawn only after a question', async () => {
+  const { page, press } = await openQueue('/citations', (addFact) => {
+    for (const field of numbered(2)) addFact(field, 'She burnt it.', 'human_review');
+  });
+  const verdicts = () => getRawDatabase().prepare('SELECT verdict FROM citation_review_queue').pluck().all();
+  const answer = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
+  await press('Select all 2');
+  await press('Egregiously wrong — withdraw support (2)');
+  await answer('Cancel');
+  expect(verdicts()).toEqual([null, null]);
+  await press('Egregiously wrong — withdraw support (2)');
+  await answer('Withdraw support');
+  await expect.poll(verdicts).toEqual(['set_aside_wrong', 'set_aside_wrong']);
+});
+
 test('the passage that a re-scan finds can be chosen for a claim that has its verdict', async () => {
   let factId = '';
   const { page, main, press, sees } = await openQueue(

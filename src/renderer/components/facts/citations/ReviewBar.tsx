@@ -1,6 +1,12 @@
 import { CITATION_VERDICTS } from '../../../../shared/facts/citationReview';
-import { alreadyScannedNote, rescanHint, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
+import {
+  alreadyScannedNote,
+  rescanHint,
+  VERDICT_ACTIONS,
+  withdrawalForecast,
+} from '../../../../shared/facts/citationWords';
 import { Button } from '../../shared/buttons/Button';
+import { ConfirmDialog } from '../../shared/dialogs/ConfirmDialog';
 import { Choice, optionsOf } from '../../shared/fields/Choice';
 import { BACK_TO_LIST } from '../../shared/lists/PinnedBar';
 import { Failure } from '../../shared/status/Failure';
@@ -60,6 +66,14 @@ export function ReviewBar({ review }: { review: CitationReview }) {
           {notice}
         </Note>
       )}
+      <ConfirmDialog
+        open={review.doomed !== null}
+        title="Withdraw support?"
+        description={withdrawalForecast(review.doomed?.length ?? 0)}
+        confirmLabel="Withdraw support"
+        onOpenChange={() => void review.answerDoomed(false)}
+        onConfirm={() => void review.answerDoomed(true)}
+      />
     </>
   );
 }

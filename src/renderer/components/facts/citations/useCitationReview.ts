@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { CitationVerdict } from '../../../../shared/facts/citationReview';
+import { type CitationVerdict, withdrawsFactSupport } from '../../../../shared/facts/citationReview';
 import { citationNotice, rescanNotice, verdictNotice } from '../../../../shared/facts/citationWords';
 import { unchangedBecause } from '../../../../shared/facts/ratificationWords';
 import type { CodePointSpan, SpanAcceptance } from '../../../../shared/types/facts/citation';
@@ -41,13 +41,18 @@ export function useCitationReview() {
     if (!worked) setNotice('');
   }
 
-  const disposition = (ids: string[], verdict: CitationVerdict) =>
+  const [doomed, setDoomed] = useState<string[] | null>(null);
+  const file = (ids: string[], verdict: CitationVerdict) =>
     rule(async () => {
       const outcome = await taleweft.bible.citations.disposition({ ids, verdict });
       if (outcome.error) throw new Error(outcome.error);
       selection.untick(selection.ids);
       return verdictNotice(verdict, outcome);
     });
+
+  /** The one verdict that changes what counts as established is asked about first. */
+  const disposition = async (ids: string[], verdict: CitationVerdict): Promise<void> =>
+    withdrawsFactSupport(verdict) ? setDoomed(ids) : file(ids, verdict);
 
   const cite = (passages: number, write: () => Promise<SpanAcceptance>) =>
     rule(async () => citationNotice(await write(), passages));
@@ -70,6 +75,12 @@ export function useCitationReview() {
     notice,
     selection,
     disposition,
+    /** The claims that are to lose their support, once the author has said so. */
+    doomed,
+    async answerDoomed(yes: boolean): Promise<void> {
+      setDoomed(null);
+      if (yes && doomed) await file(doomed, 'set_aside_wrong');
+    },
     acceptSpan: (rowId: string, { charStart, charEnd }: CodePointSpan) =>
       cite(1, () => taleweft.bible.citations.acceptSpan({ rowId, charStart, charEnd })),
     acceptSpans(rowId: string, offered: CodePointSpan[]) {
