@@ -8,7 +8,7 @@ type RawWrites = Map<string, number[]>;
 
 /** Who may write facts and citations raw, and in how many places. Each of them records what it does. */
 export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
-  'db/queries/facts/bibleFacts': 4,
+  'db/queries/facts/bibleFacts': 5,
   'db/queries/facts/citationReviewQueue': 2,
   'db/queries/facts/evidenceRepairs': 2,
   'db/queries/facts/factRulings': 1,

@@ -1,10 +1,12 @@
 import { decodeList } from '../../../shared/common/storedValues';
+import { supportsFactPersistence } from '../../../shared/facts/evidence';
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { BibleActor, BibleSubjectKind } from '../../../shared/types/facts/bible';
 import type { BibleFact } from '../../../shared/types/facts/facts';
-import { listFactsForSubject } from '../../db/queries/facts/bibleFacts';
+import type { SupersededRecord } from '../../../shared/types/facts/superseded';
+import { listFactsForSubject, returnToSource } from '../../db/queries/facts/bibleFacts';
 import type { SubjectRow } from '../../db/queries/facts/subjectRows';
-import { archiveRecord } from '../../db/queries/facts/supersededQueries';
+import { archiveRecord, assembleSupersededFor } from '../../db/queries/facts/supersededQueries';
 
 /** Keeps a value that is about to go, with all that spoke for it. */
 export function archiveFact(
@@ -18,6 +20,30 @@ export function archiveFact(
     sourceFactId: id,
     evidence: [...evidence, ...context],
   });
+}
+
+/** What the text reveals needs a passage that says it; one that a tool was merely reading is none. */
+const isProved = ({ origin, evidence, context }: SupersededRecord): boolean =>
+  origin !== 'revealed' || [...evidence, ...context].some(({ locator }) => supportsFactPersistence(locator));
+
+/** Values that a restore has put back are known again from where they were before an edit replaced them. */
+export function returnToSources(kind: BibleSubjectKind, ref: string, restoredFields: readonly string[]): void {
+  const facts = listFactsForSubject(kind, ref).filter(
+    ({ field, origin }) => origin === 'authored' && restoredFields.includes(field),
+  );
+  if (facts.length === 0) return;
+  const { records } = assembleSupersededFor(kind, ref);
+  for (const fact of facts) {
+    const archived = records.find(
+      (record) =>
+        record.field === fact.field &&
+        record.supersededValue === fact.assertedValue &&
+        record.origin !== null &&
+        record.origin !== 'authored' &&
+        isProved(record),
+    );
+    if (archived) returnToSource(fact, archived);
+  }
 }
 
 /** A list that only grew has lost nothing. */

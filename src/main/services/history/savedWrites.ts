@@ -1,7 +1,7 @@
 import { groupBy } from '../../../shared/common/groupBy';
 import type { HistoryKind, RecordSave, SavedForm, SaveSource } from '../../../shared/types/facts/history';
 import { insertRecordSave } from '../../db/queries/history/recordSaves';
-import { fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
+import { differingFields, fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
 import { recordExists, refsNaming, savedRowOf } from '../../db/queries/history/savedForms';
 import { deleteEntityImage, listEntityImages } from '../../db/queries/pictures/entityImages';
 import {
@@ -10,6 +10,7 @@ import {
 } from '../../db/queries/records/characters/characterRelationships';
 import { deleteCharacterSkill, listSkillsFor } from '../../db/queries/records/characters/characterSkills';
 import type { TransactionJob } from '../../db/transaction';
+import { returnToSources } from '../facts/replacedValues';
 import { runAct } from '../graph/mirror';
 import { moveDeleted, setAsideDeleted } from './setAside';
 
@@ -62,6 +63,7 @@ export function savedWriteRows<T>(
   // No rename goes to a name that is taken: the record there is another one, and this one is as it was.
   const after = isTaken ? null : savedRowOf(kind, refAfter);
   if (after) recordSave(kind, refAfter, before, after, { source, by: { method } });
+  if (after && before && source === 'restored') returnToSources(kind, refAfter, differingFields(before, after));
   recordOthers(kind, others);
   for (const { name, marked } of setAside) {
     if (marked && !recordExists(kind, name)) moveDeleted(kind, marked, name);

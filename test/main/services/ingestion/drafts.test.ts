@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { listVariantLinkDisclosures } from '../../../../src/main/db/queries/disclosure/factDisclosures';
 import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { getDocument } from '../../../../src/main/db/queries/facts/documents';
+import { assembleSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import {
   listCandidatesByStatus,
   updateCandidateStatusBulk,
@@ -33,6 +34,7 @@ import {
   loadToldOrder,
   setVariantLinkDisclosure,
 } from '../../../../src/main/services/disclosure/disclosures';
+import { archiveFact } from '../../../../src/main/services/facts/replacedValues';
 import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
@@ -204,7 +206,8 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   const quotes = ['the Tower they counted lantern 20', 'the Tower they counted lantern 2 1 times'];
   const subject = { subjectKind: 'character', subjectRef: 'Mara' } as const;
   const stated = { field: 'occupation', assertedValue: 'keeper', origin: 'revealed', confidence: 'high' } as const;
-  upsertFact({ ...subject, ...stated, evidence: quotes.map((quote) => cite(quote)) });
+  const revealed = upsertFact({ ...subject, ...stated, evidence: quotes.map((quote) => cite(quote)) });
+  archiveFact(revealed, 'human');
   const tower = idOf('Tower');
   const told = { knower: AUDIENCE, eventKind: 'exposed', kind: 'persona', refA: 'Mara', refB: 'The Fox' } as const;
   const end = getSection(tower)?.charEnd ?? null;
@@ -213,8 +216,12 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   const second = novel('Mill', 'Bridge', 'Tower 2', 'Storm');
   await read(second);
   const [fact] = listFactsForSubject('character', 'Mara');
-  const documents = fact?.evidence.map(({ documentId }) => getDocument(documentId ?? '')?.content);
-  expect(documents).toEqual([second, first]);
+  // Where she has replaced a value, a restore brings its proof back.
+  const [archived] = assembleSupersededFor('character', 'Mara').records;
+  for (const proved of [fact, archived]) {
+    const documents = proved?.evidence.map(({ documentId }) => getDocument(documentId ?? '')?.content);
+    expect(documents).toEqual([second, first]);
+  }
   expect(getChunk(fact?.evidence[0]?.chunkId)?.text).toContain(quotes[0]);
   const [event] = eventsOf('character', 'Mara', loadToldOrder());
   expect(event?.position).toMatchObject({ rung: 'chapter', ref: tower });

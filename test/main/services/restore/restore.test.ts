@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
-import { listFactsForSubject, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { getRawDatabase } from '../../../../src/main/db/database';
+import { listFactsForSubject, setFactRatified, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
 import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
@@ -174,6 +175,34 @@ test('what is quoted for a tie outlives a restore and a delete', async () => {
   expect(listFactsForSubject('relationship', 'Ann|Ben|KNOWS')).toMatchObject([
     { field: 'dynamic', assertedValue: 'wary' },
     { field: 'since', evidence: [{ quote: 'in spring' }] },
+  ]);
+});
+
+test('a value that is restored has its quotations and its confirmation again', async () => {
+  const first = { age: '40', build: 'tall', fatalFlaw: 'lies', occupation: 'pilot' };
+  const text = storeText('Port', Object.values(first).join(), 'port');
+  await savedWrite('character', 'Mara', () => createCharacterRows(graph, { name: 'Mara', ...first }));
+  const said = { subjectKind: 'character', subjectRef: 'Mara', origin: 'revealed', confidence: 'medium' } as const;
+  const [age] = Object.entries(first).map(([field, value]) =>
+    upsertFact({ ...said, field, assertedValue: value, evidence: [text.cite(value)] }),
+  );
+  setFactRatified(age?.id ?? '', true, 'human');
+  const proofs = () =>
+    listFactsForSubject('character', 'Mara').map(({ field, origin, ratified, evidence }) => {
+      return [field, origin, ratified, evidence.map(({ quote }) => quote)];
+    });
+  await saveCharacterEdits(graph, 'Mara', { occupation: 'smuggler', age: '41', build: 'short', fatalFlaw: 'pride' });
+  expect(proofs()).toEqual(Object.keys(first).map((field) => [field, 'authored', true, []]));
+  // The passage proved to be one that a tool was merely reading.
+  getRawDatabase().exec("UPDATE superseded_record_evidence SET locator = 'context' WHERE quote = 'tall'");
+  // This one she holds against a later reading, which must not write over it again.
+  getRawDatabase().exec("UPDATE superseded_records SET superseded_by = 'tool' WHERE field = 'fatalFlaw'");
+  await restoreSave(graph, 'character', 'Mara', saveIds('character', 'Mara')[0] ?? '');
+  expect(proofs()).toEqual([
+    ['age', 'revealed', true, ['40']],
+    ['build', 'authored', true, []],
+    ['fatalFlaw', 'authored', true, ['lies']],
+    ['occupation', 'revealed', false, ['pilot']],
   ]);
 });
 

@@ -9,6 +9,7 @@ import {
   type Provenance,
 } from '../../../../shared/types/facts/bible';
 import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/facts';
+import type { SupersededRecord } from '../../../../shared/types/facts/superseded';
 import {
   getDatabase,
   getRawDatabase,
@@ -257,6 +258,33 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
   const written = getFact(id);
   if (!written) throw new Error(`upsertFact: fact ${id} vanished immediately after write`);
   return written;
+}
+
+/**
+ * Gives a fact back what spoke for its value before that was replaced. Who had ruled on it isn't known any more, and a
+ * ruling on an edit must not pass for one on what the text says. Against a later reading the value stays the author's word,
+ * or the next one would write over it.
+ */
+export function returnToSource(fact: BibleFact, archived: SupersededRecord): void {
+  const raw = getRawDatabase();
+  const { confidence, reasoning, inCanon, evidence, context, supersededBy } = archived;
+  const origin = supersededBy === 'human' ? archived.origin : null;
+  recordFactChanges(byActor('human', 'restored'), [fact.id], () => {
+    getDatabase()
+      .update(bibleFacts)
+      .set({
+        ...{ confidence: confidence ?? fact.confidence, reasoning: reasoning ?? '' },
+        ...(origin && { origin, ratified: archived.ratified ?? false, ratifiedBy: null, ratifiedAt: null }),
+        ...(!fact.inCanon && { inCanon: inCanon ?? false, canonSetBy: null, canonSetAt: null }),
+        updatedAt: new Date().toISOString(),
+      })
+      .where(eq(bibleFacts.id, fact.id))
+      .run();
+    dropPassages(raw).run(fact.id);
+    for (const passage of [...evidence, ...context]) {
+      addPassage(raw).run({ id: randomUUID(), factId: fact.id, ...passageOf(passage) });
+    }
+  });
 }
 
 /** Runs a write to the fact tables of the series in force, and logs what it did to the facts it is told of. */

@@ -1,4 +1,4 @@
-import { and, inArray, isNotNull, ne } from 'drizzle-orm';
+import { and, inArray, isNotNull, ne, sql } from 'drizzle-orm';
 import { isVerbatim } from '../../../../shared/facts/evidence';
 import { EVIDENCE_LOCATORS, type Provenance } from '../../../../shared/types/facts/bible';
 import type { QuoteSpan } from '../../../../shared/types/facts/citation';
@@ -7,25 +7,32 @@ import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
 import { recordFactChanges } from './bibleFacts';
 
-/** Quotations that follow their words into a later draft. No row is added or dropped: their number steers readings. */
+/**
+ * Quotations that follow their words into a later draft, also those of values that an edit replaced: a restore brings them
+ * back. No row is added or dropped, since their number steers readings.
+ */
 
-const { bibleFactEvidence } = schema;
+const { bibleFactEvidence, supersededRecordEvidence } = schema;
 
 const BY_DRAFT: Provenance = { who: 'tool', whoName: null, method: 'derived' };
 
 export interface Quotation extends QuoteSpan {
   id: string;
-  factId: string;
+  /** Null for what spoke for a replaced value. */
+  factId: string | null;
   documentId: string;
   chunkId: string | null;
 }
 
-/** Those in the words of the texts themselves. */
-export function listQuotations(documentIds: readonly string[]): Quotation[] {
-  const { id, factId, documentId, chunkId, quote, charStart, charEnd, locator } = bibleFactEvidence;
+function quotationsIn(
+  table: typeof bibleFactEvidence | typeof supersededRecordEvidence,
+  documentIds: readonly string[],
+): Quotation[] {
+  const { id, documentId, chunkId, quote, charStart, charEnd, locator } = table;
+  const factId = table === bibleFactEvidence ? bibleFactEvidence.factId : sql`NULL`;
   return getDatabase()
     .select({ id, factId, documentId, chunkId, quote, charStart, charEnd })
-    .from(bibleFactEvidence)
+    .from(table)
     .where(
       and(
         inArray(documentId, idsIn(documentIds)),
@@ -37,19 +44,22 @@ export function listQuotations(documentIds: readonly string[]): Quotation[] {
     .all() as Quotation[];
 }
 
-const placeQuotation = perConnection((raw: RawDatabase) =>
-  raw.prepare<[Quotation]>(
-    `UPDATE bible_fact_evidence SET document_id = @documentId, chunk_id = @chunkId, quote = @quote,
-       char_start = @charStart, char_end = @charEnd
-     WHERE id = @id`,
-  ),
-);
+/** Those in the words of the texts themselves. */
+export const listQuotations = (documentIds: readonly string[]): Quotation[] =>
+  [bibleFactEvidence, supersededRecordEvidence].flatMap((table) => quotationsIn(table, documentIds));
+
+const PLACE = `SET document_id = @documentId, chunk_id = @chunkId, quote = @quote, char_start = @charStart,
+  char_end = @charEnd WHERE id = @id`;
+const placeQuotation = perConnection((raw: RawDatabase) => ({
+  ofFact: raw.prepare<[Quotation]>(`UPDATE bible_fact_evidence ${PLACE}`),
+  ofReplacedValue: raw.prepare<[Quotation]>(`UPDATE superseded_record_evidence ${PLACE}`),
+}));
 
 /** A fact's History tells of it where the words are others now, and not where they only stand elsewhere. */
 export function moveQuotations(moves: readonly { from: Quotation; to: Quotation }[]): void {
-  const reworded = moves.filter(({ from, to }) => from.quote !== to.quote).map(({ to }) => to.factId);
+  const reworded = moves.filter(({ from, to }) => from.quote !== to.quote).flatMap(({ to }) => to.factId ?? []);
   recordFactChanges(BY_DRAFT, [...new Set(reworded)], () => {
-    const place = placeQuotation(getRawDatabase());
-    for (const { to } of moves) place.run(to);
+    const { ofFact, ofReplacedValue } = placeQuotation(getRawDatabase());
+    for (const { to } of moves) (to.factId === null ? ofReplacedValue : ofFact).run(to);
   });
 }
