@@ -1,11 +1,31 @@
 import type { Database } from 'better-sqlite3';
 
+/** A scene whose chapter has the text of a later draft stands in the passage that its quotation moved to. */
+function moveScenesToLaterDrafts(raw: Database): void {
+  raw.exec(`
+    UPDATE scene_profiles SET document_id = moved.document_id, char_start = moved.char_start, char_end = moved.char_end
+    FROM (
+      SELECT scene.name, passage.document_id, passage.char_start, passage.char_end, min(quote.char_start)
+      FROM scene_profiles AS scene
+      JOIN chapters AS chapter ON chapter.id = scene.chapter_id AND chapter.document_id <> scene.document_id
+      JOIN bible_facts AS fact ON fact.subject_kind = 'scene' AND fact.subject_ref = scene.name
+      JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id AND quote.locator = 'exact'
+        AND quote.document_id = chapter.document_id
+        AND quote.char_start >= chapter.char_start AND quote.char_start < chapter.char_end
+      JOIN ingestion_chunks AS passage ON passage.document_id = quote.document_id
+        AND passage.char_start <= quote.char_start AND passage.char_end > quote.char_start
+      GROUP BY scene.name
+    ) AS moved
+    WHERE moved.name = scene_profiles.name`);
+}
+
 /**
  * Puts each scene in the chapter that tells it. A passage that was read may run from one chapter into the next, so the
  * scene's first exact quotation decides. Without one a scene stays where it is; one that is nowhere goes where its passage
  * begins, or to the chapter that follows there. Run again, it changes nothing.
  */
 export function placeScenesInChapters(raw: Database): void {
+  moveScenesToLaterDrafts(raw);
   raw.exec(`
     UPDATE scene_profiles SET chapter_id = told.chapter_id
     FROM (
