@@ -101,6 +101,24 @@ test('a Save that fails after its rename can be tried again, with the ties under
   ]);
 });
 
+test('a tie whose type has left the vocabulary is told from its start, and refuses no Save', async () => {
+  await page.evaluate(async () => {
+    const { row } = await taleweft.writing.addRelationshipType('Godparent');
+    await taleweft.writing.addCharacterRelationship('Tom Reed', 'Mara', row.type, { since: 'May' });
+    await taleweft.writing.removeRelationshipType(row.type);
+  });
+  await edit('Mara');
+  await fill('Occupation', 'Pilot');
+  await goTo('Ties');
+  await see('← Tom Reed is the godparent of Mara');
+  await press('Details');
+  await fill('Since when', 'June');
+  await press('Save');
+  await closed();
+  const { record, ties } = await stored('Mara');
+  expect([record?.occupation, ties[0]?.since]).toEqual(['Pilot', 'June']);
+});
+
 test('an absorb forgets its choices with the other name, and takes only the fields that were chosen', async () => {
   await edit('Mara');
   await press('Same character, another name…');

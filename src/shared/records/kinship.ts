@@ -51,9 +51,14 @@ export interface TieEnd {
   gender: string;
 }
 
+/** A label that says what somebody does, like "Knows" or "Works for", and not what they are, like "Boss" or "Nemesis". */
+const IS_DEED = /^\p{L}*[^\sisu]s(?= |$)(?!.* of$)/iu;
+
 /** Some labels, like "Mentor of", bring their own "of". */
 export const tieInWords = (from: string, word: string, to: string): string =>
-  `${from} is the ${word.replace(/ of$/i, '')} of ${to}`;
+  IS_DEED.test(word)
+    ? `${from} ${word.charAt(0).toLowerCase()}${word.slice(1)} ${to}`
+    : `${from} is the ${word.replace(/ of$/i, '')} of ${to}`;
 
 /** A tie that the author can choose by reading it. */
 export interface TieSentence {

@@ -67,7 +67,7 @@ function checkSentences({ equal }: Expectations): void {
   equal(
     "1e the reversed sentence reads through the OTHER subject's gender",
     sentenceOf('LOVES|r').label,
-    'Alice Rucastle is the Loves of Mary Morstan',
+    'Alice Rucastle loves Mary Morstan',
   );
 }
 

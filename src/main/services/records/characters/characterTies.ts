@@ -57,9 +57,12 @@ export async function getCharacterRelationships(graph: GraphClient, name: string
     .map((edge) => Object.fromEntries(Object.entries(edge).filter(([, value]) => value)) as unknown as CharacterTie);
 }
 
-/** Why two characters can't be tied like this, and what the author can do about it. */
+const storedTies = (from: string, to: string, type: string): CharacterRelationship[] =>
+  listRelationshipsFor(from).filter((tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type);
+
+/** Why two characters can't be tied like this, and what the author can do about it. A tie outlasts its type. */
 export function tieRefusal(from: string, to: string, type: string): { problem: string; remedy: string } | null {
-  if (!relationshipTypeExists(type)) {
+  if (!relationshipTypeExists(type) && storedTies(from, to, type).length === 0) {
     return {
       problem: `Cannot create relationship: "${type}" is not a known relationship type.`,
       remedy: 'Add it to the vocabulary first, or choose an existing type.',
@@ -98,9 +101,7 @@ export function addCharacterRelationshipRows(
   if (refusal) throw new Error(`${refusal.problem} ${refusal.remedy}`);
   upsertCharacterRelationship(from, to, type, props);
   if (actor === 'human') recordAuthoredRelationship(from, to, type, props);
-  const stored = listRelationshipsFor(from).filter(
-    (tie) => tie.fromRef === from && tie.toRef === to && tie.relType === type,
-  );
+  const stored = storedTies(from, to, type);
   mirror(graph, () => Promise.all([removeTieEdge(graph, from, to, type), createTieEdges(graph, stored)]));
 }
 

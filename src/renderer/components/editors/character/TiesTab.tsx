@@ -8,7 +8,7 @@ import {
   tieKey,
   tieWord,
 } from '../../../../shared/records/characterLists';
-import type { TieEnd } from '../../../../shared/records/kinship';
+import { readsFromBothEnds, type TieEnd, tieInWords, typeInWords } from '../../../../shared/records/kinship';
 import type { CharacterTie, TieDetails } from '../../../../shared/types/records/character';
 import type { Request } from '../../../hooks/useRequest';
 import { Button } from '../../shared/buttons/Button';
@@ -51,23 +51,30 @@ function TieRows({
 }: TiesProps & { words: Vocabularies }) {
   const [openKey, setOpenKey] = useState<string | null>(null);
   const unsaved = new Set(tieEdits(saved, staged).addTies.map(tieKey));
-  const whom = (tie: CharacterTie): string => `${tie.from === own.name ? '→' : '←'} ${otherEnd(tie, own.name)}`;
-  const asWhat = (tie: CharacterTie): string => `(${tieWord(tie, own, types, terms)})`;
+  function wordsOf(tie: CharacterTie): { whom: string; asWhat: string } {
+    const [type, arrow] = [types.get(tie.type), tie.from === own.name ? '→' : '←'];
+    // Of a godchild nothing has a word for what she is: so the whole tie is told, from the godparent's end.
+    if (arrow === '←' && !(type && readsFromBothEnds(type))) {
+      return { whom: `← ${tieInWords(tie.from, type?.label ?? typeInWords(tie.type), own.name)}`, asWhat: '' };
+    }
+    return { whom: `${arrow} ${otherEnd(tie, own.name)}`, asWhat: `(${tieWord(tie, own, types, terms)})` };
+  }
 
   function row(tie: CharacterTie) {
     const key = tieKey(tie);
+    const { whom, asWhat } = wordsOf(tie);
     const isOpen = key === openKey;
     const setDetails = (details: Partial<TieDetails>): void =>
       stage((last) => last.map((other) => (tieKey(other) === key ? { ...other, ...details } : other)));
     return (
       <div key={key}>
         <StagedRow
-          name={`${otherEnd(tie, own.name)} ${asWhat(tie)}`}
+          name={`${whom.slice(2)} ${asWhat}`.trim()}
           onRemove={() => stage((last) => last.filter((other) => tieKey(other) !== key))}
         >
           <div className="flex items-center justify-between gap-2">
             <span className="min-w-0">
-              {whom(tie)} <span className="text-muted">{asWhat(tie)}</span> {unsaved.has(key) && <UnsavedTag />}
+              {whom} <span className="text-muted">{asWhat}</span> {unsaved.has(key) && <UnsavedTag />}
             </span>
             <Button
               small
@@ -93,7 +100,7 @@ function TieRows({
         {removedTies(saved, staged).map((tie) => (
           <RemovedRow
             key={tieKey(tie)}
-            text={`${whom(tie)} ${asWhat(tie)}`}
+            text={Object.values(wordsOf(tie)).join(' ')}
             onRestore={() => stage((last) => [...last, tie])}
           />
         ))}
