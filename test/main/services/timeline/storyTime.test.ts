@@ -45,6 +45,20 @@ test('scenes named in any script keep an event of their own, whoever comes or go
   expect(eventOf('Вечер').id).toBe(evening);
 });
 
+test('a scene that was renamed together with its event keeps it, also beside a new one of the earlier name', () => {
+  plantScenes({ Storm: 'one', Quay: 'two' });
+  deriveTimeline();
+  change('Storm', { timeAnchor: '1872-05-01' });
+  getRawDatabase().exec(`
+    UPDATE scene_profiles SET name = 'Tempest' WHERE name = 'Storm';
+    UPDATE story_events SET occurred_ref = 'Tempest', title = 'Tempest' WHERE occurred_ref = 'Storm'`);
+  plantScenes({ Storm: 'three' });
+  for (let derivations = 0; derivations < 2; derivations += 1) {
+    expect(deriveTimeline()).toMatchObject({ eventsUpserted: 3, eventsCollided: 0, eventsPruned: 0 });
+  }
+  expect(['Tempest', 'Storm'].map((name) => eventOf(name).timeAnchor)).toEqual(['1872-05-01', null]);
+});
+
 test('a point of an arc keeps its date when others come, go or are reworded', () => {
   const dated = (...descriptions: string[]) => {
     const points = descriptions.map((description, at) => ({ description, episodeNumber: at + 1 }));
