@@ -20,7 +20,7 @@ function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedA
     news.new.length > 0 && `New in the book: ${named(news.new)}.`,
     news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${named(news.cut)}.`,
     news.stillNamed > 0 &&
-      `${counted(news.stillNamed, 'mention')} of a cut number in reveals, payoffs, arcs or drafts stayed, and need another look.`,
+      `${counted(news.stillNamed, 'mention')} of a cut number stayed in reveals, payoffs, arcs or drafts. Have another look there.`,
     news.moved.length > 0 && `Moved, as in the text: ${named(news.moved)}.`,
     news.kept.length > 0 && `This text is a part of the book. What it lacks stays as it is: ${named(news.kept)}.`,
     news.leftOut.length > 0 &&

@@ -27,10 +27,11 @@ function steerClause({ priorSource, priorEntries, entitiesOmitted }: FunnelSumma
 
 export function readingSentence(summary: FunnelSummary): string {
   const { chunks, triage, extraction } = summary;
-  const { worthyChunks, candidatesCreated, chunksReused, chunksFailed } = extraction;
+  const { worthyChunks, candidatesCreated, ruledBefore, chunksReused, chunksFailed } = extraction;
   return [
     steerClause(summary),
     `${chunks} chunk(s) → ${worthyChunks} worthy → ${candidatesCreated} candidate(s) in quarantine.`,
+    ruledBefore > 0 && `${ruledBefore} more came again just as you had ruled on them.`,
     (triage.reused > 0 || chunksReused > 0) &&
       `Reused ${triage.reused} stored label(s) and ${chunksReused} prior extraction(s).`,
     chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why.`,

@@ -28,7 +28,10 @@ export interface ExtractionSummary {
   chunksSubmitted: number;
   /** Only this tells a reading that failed from a text that held nothing. */
   chunksFailed: number;
+  /** Those that wait for the author. */
   candidatesCreated: number;
+  /** Found again just as she had ruled on them. */
+  ruledBefore: number;
   /** Items folded into another of the same identity. */
   merged: number;
   fieldsUnioned: number;

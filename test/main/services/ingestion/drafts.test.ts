@@ -5,6 +5,7 @@ import { getDocument } from '../../../../src/main/db/queries/facts/documents';
 import { assembleSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import {
   listCandidatesByStatus,
+  markCandidatePromoted,
   updateCandidateStatusBulk,
 } from '../../../../src/main/db/queries/ingestion/candidates';
 import { getChunk } from '../../../../src/main/db/queries/ingestion/ingestionChunks';
@@ -126,18 +127,16 @@ test.each([
     return extractor.seen.length;
   }
   const waiting = () => listCandidatesByStatus('pending');
+  const titles = () => waiting().map(({ title }) => title);
+  const waitingFor = (title: string) => waiting().flatMap((one) => (one.title === title ? one.id : []));
 
   await findProps(first);
-  updateCandidateStatusBulk(
-    waiting().flatMap(({ id, title }) => (title === 'Tower' ? id : [])),
-    'rejected',
-  );
+  updateCandidateStatusBulk(waitingFor('Tower'), 'rejected');
+  const inBible = waitingFor('Storm');
+  updateCandidateStatusBulk(inBible, 'approved');
+  inBible.forEach(markCandidatePromoted);
   await findProps(second, 'Mill');
-  expect(
-    waiting()
-      .map(({ title }) => title)
-      .sort(),
-  ).toEqual(['Ford', 'Ledger', 'Mill', 'Storm', 'Well']);
+  expect(titles().sort()).toEqual(['Ford', 'Ledger', 'Mill', 'Well']);
   expect(new Set(waiting().map(({ documentId }) => getDocument(documentId ?? '')?.content))).toEqual(new Set([second]));
   expect(await findProps(first)).toBe(0);
 });

@@ -4,17 +4,15 @@ import {
   type BiblePrior,
   CANDIDATE_TYPES,
   type ChunkExtraction,
-  type ExtractedItem,
   type KnownEntity,
 } from '../../../../shared/types/ingestion/extraction';
-import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import type { ExtractionSummary } from '../../../../shared/types/ingestion/reading';
 import { inTransaction } from '../../../db/database';
 import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
-  listDecided,
+  markCandidatePromoted,
 } from '../../../db/queries/ingestion/candidates';
 import {
   bankChunkExtraction,
@@ -25,12 +23,11 @@ import { recordModelUsed } from '../../../db/queries/ingestion/ingestionRuns';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkExtractor } from '../../lanes/extraction';
 import { takeOverWaiting } from './draftBefore';
-import { isSamePayload, mergeItems } from './itemMerge';
+import { earlierRulingOn } from './earlierRulings';
+import { mergeItems } from './itemMerge';
 import { type ExtractionPlan, planExtraction } from './readingPlan';
 
 /** Has the worthy chunks of a document read, and turns the answers into candidates that wait for the author. */
-
-const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
 export type Extractor = Pick<ChunkExtractor, 'extract'>;
 
@@ -51,22 +48,20 @@ export interface ExtractionOptions extends LaneProgress {
   onRead?(): Promise<void>;
 }
 
-/** What the author refused in the same words before is stored as refused: a candidate shows that its passage was read. */
-function earlierRefusalOf({ candidateType, title, payload }: Omit<ExtractedItem, 'fields'>): CandidateStatus | null {
-  const [last] = listDecided(candidateType, title).filter((decided) => isSamePayload(decided.payload, payload));
-  return last && REFUSALS.includes(last.status) ? last.status : null;
-}
-
 /** `merged` is the number of candidates that wait for the author, `mergedCount` that of the items folded into another. */
 export function persistExtractions(documentId: string, extractions: readonly ChunkExtraction[], runId?: string) {
   const sourced = extractions.flatMap(({ id, items }) => items.map((item) => ({ ...item, chunkId: id })));
   const { merged, ...counts } = mergeItems(sourced);
-  let waiting = 0;
+  let ruledBefore = 0;
   inTransaction(() => {
-    for (const { chunkId, fields, ...item } of merged) {
-      const status = earlierRefusalOf(item) ?? 'pending';
-      if (status === 'pending') waiting += 1;
-      insertCandidate({ ...item, documentId, sourceChunkId: chunkId, fieldProvenance: fields, status, runId });
+    for (const item of merged) {
+      const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } = item;
+      const ruling = earlierRulingOn(item, { documentId, runId: runId ?? null });
+      if (ruling) ruledBefore += 1;
+      // It is stored all the same: a candidate shows that its passage was read.
+      const status = ruling?.status ?? 'pending';
+      const id = insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, status, runId });
+      if (ruling?.promotedAt) markCandidatePromoted(id);
     }
   });
   const byType = countEach(
@@ -76,7 +71,14 @@ export function persistExtractions(documentId: string, extractions: readonly Chu
   const chunksShown = new Set(
     merged.flatMap(({ chunkId, fields = [] }) => [chunkId, ...fields.map(({ sourceChunkId }) => sourceChunkId)]),
   );
-  return { sourcedCount: sourced.length, merged: waiting, ...counts, byType, chunksShown };
+  return {
+    sourcedCount: sourced.length,
+    merged: merged.length - ruledBefore,
+    ruledBefore,
+    ...counts,
+    byType,
+    chunksShown,
+  };
 }
 
 /** Nothing readable came back, or the model was unsure and found nothing: no ground to replace an earlier reading. */
@@ -183,7 +185,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   if (chunksSubmitted === 0 || chunksAnswered > 0) await options.onRead?.();
 
   const stored = replaceReading(documentId, answers, plan.bankKey, options);
-  const { sourcedCount, merged, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
+  const { sourcedCount, merged, ruledBefore, mergedCount, fieldsUnioned, valueConflicts, byType } = stored;
   creditReplayedModels(plan, options);
   return {
     worthyChunks: plan.worthy,
@@ -191,6 +193,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
     chunksSubmitted,
     chunksFailed: chunksSubmitted - chunksAnswered,
     candidatesCreated: merged,
+    ruledBefore,
     merged: mergedCount,
     ...{ fieldsUnioned, valueConflicts, byType },
     chunksReused: plan.reused,
