@@ -107,7 +107,7 @@ test('a bundle of a series that has a namesake here is offered a name of its own
   const { page } = await openSettings((arrive) => ({
     'series:previewBundle': () => ({ ...preview, manifest }),
     'series:importBundle': (_, name = 'Saga') => {
-      return { series: arrive(name), slugChanged: false, originalSlug: 'saga', counts: {} };
+      return { series: arrive(name), slugChanged: false, originalSlug: 'saga', counts: {}, leftOut: 0 };
     },
   }));
   for (const name of ['Saga (imported)', 'Saga (imported 2)']) {
