@@ -205,11 +205,17 @@ test('what the author has taken out of canon is told to no model', async () => {
     calling(
       ['query_character_knowledge', { character_name: 'Mara', as_of_chapter: 3 }],
       ['query_character_relationships', { character_name: 'Tom' }],
+      ['query_world', { query: 'MATCH (a:Character)-[tie:CHARACTER_REL]->() RETURN a.*, tie.*' }],
+      ['query_world', { query: 'MATCH (place:Location) RETURN place' }],
     ),
   );
   await send();
   for (const told of ['"since":"May"', 'Light: dim']) expect(lastRequest().replaceAll('\\', '')).toContain(told);
   expect(lastRequest()).not.toMatch(/in First|refused/);
+  expect((await cards()).slice(2).map(({ result }) => result)).toMatchObject([
+    [{ 'tie.relation': '', 'tie.since': 'May' }],
+    [{ place: { mood: '', lighting: 'dim' } }],
+  ]);
 });
 
 test('a model is told whose mother she is, at both ends of the tie', async () => {

@@ -17,6 +17,8 @@ const refusedFacts = keptUntilWritten(() => {
   return groupBy([...listRefusedFacts(), ...unsupported], (fact) => subjectQueueId(fact.subjectKind, fact.subjectRef));
 });
 
+export const listRefused = () => (hasSeries() ? [...refusedFacts().values()].flat() : []);
+
 /** Tells the facts of a kind that were refused. To be asked for once for many. */
 export function refusedOfKind(kind: BibleSubjectKind) {
   const refused = hasSeries() ? refusedFacts() : new Map<string, never[]>();

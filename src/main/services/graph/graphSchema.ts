@@ -1,5 +1,6 @@
 import type { Connection } from '@ladybugdb/core';
 import { BIBLE_FIELDS, type CataloguedKind } from '../../../shared/facts/bibleFields';
+import { formatGraphLiteral } from './literals';
 import { rowsOf } from './rows';
 
 export type PropertyType = 'STRING' | 'STRING[]' | 'INT64';
@@ -88,10 +89,23 @@ const edgeStatement = ([table, { from, to, properties = {} }]: [string, Edge]): 
 export const SCHEMA_DDL = [...Object.entries(nodes).map(nodeStatement), ...Object.entries(edges).map(edgeStatement)];
 export const SCHEMA_STATEMENT_COUNT = SCHEMA_DDL.length;
 
-const tableRead = (table: string, match: string, columns: string[]) => ({
+/** By the columns of a table, as its read names them: the rows in which each is left blank, and what it says there. */
+export type Withheld = ReadonlyMap<string, readonly { ref: string; value: string }[]>;
+
+/** `refs` are the columns that make up a row's reference. */
+const tableRead = (table: string, match: string, columns: string[], refs: string[]) => ({
   table,
   match,
-  read: `${match} RETURN ${columns.map((column, index) => `${column} AS c${index}`).join(', ')}`,
+  read(withheld?: Withheld): string {
+    const ref = refs.join(` + '|' + `);
+    const told = (column: string): string => {
+      const rows = withheld?.get(`${table}.${column.slice(2)}`) ?? [];
+      if (rows.length === 0) return column;
+      const said = rows.map(({ ref, value }) => `${ref}|${value}`);
+      return `CASE WHEN (${ref} + '|' + ${column}) IN ${formatGraphLiteral(said)} THEN '' ELSE ${column} END`;
+    };
+    return `${match} RETURN ${columns.map((column, index) => `${told(column)} AS c${index}`).join(', ')}`;
+  },
 });
 const columnsOf = (owner: string, properties: Properties): string[] =>
   Object.keys(properties).map((property) => `${owner}.${property}`);
@@ -100,11 +114,13 @@ const keyOf = (owner: string, table: NodeTable): string => `${owner}.${Object.ke
 /** For each table, nodes first, the statement that reads it in the columns from which it can be filled again. */
 export const TABLE_READS = [
   ...Object.entries(nodes).map(([table, properties]) =>
-    tableRead(table, `MATCH (n:${table})`, columnsOf('n', properties)),
+    tableRead(table, `MATCH (n:${table})`, columnsOf('n', properties), [keyOf('n', table as NodeTable)]),
   ),
-  ...Object.entries(edges).map(([table, { from, to, properties = {} }]) =>
-    tableRead(table, `MATCH (a)-[r:${table}]->(b)`, [keyOf('a', from), keyOf('b', to), ...columnsOf('r', properties)]),
-  ),
+  ...Object.entries(edges).map(([table, { from, to, properties = {} }]) => {
+    const ends = [keyOf('a', from), keyOf('b', to)];
+    const refs = 'type' in properties ? [...ends, 'r.type'] : ends;
+    return tableRead(table, `MATCH (a)-[r:${table}]->(b)`, [...ends, ...columnsOf('r', properties)], refs);
+  }),
 ];
 
 export async function initGraphSchema(connection: Connection): Promise<void> {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { QueryResult } from '@ladybugdb/core';
 import { ADDRESS_SPACE, type GraphClient, MEMORY_LIMIT } from './GraphClient';
-import { SCHEMA_DDL, TABLE_READS } from './graphSchema';
+import { SCHEMA_DDL, TABLE_READS, type Withheld } from './graphSchema';
 import { formatGraphLiteral, type GraphParams } from './literals';
 import { isReadOnlyStatement } from './readOnlyGuard';
 import type { GraphRow } from './rows';
@@ -76,10 +76,10 @@ function answerOneQuestion(load: NodeJS.Require): void {
 }
 
 /** Writes the graph's tables into a folder, and answers the statements that make a graph of them again. */
-async function copyGraph(graph: GraphClient, folder: string): Promise<string[]> {
+async function copyGraph(graph: GraphClient, folder: string, withheld?: Withheld): Promise<string[]> {
   const fileOf = (table: string) => formatGraphLiteral(join(folder, `${table}.parquet`));
   // Given without a wait between them, so that no write parts a tie from its ends.
-  const copies = TABLE_READS.map(({ table, read }) => graph.query(`COPY (${read}) TO ${fileOf(table)}`));
+  const copies = TABLE_READS.map(({ table, read }) => graph.query(`COPY (${read(withheld)}) TO ${fileOf(table)}`));
   const counts = TABLE_READS.map(({ match }) => graph.query(`${match} RETURN count(*) AS rows`));
   const [counted] = await Promise.all([Promise.all(counts), Promise.all(copies)]);
   const filled = TABLE_READS.filter((_, index) => counted[index]?.[0]?.rows !== 0);
@@ -126,6 +126,7 @@ export async function queryReadOnly(
   cypher: string,
   params: GraphParams,
   limits: QueryLimits,
+  withheld?: Withheld,
 ): Promise<GraphRow[]> {
   // Asked first: to prepare a statement, the engine opens the files that it names.
   if (!isReadOnlyStatement(cypher)) throw new Error(NOT_A_QUESTION);
@@ -135,7 +136,7 @@ export async function queryReadOnly(
   // Closing the application doesn't wait for the answer.
   process.once('exit', removeCopy);
   try {
-    const setup = await copyGraph(graph, folder);
+    const setup = await copyGraph(graph, folder, withheld);
     return await askProcess({ ...limits, enginePath, memory: MEMORY, setup, cypher, params, refusal: NOT_A_QUESTION });
   } finally {
     process.off('exit', removeCopy);
