@@ -139,14 +139,21 @@ test.each([
   { characters: 15, places: 26, named: 15 },
   { characters: 41, places: 0, named: 0 },
   { characters: 15, places: 200, named: 0 },
-])('of $characters characters and $places places in view, $named are named', ({ characters, places, named }) => {
+  { characters: 15, places: 65, lit: 20, named: 35 },
+  { characters: 39, places: 41, lit: 20, named: 20 },
+  { characters: 15, places: 200, lit: 20, named: 20 },
+])('of $characters characters and $places places in view, $lit of them lit, $named are named', (view) => {
+  const { characters, places, lit, named } = view;
   const some = (type: string, length: number) => Array.from({ length }, (_, at) => node(`${type}:${at}`));
   const nodes = [...some('Character', characters), ...some('Location', places)];
   const positions = new Map(nodes.map(({ id }, x) => [id, { x, y: 0 }]));
-  const marks = { highlight: null, pickedId: null, readings: new Map() };
+  const litPlaces = nodes.filter(({ type }) => type === 'Location').slice(0, lit);
+  const highlight = lit ? { highlighted: new Set<string>(), lit: new Set(litPlaces.map(({ id }) => id)) } : null;
+  const marks = { highlight, pickedId: null, readings: new Map() };
   const scene = buildScene(buildElements({ nodes, edges: [] }, new Set()), positions, marks);
   const viewport = { zoom: 1, pan: { x: 0, y: 0 }, width: 400, height: 300, textScale: 1 };
-  expect(nodesToName(scene, viewport).named).toHaveLength(named);
+  const shown = nodesToName(scene, viewport).named;
+  expect([shown.length, shown.filter(({ node }) => highlight?.lit.has(node.id)).length]).toEqual([named, lit ?? 0]);
 });
 
 test('a ranking still shows in the closest view', () => {

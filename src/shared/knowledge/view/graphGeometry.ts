@@ -46,15 +46,19 @@ export function isInView(at: Point, viewport: Viewport, marginPx = 0): boolean {
 
 /**
  * The nodes in view that are `named`, and those that a name has to keep clear of. A `crowded` view names only what is in
- * focus, and its characters while they are few: one novel with its places and props is a crowd already.
+ * focus, and its characters while they are few: one novel with its places and props is a crowd already. While the rest is
+ * faded, whatever isn't is named first.
  */
 export function nodesToName({ nodes }: GraphScene, viewport: Viewport) {
   const inView = nodes.filter(({ at }) => isInView(at, viewport));
   if (inView.length <= LABEL_CROWD_LIMIT) return { crowded: false, named: inView, inTheWay: inView };
-  const isCharacter = ({ node }: SceneNode): boolean => node.type === 'Character';
-  const namesCast = inView.length <= CAST_CROWD_LIMIT && inView.filter(isCharacter).length <= LABEL_CROWD_LIMIT;
-  const named = inView.filter((node) => node.highlighted || node.picked || (namesCast && isCharacter(node)));
-  return { crowded: true, named, inTheWay: namesCast ? inView : named };
+  const lit = inView.some(({ faded }) => faded) ? inView.filter(({ faded }) => !faded) : [];
+  const withCast = new Set([...lit, ...inView.filter(({ node }) => node.type === 'Character')]);
+  const isNovel = inView.length <= CAST_CROWD_LIMIT;
+  const wanted = isNovel && withCast.size <= LABEL_CROWD_LIMIT ? withCast : new Set(lit);
+  const hasRoom = wanted.size > 0 && wanted.size <= LABEL_CROWD_LIMIT;
+  const named = inView.filter((node) => node.highlighted || node.picked || (hasRoom && wanted.has(node)));
+  return { crowded: true, named, inTheWay: isNovel && hasRoom ? inView : named };
 }
 
 /** A node grows with the zoom only so far: beyond that, zooming in buys room between the nodes. */

@@ -16,7 +16,8 @@ import type { GraphViewState } from './useGraphView';
 export function GraphFooter({ view }: { view: GraphViewState }) {
   const { basis, filters, selection, crowded } = view;
   const { graph } = view.data;
-  const { nodes, edges } = filters.inLens;
+  // Of the kinds of ties it speaks as a whole, but never of nodes that the connections have taken off the screen.
+  const { nodes, edges } = filters.connection === 'all' ? filters.inLens : filters.passing;
   const palette = useCanvasPalette();
   const types = useMemo(() => new Set(graph.nodes.map(({ type }) => type)), [graph]);
   const structure = useMemo(() => structureSentence(structureReport(nodes, edges)), [nodes, edges]);
