@@ -132,7 +132,7 @@ test('she plays the story, and follows a finding to its scene', async () => {
   await expect
     .poll(async () => (await middleOf(mark('mover', 'Wren')))[1], { timeout: 20_000 })
     .toBeLessThan(setOutAt - 2);
-  await press('⏸ Pause');
+  await press('Pause');
 
   await tab('Audit').click();
   await press(/^Movement findings now live/);

@@ -62,6 +62,8 @@ test('the box holds the pinned place first, and a stranded mover once and last',
   expect(unplacedBoxSentence(box, 3)).toMatch(
     /^3 places are not .* place it\. 1 character is stranded .* so it cannot/,
   );
+  const nowhere = unplaced.map((mover) => ({ ...mover, reason: 'no-location' as const }));
+  expect(unplacedBoxSentence(unplacedBoxContents({ places: [], unplaced: nowhere }), 3)).toContain('2 appearances');
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../common/collator';
+import { counted } from '../../common/counted';
 import { groupBy } from '../../common/groupBy';
 import { filterList, type ListNoun, type ListSlice, listFilterSentence } from '../../common/listSearch';
 import type { MapPlace } from '../../types/map/map';
@@ -24,6 +25,8 @@ export interface UnplacedBoxContents extends Omit<ListSlice<UnplacedBoxDot>, 'ro
   remainder: number;
   places: number;
   stranded: number;
+  /** Appearances in scenes that name no place at all: the Movers tab has them. */
+  withoutSetting: number;
   orderedBy: 'demand' | 'alphabetical';
 }
 
@@ -79,12 +82,17 @@ export function unplacedBoxContents(input: BoxInput): UnplacedBoxContents {
     remainder: rows.length - dots.length,
     places: places.length,
     stranded: stranded.length,
+    withoutSetting: input.unplaced.filter(({ reason }) => reason === 'no-location').length,
     orderedBy: input.demandByPlaceId ? 'demand' : 'alphabetical',
   };
 }
 
 export function unplacedBoxSentence(contents: UnplacedBoxContents, totalPlaces: number): string {
-  const { total, places, stranded, reason } = contents;
+  const { total, places, stranded, withoutSetting, reason } = contents;
+  if (total === 0 && withoutSetting > 0) {
+    const ofPlaces = totalPlaces === 0 ? 'This series has no places on the map yet' : 'Every place has a position';
+    return `${ofPlaces}. ${counted(withoutSetting, 'appearance')} in scenes without a setting ${withoutSetting === 1 ? 'waits' : 'wait'} on the Movers tab.`;
+  }
   if (totalPlaces === 0) return 'This series has no places on the map yet — nothing is waiting to be positioned.';
   if (total === 0)
     return 'Every place on the map has a position, and every character can be drawn. Nothing is waiting.';

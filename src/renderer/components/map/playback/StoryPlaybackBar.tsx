@@ -1,3 +1,4 @@
+import { Pause } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { counted } from '../../../../shared/common/counted';
@@ -38,7 +39,9 @@ export function StoryPlaybackBar({
             onClick={c.togglePlay}
             className="mr-1 min-w-21"
           >
-            {c.playing ? '⏸ Pause' : '▶ Play'}
+            {/* Drawn, since many fonts have no sign for it. */}
+            {c.playing ? <Pause className="mr-1 inline size-[1em] fill-current" /> : '▶ '}
+            {verb}
           </TintedButton>
           <Button small tone="quiet" hint="Reset to start" disabled={!c.canAnimate} onClick={c.reset}>
             ↺ Reset

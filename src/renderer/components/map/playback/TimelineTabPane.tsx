@@ -36,7 +36,7 @@ export function TimelineTabPane({
   onPickEvent?(event: StoryEvent): void;
   findings?: { summary: string; body: ReactNode };
 }) {
-  const message = messageOver(c, emptyNote);
+  const message = whyBlank(c, emptyNote);
   return (
     <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3 [container-type:size] *:shrink-0">
       {findings && <Findings {...findings} editorOpen={Boolean(editor)} />}
@@ -53,16 +53,9 @@ export function TimelineTabPane({
         <TimelineEventSearch events={c.events} onPick={onPickEvent} pickTitle="Move the scrub to this scene" />
       )}
       <ArrivalNote c={c} onOpenMovers={onOpenMovers} />
+      {message && <Note role="status">{message}</Note>}
       <div className="relative min-h-48 grow">
         <TimelineAtPlayhead c={c} />
-        {message && (
-          <div
-            role="status"
-            className="absolute inset-0 grid place-items-center bg-surface/85 p-6 text-center text-sm text-muted"
-          >
-            {message}
-          </div>
-        )}
       </div>
       {c.ready && !c.isEmpty && (
         <TimelineLegend signs={['playhead', 'carried (not named; with its group)']}>
@@ -74,7 +67,7 @@ export function TimelineTabPane({
   );
 }
 
-function messageOver({ error, ready, isEmpty }: Choreography, emptyNote: ReactNode): ReactNode {
+function whyBlank({ error, ready, isEmpty }: Choreography, emptyNote: ReactNode): ReactNode {
   if (error !== null) return `The timeline did not load: ${error}`;
   if (!ready) return 'Loading the timeline…';
   return isEmpty && emptyNote;
