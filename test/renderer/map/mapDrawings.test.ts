@@ -90,6 +90,26 @@ test('movers side by side can all be read', async () => {
     expect(await mark('mover', name).locator('.map-label').evaluate(isReadable), name).toBe(true);
 });
 
+test('of many movers on one road, only those are named who can be read, and always the selected one', async () => {
+  const { page, mark } = await openMap('globe');
+  await page.evaluate(() => {
+    const movers = Array.from({ length: 12 }, (_, at) => {
+      const road = { fromPlaceId: 'london', toPlaceId: 'brindisi', t: (at + 1) / 99 };
+      return { entityKind: 'character', entityRef: `Passenger ${at}`, ...road };
+    });
+    const moverFeed = { read: () => ({ movers, carrierGlyphs: [] }), subscribe: () => () => undefined };
+    exhibit.change({ moverFeed, selectedMoverKey: 'character:Passenger 7' });
+  });
+  await mark('mover', 'Passenger 7').locator('.map-label[data-shown]').waitFor();
+  const covered = await page.locator('.map-mover .map-label[data-shown]').evaluateAll((labels) => {
+    const boxes = labels.map((label) => label.getBoundingClientRect());
+    const covers = (one: DOMRect, other: DOMRect) =>
+      one.left < other.right && other.left < one.right && one.top + 3 < other.bottom && other.top + 3 < one.bottom;
+    return boxes.filter((one) => boxes.some((other) => other !== one && covers(one, other))).length;
+  });
+  expect(covered).toBe(0);
+});
+
 test('the globe turns under the hand, and a drag is never taken for a click', async () => {
   const { page, at, mark, told, change } = await openMap('globe');
   expect(await mark('place', 'Yokohama').isVisible()).toBe(false);

@@ -19,8 +19,8 @@ import { addSheet, addSvg, lineOpacity, onDrag, pointerIn, setAttributes } from 
 
 const RING_RADIUS_PX = 11;
 const LARGEST_TOTAL = 999;
-/** Up to here every mover is named, if need be on top of another's name. Beyond it only those that have room. */
-const MOST_NAMED = 30;
+/** Up to here the movers choose where their names stand. Beyond it they take what the carriers leave them. */
+const MOST_CHOOSING = 30;
 
 const MOVER_MARK: MarkKind = {
   className: 'map-mover',
@@ -152,13 +152,17 @@ export function addMoverLayer<Mover extends PlacedMover>(
   }
   const drawLegs = () => legLines.follow(legs.length, distinctLegsPath);
 
-  /** A name makes way for another, and then stays where it went: it would flicker between two movers side by side. */
-  function nameAlways(mark: Mark<MoverStack<Mover>>): void {
-    const spots = [mark.labelSpot ?? MOVER_MARK.labelSpot, ...AROUND_A_MOVER];
-    labels.insist(
-      mark,
-      spots.find((spot) => labels.hasRoom(mark, spot)),
-    );
+  const usualSpots = new WeakMap<Mark<MoverStack<Mover>>, LabelSpot>();
+
+  /**
+   * A name makes way for another, and then stays where it went: it would flicker between two movers side by side. Where
+   * it has no room at all it waits, and comes back to that spot. Only the selected mover is named whatever that covers.
+   */
+  function nameMover(mark: Mark<MoverStack<Mover>>): void {
+    const spots = [usualSpots.get(mark) ?? MOVER_MARK.labelSpot, ...AROUND_A_MOVER];
+    labels.place(mark, spots);
+    if (mark.labelSpot) usualSpots.set(mark, mark.labelSpot);
+    else if (mark.datum.selected) labels.insist(mark, spots[0]);
   }
 
   function placeMarks(): void {
@@ -166,15 +170,17 @@ export function addMoverLayer<Mover extends PlacedMover>(
     const marks = [...stacks.marks.values()];
     for (const mark of marks) mark.xy = inView(ground.toScreen((mark.datum.members[0] as Mover).point), room);
     const seen = marks.filter(({ xy }) => xy);
-    const isAlwaysNamed = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_NAMED || datum.selected;
+    const isChoosing = ({ datum }: (typeof seen)[number]) => seen.length <= MOST_CHOOSING || datum.selected;
     labels.clear();
     labels.keepClearOf(seen);
-    seen.filter(isAlwaysNamed).forEach(nameAlways);
+    const choosing = seen.filter(isChoosing);
+    for (const mark of choosing) if (mark.datum.selected) nameMover(mark);
+    for (const mark of choosing) if (!mark.datum.selected) nameMover(mark);
     for (const mark of carriers.marks.values()) {
       const clearOfPlaces = AROUND_A_CARRIER.filter((spot) => ground.placeLabels().hasRoom(mark, spot));
       labels.place(mark, [...clearOfPlaces, ...AROUND_A_CARRIER]);
     }
-    const others = seen.filter((mark) => !isAlwaysNamed(mark));
+    const others = seen.filter((mark) => !isChoosing(mark));
     if (seen.length > MOST_ELEMENTS) {
       // In a crowd, other names would find room in every frame: they would flicker, and each is set anew.
       for (const mark of others) mark.labelSpot = null;
