@@ -249,6 +249,8 @@ test('a list of a secret is split at its commas only when its line was changed',
   const { page, box, save } = await openRoom();
   await page.getByRole('searchbox').first().fill('The letter');
   await page.getByRole('main').getByText('The letter', { exact: true }).click();
+  await page.getByRole('button', { name: 'What the reader knows' }).click();
+  await page.getByText('recorded about who knows this').waitFor();
   await box('Kept from').pressSequentially('Ana, , Bea ,Carl');
   await box('Known by').press('End');
   await box('Known by').press('x');

@@ -4,6 +4,8 @@ import { emptySecret } from '../../../shared/records/blankRecords';
 import { nameMissingMessage } from '../../../shared/records/recordRefusals';
 import type { SecretProfile } from '../../../shared/types/records/records';
 import { useWritingStore } from '../../stores/writingStore';
+import { DisclosurePanel } from '../disclosure/DisclosurePanel';
+import { Fold } from '../shared/layout/Fold';
 import { EditorFrame } from './frame/EditorFrame';
 import { EditorOpening, type EditorProps } from './frame/EditorOpening';
 import { type FormField, FormFields } from './frame/FormFields';
@@ -56,6 +58,11 @@ function SecretForm({ secret, onClose }: { secret?: SecretProfile | null; onClos
       save={save}
     >
       <FormFields form={form} fields={secret ? FIELDS : [NAME, ...FIELDS]} />
+      {secret && (
+        <Fold flush title="What the reader knows">
+          <DisclosurePanel subjectKind="secret" subjectRef={secret.name} />
+        </Fold>
+      )}
     </EditorFrame>
   );
 }
