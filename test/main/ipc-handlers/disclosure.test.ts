@@ -66,6 +66,10 @@ test('a write that is refused leaves the earlier disclosure', async () => {
   expect((await ask('disclosure:assemble', { subjectKind: 'character', subjectRef: 'Mara' })).events).toMatchObject([
     { knower: { ref: '' }, source: 'authored', position: at('one', null), overriddenDerived: at('two', 150) },
   ]);
+  await ask('disclosure:set', { ...claim, factId: 'of-anna', position: { rung: 'chapter', ref: 'two' } });
+  expect((await ask('disclosure:assemble', { subjectKind: 'character', subjectRef: ANNA })).events).toMatchObject([
+    { position: at('two', null), overriddenDerived: at('one', 10) },
+  ]);
 });
 
 test('dismissed findings stay dismissed through a rename that turns a pair round, and through its undoing', async () => {

@@ -1,4 +1,5 @@
 import type { DraftAuditSources } from '../../../shared/audits/draftAudit';
+import { scopeForEvent } from '../../../shared/audits/draftAudit/scope';
 import { messageOf } from '../../../shared/common/unknownValues';
 import type { DraftAudit, ReadinessVerdict } from '../../../shared/types/audits/audit';
 import { upsertFact } from '../../db/queries/facts/bibleFacts';
@@ -122,6 +123,15 @@ function checkScopes({ ok }: Recorder, audit: DraftAudit): void {
     "7. a scene derived from the draft's own passage scopes 'from-this-draft' (occurred_kind/occurred_ref)",
     audit.findings.find(({ check }) => check === 'temporal:presence-overlap')?.scope === 'from-this-draft',
   );
+  const none = new Set<string>();
+  const untraced = {
+    documentId: '',
+    subjectFromDraft: none,
+    subjectTraced: none,
+    eventFromDraft: none,
+    eventTraced: none,
+  };
+  ok("7b. …and one that traces to no document is 'unknown'", scopeForEvent(untraced, 'by hand').scope === 'unknown');
 }
 
 function checkNothingLost({ ok }: Recorder, audit: DraftAudit, { structural, temporal, spatial }: DraftAuditSources) {

@@ -53,6 +53,12 @@ function checkRegion(): string {
     "1 place(s) could not be expressed in this frame's space (Lost) — any movement through them is UNCHECKED, not clean.",
   ]);
 
+  plantPlace('Port', [20, -40]);
+  plantPlace('Pier', [20, -41]);
+  plantJourney('Eve', [13, 'Port'], [14, 'Castle'], [15, 'Pier']);
+  const ofEve = findingsOf(assembleFrameContinuityAudit('Region'), 'Eve').map(({ toPlace }) => toPlace);
+  expect('the globe’s verdict counts for the same two stops only', ofEve, ['Castle', 'Pier']);
+
   const blank = assembleFrameContinuityAudit('Blank');
   expect(
     'a map without a size judges nothing, and says so',
