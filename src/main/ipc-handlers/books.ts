@@ -54,7 +54,7 @@ export function registerBookChannels(): void {
   handle('arrangement:rename', (id, name) => arrangements.renameArrangement(id, name));
   handle('arrangement:setNotes', (id, notes) => arrangements.setArrangementNotes(id, notes));
   handle('arrangement:setOrder', (id, orderedIds) => arrangements.setArrangementOrder(id, orderedIds));
-  handle('arrangement:makeWorking', (id) => arrangements.makeArrangementWorking(id));
+  handle('arrangement:makeWorking', (id, options) => arrangements.makeArrangementWorking(id, options));
   handle('arrangement:delete', (id) => arrangements.deleteArrangement(id));
   handle('roster:list', (bookId, arrangementId) => listChapterRoster(bookId, arrangementId ?? null));
 

@@ -1,5 +1,4 @@
-import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { FileFilter } from '../../../desktop';
 import { APP_VERSION } from '../../shared/app/appVersion';
 import { asList, asText } from '../../shared/common/unknownValues';

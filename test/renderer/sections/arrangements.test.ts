@@ -66,7 +66,10 @@ test('an order of its own moves nothing in the book until the book takes it', as
   await rows.filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' }).click();
   await rows.filter({ hasText: 'Harbour' }).getByText('3', { exact: true }).waitFor();
   await press('Make this the order of the book');
+  await press('Only take the order');
   await expect.poll(titlesInBook).toEqual(['Sea', 'Ford', 'Harbour']);
+  const kept = page.getByRole('button', { name: 'From the end (as arranged)' });
+  await kept.waitFor();
 
   await page.getByRole('tab', { name: 'Order' }).click();
   await page.getByLabel('The variant that stands for “Ford”').selectOption(variant.id);

@@ -6,6 +6,7 @@ import { useProductionStore } from '../../stores/productionStore';
 import { Button } from '../shared/buttons/Button';
 import { ConfirmDialog } from '../shared/dialogs/ConfirmDialog';
 import { DialogBoundary } from '../shared/dialogs/DialogBoundary';
+import { Modal } from '../shared/dialogs/Modal';
 import { Section } from '../shared/layout/Section';
 import { TabBar } from '../shared/layout/TabBar';
 import { Toolbar } from '../shared/layout/Toolbar';
@@ -33,7 +34,11 @@ export function ChosenArrangement({
   const [renamed, setRenamed] = useState<Arrangement | null>(null);
   const [doomed, setDoomed] = useState<Arrangement | null>(null);
 
+  const [adopted, setAdopted] = useState<Arrangement | null>(null);
+
   const { chosen, roster } = book;
+  const slots = slotsOf(book);
+  const strangers = slots.filter(({ isOutOfBook }) => isOutOfBook).map(({ entry }) => entry.title);
   const { name, notes, isWorking } = chosen;
   const tabs = [
     {
@@ -42,7 +47,7 @@ export function ChosenArrangement({
       content: (
         <OrderTab
           key={chosen.id}
-          slots={slotsOf(book)}
+          slots={slots}
           onStore={(order) => changes.move(chosen, order)}
           onReplace={(id, by) => changes.replace(chosen, id, by)}
           onLeaveOut={isWorking ? undefined : (id) => changes.leaveOut(chosen, id)}
@@ -79,7 +84,7 @@ export function ChosenArrangement({
             small
             disabled={changes.busy}
             hint="The book takes this order; the one it has now is kept"
-            onClick={() => changes.makeWorking(chosen)}
+            onClick={() => (strangers.length > 0 ? setAdopted(chosen) : changes.makeWorking(chosen))}
           >
             Make this the order of the book
           </Button>
@@ -99,6 +104,17 @@ export function ChosenArrangement({
           <ArrangementDialog arrangement={renamed} onSaved={bumpSections} onClose={() => setRenamed(null)} />
         </DialogBoundary>
       )}
+      {adopted && (
+        <VariantsQuestion
+          name={adopted.name}
+          titles={strangers}
+          onClose={() => setAdopted(null)}
+          onAnswer={(placesVariants) => {
+            setAdopted(null);
+            void changes.makeWorking(adopted, placesVariants);
+          }}
+        />
+      )}
       {doomed && (
         <ConfirmDialog
           open
@@ -115,3 +131,32 @@ export function ChosenArrangement({
     </Section>
   );
 }
+
+/** An order may hold variants that the book doesn't: with them it would read otherwise. */
+const VariantsQuestion = ({
+  name,
+  titles,
+  onAnswer,
+  onClose,
+}: {
+  name: string;
+  titles: readonly string[];
+  onAnswer(placesVariants: boolean): void;
+  onClose(): void;
+}) => (
+  <Modal
+    open
+    onClose={onClose}
+    title="Put its variants into the book?"
+    description={`“${name}” holds what the book itself doesn’t: ${titles.map((title) => `“${title}”`).join(', ')}. In the book they would take the places of the ${SECTION_NOUN_PLURAL.toLowerCase()} that they stand for. Without them only the order changes, and yours is kept as an arrangement.`}
+    actions={
+      <>
+        <Button onClick={onClose}>Cancel</Button>
+        <Button onClick={() => onAnswer(false)}>Only take the order</Button>
+        <Button tone="primary" onClick={() => onAnswer(true)}>
+          Put them in
+        </Button>
+      </>
+    }
+  />
+);

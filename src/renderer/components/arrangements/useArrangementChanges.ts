@@ -36,7 +36,8 @@ export function useArrangementChanges(bookId: string) {
         const created = after.find(({ id }) => before.every((known) => known.id !== id));
         if (created) onCreated(created.id);
       }),
-    makeWorking: ({ id }: Arrangement) => run(() => taleweft.arrangement.makeWorking(id)),
+    makeWorking: ({ id }: Arrangement, placesVariants = false) =>
+      run(() => taleweft.arrangement.makeWorking(id, { placesVariants })),
     remove: ({ id }: Arrangement) => run(() => taleweft.arrangement.delete(id)),
 
     add: (to: Arrangement, chapterId: string) => reorder(to, (order) => [...order, chapterId], placing(chapterId)),

@@ -54,7 +54,7 @@ export const BOOK_CHANNELS = {
   'arrangement:rename': channel<(id: string, name: string) => Arrangement[]>()(),
   'arrangement:setNotes': channel<(id: string, notes: string) => Arrangement[]>()(),
   'arrangement:setOrder': channel<(id: string, orderedChapterIds: string[]) => Arrangement[]>()(),
-  'arrangement:makeWorking': channel<(id: string) => Arrangement[]>()(),
+  'arrangement:makeWorking': channel<(id: string, options?: { placesVariants?: boolean }) => Arrangement[]>()(),
   'arrangement:delete': channel<(id: string) => Arrangement[]>()(),
   'roster:list': channel<(bookId: string, arrangementId?: string | null) => RosterEntry[]>()(),
 

@@ -7,11 +7,19 @@ import {
   type ReadingOrder,
   SPINE_ORDER_NAME,
 } from '../../../../shared/types/sections/arrangement';
-import { isBranchedSection } from '../../../../shared/types/sections/section';
+import { isBranchedSection, SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { insertedRow } from '../common/returnedRows';
 import { requireName, requireText } from '../common/writtenFields';
-import { type OutlineRow, outlineOf, placedIn, placedRelativeIn, renumberSpine, spineOf } from './spine';
+import {
+  type OutlineRow,
+  outlineOf,
+  placedIn,
+  placedRelativeIn,
+  renumberSpine,
+  setSectionNumber,
+  spineOf,
+} from './spine';
 
 const { arrangements, arrangementSlots } = schema;
 
@@ -97,13 +105,15 @@ export function ensureDefaultArrangement(bookId: string): Arrangement[] {
   return listArrangements(bookId);
 }
 
+const insertArrangement = (bookId: string, name: string, orderedIds: string[]): void =>
+  inTransaction(() => {
+    const { id } = insertedRow(getDatabase().insert(arrangements).values({ bookId, name }).returning());
+    writeOrder(id, orderedIds);
+  });
+
 export function createArrangement(bookId: string, name: string): Arrangement[] {
   requireName(name, NEEDS_NAME);
-  const series = getDatabase();
-  inTransaction(() => {
-    const { id } = insertedRow(series.insert(arrangements).values({ bookId, name }).returning());
-    writeOrder(id, spineOf(bookId));
-  });
+  insertArrangement(bookId, name, spineOf(bookId));
   return listArrangements(bookId);
 }
 
@@ -160,18 +170,47 @@ export function leaveSlotsToPlacedRelative(sectionId: string, bookId: string): v
   }
 }
 
-/** Makes an arrangement the book's own order; the one that was keeps the order it had. */
-export const makeArrangementWorking = (id: string): Arrangement[] =>
-  changing(id, ({ bookId, isWorking }) => {
+/** Gives the listed sections that are out of the book the places of their families, unless the list has both. */
+function placeListed(orderedIds: string[], bookId: string): void {
+  for (const id of orderedIds) {
+    const outline = outlineOf(bookId);
+    const holder = placedRelativeIn(outline)(id);
+    if (!holder || holder.id === id || orderedIds.includes(holder.id)) continue;
+    setSectionNumber(holder.id, SECTION_UNPOSITIONED);
+    setSectionNumber(id, holder.number);
+  }
+}
+
+/** "Low water (as arranged)", with a number where the book has that already. */
+function nameOfKept(name: string, bookId: string): string {
+  const taken = rowsOf(bookId).map((row) => row.name);
+  const own = name.replace(/ \(as arranged( \d+)?\)$/, '');
+  let free = `${own} (as arranged)`;
+  for (let number = 2; taken.includes(free); number += 1) free = `${own} (as arranged ${number})`;
+  return free;
+}
+
+/**
+ * Makes an arrangement the book's own order; the one that was keeps the order it had. The book leaves nothing out, and
+ * holds one of each family: an order that it can't take over whole is kept beside it. Variants come into the book only
+ * with `placesVariants`, since they change its text.
+ */
+export const makeArrangementWorking = (id: string, { placesVariants = false } = {}): Arrangement[] =>
+  changing(id, ({ bookId, name, isWorking }) => {
     if (isWorking === 1) return;
-    const incoming = placedFor(storedOrder(id), bookId);
     const outgoing = spineOf(bookId);
+    const arranged = sectionsAmong(storedOrder(id), bookId);
+    if (placesVariants) placeListed(arranged, bookId);
+    const incoming = placedFor(arranged, bookId);
     for (const other of rowsOf(bookId)) {
       if (other.isWorking === 1) writeOrder(other.id, outgoing);
       write(other.id, { isWorking: other.id === id ? 1 : 0 });
     }
     writeOrder(id, []);
     if (incoming.length > 0) renumberSpine(bookId, incoming);
+    if (arranged.length > 0 && spineOf(bookId).join() !== arranged.join()) {
+      insertArrangement(bookId, nameOfKept(name, bookId), arranged);
+    }
   });
 
 /** The working arrangement stays: another has to take its place first. */

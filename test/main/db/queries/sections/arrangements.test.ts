@@ -32,6 +32,20 @@ test.each([
   expect(titles(sections.listSectionsForBook(bookId))).toBe(reads);
 });
 
+test('what the book can’t take over of an order stays beside it, and variants enter only when told', () => {
+  const kept = 'Other (as arranged)';
+  const read = (name: string) =>
+    titles(arrangements.listArrangements(bookId).find((one) => one.name === name)?.slots ?? []);
+  arrangements.setArrangementOrder(arrangement('Other'), ['C', 'A′'].map(idOf));
+  arrangements.makeArrangementWorking(arrangement('Other'));
+  expect([read('Other'), read(kept)]).toEqual(['C A B', 'C A′']);
+  arrangements.makeArrangementWorking(arrangement(kept), { placesVariants: true });
+  expect(titles(sections.listSectionsForBook(bookId))).toBe('C A′ B');
+  expect(arrangements.listArrangements(bookId).map(({ name }) => name)).toEqual([
+    ...[kept, 'Default', 'Other', 'Other (as arranged 2)'],
+  ]);
+});
+
 test('A′ keeps the place of A in every arrangement when A is deleted', () => {
   sections.placeSectionInBook(idOf('A′'));
   sections.deleteSection(idOf('A'));
