@@ -32,7 +32,7 @@ export const FIRST_READING: IngestPreflight = {
   },
   ...{ readHistory: NEVER_READ, sourceTitle: 'salt-road.md', known: false, chunks: 1200 },
   ...{ triageRequests: 1100, triageReused: 0, triageReusedLegacy: 0, triageBookChanged: 0, triageModel: 'small' },
-  ...{ worthyChunks: null, extractRequests: null, extractReused: 0, extractReplayed: 0 },
+  ...{ worthyChunks: null, extractRequests: null, extractReused: 0, extractKeptForNow: 0, extractReplayed: 0 },
   ...{ extractAnotherModel: 0, extractUnknownModel: 0, extractOutdated: 0 },
   ...{ extractionModel: 'middle', escalationSkipped: null },
   ...{ readerModels: [], priorKey: '', priorChanged: false, decidedCandidates: 0, force: false },

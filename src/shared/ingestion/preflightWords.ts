@@ -56,7 +56,16 @@ function secondPass({ force, extractOutdated, worthyChunks }: IngestPreflight): 
 }
 
 export const readingRemarks = (sheet: IngestPreflight): SheetRemark[] => [
-  ...remark(sheet.extractReused, 'were already read under this exact prior and will be skipped.', true),
+  ...remark(
+    sheet.extractReused - sheet.extractKeptForNow,
+    'were already read under this exact prior and will be skipped.',
+    true,
+  ),
+  ...remark(
+    sheet.extractKeptForNow,
+    'were read before your bible changed and will be skipped until the passages that got no answer have been read too.',
+    true,
+  ),
   ...remark(
     sheet.extractReplayed,
     'were answered by a run that did not finish — those answers are kept and will not be asked for again.',

@@ -69,13 +69,12 @@ const triageCounts = ({ fresh, reused, reusedLegacy, bookChanged }: TriagePlan<u
   triageBookChanged: bookChanged,
 });
 
-type ReadingCounts = Omit<ExtractionPlan, 'toAsk' | 'replayed' | 'bankKey'> &
-  Record<'toAsk' | 'replayed', readonly unknown[]>;
+type ReadingCounts = Omit<ExtractionPlan, 'toAsk' | 'replayed'> & Record<'toAsk' | 'replayed', readonly unknown[]>;
 
 /** Nothing of a new draft has been read, but most of its passages were sorted with the one before. */
 function planNewText(chunks: readonly TriagedChunk[]): ReadingCounts {
   const toAsk = chunks.filter(({ triageWorth }) => isWorthReading(triageWorth));
-  const none = { reused: 0, unknownModel: 0, anotherModel: 0, outdated: 0, replayed: [] };
+  const none = { reused: 0, keptForNow: 0, unknownModel: 0, anotherModel: 0, outdated: 0, replayed: [] };
   return { ...none, worthy: toAsk.length, toAsk };
 }
 
@@ -84,6 +83,7 @@ const extractionCounts = (plan: ReadingCounts | null) => ({
   worthyChunks: plan?.worthy ?? null,
   extractRequests: plan?.toAsk.length ?? null,
   extractReused: plan?.reused ?? 0,
+  extractKeptForNow: plan?.keptForNow ?? 0,
   extractReplayed: plan?.replayed.length ?? 0,
   extractAnotherModel: plan?.anotherModel ?? 0,
   extractUnknownModel: plan?.unknownModel ?? 0,

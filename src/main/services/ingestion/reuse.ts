@@ -42,6 +42,9 @@ export function bankKeyFor(priorKey: string, readerModels: readonly string[] = [
   return priorKey !== '' && models.length > 0 ? `${priorKey}|${models.join(',')}` : priorKey;
 }
 
+/** The prior key that a bank key was made of. */
+export const priorKeyWithin = (bankKey: string): string => bankKey.split('|', 1)[0] ?? '';
+
 export const readerModelsOf = (tiers?: Partial<ModelTiers> | null): string[] =>
   [...new Set(MODEL_TIER_ROLES.map(({ role }) => tiers?.[role] ?? ''))].filter((model) => model.trim() !== '');
 

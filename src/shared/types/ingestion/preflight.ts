@@ -41,6 +41,8 @@ export interface IngestPreflight {
   worthyChunks: number | null;
   extractRequests: number | null;
   extractReused: number;
+  /** Of the reused, those read while the bible held something else, which wait for the passages that got no answer. */
+  extractKeptForNow: number;
   /** Answered in a run that didn't finish. */
   extractReplayed: number;
   /** Read before, but only by other models than this run's. */
