@@ -42,10 +42,11 @@ async function readChapter(id: string, revision: number): Promise<ReadChapter> {
   return { id, revision, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [], typed };
 }
 
-function deleteQuestion({ id, title }: SectionRow, lineage: LineageRow[]): string {
+function deleteQuestion({ id, title, documentId }: SectionRow, lineage: LineageRow[]): string {
   const variants = lineage.filter(({ parentId }) => parentId === id).length;
   const kept = variants === 0 ? '' : ` Its ${counted(variants, 'variant')} will be kept, no longer linked to it.`;
-  return `Delete "${title}"? Its prose is deleted with it. The manuscript it came from is not.${kept}`;
+  const manuscript = documentId === null ? '' : ' The manuscript it came from is not.';
+  return `Delete "${title}"? Its prose is deleted with it.${manuscript}${kept}`;
 }
 
 /** One chapter, to read and to write, beside all the others of its book. */

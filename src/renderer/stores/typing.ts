@@ -22,14 +22,27 @@ interface Leaving {
   stay?(): void;
 }
 
+/** What an editor asks before it saves. A step that waits for that save waits for the answer too. */
+interface SaveQuestion {
+  title: string;
+  description: string;
+  answer(isWanted: boolean): void;
+}
+
 interface TypingState {
   /** The editors that hold typing which isn't saved, each under an id of its own. */
   typing: ReadonlyMap<string, Editor | undefined>;
   leaving: Leaving | null;
   savesUnderWay: number;
+  question: SaveQuestion | null;
 }
 
-export const useTypingStore = create<TypingState>(() => ({ typing: new Map(), leaving: null, savesUnderWay: 0 }));
+export const useTypingStore = create<TypingState>(() => ({
+  typing: new Map(),
+  leaving: null,
+  savesUnderWay: 0,
+  question: null,
+}));
 const { getState, setState } = useTypingStore;
 
 const holdsTyping = (): boolean => getState().typing.size > 0;
@@ -93,6 +106,16 @@ export function discardTyping(): void {
     markTyping(id, false);
   }
 }
+
+/** For a save that destroys something. False when the author would rather not. */
+export const confirmSave = (question: Omit<SaveQuestion, 'answer'>): Promise<boolean> =>
+  new Promise((resolve) => {
+    function answer(isWanted: boolean): void {
+      setState({ question: null });
+      resolve(isWanted);
+    }
+    setState({ question: { ...question, answer } });
+  });
 
 /** A step that is asked for meanwhile waits for this save, and is given up when it fails. */
 export async function saveTyping(id: string, save: Editor['save']): Promise<boolean> {

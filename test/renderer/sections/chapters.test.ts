@@ -113,6 +113,28 @@ test('a save that fails says so and keeps the text', async () => {
   await page.close();
 });
 
+test('a save that leaves little of a chapter asks first, also on the way to another page', async () => {
+  const text = 'The fog came in before the boats did, and nobody lit the lamp.';
+  const { id, page, press, answerQuestion, prose } = await openChapter({ Harbour: text, Ford: '' });
+  await press('Edit');
+  await prose.fill('x');
+  await press('Save');
+  await page.getByRole('dialog').getByText('“Harbour” has 13 words, and 1 would be left.').waitFor();
+  await answerQuestion('Cancel');
+  await press(/Ford/);
+  await answerQuestion('Save');
+  await answerQuestion('Cancel');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect([await prose.inputValue(), getSection(id)?.body]).toEqual(['x', text]);
+
+  await press(/Ford/);
+  await answerQuestion('Save');
+  await answerQuestion('Save anyway');
+  await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
+  expect(getSection(id)?.body).toBe('x');
+  await page.close();
+});
+
 test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
   const { bookId, id, page, press, answerQuestion } = await openChapter({ Harbour: 'Fog.', Ford: 'Rain.' });
   await press('Spawn a variant');

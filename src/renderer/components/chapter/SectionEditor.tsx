@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { SECTION_NOUN, type SectionRow, type TypedChapter } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { useUnsavedTyping } from '../../hooks/useUnsavedTyping';
+import { confirmSave } from '../../stores/typing';
 import { Button } from '../shared/buttons/Button';
 import { NoticeDialog } from '../shared/dialogs/NoticeDialog';
 import { Field } from '../shared/fields/Field';
@@ -9,6 +10,7 @@ import { ProseEditor, type ProseEditorHandle } from '../shared/prose/ProseEditor
 import { asTyped, type Place } from '../shared/prose/readingPlace';
 import { Sheet, SheetHead, SheetTitleField } from '../shared/prose/Sheet';
 import { Callout } from '../shared/status/Callout';
+import { lossQuestion } from './lossQuestion';
 import { SectionOrigin } from './SectionOrigin';
 import { useKeptTyping } from './useKeptTyping';
 
@@ -77,6 +79,8 @@ export function SectionEditor({
   const typing = useUnsavedTyping(isChanged, {
     name: section.title,
     async save() {
+      const question = proseChanged && prose.current && lossQuestion(section, prose.current.text());
+      if (question && !(await confirmSave(question))) return false;
       const saved = await saving.run();
       if (saved) close();
       return saved;

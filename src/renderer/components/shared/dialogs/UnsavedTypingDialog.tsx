@@ -10,6 +10,7 @@ import {
   useTypingStore,
 } from '../../../stores/typing';
 import { Button } from '../buttons/Button';
+import { ConfirmDialog } from './ConfirmDialog';
 import { Modal } from './Modal';
 
 const together = new Intl.ListFormat('en');
@@ -41,6 +42,19 @@ function useHeldBackNavigation(): void {
 export function UnsavedTypingDialog() {
   useHeldBackNavigation();
   const state = useTypingStore();
+  // Two dialogs at once would wait for each other.
+  if (state.question) {
+    const { answer, ...question } = state.question;
+    return (
+      <ConfirmDialog
+        open
+        {...question}
+        confirmLabel="Save anyway"
+        onConfirm={() => answer(true)}
+        onOpenChange={() => answer(false)}
+      />
+    );
+  }
   const editors = editorsInTheWay(state).map(([, editor]) => editor);
   if (editors.length === 0) return null;
 
