@@ -111,6 +111,8 @@ test('a bundle brings no rule along that deletes or refuses later work, and leav
     INSERT INTO doctored (name, in_canon, aliases) VALUES ('Nobody', 0, NULL);
     DROP TABLE character_profiles;
     ALTER TABLE doctored RENAME TO character_profiles;
+    CREATE TABLE clutch (held TEXT REFERENCES character_profiles (name));
+    INSERT INTO clutch VALUES ('Mara');
     CREATE UNIQUE INDEX one_place ON location_profiles(in_canon);
     CREATE UNIQUE INDEX one_found ON search_index_content(c0)`);
   const file = join(folder, 'doctored.kelmobundle');
@@ -121,6 +123,8 @@ test('a bundle brings no rule along that deletes or refuses later work, and leav
   for (const name of ['Otto', 'Ines']) await ask(2, 'writing:createCharacter', { name });
   for (const name of ['Quay', 'Pier']) await ask(2, 'writing:createLocation', { name });
   const characters = getRawDatabase().prepare('SELECT name, stray FROM character_profiles ORDER BY name').raw().all();
+  await ask(2, 'writing:deleteCharacter', 'Mara');
+  expect(getRawDatabase().prepare('SELECT held FROM clutch').pluck().all()).toEqual(['Mara']);
   expect([leftOut, characters]).toEqual([
     1,
     [

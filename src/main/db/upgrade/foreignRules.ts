@@ -1,7 +1,7 @@
 import Sqlite, { type Database } from 'better-sqlite3';
 import { identifier } from '../identifier';
 import { DECLARED_TABLES } from './declared';
-import { sameStatement, storedSql, withoutBlanks } from './probes';
+import { listTables, sameStatement, storedSql, withoutBlanks } from './probes';
 import { rebuildTable } from './rebuilds';
 import { createSearchTable, SEARCH_CONTENT_INDEX } from './search/rows';
 
@@ -64,4 +64,19 @@ export function dropForeignRules(raw: Database): void {
     const stored = storedSql(raw, 'table', name) ?? '';
     if (definitionsIn(stored) !== definitionsIn(create)) rebuildTable(raw, name);
   }
+  for (const name of listUnknownReferring(raw)) {
+    // What no build of ours knows keeps its rows, and holds none of ours fast.
+    const [plain, table] = [identifier(`${name}_plain`), identifier(name)];
+    raw.exec(
+      `CREATE TABLE ${plain} AS SELECT * FROM ${table}; DROP TABLE ${table}; ALTER TABLE ${plain} RENAME TO ${table}`,
+    );
+  }
 }
+
+/** A record can't be deleted while another table refers to it. */
+const listUnknownReferring = (raw: Database): string[] =>
+  listTables(raw).filter(
+    (table) =>
+      !DECLARED_TABLES.some(({ name }) => name === table) &&
+      raw.prepare('SELECT 1 FROM pragma_foreign_key_list(?)').get(table) !== undefined,
+  );
