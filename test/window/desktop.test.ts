@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type DesktopWindow, type MessageQuestion, openWindow } from '../../desktop';
+import { type DesktopWindow, openWindow } from '../../desktop';
 import { cspMetaTag, PACKAGED_CSP } from '../../src/shared/app/csp';
 import { Dialogs, DRIVEN, drivePage, newFolder } from './kit';
 
@@ -22,7 +22,8 @@ let window: DesktopWindow;
 let page: Page;
 let dialogs: Dialogs;
 let foreign: string[] = [];
-let questionBeforeLeaving: MessageQuestion | null = null;
+let questionsBeforeLeaving: string[] = [];
+let agreed: string[] = [];
 
 const answers: Record<string, (...args: unknown[]) => unknown> = {
   describe: (...args) => args.map((value) => (value === undefined ? 'absent' : JSON.stringify(value))),
@@ -70,7 +71,13 @@ beforeAll(async () => {
     isOwnPage: (asked) => asked.split(/[?#]/)[0] === address,
     onForeignAddress: (asked) => foreign.push(asked),
   });
-  window.beforeLeaving(() => questionBeforeLeaving);
+  for (const title of ['Discard it?', 'Stop it?']) {
+    const question = { title, message: '', buttons: ['Keep', 'Leave'] };
+    window.beforeLeaving(
+      () => (questionsBeforeLeaving.includes(title) ? question : null),
+      () => agreed.push(title),
+    );
+  }
   page = await drivePage(join(folder, 'data'));
   dialogs = await Dialogs.of(page);
 });
@@ -82,7 +89,8 @@ afterAll(async () => {
 
 beforeEach(() => {
   foreign = [];
-  questionBeforeLeaving = null;
+  questionsBeforeLeaving = [];
+  agreed = [];
 });
 
 test('absent and null stay apart, and a failure arrives as its sentence', async () => {
@@ -225,7 +233,7 @@ test('files are chosen by name, and one that exists is replaced only when the au
 });
 
 test('the author is asked before a reload or a close, and may stay', async () => {
-  questionBeforeLeaving = { title: 'Discard it?', message: '', buttons: ['Keep', 'Discard'] };
+  questionsBeforeLeaving = ['Discard it?'];
   const documents: string[] = [];
   const forget = window.onLoaded(() => documents.push('loaded'));
   await page.keyboard.press('Control+r');
@@ -235,10 +243,18 @@ test('the author is asked before a reload or a close, and may stay', async () =>
   await page.close({ runBeforeUnload: true });
   await dialogs.press('Keep');
   await dialogs.closed();
-  expect(documents).toEqual([]);
-
+  // Of two questions, a no to the last gives up nothing of the first.
+  questionsBeforeLeaving.push('Stop it?');
   await page.keyboard.press('Control+r');
-  await dialogs.press('Discard');
+  await dialogs.press('Leave');
+  await expect.poll(() => dialogs.title()).toBe('Stop it?');
+  await dialogs.press('Keep');
+  await dialogs.closed();
+  expect([documents, agreed]).toEqual([[], []]);
+
+  questionsBeforeLeaving.pop();
+  await page.keyboard.press('Control+r');
+  await dialogs.press('Leave');
   await expect.poll(() => documents).toEqual(['loaded']);
   forget();
   expect(await page.evaluate(() => asker.ask('describe', 'again'))).toEqual(['"again"']);

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Question, type Reply, STAND_IN_KEYS } from '../../src/main/runs/kit/standIn';
 import type { AiProvider } from '../../src/shared/ai/constants';
+import { DEFAULT_BRIEF_OPTIONS } from '../../src/shared/types/writing/brief';
 import { isTriage, readPassage } from '../main/ipc-handlers/passageReader';
 import { Dialogs, startApplication } from './kit';
 import { startProviders } from './providers';
@@ -128,3 +129,38 @@ test.each<{ provider: AiProvider; model: string }>([
     await application.close();
   },
 );
+
+test('the window asks before it closes over a scene that is being written, and a scene that she waits for is kept', async () => {
+  let arrive = (_: Reply): void => undefined;
+  const scene = new Promise<Reply>((resolve) => (arrive = resolve));
+  const { standIn, environment, stop } = await startProviders({ answer: () => scene });
+  onTestFinished(stop);
+  const application = await startApplication({ environment });
+  const { page } = application;
+  const dialogs = await Dialogs.of(page);
+  const closeWindow = () => page.close({ runBeforeUnload: true });
+
+  await page.getByRole('main').getByRole('button', { name: 'Create your first story', exact: true }).click();
+  await page.keyboard.type('The Salt Road');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'The Salt Road' }).waitFor();
+  const written = page.evaluate(
+    async ({ model, options }) => {
+      await taleweft.models.set('ollama', { triage: model, extraction: model, escalation: model });
+      await taleweft.ingestProvider.set('ollama');
+      const { id } = await taleweft.chapter.createNext({ title: 'The Ford' });
+      return taleweft.writing.generate(id, null, options, 'Bring Mara to the ford.');
+    },
+    { model: 'qwen2.5:7b', options: DEFAULT_BRIEF_OPTIONS },
+  );
+  await expect.poll(() => standIn.questions.length).toBe(1);
+  await closeWindow();
+  expect(await dialogs.title()).toBe('Close before this is done?');
+  await dialogs.press('Keep it open');
+  await dialogs.closed();
+  arrive({ text: SCENE });
+  expect(await written).toMatchObject({ ok: true, file: expect.any(String) });
+  await closeWindow();
+  expect(await application.ended).toBe(0);
+  await application.close();
+});

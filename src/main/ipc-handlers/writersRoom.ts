@@ -53,8 +53,8 @@ export function registerWritersRoomChannels(): void {
       if (!auth.ok) return;
       const room = await openRoom();
       await pinWriteToEntry(dbPath, () =>
-        room.sendMessage(chapterId, text, auth, () => {
-          isStored = true;
+        room.sendMessage(chapterId, text, auth, (isNow) => {
+          isStored = isNow || undefined;
         }),
       );
     } catch (failure) {

@@ -155,6 +155,19 @@ test('what a local model thinks aloud is no part of the conversation', async () 
   expect([said(), await draftNames()]).toEqual([['Let me see.', 'Done.'], ['a.md']]);
 });
 
+test('a question that got no answer leaves the conversation, unless the page with its box is gone', async () => {
+  script({ text: '' });
+  expect([await send('Why?'), await history()]).toEqual([undefined, []]);
+  let arrive = (_: Reply): void => undefined;
+  script(new Promise<Reply>((resolve) => (arrive = resolve)));
+  const sending = send('Why?');
+  await expect.poll(() => standIn.questions.length, { timeout: 20_000 }).toBe(2);
+  room.main.reload();
+  arrive({ text: '' });
+  await sending;
+  expect(await history()).toMatchObject([{ content: 'Why?' }]);
+});
+
 test('a model that calls tools for ever is stopped', async () => {
   standIn.script.answer = () => calling(['list_drafts', {}]);
   await send();

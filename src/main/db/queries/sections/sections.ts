@@ -179,6 +179,7 @@ export function spawnVariant(sourceId: string, reason: string, title?: string): 
     bookId: source.bookId,
     number: SECTION_UNPOSITIONED,
     title: givenTitle.trim() ? givenTitle : `${source.title} — ${branchReason}`,
+    synopsis: source.intent,
     detectionSource: 'authored',
     bodyText: source.body,
     parentId: source.id,

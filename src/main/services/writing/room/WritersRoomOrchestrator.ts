@@ -39,6 +39,16 @@ interface RunningMessage {
   pendingApproval?: { request: ApprovalRequest; settle(answer: ApprovalAnswer | null): void };
   /** The author left a question unanswered: what the model meant to do after it is not done. */
   wasLeft?: true;
+  /** The page that sent it has begun anew, or shows another series: it can't put the text back into its box. */
+  isSenderGone?: true;
+}
+
+interface Conversation {
+  transcript: TranscriptEntry[];
+  store(entries: readonly TranscriptEntry[]): void;
+  push: Push;
+  /** Shows the author a note that is no part of the conversation. */
+  tell(notice: string): void;
 }
 
 const isInWindow = ({ dbPath }: RunningMessage): boolean => dbPath === openDatabasePath();
@@ -63,13 +73,13 @@ export class WritersRoomOrchestrator {
 
   /**
    * To be called pinned to the chapter's series. Settles when the message is fully answered. `onStored` hears when it has
-   * become part of the conversation.
+   * become part of the conversation, and when it has left that again because nothing of it was answered.
    */
   async sendMessage(
     chapterId: string,
     userMessage: string,
     auth: GrantedAuthorisation,
-    onStored: () => void = () => undefined,
+    onStored: (isStored: boolean) => void = () => undefined,
   ): Promise<void> {
     const model = chatModelFor(auth.provider, auth.tiers);
     log.info(`[writers-room] authorised on ${auth.provider} (${model.model}) — chapter ${chapterId}`);
@@ -102,6 +112,7 @@ export class WritersRoomOrchestrator {
   /** For a page that has begun anew: it hears what goes on in its series, and nobody waits for it in another. */
   greetPage(): void {
     for (const message of this.running) {
+      message.isSenderGone = true;
       const { pendingApproval } = message;
       if (!isInWindow(message)) pendingApproval?.settle(null);
       const push = this.pushFor(message);
@@ -122,7 +133,7 @@ export class WritersRoomOrchestrator {
     chapter: ChapterRecord,
     model: ChatModel,
     text: string,
-    onStored: () => void,
+    onStored: (isStored: boolean) => void,
   ): Promise<void> {
     const chapterId = chapter.id;
     const push = this.pushFor(message);
@@ -137,10 +148,29 @@ export class WritersRoomOrchestrator {
       tell(SET_ASIDE);
     }
     const transcript = withEveryCallAnswered(stored ?? []);
-    transcript.push({ role: 'user', id: randomUUID(), text, at: new Date().toISOString() });
+    const question = { role: 'user', id: randomUUID(), text, at: new Date().toISOString() } as const;
+    transcript.push(question);
     store(transcript);
-    onStored();
+    onStored(true);
+    try {
+      await this.converse(message, chapter, model, { transcript, store, push, tell });
+    } catch (failure) {
+      // Unanswered, it goes back into its box: sent again from there, it would stand in the conversation twice.
+      if (transcript.at(-1) === question && !message.isSenderGone && getChapter(chapterId)) {
+        store(transcript.slice(0, -1));
+        onStored(false);
+      }
+      throw failure;
+    }
+  }
 
+  private async converse(
+    message: RunningMessage,
+    chapter: ChapterRecord,
+    model: ChatModel,
+    { transcript, store, push, tell }: Conversation,
+  ): Promise<void> {
+    const chapterId = chapter.id;
     const tools = writersRoomTools(chapter.writingStatus);
     const { system, notice } = await buildSystemPrompt(chapter, model, { transcript, tools });
     if (notice) tell(notice);

@@ -9,6 +9,7 @@ import type {
 } from '../../../../shared/types/writing/chat';
 import { outcomeOf } from '../../../../shared/writing/transcript';
 import { failureMessage } from '../../app/failureMessage';
+import { answerLostByClosing } from '../../app/workUnderWay';
 import type { ChatModel, ChatRequest, ChatTurn } from '../../lanes/writersRoomChatModels';
 
 export interface ChatLoopInput extends ChatRequest {
@@ -109,7 +110,10 @@ export async function runChatLoop(input: ChatLoopInput): Promise<{ turns: number
       note(reason);
       return { turns, stoppedAtCeiling };
     }
-    const turn = await model.turn({ system, transcript: (await input.partToSend?.()) ?? transcript, tools });
+    const part = (await input.partToSend?.()) ?? transcript;
+    const turn = await answerLostByClosing('Your ghostwriter is writing an answer.', model.provider, () =>
+      model.turn({ system, transcript: part, tools }),
+    );
     say(turn, model.model);
     if (turn.toolCalls.length === 0) {
       if (turn.cutOff) note(CUT_IN_WORDS);

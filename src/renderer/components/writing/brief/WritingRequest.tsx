@@ -1,6 +1,7 @@
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
 import { STORY_ELEMENT_KINDS, STORY_KINDS_TO_PLAN, storyReadiness } from '../../../../shared/records/storyReadiness';
 import type { BriefCastDepth } from '../../../../shared/types/writing/brief';
+import { SCENE_REQUEST_BOX } from '../../../stores/sceneWriting';
 import { useUnsentText } from '../../../stores/unsentTexts';
 import { DataUseLine } from '../../ai/DataUseLine';
 import { Button } from '../../shared/buttons/Button';
@@ -43,10 +44,10 @@ export function WritingRequest({
   actions: BriefActions;
   onCastDepth(depth: BriefCastDepth): void;
 }) {
-  const { exporting, exportLine, writing, outcome } = actions;
-  const [instruction, setInstruction] = useUnsentText('what to write');
+  const { exporting, exportLine, write, isWriting, outcome } = actions;
+  const [instruction, setInstruction] = useUnsentText(SCENE_REQUEST_BOX, 'What this piece should do', WRITE_EXAMPLES);
   const checklist = checklistOf(subject, instruction);
-  const isWorking = exporting.busy || writing.busy;
+  const isWorking = exporting.busy || isWriting;
 
   return (
     <div className="space-y-4 border-t border-border pt-6">
@@ -85,9 +86,9 @@ export function WritingRequest({
         </Button>
         <Button
           tone="primary"
-          busy={writing.busy && 'Writing…'}
+          busy={isWriting && 'Writing…'}
           disabled={exporting.busy || checklist.some(({ isMet }) => !isMet)}
-          onClick={() => writing.run(instruction)}
+          onClick={() => write(instruction)}
         >
           Write the text
         </Button>
@@ -95,7 +96,7 @@ export function WritingRequest({
       {exportLine && <Note tone="success" role="status">{`Written to ${exportLine}`}</Note>}
       <Failure sentence={exporting.failure} />
       <DataUseLine provider="chosen" />
-      {writing.busy && (
+      {isWriting && (
         <Note tone="info" role="status">
           Writing… the whole brief has been sent and the model is answering. This can take minutes on a local model, and
           nothing is written down until it finishes.
@@ -104,7 +105,7 @@ export function WritingRequest({
       {outcome && (outcome.ok || !outcome.cancelled) && (
         <div ref={bringIntoView}>
           {outcome.ok ? (
-            <WrittenRun run={outcome} onRetry={(attempt) => writing.run(instruction, attempt)} />
+            <WrittenRun run={outcome} onRetry={(attempt) => write(instruction, attempt)} />
           ) : (
             <RefusedRun refusal={outcome} onCastDepth={onCastDepth} />
           )}

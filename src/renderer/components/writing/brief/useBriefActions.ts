@@ -1,7 +1,7 @@
-import { useState } from 'react';
-import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
-import type { GenerationAnswer, WritingAttempt } from '../../../../shared/types/writing/writingRun';
+import { useEffect, useRef, useState } from 'react';
+import type { WritingAttempt } from '../../../../shared/types/writing/writingRun';
 import { useAction } from '../../../hooks/useAction';
+import { forgetWrittenScene, useSceneWriting, writeScene } from '../../../stores/sceneWriting';
 import type { BriefSubject } from './useBriefPreview';
 
 export type BriefActions = ReturnType<typeof useBriefActions>;
@@ -10,7 +10,7 @@ export type BriefActions = ReturnType<typeof useBriefActions>;
 export function useBriefActions(subject: BriefSubject) {
   const { chapterId, arrangementId, options } = subject;
   const [exportLine, setExportLine] = useState<string | null>(null);
-  const [written, setWritten] = useState<{ chapterId: string; answer: GenerationAnswer } | null>(null);
+  const { isWriting, written } = useSceneWriting();
 
   const exporting = useAction(async (instruction: string) => {
     if (chapterId === null) return;
@@ -20,26 +20,21 @@ export function useBriefActions(subject: BriefSubject) {
     setExportLine('cancelled' in answer ? exportLine : `${answer.destFile} (${answer.bytes.toLocaleString()} bytes)`);
   }, 'Export');
 
-  const writing = useAction(async (instruction: string, retryWith?: WritingAttempt) => {
-    if (chapterId === null) return;
-    setWritten(null);
-    const answer = await taleweft.writing
-      .generate(chapterId, arrangementId, options, instruction, retryWith)
-      .catch(
-        (failure): GenerationAnswer => ({ ok: false, why: unwrapIpcMessage(failure), remedies: [], exhausted: false }),
-      );
-    setWritten({ chapterId, answer });
-  });
+  const write = (instruction: string, retryWith?: WritingAttempt): void => {
+    if (chapterId !== null) void writeScene(chapterId, arrangementId, options, instruction, retryWith);
+  };
 
-  const [shownFor, setShownFor] = useState(subject);
-  if (shownFor !== subject) {
-    setShownFor(subject);
+  // Not when the author comes back to the page: a scene may have arrived meanwhile.
+  const shownFor = useRef(subject);
+  useEffect(() => {
+    if (shownFor.current === subject) return;
+    shownFor.current = subject;
     setExportLine(null);
-    setWritten(null);
-  }
+    forgetWrittenScene();
+  }, [subject]);
 
   // An answer may come after another chapter was chosen, and a second run would then write, and bill, for that one.
   const outcome =
     written?.answer.ok && written.chapterId !== chapterId ? { ...written.answer, retry: null } : written?.answer;
-  return { exporting, exportLine, writing, outcome };
+  return { exporting, exportLine, write, isWriting, outcome };
 }

@@ -30,7 +30,8 @@ export function WritingConversation({ chapterId, isPlanning, planningPanel }: Wr
     area.current?.scrollTo({ top: area.current.scrollHeight, behavior: 'smooth' });
   }, [writingMessages, writingApprovals]);
 
-  const isEmpty = writingMessages.length === 0 && !historyLoading && historyFailure === null;
+  // A note of what went wrong with the first message begins no conversation.
+  const isEmpty = !writingMessages.some(({ role }) => role === 'user') && !historyLoading && historyFailure === null;
   return (
     <section aria-label="Conversation" className="scroll-mb-6 space-y-3">
       <header className="flex items-baseline justify-between gap-3">

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import type { ChapterFromDocument } from '../../../../shared/types/ingestion/chapterSpine';
+import { isInBook } from '../../../../shared/types/sections/section';
 import type { GenerationRef } from '../../../../shared/types/writing/writingRun';
 import { type Action, useAction } from '../../../hooks/useAction';
 import { useProductionStore } from '../../../stores/productionStore';
@@ -27,7 +28,9 @@ function useReportingAction(act: (generation: GenerationRef) => Promise<string>)
   return { ...action, success };
 }
 
-function chapterSentence({ title, parent, alreadyPromoted }: Extract<ChapterFromDocument, { ok: true }>): string {
+function chapterSentence(made: Extract<ChapterFromDocument, { ok: true }>): string {
+  const { title, parent, number, alreadyPromoted } = made;
+  if (isInBook(number)) return `Already a chapter — “${title}”. It is Chapter ${number} of your book.`;
   const original = parent && (parent.number > 0 ? `Chapter ${parent.number}` : `“${parent.title}”`);
   const beside = original
     ? ` It is an alternate version of ${original}, and both exist at once — this one is not canon.`

@@ -39,10 +39,13 @@ export function makeChapterFromDocument(generation: GenerationToKeep): ChapterFr
   const books = listBooks();
   const book = books.length === 1 ? books[0] : books.find((other) => other.title === bookTitle);
   const branchReason = generation.branchReason?.trim();
+  const parent = parentId && branchReason ? getChapter(parentId) : null;
   const chapter = inTransaction(() =>
     createChapter({
       ...{ bookId: (book ?? createNextBook(bookTitle)).id, number: SECTION_UNPOSITIONED, title },
       ...{ documentId, charStart: 0, charEnd: text.codepointLength, detectionSource: 'promoted' },
+      // What the chapter is for holds for each of its versions, also for the one that takes its place.
+      ...(parent && { synopsis: parent.synopsis }),
       ...(parentId && branchReason && { parentId, branchReason, branchText: text.content }),
     }),
   );

@@ -15,8 +15,9 @@ const SCENE_MIN_WORDS = 300;
 
 const wordsToTokens = (words: number): number => Math.ceil(Math.max(0, words) * TOKENS_PER_WORD);
 
-export const unitOutputTokens = (unit: WritingUnit, targetWords = WRITING_UNIT[unit].words): number =>
-  wordsToTokens(targetWords);
+/** Room for a standard piece in any case: after one short scene, all later ones would break off at its length. */
+export const unitOutputTokens = (unit: WritingUnit, targetWords = 0): number =>
+  wordsToTokens(Math.max(WRITING_UNIT[unit].words, targetWords));
 
 export interface WritingTarget {
   targetWords: number;
