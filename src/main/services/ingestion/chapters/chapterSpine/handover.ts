@@ -1,10 +1,15 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
 import { familyRoot } from '../../../../../shared/sections/sectionLineage';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
-import { getChapterStarts } from '../../../../db/queries/facts/documents';
 import { outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
 import { findAlike, pairChapters } from '../pairChapters';
-import { type FoundChapter, readStored, readWrittenHere, type StoredChapter } from './readChapters';
+import {
+  type FoundChapter,
+  readStored,
+  readWrittenHere,
+  type StoredChapter,
+  type WrittenChapter,
+} from './readChapters';
 
 /** What the chapters of a text are in the book that has it, or has an earlier draft of it. */
 export interface Handover {
@@ -21,15 +26,9 @@ export interface Handover {
 
 /** The same text again. Only what no earlier detection has found is new: the rest was deleted, or went to a later draft. */
 export function handOverAgain(documentId: string, found: readonly FoundChapter[]): Handover | null {
-  const { chapters } = readStored(documentId);
+  const { chapters, isNew } = readStored(documentId);
   const [first] = chapters;
   if (!first) return null;
-  const known = new Set([...getChapterStarts(documentId), ...chapters.map(({ row }) => row.charStart ?? 0)]);
-  // What an older version had found and the author deleted lies between the chapters that are left.
-  const isNew = ({ charStart }: FoundChapter): boolean =>
-    !known.has(charStart) &&
-    (charStart < Math.min(...known) ||
-      chapters.some(({ row }) => (row.charStart ?? 0) < charStart && charStart < (row.charEnd ?? 0)));
   const storedAt = new Map(chapters.map((chapter) => [chapter.row.charStart, { ...chapter, titleIsHers: true }]));
   const pairs = new Map(
     found.flatMap((chapter) => {
@@ -42,7 +41,7 @@ export function handOverAgain(documentId: string, found: readonly FoundChapter[]
   // A chapter that stands beside the book stays there.
   const concerned = found.filter((chapter) => {
     const stored = pairs.get(chapter);
-    return stored ? placedFor(stored.row.id) : isNew(chapter);
+    return stored ? placedFor(stored.row.id) : isNew(chapter.charStart);
   });
   return {
     ...{ bookId, found: concerned, pairs },
@@ -54,10 +53,10 @@ export function handOverAgain(documentId: string, found: readonly FoundChapter[]
  * A chapter may have been written anew here, and have come back with the draft: then it has her words, and none of those
  * of the text that it once was found in.
  */
-function pairRewritten(bookId: string, left: StoredChapter[], found: FoundChapter[]) {
+function pairRewritten(bookId: string, texts: WrittenChapter[], left: StoredChapter[], found: FoundChapter[]) {
   const rows = new Map(outlineOf(bookId).map((row) => [row.id, row]));
   const rootOf = (id: string): string => familyRoot(rows, id).rootId;
-  const written = readWrittenHere(bookId).flatMap((text) => {
+  const written = texts.flatMap((text) => {
     const chapter = left.find(({ row }) => rootOf(row.id) === rootOf(text.id));
     return chapter ? [{ ...text, titles: [], chapter }] : [];
   });
@@ -90,7 +89,8 @@ export function handOverDraft(
   const paired = new Set(pairs.values());
   const left = stored.filter((chapter) => !paired.has(chapter));
   const unknown = found.filter((chapter) => !pairs.has(chapter));
-  for (const [chapter, rewritten] of pairRewritten(bookId, left, unknown)) pairs.set(chapter, rewritten);
+  const written = readWrittenHere(bookId);
+  for (const [chapter, rewritten] of pairRewritten(bookId, written, left, unknown)) pairs.set(chapter, rewritten);
   if (pairs.size === 0) return null;
 
   const isPlaced = placedRelativeIn(outlineOf(bookId));
@@ -98,9 +98,11 @@ export function handOverDraft(
   const kept = new Set(pairs.values());
   const missing = shown.filter((chapter) => !kept.has(chapter)).map(({ row }) => row);
   const deleted = texts.flatMap((text) => text.deleted);
+  const staysDeleted = (chapter: FoundChapter): boolean =>
+    !pairs.has(chapter) && !findAlike(chapter, written) && !!findAlike(chapter, deleted);
   return {
     bookId,
-    found: found.filter((chapter) => pairs.has(chapter) || !findAlike(chapter, deleted)),
+    found: found.filter((chapter) => !staysDeleted(chapter)),
     pairs,
     missing,
     isPart: missing.length * 2 > shown.length,

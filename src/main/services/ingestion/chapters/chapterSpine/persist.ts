@@ -60,8 +60,8 @@ function moveToText(documentId: string, found: FoundChapter, { row, titleIsHers 
   if (!isSame) updateChapter(row.id, changes);
 }
 
-const missingIn = (ids: readonly string[], others: readonly string[]): string[] =>
-  ids.filter((id) => !others.includes(id));
+const missingIn = <Each>(all: readonly Each[], others: readonly (Each | null)[]): Each[] =>
+  all.filter((each) => !others.includes(each));
 
 type Chapters = Omit<Handover, 'bookId'>;
 
@@ -118,6 +118,14 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
   };
 }
 
+/** Of a replaced text only the starts of what was cut or deleted are kept: the rest lives on in a later one. */
+function forgetMoved(drafts: readonly string[], chapters: readonly StoredChapter[]): void {
+  for (const draft of drafts.filter((id) => getDocument(id)?.replacedBy)) {
+    const moved = chapters.filter(({ row }) => row.documentId === draft).map(({ row }) => row.charStart);
+    setChapterStarts(draft, missingIn(getChapterStarts(draft), moved));
+  }
+}
+
 const NO_EARLIER_DRAFT = { pairs: new Map(), missing: [], isPart: false, isReordered: false };
 
 /**
@@ -150,6 +158,7 @@ export function persistChapterSpine(
       documentId,
     );
     setReplacedBy([documentId], null);
+    forgetMoved(drafts, [...text.pairs.values()]);
     placeScenes();
 
     const known = [...text.pairs.values()];

@@ -39,13 +39,22 @@ export function readFound(content: string, chapters: readonly Omit<DetectedChapt
   return chapters.map((chapter) => ({ ...chapter, titles: [chapter.title], sentences: sentencesIn(chapter) }));
 }
 
-/** What the book has of a text, and what it had until the author deleted it. */
-export function readStored(documentId: string): { chapters: StoredChapter[]; deleted: FoundChapter[] } {
+export interface StoredText {
+  /** What the book has of the text. */
+  chapters: StoredChapter[];
+  /** What it had until the author deleted it. */
+  deleted: FoundChapter[];
+  /** Whether no detection has handed over a chapter that begins there. */
+  isNew(charStart: number): boolean;
+}
+
+export function readStored(documentId: string): StoredText {
   const document = getDocument(documentId);
   const isCurrent = document?.replacedBy === null;
   const spans = listSpans(documentId);
-  const handedOver = isCurrent ? getChapterStarts(documentId) : [];
-  if (!document || spans.length + handedOver.length === 0) return { chapters: [], deleted: [] };
+  const known = new Set([...getChapterStarts(documentId), ...spans.map(({ charStart }) => charStart ?? 0)]);
+  if (!document || known.size === 0) return { chapters: [], deleted: [], isNew: () => true };
+
   const headings = detectChapters(document.content).chapters;
   const sentencesIn = sentencesReader(document.content);
   const chapters = spans.map((row) => {
@@ -54,10 +63,17 @@ export function readStored(documentId: string): { chapters: StoredChapter[]; del
     const titles = heading === undefined ? [row.title] : [row.title, heading];
     return { row, titleIsHers, isCurrent, titles, sentences: sentencesIn(row) };
   });
+  // Older versions kept no starts. What they had found, and the author deleted, lies between the chapters that are left.
+  // Between those of a replaced text lies what has gone over to the later one.
+  const isNew = (charStart: number): boolean =>
+    !known.has(charStart) &&
+    (!isCurrent ||
+      charStart < Math.min(...known) ||
+      spans.some((span) => (span.charStart ?? 0) < charStart && charStart < (span.charEnd ?? 0)));
   const deleted = headings.filter(
-    ({ charStart }) => handedOver.includes(charStart) && !chapters.some(({ row }) => row.charStart === charStart),
+    ({ charStart }) => !isNew(charStart) && !spans.some((span) => span.charStart === charStart),
   );
-  return { chapters, deleted: readFound(document.content, deleted) };
+  return { chapters, deleted: readFound(document.content, deleted), isNew };
 }
 
 export interface WrittenChapter extends ChapterText {
