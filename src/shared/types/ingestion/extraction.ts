@@ -70,6 +70,8 @@ export interface ChunkExtraction {
   confidence: ChunkConfidence;
   /** No answer came back at all. */
   failed?: true;
+  /** An answer came, but nothing in it could be read. A stronger model may do better. */
+  unreadable?: true;
   /** The service declined to read it. A stronger model may not; when none is left, the chunk has failed. */
   declined?: true;
   /** Only on an answer that is put aside: it was unsure, and the stronger model has yet to read the chunk. */

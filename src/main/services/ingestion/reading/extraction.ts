@@ -83,9 +83,11 @@ export function persistExtractions(documentId: string, extractions: readonly Chu
   };
 }
 
+const wasRead = ({ failed, unreadable }: ChunkExtraction): boolean => !failed && !unreadable;
+
 /** Nothing readable came back, or the model was unsure and found nothing: no ground to replace an earlier reading. */
-const saysNothing = ({ failed, items, confidence }: ChunkExtraction): boolean =>
-  failed || (items.length === 0 && confidence === 'low');
+const saysNothing = (answer: ChunkExtraction): boolean =>
+  !wasRead(answer) || (answer.items.length === 0 && answer.confidence === 'low');
 
 function announce({ worthy, reused, replayed, toAsk }: ExtractionPlan, options: ExtractionOptions): void {
   const toRead = worthy - reused;
@@ -161,7 +163,7 @@ function clearEarlierReading(
 
 /** Where no answer came at all, the model has none for what was left, and the next reading may begin anew. */
 function markLost({ toAsk }: ExtractionPlan, all: readonly ChunkExtraction[], isAnswered: boolean): void {
-  const answered = new Set(all.flatMap((answer) => (answer.failed ? [] : [answer.id])));
+  const answered = new Set(all.filter(wasRead).map(({ id }) => id));
   const lost = toAsk.filter(({ id }) => !answered.has(id));
   const idsOf = (chunks: typeof lost) => chunks.map(({ id }) => id);
   if (!isAnswered) {
@@ -212,7 +214,7 @@ export async function runExtraction(documentId: string, options: ExtractionOptio
   const answers = all.filter((answer) => !saysNothing(answer));
   const chunksSubmitted = plan.worthy - plan.reused;
   // A model that made nothing of any chunk has not found an empty book.
-  const chunksAnswered = answers.length + plan.reused === 0 ? 0 : all.filter(({ failed }) => !failed).length;
+  const chunksAnswered = answers.length + plan.reused === 0 ? 0 : all.filter(wasRead).length;
   if (chunksSubmitted === 0 || chunksAnswered > 0) await options.onRead?.();
 
   const stored = replaceReading(documentId, plan, all, options);

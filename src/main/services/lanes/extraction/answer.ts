@@ -15,12 +15,13 @@ import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
 import { geminiRefusal, isGeminiCutOff } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
 
-/** The model answered, but with nothing to read: a stronger one may do better. */
-export const emptyExtraction = (id: string): ChunkExtraction => ({ id, items: [], confidence: 'low' });
+const withoutItems = (id: string) => ({ id, items: [], confidence: 'low' }) satisfies ChunkExtraction;
 
-export const failedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), failed: true });
+export const emptyExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), unreadable: true });
 
-const declinedExtraction = (id: string): ChunkExtraction => ({ ...emptyExtraction(id), declined: true });
+export const failedExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), failed: true });
+
+const declinedExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), declined: true });
 
 /** Whether an entry has its quote or its reasoning is for promotion to judge. */
 const toFields = (raw: unknown): FieldProvenanceEntry[] =>
@@ -72,7 +73,7 @@ export function buildExtraction(
   console.warn(
     `[extractor] chunk ${id} hit ${limitName} — extraction may be partial; escalating (kept ${items.length} parsed item(s))`,
   );
-  return { id, items, confidence: 'low' };
+  return isNonsense ? emptyExtraction(id) : { id, items, confidence: 'low' };
 }
 
 export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
