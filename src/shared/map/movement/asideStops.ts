@@ -12,11 +12,11 @@ export function whatIfsAmong(
   linkedIds: readonly (readonly string[])[],
 ): Set<string> {
   const groupOf = new Map(linkedIds.flatMap((group) => group.map((id) => [id, group] as const)));
-  const versions = groupBy(
+  const variants = groupBy(
     events.filter(({ id }) => groupOf.has(id)),
     ({ id }) => groupOf.get(id),
   );
-  const moments = [...versions.values()].flatMap((some) => [...groupBy(some, ({ seqIndex }) => seqIndex).values()]);
+  const moments = [...variants.values()].flatMap((some) => [...groupBy(some, ({ seqIndex }) => seqIndex).values()]);
   return new Set(
     moments.flatMap((moment) => {
       const ids = moment.map(({ id }) => id);

@@ -14,14 +14,14 @@ function sceneFinder(events: readonly StoryEvent[]): (event: StoryEvent) => stri
   const scenes = new Map(
     events.filter(({ occurredKind }) => occurredKind === 'scene').map(({ id, occurredRef }) => [occurredRef, id]),
   );
-  const versions = new Map(groupEventVariants().flatMap((ids) => ids.map((id) => [id, ids])));
+  const groups = new Map(groupEventVariants().flatMap((ids) => ids.map((id) => [id, ids])));
   function ownScene({ id, occurredKind, occurredRef }: StoryEvent): string | undefined {
     if (!isAuthoredEvent(id)) return id;
     return occurredKind === PLACEMENT_OCCURRED_KIND ? scenes.get(occurredRef) : undefined;
   }
   return (event) => {
     const scene = ownScene(event);
-    const others = versions.get(event.id)?.filter((id) => id !== event.id);
+    const others = groups.get(event.id)?.filter((id) => id !== event.id);
     if (scene !== undefined || !others) return scene;
     const original = originalOf(others, events);
     return original && ownScene(original);
