@@ -42,8 +42,8 @@ export function openSeries({ name, dbPath }: SeriesRecord): OpeningNotice | null
       searchMayWait: true,
       onKept(path) {
         notice = {
-          title: 'There are two versions of this story',
-          message: `You see “${name}” as it was saved last, before Taleweft broke off. Its file has been replaced since; that version is kept as ${path}.`,
+          title: 'There are two copies of this story',
+          message: `You see “${name}” as it was saved last, before Taleweft broke off. Its file has been replaced since; that copy is kept as ${path}.`,
           detail: `To go on with that one, close Taleweft and put it in the place of ${dbPath}.`,
         };
       },
