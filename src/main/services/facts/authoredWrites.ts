@@ -1,12 +1,14 @@
 import { BIBLE_FIELDS, factFields, isCatalogued } from '../../../shared/facts/bibleFields';
 import { isNothingThere, serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { BibleActor, BibleSubjectKind, Provenance } from '../../../shared/types/facts/bible';
+import type { BibleFact } from '../../../shared/types/facts/facts';
 import { inTransaction } from '../../db/database';
 import { resolveAuthorship } from '../../db/queries/facts/authorship';
 import {
   deleteFactsForSubject,
   listAssertedValues,
   listFactsByIds,
+  listFactsForSubject,
   ratifyFactsByIds,
   setFactsCanonicalByIds,
   upsertFact,
@@ -62,9 +64,17 @@ export function recordAuthoredWrite(
 }
 
 /**
+ * Her word is canon in her own work, also where the old one was a proposal or was taken out of canon: a refusal is of the
+ * value that it was given for.
+ */
+function liftRefusal({ id, inCanon, canonSetBy, origin, assertedValue }: BibleFact, value: string, actor: BibleActor) {
+  const isProposal = !canonSetBy && origin !== 'authored';
+  if (!inCanon && (isProposal || value !== assertedValue)) setFactsCanonicalByIds([id], true, actor);
+}
+
+/**
  * Puts the author's values in the place of those that facts held, which go to the archive with all that spoke for them.
- * In somebody else's work the new value is a proposal. In her own it is canon, also where the old one was a proposal or
- * was taken out of canon: a refusal is of the value that it was given for.
+ * In somebody else's work the new value is a proposal.
  */
 export function recordAuthoredOverrides(
   kind: BibleSubjectKind,
@@ -79,14 +89,12 @@ export function recordAuthoredOverrides(
     );
     let overridden = 0;
     for (const replaced of listFactsByIds(spokenOf)) {
-      const { id, assertedValue, ...fact } = replaced;
-      const value = String(fieldOf(persisted, fact.field));
-      const isProposal = !fact.canonSetBy && fact.origin !== 'authored';
-      const becomesCanon = !fact.inCanon && (isProposal || value !== assertedValue);
-      if (isOriginalAuthor && becomesCanon) setFactsCanonicalByIds([id], true, actor);
+      const { id, field, assertedValue } = replaced;
+      const value = String(fieldOf(persisted, field));
+      if (isOriginalAuthor) liftRefusal(replaced, value, actor);
       if (value === assertedValue) continue;
       archiveFact(replaced, actor);
-      assertByAuthor(kind, ref, fact.field, value);
+      assertByAuthor(kind, ref, field, value);
       if (!isOriginalAuthor) {
         setFactsCanonicalByIds([id], false, actor);
         ratifyFactsByIds([id], false, actor);
@@ -155,10 +163,14 @@ export const skillSubjectRef = (character: string, skill: string): string => `${
 /** Asserts every detail that is given, without comparing: whoever hands it over means it. */
 function assertDetails(kind: 'relationship' | 'skill', ref: string, details: StoredRecord): number {
   return inTransaction(() => {
+    const { isOriginalAuthor } = resolveAuthorship();
+    const facts = listFactsForSubject(kind, ref);
     let written = 0;
     for (const field of factEligibleFields(kind)) {
       const value = fieldOf(details, field);
       if (!isFilled(value)) continue;
+      const replaced = facts.find((fact) => fact.field === field);
+      if (replaced && isOriginalAuthor) liftRefusal(replaced, value, 'human');
       assertByAuthor(kind, ref, field, value);
       written += 1;
     }

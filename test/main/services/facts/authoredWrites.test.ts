@@ -8,7 +8,7 @@ import {
   upsertFact,
 } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { assembleSupersededFor, countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
-import { recordAuthoredWrite } from '../../../../src/main/services/facts/authoredWrites';
+import { recordAuthoredRelationship, recordAuthoredWrite } from '../../../../src/main/services/facts/authoredWrites';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 emptySeriesForEachTest();
@@ -68,10 +68,13 @@ test.each([
   expect(getFact(id)).toMatchObject({ assertedValue: typed, inCanon });
 });
 
-test('she corrects her own word that she took out of canon, and the new one is canon', () => {
-  const wiry = { ...fromPastiche, assertedValue: 'wiry', origin: 'authored' } as const;
-  const { id } = upsertFact({ ...wiry, inCanon: true });
-  setFactCanonical(id, false, 'human');
+test('she corrects her own words that she took out of canon, and the new ones are canon', () => {
+  const hers = { ...fromPastiche, origin: 'authored', inCanon: true } as const;
+  const build = upsertFact({ ...hers, assertedValue: 'wiry' });
+  const tie = upsertFact({ ...hers, subjectKind: 'relationship', subjectRef: 'Mara|Ivo|KNOWS', field: 'since' });
+  for (const { id } of [build, tie]) setFactCanonical(id, false, 'human');
   recordAuthoredWrite('character', 'Mara', before, { ...before, build: 'tall' }, 'human');
-  expect(getFact(id)).toMatchObject({ assertedValue: 'tall', inCanon: true });
+  recordAuthoredRelationship('Mara', 'Ivo', 'KNOWS', { since: 'May' });
+  expect(getFact(build.id)).toMatchObject({ assertedValue: 'tall', inCanon: true });
+  expect(getFact(tie.id)).toMatchObject({ assertedValue: 'May', inCanon: true });
 });
