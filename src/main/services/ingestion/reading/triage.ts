@@ -11,6 +11,7 @@ import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkClassifier, TriageVerdict } from '../../lanes/triageClassifier';
 import { bookKey } from '../reuse';
 import { planTriage, type TriagePlan } from './readingPlan';
+import { isWorthReading } from './triageHeuristics';
 
 /** Labels each chunk with what it is and what it is worth. Only what ends up worth reading is extracted, and paid for. */
 
@@ -33,6 +34,18 @@ function storeHeuristics(labelled: Fresh, key: string): void {
       updateChunkTriage(chunk.id, { ...heuristic, bookRelevance: 'unknown', stage: 'heuristic' }, key);
     }
   });
+}
+
+/**
+ * The heuristics weren't sure enough to set these aside, and nobody else has judged them: a model that answers nonsense
+ * must not cost her half the book.
+ */
+function storeAsWorthReading(unjudged: Fresh, key: string): void {
+  const labelled = unjudged.map(({ heuristic, ...entry }) => {
+    const worth = isWorthReading(heuristic.worth) ? heuristic.worth : 'medium';
+    return { ...entry, heuristic: { ...heuristic, worth } };
+  });
+  storeHeuristics(labelled, key);
 }
 
 /** False when a label breaks a rule of its table: a bad one doesn't cost the others of a paid batch. */
@@ -72,8 +85,8 @@ async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void
   }));
   const verdicts = await classifier.classify(chunks, book, { signal, onProgress, onModel, onUsage, onVerdict });
   inTransaction(() => verdicts.forEach(onVerdict));
-  storeHeuristics(
-    asked.filter((entry) => awaitsNewVerdict(entry) && !stored.has(entry.chunk.id)),
+  storeAsWorthReading(
+    asked.filter(({ chunk }) => !stored.has(chunk.id)),
     key,
   );
   if (failures === 0) return;
