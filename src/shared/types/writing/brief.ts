@@ -135,7 +135,7 @@ export interface BriefPriorChapter {
   position: number;
   title: string;
   scenes: BriefScene[];
-  /** It has prose in a document, and no scene of it has been read. */
+  /** It has prose, and no scene of it has been read. */
   unprofiled: boolean;
 }
 
@@ -218,6 +218,8 @@ export interface BriefInput {
   target: BriefTarget;
   frame: BriefFrame | null;
   priorChapters: BriefPriorChapter[];
+  /** However far back the brief looks. */
+  isWrittenBefore?: boolean;
   cast: BriefCastMember[];
   castSource: BriefCastSource;
   events: BriefEvent[];
@@ -248,6 +250,8 @@ export interface BriefNotices {
   noIntent: boolean;
   draftWithheld: boolean;
   castFromRoster: boolean;
+  /** Any chapter before this one holds a text. A cast from the roster then only means that the bible quotes none. */
+  isWrittenBefore: boolean;
   castSummarised: number;
   /** Who is given in full was decided by the alphabet. */
   castRankArbitrary: boolean;

@@ -28,6 +28,21 @@ export const chapterSpans = (chapterIds: readonly string[]): ChapterSpan[] =>
     .where(inArray(chapters.id, idsIn(chapterIds)))
     .all();
 
+/** Whatever \s matches: a chapter that holds nothing else is an empty one. */
+const BLANKS =
+  '\t\n\v\f\r \u00a0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000\ufeff';
+
+/** Those of the chapters that hold a text, whether typed or read in. */
+export function writtenAmong(chapterIds: readonly string[]): Set<string> {
+  const { id, bodyText, charStart } = chapters;
+  const isWritten = sql`CASE ${bodyText} WHEN '' THEN ${charStart} IS NOT NULL ELSE trim(${bodyText}, ${BLANKS}) <> '' END`;
+  const rows = getDatabase()
+    .select({ id })
+    .from(chapters)
+    .where(and(inArray(id, idsIn(chapterIds)), isWritten));
+  return new Set(rows.all().map((row) => row.id));
+}
+
 /** In the order of the prose. */
 export function listSceneSummaries(chapterIds: readonly string[]) {
   const { chapterId, name, synopsis, setting, timeOfDay, charStart } = sceneProfiles;

@@ -56,8 +56,11 @@ function* citedCast(spans: readonly ProseSpan[]): Steps<CastRef[]> {
   return [...cast.values()];
 }
 
-/** What happened in these chapters, and whom their prose is about. */
-export function* readPriorChapters(slots: readonly ArrangementSlot[]): Steps<{
+/** What happened in these chapters, and whom their prose is about. `written` names those that hold a text. */
+export function* readPriorChapters(
+  slots: readonly ArrangementSlot[],
+  written: ReadonlySet<string>,
+): Steps<{
   priorChapters: BriefPriorChapter[];
   cited: CastRef[];
 }> {
@@ -66,7 +69,7 @@ export function* readPriorChapters(slots: readonly ArrangementSlot[]): Steps<{
   const scenesOf = groupBy(withoutRefused('scene', listSceneSummaries(ids)), (scene) => scene.chapterId);
   const priorChapters = slots.map(({ chapterId, position, title }) => {
     const scenes = (scenesOf.get(chapterId) ?? []).map(({ chapterId, ...scene }) => scene);
-    return { position, title, scenes, unprofiled: scenes.length === 0 && spans.get(chapterId)?.charStart != null };
+    return { position, title, scenes, unprofiled: scenes.length === 0 && written.has(chapterId) };
   });
   return { priorChapters, cited: yield* citedCast(ids.map((id) => spans.get(id)).filter(hasProse)) };
 }

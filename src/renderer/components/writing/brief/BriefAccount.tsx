@@ -46,7 +46,12 @@ export function BriefAccount({ preview, disabled }: { preview: BriefPreview; dis
       <Notices notices={report.notices} />
       <Section title="What this run will carry">
         {collected.map((ofKind) => (
-          <CollectedBlock key={ofKind.kind} collected={ofKind} disabled={disabled} />
+          <CollectedBlock
+            key={ofKind.kind}
+            collected={ofKind}
+            isWrittenBefore={report.notices.isWrittenBefore}
+            disabled={disabled}
+          />
         ))}
       </Section>
       <Section title={truncated ? 'How it opens' : 'The whole brief'}>

@@ -15,7 +15,16 @@ import { Note } from '../../shared/status/Note';
 const refOf = ({ ref }: BriefItem): string => ref;
 
 /** What the brief would take of one kind and what it does take, to tick and untick. */
-export function CollectedBlock({ collected, disabled }: { collected: BriefCollected; disabled: boolean }) {
+export function CollectedBlock({
+  collected,
+  isWrittenBefore,
+  disabled,
+}: {
+  collected: BriefCollected;
+  /** Then a cast from the roster only means that the bible quotes nothing from those chapters. */
+  isWrittenBefore: boolean;
+  disabled: boolean;
+}) {
   const { kind, derived, final, withheld, derivedFrom } = collected;
   const selection = useWritingStore((store) => store.selection);
   const { setSelected, selectMany, clearSelection } = useWritingStore.getState();
@@ -71,8 +80,10 @@ export function CollectedBlock({ collected, disabled }: { collected: BriefCollec
       ))}
       {derivedFrom === 'roster' && (
         <Note>
-          Nothing is written before this chapter, so this is everything in the bible and none of it is checked for you:
-          check what this piece needs.
+          {isWrittenBefore
+            ? 'The bible quotes nothing yet from the chapters before this one'
+            : 'Nothing is written before this chapter'}
+          , so this is everything in the bible and none of it is checked for you: check what this piece needs.
         </Note>
       )}
     </Fold>

@@ -24,18 +24,25 @@ function whyNobody(notCarried: BriefNotCarried[]): string {
   return `${listWords(unticked.map(notCarriedPhrase))} ${verb} in the bible but not checked for this run. Check them in the Writer's Room, or under "What this run will carry", to include them.`;
 }
 
-const SOURCE_SENTENCE: Partial<Record<BriefCastSource, string>> = {
+/** "unquoted": from the roster, although earlier chapters have prose. */
+type ToldSource = BriefCastSource | 'unquoted';
+
+const SOURCE_SENTENCE: Partial<Record<ToldSource, string>> = {
   roster: 'Drawn from everything in the bible, because no earlier chapter has prose to draw a cast from yet.',
+  unquoted: 'Drawn from everything in the bible, because it quotes nothing yet from the chapters before this one.',
   chosen: 'Chosen by the author for this piece.',
 };
 
-function whoIsInFull(source: BriefCastSource, members: number, summarised: number): string {
+function whoIsInFull(source: ToldSource, members: number, summarised: number): string {
   const full = members - summarised;
   const others = `The other ${summarised} carry their name and one line,`;
   const kept = 'and everything recorded about them is still in the bible.';
   if (source === 'chosen') return `${full} of the ${members} chosen are given in full. ${others} ${kept}`;
   if (source === 'roster') {
     return `The ${full} kept in full below were chosen alphabetically, not by importance — nothing has been written yet for anyone to appear in. ${others} ${kept}`;
+  }
+  if (source === 'unquoted') {
+    return `The ${full} kept in full below were chosen alphabetically, not by importance. ${others} ${kept}`;
   }
   return `The ${full} the recent prose has most to say about are given in full. ${others} so they are spelled and placed correctly, ${kept}`;
 }
@@ -59,7 +66,7 @@ function memberLines({ ref, headline, facts, factsOmitted }: BriefCastMember, fo
 
 export function castBlock(
   cast: BriefCastMember[],
-  source: BriefCastSource,
+  source: ToldSource,
   format: BriefFormat,
   notCarried: BriefNotCarried[],
 ): BriefBlock & { facts: number; inferred: number; summarised: number } {

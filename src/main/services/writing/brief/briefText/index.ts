@@ -36,7 +36,9 @@ export function assembleBrief(input: BriefInput, options: BriefOptions): Assembl
   const { format } = options;
   const hasTarget = target.chapterId !== BRIEF_NO_TARGET;
   const draft = draftBlock(target, options.includeDraft, format);
-  const cast = castBlock(input.cast, input.castSource, format, notCarried);
+  const { isWrittenBefore = false } = input;
+  const castSource = input.castSource === 'roster' && isWrittenBefore ? 'unquoted' : input.castSource;
+  const cast = castBlock(input.cast, castSource, format, notCarried);
   const blocks: Record<BriefSection, BriefBlock> = {
     frame: frameBlock(input.frame, format),
     target: targetBlock(target, format),
@@ -62,6 +64,7 @@ export function assembleBrief(input: BriefInput, options: BriefOptions): Assembl
     noIntent: target.intent.trim() === '',
     draftWithheld: draft.withheld ?? false,
     castFromRoster: input.castSource === 'roster',
+    isWrittenBefore,
     castSummarised: cast.summarised,
     castRankArbitrary: cast.summarised > 0 && input.castSource === 'roster',
     truncated: sections.filter(({ omitted }) => omitted > 0).map(({ section }) => section),
