@@ -14,6 +14,7 @@ export const BUNDLE_DIRS = ['media', 'screenwriters'];
 
 /** The tables whose rows a bundle counts, with the words for one and for many. */
 export const BUNDLE_COUNTED = [
+  { table: 'chapters', one: 'chapter or variant', many: 'chapters and variants' },
   { table: 'character_profiles', one: 'character', many: 'characters' },
   { table: 'location_profiles', one: 'location', many: 'locations' },
   { table: 'prop_profiles', one: 'prop', many: 'props' },

@@ -11,12 +11,12 @@ import { checkShelfIndex } from '../../../src/shared/exchange/shelfIndex';
 import { fmtMs } from '../../../src/shared/writing/fmtMs';
 
 test('counts of tables that we know come first, the others get words from their names', () => {
-  const ordered = orderedBundleCounts({ scene_profiles: 2, record_saves: 1, lexicon_terms: 3, roles: 0 });
+  const ordered = orderedBundleCounts({ scene_profiles: 2, record_saves: 1, lexicon_terms: 3, chapters: 30, roles: 0 });
   expect(ordered.map(([table]) => bundleCountHeading(table)).join()).toBe(
-    'Roles,Saves in History,Scenes,Lexicon terms',
+    'Chapters and variants,Roles,Saves in History,Scenes,Lexicon terms',
   );
   expect(ordered.map((pair) => bundleCountLabel(...pair)).join()).toBe(
-    '0 roles,1 save in History,2 scenes,3 lexicon terms',
+    '30 chapters and variants,0 roles,1 save in History,2 scenes,3 lexicon terms',
   );
 });
 

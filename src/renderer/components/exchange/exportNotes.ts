@@ -11,7 +11,7 @@ export const shortBundleNote = (name: string, bundle: BundleExportOutcome): stri
 
 export function bundleNote(name: string, bundle: BundleExportOutcome): string {
   const held = (table: string): string => bundleCountLabel(table, bundle.counts[table] ?? 0);
-  return `Exported “${name}”: ${filesAndSize(bundle)}, to ${bundle.destFile}. It holds ${held('record_saves')} and ${held('entity_images')}.`;
+  return `Exported “${name}”: ${filesAndSize(bundle)}, to ${bundle.destFile}. It holds ${held('chapters')}, ${held('record_saves')} and ${held('entity_images')}.`;
 }
 
 export function readableNote(name: string, { records, bytes, destFile }: ReadableExportOutcome): string {
