@@ -6,6 +6,7 @@ export const PIN_EXEMPT: Partial<Record<ChannelName, string>> = {
   'storage:census':
     'The sample is that of whichever series is open at the end: it is written only where its path matches.',
   'ingestion:promotePreflight': 'It only asks which types have an adapter, and calls none of them.',
+  'citations:rescanPreview': 'It fills the review queue before it waits, and only reads afterwards.',
   'writing:approve': 'It only hands an answer to a waiting message, which goes on in the pin of its own request.',
   'dev:seedChoreographyDemo': 'It switches to the demo and seeds that; a pin would hold it to the series that it left.',
   'series:switch': 'It is the switch itself; a pin would hold it to the series that it left.',

@@ -123,9 +123,9 @@ function checkVariants({ ok, equal, refuses }: Expectations, verdictId: string):
   const { linksRemoved } = deleteEventAndLinks(id);
   equal('8  a deleted event is gone', getEvent(id), null);
   equal(
-    '8b …with both its links',
+    '8b …with both its links, and its partners are linked instead',
     [linksRemoved, countEventVariantLinks(), listEventVariantLinksFor(id)],
-    [2, links, []],
+    [2, links + 1, []],
   );
   equal('8c no orphan is left', assembleEventVariantAudit().orphans, []);
   equal('8d its partners stay', [getEvent(verdictId)?.title, getEvent(realityC)?.title], ['The verdict', 'Reality C']);
