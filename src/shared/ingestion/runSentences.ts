@@ -27,13 +27,14 @@ function steerClause({ priorSource, priorEntries, entitiesOmitted }: FunnelSumma
 
 export function readingSentence(summary: FunnelSummary): string {
   const { chunks, triage, extraction } = summary;
-  const { worthyChunks, candidatesCreated, ruledBefore, chunksReused, chunksFailed } = extraction;
+  const { worthyChunks, candidatesCreated, ruledBefore, chunksFailed } = extraction;
+  const answersKept = extraction.chunksReused + extraction.chunksReplayed;
   return [
     steerClause(summary),
     `${chunks} chunk(s) → ${worthyChunks} worthy → ${candidatesCreated} candidate(s) in quarantine.`,
     ruledBefore > 0 && `${ruledBefore} more came again just as you had ruled on them.`,
-    (triage.reused > 0 || chunksReused > 0) &&
-      `Reused ${triage.reused} stored label(s) and ${chunksReused} prior extraction(s).`,
+    (triage.reused > 0 || answersKept > 0) &&
+      `Reused ${triage.reused} stored label(s) and ${answersKept} prior extraction(s).`,
     chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why.`,
     ...chapterNews(summary.chapters),
     'Review below.',

@@ -53,8 +53,10 @@ export const READY_HEADLINE: Headlines = {
   rescan: 'The other model has read those passages — they are waiting for you',
 };
 
+const NOTHING_NEW = 'That finished, but nothing new came out of it';
+
 const SHORTFALL_HEADLINE: Headlines = {
-  ingest: 'That finished, but nothing new came out of it',
+  ingest: NOTHING_NEW,
   promote: 'Some of what you approved could not be added',
   consolidate: 'Some duplicates could not be merged',
   infer: 'That finished without adding anything new',
@@ -139,6 +141,8 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
       ready: true,
     };
   }
+  // Here the headline promises something to look at.
+  if (task.kind === 'rescan' && produced === 0) return { headline: NOTHING_NEW, ready: false };
   const headline = READY_HEADLINE[task.kind] ?? "That's finished";
   return {
     headline: task.outcome ? `${headline} — ${n(produced)} ${noun}` : headline,

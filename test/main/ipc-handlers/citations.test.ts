@@ -8,6 +8,7 @@ import { STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
+import { narrateTask } from '../../../src/shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask, openHandlerContext } from './handlerContext';
@@ -53,6 +54,8 @@ test('a re-scan is paid for once, shows as a task, and its answer stays with the
 
   standIn.reset({ answer: () => ({ error: 'out of order' }) });
   await expect(ask(NOW, 'citations:rescan')).rejects.toThrow('out of order');
+  standIn.reset({ answer: () => ({ json: { answers: [] } }) });
+  expect(await ask(NOW, 'citations:rescan')).toMatchObject({ ran: true, asked: 1, answered: 0 });
 
   standIn.reset({ answer: () => ({ json: { answers: [{ row_id: rowId, quote: 'Mara took the helm' }] } }) });
   dialog.mockImplementationOnce(() => ask(NOW, 'series:switch', glass.id).then(() => 1));
@@ -68,8 +71,12 @@ test('a re-scan is paid for once, shows as a task, and its answer stays with the
     { ...task, state: 'done', outcome: { count: 0 } },
     { ...task, state: 'cancelled' },
     { ...task, state: 'failed', error: expect.stringContaining('out of order') },
+    { ...task, state: 'failed', error: expect.stringContaining('answered for none') },
     { ...task, state: 'done', stage: 'rescan', outcome: { count: 1, noun: 'passage' } },
   ]);
+  const [nothingToRead, , , , read] = ended.map((one) => narrateTask(one, Date.now()).headline);
+  expect(nothingToRead).toBe('That finished, but nothing new came out of it');
+  expect(read).toMatch(/^The other model has read those passages.* 1 passage$/);
 });
 
 test('where no model is chosen, the preview says so and counts nothing', async () => {

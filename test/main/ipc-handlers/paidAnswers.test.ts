@@ -7,6 +7,8 @@ import { listCharacterNames } from '../../../src/main/services/ingestion/inferen
 import { runPromotion } from '../../../src/main/services/ingestion/promotion';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import { readingSentence } from '../../../src/shared/ingestion/runSentences';
+import type { FunnelSummary } from '../../../src/shared/types/ingestion/reading';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { isTriage, madeUpBook, readPassage } from './passageReader';
@@ -43,7 +45,9 @@ test('reviewing what a first reading proposed makes no reading start over', asyn
   await ask(NOW, 'ingestion:updateStatus', rejected, 'rejected');
   await ask(NOW, 'ingestion:updateStatus', approved, 'approved');
   await ask(NOW, 'ingestion:updateCandidate', renamed, { title: 'Wren' });
-  expect(await read(second)).toMatchObject({ extraction: { chunksReplayed: 2 } });
+  const resumed = await read(second);
+  expect(resumed).toMatchObject({ extraction: { chunksReplayed: 2 } });
+  expect(readingSentence(resumed as FunnelSummary)).toContain('2 prior extraction(s)');
   standIn.reset();
   await read();
   expect(standIn.questions).toEqual([]);

@@ -34,9 +34,11 @@ export async function runCitationRescanTask({
   });
   try {
     const outcome = await runCitationRescan({ rescanner, asks, book, log: (line) => report('rescan', line) });
-    const count = outcome.placed + outcome.ambiguous;
-    if (outcome.reason === 'cancelled') finishTask(task.id, 'cancelled');
-    else finishTask(task.id, 'done', undefined, { count, noun: count === 1 ? 'passage' : 'passages' });
+    const { reason, asked: sent, answered: read, placed, ambiguous } = outcome;
+    const count = placed + ambiguous;
+    if (reason === 'cancelled') finishTask(task.id, 'cancelled');
+    else if (sent > 0 && read === 0) finishTask(task.id, 'failed', `${rescanner.model} answered for none of them.`);
+    else finishTask(task.id, 'done', undefined, { count, noun: count === 1 ? 'passage' : 'passages' }, { read, sent });
     return outcome;
   } catch (failure) {
     finishTask(task.id, 'failed', messageOf(failure));
