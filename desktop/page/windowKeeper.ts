@@ -22,9 +22,10 @@ export function windowKeeper(askMain: AskMain): Commands {
     true,
   );
 
-  // New tabs, bookmarks, history, printing, "Save page as" …: a browser's keys that mean nothing in this window.
+  // New tabs, bookmarks, history, printing, "Save page as" …: a browser's keys that mean nothing in this window. Finding
+  // a word on the page isn't among them.
   const BROWSER_KEYS =
-    /^(command (shift )?[dfghjnopstu]|command shift (b|delete)|shift escape|(command )?(shift )?f5|(shift )?f3|f7)$/;
+    /^(command (shift )?[dhjnopstu]|command shift (b|delete)|shift escape|(command )?(shift )?f5|f7)$/;
   function holdBrowserKey(event: KeyboardEvent): void {
     const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey;
     const chord = `${command ? 'command ' : ''}${event.shiftKey ? 'shift ' : ''}${event.key.toLowerCase()}`;

@@ -156,6 +156,15 @@ test('the menu of the browser stands beside no text, and in a field it helps to 
   expect(shown).toEqual([false, true]);
 });
 
+test('a word can be looked for on the page, while keys of a browser do nothing', async () => {
+  const passes = (key: string) =>
+    page.evaluate((key) => {
+      const press = new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true });
+      return document.body.dispatchEvent(press);
+    }, key);
+  expect(await Promise.all(['f', 'g', 'p'].map(passes))).toEqual([true, true, false]);
+});
+
 test('the window stays on its page and loads nothing from elsewhere', async () => {
   const loaded = await page.evaluate(async () => {
     const isRefused = (asked: string) =>

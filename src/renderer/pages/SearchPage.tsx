@@ -18,6 +18,10 @@ import { Note } from '../components/shared/status/Note';
 
 const ALL_KINDS = optionsOf(SEARCH_ENTITY_LABELS);
 
+/** The text of a chapter that was typed has no row in the index, nor has a scene that no reading found. */
+const TYPED_HERE =
+  'What you typed in chapters is not searched here, nor are scenes that you made by hand. To find a sentence, open its chapter and press Ctrl+F; for a whole book, export it from Arrangements and search the file.';
+
 /** Looks through the bible, its facts and the manuscript, and opens a hit where it can be worked on. */
 export function SearchPage() {
   const { query, entityType, hits, status, error, setQuery, setEntityType } = useSearch();
@@ -57,6 +61,7 @@ export function SearchPage() {
             Characters, locations, props, secrets, scenes, arcs, drafts, their facts — and the manuscript prose.
           </Note>
           <Note>{coverageGapSentence()}</Note>
+          <Note>{TYPED_HERE}</Note>
         </Stack>
       )}
       {status === 'searching' && <Note role="status">Searching…</Note>}
@@ -73,6 +78,7 @@ function NoMatches({ query }: { query: string }) {
   return (
     <Stack>
       <p role="status" className="wrap-anywhere">{`No matches for «${query}».`}</p>
+      <Note tone="plain">{TYPED_HERE}</Note>
       <Note>{coverageGapSentence()}</Note>
       {uncovered.length > 0 && (
         <ul className="text-sm text-muted">
