@@ -135,6 +135,17 @@ test('a save that leaves little of a chapter asks first, also on the way to anot
   await page.close();
 });
 
+test('paragraphs that one Enter parts stand apart on the page, and the text stays as it was typed', async () => {
+  const line = 'Fog lay on the quay, '.repeat(5);
+  const { page, press, prose } = await openChapter({ Harbour: `${line}\n“Yes.”\n${line}` });
+  const paragraphs = page.locator('article p[data-start]');
+  const isSpaced = (all: Element[]) => all.map((one) => getComputedStyle(one).paddingBottom !== '0px');
+  expect(await paragraphs.evaluateAll(isSpaced)).toEqual([true, true, false]);
+  await press('Edit');
+  expect(await prose.inputValue()).toBe(`${line}\n“Yes.”\n${line}`);
+  await page.close();
+});
+
 test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
   const { bookId, id, page, press, answerQuestion } = await openChapter({ Harbour: 'Fog.', Ford: 'Rain.' });
   await press('Spawn a variant');

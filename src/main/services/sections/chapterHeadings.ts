@@ -13,7 +13,7 @@ const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
 const INITIAL = /^(?:[LCDM]\b|[IVX](?:\.\s*\p{Lu}\.|-\p{L})|I\s*[–—]\s*I\b)/u;
 
 /** A line that opens with a chapter number, in its parts. Without "chapter" the number needs a mark after it. */
-function readNumbered(line: string): { number: number; rest: string; mayBeInitial: boolean } | null {
+function readNumbered(line: string): { number: number; rest: string; isBare: boolean; mayBeInitial: boolean } | null {
   const trimmed = line.trim();
   const examined = trimmed.replace(PREFIX, '');
   const isBare = examined === trimmed;
@@ -21,7 +21,7 @@ function readNumbered(line: string): { number: number; rest: string; mayBeInitia
   if (!numeral || (isBare && !mark)) return null;
   const number = /^\d/.test(numeral) ? Number(numeral) : parseRoman(numeral);
   if (!number) return null;
-  return { number, rest: examined.slice(opening.length), mayBeInitial: INITIAL.test(trimmed) };
+  return { number, rest: examined.slice(opening.length), isBare, mayBeInitial: INITIAL.test(trimmed) };
 }
 
 /** The chapter number that a line opens with: "CHAPTER 3", "IV. The Ford". */
@@ -84,22 +84,28 @@ function echoesTitle(title: string, body: string): boolean {
   return isNumbered || endsAsTitle || isInCapitals(line) || !SENTENCE_MARK.test(line);
 }
 
-function opensWithHeading(title: string, body: string): boolean {
+/**
+ * A book that was read in may number its chapters in any way. An author who writes here has given the chapter its title,
+ * and "12 — Paris" above her prose is a date or a place, unless that title follows.
+ */
+function opensWithHeading(title: string, body: string, isWrittenHere: boolean): boolean {
   if (echoesTitle(title, body)) return true;
-  const numbered = readNumbered(firstNonBlankLine(body));
+  const line = firstNonBlankLine(body);
+  const numbered = readNumbered(line);
   if (!numbered) return false;
-  const { rest, mayBeInitial } = numbered;
+  const { rest, isBare, mayBeInitial } = numbered;
+  if (isWrittenHere && isBare) return rest === '' && echoesTitle(title, body.trimStart().slice(line.length));
   return mayBeInitial ? rest === '' || isInCapitals(rest) : looksLikeTitle(rest);
 }
 
 /** The heading that a chapter's own prose opens with, so that none is printed above it. */
-export function ownHeadingLine(title: string, body: string): string | null {
+export function ownHeadingLine(title: string, body: string, isWrittenHere = false): string | null {
   const line = firstNonBlankLine(body);
-  return line.length <= LONGEST_HEADING && opensWithHeading(title, body) ? line : null;
+  return line.length <= LONGEST_HEADING && opensWithHeading(title, body, isWrittenHere) ? line : null;
 }
 
 /** The number in a chapter's own heading, however long that is. */
-export function printedNumeral(title: string, body: string): number | null {
+export function printedNumeral(title: string, body: string, isWrittenHere = false): number | null {
   const number = leadingNumeral(firstNonBlankLine(body));
-  return number !== null && opensWithHeading(title, body) ? number : null;
+  return number !== null && opensWithHeading(title, body, isWrittenHere) ? number : null;
 }

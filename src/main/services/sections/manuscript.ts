@@ -1,6 +1,8 @@
 import { beginningOf, codePointCount } from '../../../shared/common/codePoints';
 import { counted } from '../../../shared/common/counted';
+import { hasParagraphInEachLine } from '../../../shared/sections/paragraphLines';
 import { wordCount } from '../../../shared/sections/sectionDivergence';
+import { familyRoot } from '../../../shared/sections/sectionLineage';
 import type { ArrangementSlot, ReadingOrder } from '../../../shared/types/sections/arrangement';
 import type {
   AssembledManuscript,
@@ -15,6 +17,7 @@ import type { SectionRow } from '../../../shared/types/sections/section';
 import { resolveReadingOrder } from '../../db/queries/sections/arrangements';
 import { getBook } from '../../db/queries/sections/books';
 import { getSections } from '../../db/queries/sections/sections';
+import { outlineOf } from '../../db/queries/sections/spine';
 import { ownHeadingLine, printedNumeral } from './chapterHeadings';
 
 const MANUSCRIPT_EXCERPT_LIMIT = 4000;
@@ -27,6 +30,8 @@ export interface ManuscriptChapter {
   isVariant: boolean;
   branchReason: string;
   bodySource: BodySource;
+  /** Neither it nor what it was branched from was read in from a file. */
+  isWrittenHere?: boolean;
 }
 
 export interface ManuscriptInput {
@@ -60,17 +65,23 @@ function titlePageBlock(
     : `${bookTitle}\n\n${summary}\n\n${rendered}`;
 }
 
+/** Neither format knows a paragraph by its line alone. The empty line does the work of an indent, which Markdown takes for code. */
+const withSpacedParagraphs = (body: string): string =>
+  hasParagraphInEachLine(body) ? body.replace(/\s*\n\s*/g, '\n\n') : body;
+
 /** Puts chapters into one text. It reads no clock and no database: the same input gives the same bytes. */
 export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOptions): AssembledManuscript {
   const rows: ManuscriptChapterRow[] = [];
   const notices: ManuscriptReport['notices'] = { headingEcho: [], numeralMismatch: [], empty: [] };
   const blocks: string[] = [];
   for (const chapter of input.chapters) {
-    const { chapterId, position, title, bodySource, isVariant, branchReason } = chapter;
+    const { chapterId, position, title, bodySource, isVariant, branchReason, isWrittenHere } = chapter;
     const body = chapter.body.trim();
-    const printedHeading = ownHeadingLine(title, body);
-    const printed = printedNumeral(title, body);
-    const block = [headingFor(chapter, options, printedHeading !== null) ?? '', body].filter((part) => part !== '');
+    const printedHeading = ownHeadingLine(title, body, isWrittenHere);
+    const printed = printedNumeral(title, body, isWrittenHere);
+    const block = [headingFor(chapter, options, printedHeading !== null) ?? '', withSpacedParagraphs(body)].filter(
+      (part) => part !== '',
+    );
     if (block.length > 0) blocks.push(block.join('\n\n'));
     if (body === '') notices.empty.push(title);
     if (printedHeading !== null) notices.headingEcho.push({ chapterId, position, title, printedHeading });
@@ -132,11 +143,14 @@ export function renderArrangement(
   const sections = new Map(
     getSections(slots.map(({ chapterId }) => chapterId)).map((section) => [section.id, section]),
   );
+  const outline = new Map(outlineOf(bookId).map((row) => [row.id, row]));
+  const isWrittenHere = (id: string) => outline.get(familyRoot(outline, id).rootId)?.charStart === null;
   const chapters = slots.flatMap(({ chapterId, position, isVariant }): ManuscriptChapter[] => {
     const section = sections.get(chapterId);
     if (!section) return [];
     const { title, body, branchReason } = section;
-    return [{ chapterId, position, title, body, isVariant, branchReason, bodySource: bodySourceOf(section) }];
+    const origin = { bodySource: bodySourceOf(section), isWrittenHere: isWrittenHere(chapterId) };
+    return [{ chapterId, position, title, body, isVariant, branchReason, ...origin }];
   });
   const input: ManuscriptInput = {
     bookTitle: getBook(bookId)?.title ?? 'Untitled book',

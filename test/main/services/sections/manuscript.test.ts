@@ -57,6 +57,16 @@ test.each([
   expect(ownHeadingLine(title, body)).toBe(heading);
 });
 
+test.each([
+  ['Arrival', '1811 — Longbourn\n\nIt rained.', null],
+  ['Abreise', '3. Mai\n\nEs regnete.', null],
+  ['The Ford', '12. The Ford\n\nShe woke.', '12. The Ford'],
+  ['The Ford', '12.\n\nThe Ford\n\nShe woke.', '12.'],
+  ['The Ford', 'Chapter 12\n\nShe woke.', 'Chapter 12'],
+])('the heading of a chapter that was written here: %s / %j', (title, body, heading) => {
+  expect(ownHeadingLine(title, body, true)).toBe(heading);
+});
+
 const chapter = (position: number, title: string, body: string): ManuscriptChapter => ({
   chapterId: `c${position}`,
   position,
@@ -68,17 +78,19 @@ const chapter = (position: number, title: string, body: string): ManuscriptChapt
 });
 
 describe('an assembled manuscript', () => {
-  const assemble = (options: Partial<ManuscriptOptions>) =>
+  const LONG = 'Fog lay on the quay, '.repeat(5).trim();
+  const written = [
+    chapter(1, 'Harbour', ' Fog lay on the quay.\n\nShe waited. \n'),
+    chapter(2, 'Sight', 'III. SECOND SIGHT\n\nShe saw 🜁.'),
+    chapter(3, 'The End', ''),
+  ];
+  const assemble = (options: Partial<ManuscriptOptions>, chapters = written) =>
     assembleManuscript(
       {
         bookTitle: 'The Salt Road',
         arrangementName: 'Default',
         renderedAt: '2026-01-01T00:00:00.000Z',
-        chapters: [
-          chapter(1, 'Harbour', ' Fog lay on the quay.\n\nShe waited. \n'),
-          chapter(2, 'Sight', 'III. SECOND SIGHT\n\nShe saw 🜁.'),
-          chapter(3, 'The End', ''),
-        ],
+        chapters,
         orderSource: 'arrangement',
         cutoff: null,
       },
@@ -94,6 +106,14 @@ describe('an assembled manuscript', () => {
         '1. Harbour\n\nFog lay on the quay.\n\nShe waited.\n\nIII. SECOND SIGHT\n\nShe saw 🜁.\n\n3. The End\n',
     );
     expect(assemble({ headingStyle: 'none' }).text).toMatch(/^Fog lay.*🜁\.\n$/s);
+  });
+
+  test.each([
+    { text: 'lines', body: `${LONG}\n“Yes.”\n\t${LONG}`, printed: `${LONG}\n\n“Yes.”\n\n${LONG}` },
+    { text: 'verse', body: 'The tide is late,\nthe gate is shut.' },
+    { text: 'a text with empty lines', body: `${LONG}\n\nThe tide is late,\nthe gate is shut.` },
+  ])('sets off the paragraphs of $text', ({ body, printed = body }) => {
+    expect(assemble({ headingStyle: 'none' }, [chapter(1, 'Harbour', body)]).text).toBe(`${printed}\n`);
   });
 
   test('takes no initial for a chapter number', () => {

@@ -1,4 +1,5 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { hasParagraphInEachLine } from '../../../../shared/sections/paragraphLines';
 import { joinWrappedLines } from './joinWrappedLines';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
@@ -13,15 +14,16 @@ interface Paragraph {
   /** Where in the text it begins. */
   start: number;
   text: string;
-  /** A blank line follows it; otherwise the next one is set off by its tab. */
+  /** A space follows it; otherwise the next one is set off by its tab. */
   isSpaced: boolean;
 }
 
 function paragraphsOf(text: string): Paragraph[] {
   const paragraphs: Paragraph[] = [];
+  const gaps = hasParagraphInEachLine(text) ? /\n/g : /\n\s*\n|\n(?=\t)/g;
   let start = 0;
-  for (const { 0: gap, index } of text.matchAll(/\n\s*\n|\n(?=\t)/g)) {
-    paragraphs.push({ start, text: text.slice(start, index), isSpaced: gap !== '\n' });
+  for (const { 0: gap, index } of text.matchAll(gaps)) {
+    paragraphs.push({ start, text: text.slice(start, index), isSpaced: gap !== '\n' || text[index + 1] !== '\t' });
     start = index + gap.length;
   }
   return [...paragraphs, { start, text: text.slice(start), isSpaced: false }].filter((one) => one.text !== '');

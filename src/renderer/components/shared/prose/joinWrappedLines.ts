@@ -1,10 +1,10 @@
-/** Plain text files are broken at a width between these two, in characters. */
+import { LONGER_THAN_A_WRAP } from '../../../../shared/sections/paragraphLines';
+
+/** Plain text files are broken at no less than this many characters. */
 const NARROWEST_WRAP = 66;
-const WIDEST_WRAP = 80;
 /** Verse has a long line now and then; a wrapped text has little else. */
 const LEAST_WRAPPED_SHARE = 0.8;
 
-const LONGER_THAN_A_WRAP = new RegExp(`^.{${WIDEST_WRAP + 1}}`, 'm');
 /** A line that its paragraph goes on after, and the next word. */
 const BROKEN_LINE = /^(.+)\n(?=(\S+))/gm;
 
