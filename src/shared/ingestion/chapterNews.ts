@@ -1,30 +1,22 @@
 import { counted } from '../common/counted';
-import { listWords } from '../common/listWords';
+import { listTitles } from '../common/listWords';
 import type { DocumentSpineResult, PersistedSpine } from '../types/ingestion/chapterSpine';
 
 /** What a text that was read has changed in its book, a sentence for each kind of change. */
-
-const MOST_NAMED = 5;
-
-function named(titles: readonly string[]): string {
-  const rest = titles.length - MOST_NAMED;
-  const shown = titles.slice(0, MOST_NAMED).map((title) => `“${title}”`);
-  return listWords(rest > 0 ? [...shown, `${rest} more`] : shown);
-}
 
 function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedAuthored }: PersistedSpine): string[] {
   const isFirst = chaptersUpdated + chaptersSkippedAuthored + news.leftOut.length === 0;
   if (isFirst) return [`“${bookTitle}” has ${counted(news.new.length, 'new chapter')}.`];
   return [
     isDraft && `“${bookTitle}” shows this draft now.`,
-    news.new.length > 0 && `New in the book: ${named(news.new)}.`,
-    news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${named(news.cut)}.`,
+    news.new.length > 0 && `New in the book: ${listTitles(news.new)}.`,
+    news.cut.length > 0 && `Cut, and kept beside the book, from where you can put it back: ${listTitles(news.cut)}.`,
     news.stillNamed > 0 &&
       `${counted(news.stillNamed, 'mention')} of a cut number stayed in reveals, payoffs, arcs or drafts. Have another look there.`,
-    news.moved.length > 0 && `Moved, as in the text: ${named(news.moved)}.`,
-    news.kept.length > 0 && `This text is a part of the book. What it lacks stays as it is: ${named(news.kept)}.`,
+    news.moved.length > 0 && `Moved, as in the text: ${listTitles(news.moved)}.`,
+    news.kept.length > 0 && `This text is a part of the book. What it lacks stays as it is: ${listTitles(news.kept)}.`,
     news.leftOut.length > 0 &&
-      `Written here, and left as you wrote it: ${named(news.leftOut)}. Corrections go into the chapter itself.`,
+      `Written here, and left as you wrote it: ${listTitles(news.leftOut)}. Corrections go into the chapter itself.`,
   ].filter((sentence) => sentence !== false);
 }
 

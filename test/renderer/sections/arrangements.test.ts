@@ -61,6 +61,8 @@ test('an order of its own moves nothing in the book until the book takes it', as
     .poll(() => listArrangements(bookId)[1]?.slots.map(({ title }) => title))
     .toEqual(['Sea', 'Ford — told by Varrick']);
   expect(titlesInBook()).toEqual(['Harbour', 'Ford', 'Sea']);
+  await page.getByRole('tab', { name: 'Manuscript' }).click();
+  await page.getByText('In the book, but not in this arrangement: “Harbour”.').waitFor();
 
   await page.getByRole('tab', { name: 'All chapters' }).click();
   await rows.filter({ hasText: 'Harbour' }).getByRole('button', { name: 'Add' }).click();

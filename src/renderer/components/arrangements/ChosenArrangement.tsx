@@ -11,7 +11,7 @@ import { Section } from '../shared/layout/Section';
 import { TabBar } from '../shared/layout/TabBar';
 import { Toolbar } from '../shared/layout/Toolbar';
 import { ArrangementDialog } from './ArrangementDialog';
-import { type ArrangedBook, addableIn, slotsOf } from './arrangedBook';
+import { type ArrangedBook, addableIn, missingFrom, slotsOf } from './arrangedBook';
 import { ManuscriptTab } from './ManuscriptTab';
 import { OrderTab } from './OrderTab';
 import { RosterTab } from './RosterTab';
@@ -63,7 +63,15 @@ export function ChosenArrangement({
       id: 'manuscript',
       label: 'Manuscript',
       transient: true,
-      content: <ManuscriptTab bookId={bookId} arrangementId={chosen.id} options={options} onOptions={setOptions} />,
+      content: (
+        <ManuscriptTab
+          bookId={bookId}
+          arrangementId={chosen.id}
+          missing={missingFrom(book)}
+          options={options}
+          onOptions={setOptions}
+        />
+      ),
     },
   ];
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { counted } from '../../../shared/common/counted';
+import { listTitles } from '../../../shared/common/listWords';
 import {
   type CutoffOutcome,
   type HeadingStyle,
@@ -7,7 +8,7 @@ import {
   type ManuscriptOptions,
   type ManuscriptReport,
 } from '../../../shared/types/sections/manuscript';
-import { SECTION_NOUN } from '../../../shared/types/sections/section';
+import { SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
@@ -36,11 +37,14 @@ const HEADINGS: Record<HeadingStyle, string> = {
 export function ManuscriptTab({
   bookId,
   arrangementId,
+  missing,
   options,
   onOptions,
 }: {
   bookId: string;
   arrangementId: string;
+  /** Titles of the book's chapters that this arrangement leaves out. */
+  missing: string[];
   options: ManuscriptOptions;
   onOptions(options: ManuscriptOptions): void;
 }) {
@@ -99,6 +103,9 @@ export function ManuscriptTab({
       </Toolbar>
       {offering.data && offering.data.skipped > 0 && (
         <Note>{`Not offered as an end: ${counted(offering.data.skipped, noun)} not found in a manuscript.`}</Note>
+      )}
+      {missing.length > 0 && (
+        <Note>{`In the book, but not in this arrangement: ${listTitles(missing)}. What belongs here can be added under “All ${SECTION_NOUN_PLURAL.toLowerCase()}”.`}</Note>
       )}
       <Failure sentence={exporting.failure} />
       <Failure sentence={offering.failure} onRetry={offering.reload} />

@@ -66,3 +66,13 @@ export function addableIn({ chosen, roster }: ArrangedBook): Set<string> {
   const leftOut = roster.filter((entry) => !entry.inArrangement && !(chosen.isWorking && isHeld(entry)));
   return new Set(leftOut.map(({ chapterId }) => chapterId));
 }
+
+/** The titles of the book's chapters of which this arrangement holds no version, such as those written after it was made. */
+export function missingFrom({ arrangements, chosen, roster }: ArrangedBook): string[] {
+  const families = familiesOf(roster);
+  const inBook = arrangements.find(({ isWorking }) => isWorking)?.slots ?? [];
+  const isHeld = new Set(chosen.slots.flatMap(({ chapterId }) => families.get(chapterId) ?? []));
+  return inBook.flatMap(({ chapterId, title }) =>
+    families.get(chapterId)?.some((relative) => isHeld.has(relative)) ? [] : title,
+  );
+}
