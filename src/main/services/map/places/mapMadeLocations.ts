@@ -38,7 +38,9 @@ export function refuseNewPlaceName(
   const onMap = findPlaceName(rawName);
   if (onMap) return `The map already has a place called “${onMap}”. ${onMapHint}`;
   const inBible = [...namesIn('location')].find((name) => norm(name) === norm(rawName));
-  if (inBible) return `The bible already has a location called “${inBible}”. Open it there, or pick a different name.`;
+  if (inBible) {
+    return `The bible already has a location called “${inBible}”. Open it there, or pick a different name. To put it on the map, choose Place beside its name in the Globe's Locations tab.`;
+  }
   return null;
 }
 

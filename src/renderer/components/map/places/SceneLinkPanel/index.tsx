@@ -103,7 +103,8 @@ function Settings(props: PanelProps) {
       {rows.length > 0 && places.length === 0 && (
         <Callout>
           There are no places to connect to yet. Derive the map first — it turns the locations in your story bible into
-          places, as a best guess you can then correct.
+          places, as a best guess you can then correct. It needs an AI; without one, switch on Edit mode and click the
+          globe where a place lies.
         </Callout>
       )}
       <PanelList
