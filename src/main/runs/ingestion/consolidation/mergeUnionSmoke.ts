@@ -42,8 +42,8 @@ function checkMerge({ ok }: Recorder, { A, B, C }: Chunks): IngestionCandidate {
   const chunksOf = (field: string) =>
     fieldProvenance.flatMap((entry) => (entry.field === field ? entry.sourceChunkId : []));
   ok(
-    '2. AC-1 STAMPED: 6 provenance entries; occupation attested by chunks A, B and C, each entry naming its own',
-    fieldProvenance.length === 6 && same(['occupation', 'moralCode', 'fatalFlaw'].map(chunksOf), [[A, B, C], [C], [B]]),
+    "2. AC-1 STAMPED: 5 provenance entries; occupation attested by chunks A and B, each entry naming its own, and not by chunk C's quote for the value that lost",
+    fieldProvenance.length === 5 && same(['occupation', 'moralCode', 'fatalFlaw'].map(chunksOf), [[A, B], [C], [B]]),
     pairs({ entries: fieldProvenance.length, occChunks: new Set(chunksOf('occupation')).size }),
   );
   ok(
@@ -73,8 +73,8 @@ function checkFacts({ ok }: Recorder, promotion: Awaited<ReturnType<typeof promo
   const { evidence = [], assertedValue, origin, confidence } = factOf('occupation') ?? {};
   const starts = new Set(evidence.map(({ charStart }) => charStart));
   ok(
-    '7. AC-2 CORROBORATION: occupation is ONE fact carrying THREE distinct passages (was: one, from chunk A)',
-    same([evidence.length, starts.size, assertedValue, origin, confidence], [3, 3, 'courier', 'revealed', 'high']),
+    '7. AC-2 CORROBORATION: occupation is ONE fact carrying TWO distinct passages (was: one, from chunk A)',
+    same([evidence.length, starts.size, assertedValue, origin, confidence], [2, 2, 'courier', 'revealed', 'high']),
     pairs({ n: evidence.length, value: assertedValue, confidence }),
   );
 

@@ -8,8 +8,8 @@ import { isSamePayload } from './itemMerge';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
-const quotesOf = (fields: readonly FieldProvenanceEntry[] = []): string =>
-  JSON.stringify(fields.map(({ field, quote = '' }) => `${field}${skeletonText(quote)}`).sort());
+const quotesOf = (fields: readonly FieldProvenanceEntry[] = []): string[] =>
+  fields.map(({ field, quote = '' }) => `${field}${skeletonText(quote)}`);
 
 /**
  * What the author has made of the same finding before, and needn't be asked again. A refusal stands. What the bible has
@@ -23,10 +23,11 @@ export function earlierRulingOn(
   const decided = listDecided(candidateType, title);
   const same = decided.find((one) => isSamePayload(one.payload, payload));
   if (!same || REFUSALS.includes(same.status)) return same ?? null;
+  const known = new Set(quotesOf(same.fieldProvenance));
   const isKnown =
     same === decided[0] &&
     same.promotedAt !== null &&
-    quotesOf(same.fieldProvenance) === quotesOf(fields) &&
+    quotesOf(fields).every((quote) => known.has(quote)) &&
     resolveIngestDisposition(same) === resolveIngestDisposition(source);
   return isKnown ? same : null;
 }
