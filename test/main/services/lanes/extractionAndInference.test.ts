@@ -170,6 +170,16 @@ test('what cannot be read of an extraction is dropped piece by piece', () => {
   });
 });
 
+test("a model's names are rid of what nobody sees, its quotations and joiners are not", () => {
+  const unseen = '\u200fMara\u0000\u2069\nQuill ';
+  const fields = [{ field: 'since', origin: 'revealed', confidence: 'high', quote: unseen }];
+  const payload = { from: unseen, to: 'نیم\u200cروز', aliases: [unseen, 7], since: unseen };
+  const item = { candidate_type: 'relationship', title: unseen, payload, fields };
+  expect(buildExtraction('a', { items: [item] }, false).items).toMatchObject([
+    { title: 'Mara Quill', payload: { ...payload, from: 'Mara Quill', aliases: ['Mara Quill', 7] }, fields },
+  ]);
+});
+
 test.each([
   [{ passage_indices: [2, '3', 4] }, [2, 4]],
   [{ passage_indices: [1.5] }, undefined],

@@ -1,6 +1,7 @@
 import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
 import { GRADES, type Grade } from '../../../../shared/types/ingestion/ingestion';
 import { coerceJsonObject } from '../../ai/structuredOutput';
+import { withWrittenNames, writtenName } from '../writtenNames';
 
 /** What the model is shown of a candidate. */
 export interface ClusterMember {
@@ -43,10 +44,10 @@ export function toGroup(raw: unknown): ResolvedGroup | null {
   const group = asRecord(raw);
   if (typeof group.canonical_title !== 'string' || !Array.isArray(group.member_indexes)) return null;
   return {
-    canonicalTitle: group.canonical_title,
-    aliases: asList(group.aliases).filter((alias) => typeof alias === 'string'),
+    canonicalTitle: writtenName(group.canonical_title),
+    aliases: asList(group.aliases).flatMap((alias) => (typeof alias === 'string' ? writtenName(alias) : [])),
     memberIndexes: group.member_indexes.filter(Number.isInteger),
-    payload: coerceJsonObject(group.payload),
+    payload: withWrittenNames(coerceJsonObject(group.payload)),
     qualityGrade: gradeOf(group.quality_grade),
     relevanceGrade: gradeOf(group.relevance_grade),
     rationale: asText(group.rationale),

@@ -14,6 +14,7 @@ import { claudeRefusal, isCutOff, toolInputOf } from '../../ai/anthropic/claudeR
 import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
 import { geminiRefusal, isGeminiCutOff } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
+import { withWrittenNames, writtenName } from '../writtenNames';
 
 const withoutItems = (id: string) => ({ id, items: [], confidence: 'low' }) satisfies ChunkExtraction;
 
@@ -40,10 +41,10 @@ const toGrade = (raw: unknown): Grade => (isOneOf(GRADES, raw) ? raw : 'low');
 function toItem(raw: unknown): ExtractedItem | null {
   const item = asRecord(raw);
   if (!isOneOf(CANDIDATE_TYPES, item.candidate_type)) return null;
-  const payload = coerceJsonObject(item.payload);
+  const payload = withWrittenNames(coerceJsonObject(item.payload));
   return {
     candidateType: item.candidate_type,
-    title: asText(item.title) || asText(payload.name),
+    title: writtenName(asText(item.title)) || asText(payload.name),
     payload,
     qualityGrade: toGrade(item.quality_grade),
     relevanceGrade: toGrade(item.relevance_grade),

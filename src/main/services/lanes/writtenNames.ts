@@ -1,0 +1,38 @@
+/**
+ * The keys of a payload under which a model names somebody or something. The ends of a tie have to be spelt like the
+ * records that they mean.
+ */
+const NAME_KEYS = [
+  ...[
+    'name',
+    'title',
+    'aliases',
+    'from',
+    'to',
+    'child',
+    'parent',
+    'character',
+    'skill',
+    'participants',
+    'pov',
+    'setting',
+  ],
+  ...['owner', 'currentHolder', 'lastKnownLocation', 'associatedCharacters', 'keeper', 'knownBy', 'keptFrom'],
+];
+
+const LINE_CONTROLS = /[\t-\r]+/g;
+/** Not the joiners, which belong to the spelling of Persian and Hindi. */
+const UNSEEN = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
+
+/** Without the marks that nobody sees, and that keep a name from being found again. */
+export const writtenName = (name: string): string => name.replace(LINE_CONTROLS, ' ').replace(UNSEEN, '').trim();
+
+function writtenValue(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(writtenValue);
+  return typeof value === 'string' ? writtenName(value) : value;
+}
+
+export const withWrittenNames = (payload: Record<string, unknown>): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(payload).map(([key, value]) => [key, NAME_KEYS.includes(key) ? writtenValue(value) : value]),
+  );
