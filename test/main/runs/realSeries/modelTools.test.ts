@@ -5,7 +5,7 @@ import { listDocuments } from '../../../../src/main/db/queries/facts/documents';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
 import { createAuthoredSection } from '../../../../src/main/db/queries/sections/sections';
 import { upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
-import { withOpenedSeries } from '../../../../src/main/runs/kit/realSeries';
+import { AUTHORS_SERIES, withOpenedSeries } from '../../../../src/main/runs/kit/realSeries';
 import { STAND_IN_KEYS } from '../../../../src/main/runs/kit/standIn';
 import type { AiProvider } from '../../../../src/shared/ai/constants';
 import { madeUpBook, readPassage } from '../../ipc-handlers/passageReader';
@@ -119,14 +119,14 @@ testRuns([
     says: ['▸ third-series / Salt', '4. WALL-CLOCK', /scene +5 untruncated: 4–4 words/],
   },
   {
-    name: 'a character is inferred only with leave to spend',
+    name: 'a character is inferred only with leave to spend, and as one of this book',
     model: {
-      answer: () => ({
+      answer: ({ system }) => ({
         json: {
           fields: [
             {
               field: 'coreMotivation',
-              value: 'duty',
+              value: system.includes(AUTHORS_SERIES.main) ? 'duty' : 'a wager',
               confidence: 'high',
               reasoning: 'She stays.',
               passage_indices: [1],

@@ -13,10 +13,6 @@ import { withGraph } from '../../kit/graph';
 import { requireApplicationClosed, withBackedUpSeries } from '../../kit/realSeries';
 
 const DEFAULT_SUBJECT = 'Phileas Fogg';
-const BOOK = {
-  title: 'Around the World in Eighty Days',
-  logline: 'A man of habit wagers that he can circle the globe.',
-};
 
 /** The door looks at the series that was open at the start. Null when it stays shut. */
 async function authorisedProvider() {
@@ -44,7 +40,7 @@ async function infer(graph: GraphClient, engine: ReturnType<typeof inferenceEngi
   const subjects = (process.env.KELMO_INFER_LIVE_SUBJECTS ?? DEFAULT_SUBJECT).split('|');
   for (const subject of subjects) console.log(`INFER_LIVE dossier "${subject}": ${describeDossier(subject)}`);
   const result = await runInSeriesContext(currentDatabasePath(), () =>
-    runInference(graph, { engine, book: BOOK, subjects }),
+    runInference(graph, { engine, book: resolveBookContext(), subjects }),
   );
   console.log(`INFER_LIVE_RESULT ${JSON.stringify(result, null, 2)}`);
 }
