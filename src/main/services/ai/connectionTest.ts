@@ -73,12 +73,16 @@ export async function testKeyedProvider(provider: AiProvider): Promise<KeyTestRe
   const signal = AbortSignal.timeout(KEYED_LIMIT_SECONDS * 1000);
   try {
     const listed = provider === 'google' ? await listGeminiModels(key, signal) : await listClaudeModels(signal);
+    if (listed.length === 0) {
+      const detail = `${AI_PROVIDER_LABELS[provider]} gave no list of its models. Something on the way, such as a proxy or a hotel's sign-in page, may have answered in its place.`;
+      return { ok: false, detail };
+    }
     const models = listed.filter((model) => batchCapable(provider, model)).map(({ id }) => id);
     return {
       ok: true,
       detail: 'This key works. No tokens were spent.',
       ...(models.length > 0 && { models: models.sort() }),
-      ...(listed.length > 0 && { listed }),
+      listed,
     };
   } catch (failure) {
     return { ok: false, detail: explainFailure(provider, key, failure, signal.aborted) };

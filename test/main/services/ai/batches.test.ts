@@ -82,6 +82,7 @@ describe.each([
     [{ status: 429 }, /rate-limiting(?!.* may exist)/],
     [{ status: 529 }, /529(?!.* may exist)/],
     [{ status: 503 }, /503.* may exist/s],
+    [{ response: new Response('<p>Sign in</p>', { headers: { 'content-type': 'text/html' } }) }, / may exist/],
   ])('is never created a second time after %j', async (fault, sentence) => {
     inTurn(isCreation, [fault]);
     await expect(run()).rejects.toThrow(sentence);

@@ -31,6 +31,8 @@ export async function runClaudeBatch(client: Anthropic, job: BatchJob<ClaudeBatc
       toRequest: (ask) => ({ custom_id: ask.key, params: adaptClaudeParams(claudeParams(model, ask)) }),
       async create(requests) {
         const { id, processing_status } = await explained(batches.create({ requests }, ONE_TRY));
+        // A proxy's own page comes as a success too.
+        if (!id) throw new Error('The answer came from no batch service: it names no batch.');
         statusAtCreation.set(id, processing_status);
         return id;
       },
