@@ -101,7 +101,7 @@ export function ManuscriptTab({
         )}
         <Tick label="Title page" checked={titlePage} onChange={(on) => onOptions({ ...options, titlePage: on })} />
       </Toolbar>
-      {offering.data && offering.data.skipped > 0 && (
+      {offering.data && cutoffs.length > 0 && offering.data.skipped > 0 && (
         <Note>{`Not offered as an end: ${counted(offering.data.skipped, noun)} not found in a manuscript.`}</Note>
       )}
       {missing.length > 0 && (

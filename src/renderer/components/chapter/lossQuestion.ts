@@ -20,7 +20,7 @@ export function lossQuestion(
   if (typed.trim().length * 2 >= body.trim().length) return null;
   const left = wordCount(typed);
   return {
-    title: `Save so little of this ${noun}?`,
+    title: `Save ${left === 0 ? 'nothing' : 'so little'} of this ${noun}?`,
     description: `“${title}” has ${counted(wordCount(body), 'word')}, and ${left === 0 ? 'none' : left.toLocaleString()} would be left. What was there before can't be brought back.`,
   };
 }

@@ -38,7 +38,8 @@ interface PanelProps extends LinkActions, BatchProps {
 export const SceneLinkPanel = ({ rows, ...rest }: Omit<PanelProps, 'rows'> & { rows: PanelProps['rows'] | null }) =>
   rows ? <Settings rows={rows} {...rest} /> : <Loading />;
 
-function censusOf(rows: readonly LocationLinkCandidate[]): string {
+function censusOf({ rows, places }: PanelProps): string {
+  if (rows.length + places.length === 0) return 'No scene of yours names a location yet.';
   if (rows.length === 0) return 'Every location your scenes name is already a place on this map.';
   const unconnected = rows.filter(isSelectable).length;
   return `${unconnected} unconnected · ${rows.length - unconnected} connected. Busiest first — the text you wrote is kept exactly as it is.`;
@@ -77,7 +78,7 @@ function Settings(props: PanelProps) {
 
   return (
     <PanelSection title="Scenes needing a place">
-      <Note>{censusOf(rows)}</Note>
+      <Note>{censusOf(props)}</Note>
       {rows.length > 0 && (
         <Stack>
           {!editing && (
