@@ -40,7 +40,9 @@ function currentName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
-function underCurrentNames(candidate: IngestionCandidate): IngestionCandidate {
+export function underCurrentNames<Found extends Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>>(
+  candidate: Found,
+): Found {
   const { candidateType: type } = candidate;
   const goesByName = isOneOf(MERGE_SUBJECT_KINDS, type);
   const payload = { ...candidate.payload };
