@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setDocumentNonCanonical } from '../../../../src/main/db/queries/facts/documents';
 import { listCandidatesByStatus, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
 import { openRun } from '../../../../src/main/db/queries/ingestion/ingestionRuns';
-import { BOOK, seedCandidate, seedDocument } from '../../../../src/main/runs/ingestion/kit';
+import { BOOK, revealed, seedCandidate, seedDocument } from '../../../../src/main/runs/ingestion/kit';
 import { consolidationWorkload, runConsolidation } from '../../../../src/main/services/ingestion/consolidation';
 import { groupLookAlikes } from '../../../../src/main/services/ingestion/consolidation/lookAlikes';
 import { resolveIngestDisposition } from '../../../../src/main/services/ingestion/ingestDisposition';
@@ -68,6 +68,26 @@ test('a merge keeps what the model left out, takes no member twice, and counts t
     greatestFear: 'fire',
     aliases: ['Kessa', 'the Keeper'],
   });
+});
+
+test.each([
+  { made: 'archivist', value: 'archivist', origin: 'revealed', quotes: ['She kept the archive.'] },
+  { made: 'clerk, then archivist', origin: 'revealed', quotes: ['She was a clerk.', 'She kept the archive.'] },
+  { made: 'official', origin: 'inferred', quotes: [] },
+  { made: { job: 'archivist' }, value: 'town clerk', origin: 'revealed', quotes: ['She was a clerk.'] },
+])('of a clerk and an archivist, $made is cited as far as they say it', async ({ made, value = made, ...cited }) => {
+  pending('Kessa', { occupation: 'town clerk' }, { fieldProvenance: [revealed('occupation', 'She was a clerk.')] });
+  pending(
+    'Kessa Wynn',
+    { occupation: 'archivist' },
+    { fieldProvenance: [revealed('occupation', 'She kept the archive.')] },
+  );
+  await consolidate(async () => [answer(0, group('Kessa Wynn', [0, 1], { occupation: made }))]);
+  const [merged] = listCandidatesByStatus('pending');
+  expect(merged?.payload.occupation).toEqual(value);
+  expect(new Set(merged?.fieldProvenance.map(({ origin }) => origin))).toEqual(new Set([cited.origin]));
+  expect(merged?.fieldProvenance.flatMap(({ quote }) => quote ?? [])).toEqual(cited.quotes);
+  expect(merged?.rationale).toContain('disagree: occupation');
 });
 
 test('what the author rejects while the model is at work stays rejected', async () => {

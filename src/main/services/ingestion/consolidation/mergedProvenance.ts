@@ -1,0 +1,58 @@
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
+import { STOPWORDS } from '../../../../shared/identity/fieldContest';
+import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import { hasLost, unionFieldProvenance } from '../reading/itemMerge';
+import type { Member } from './clusters';
+
+/** Which of the members' quotations prove what a model made of their values. */
+
+const segmenter = new Intl.Segmenter('und', { granularity: 'word' });
+
+function significantWords(value: unknown): Set<string> {
+  const text = typeof value === 'string' ? value : JSON.stringify(value);
+  const segments = [...segmenter.segment(text.normalize().toLowerCase().replace(/['’]/g, ' '))];
+  // A single letter is what an apostrophe cut off: "baker's", "l'archiviste".
+  const isTelling = (word: string): boolean => !STOPWORDS.has(word) && !/^[a-z]$/.test(word);
+  return new Set(segments.flatMap(({ segment, isWordLike }) => (isWordLike && isTelling(segment) ? segment : [])));
+}
+
+const SUPPORT = { none: 0, someWords: 1, whole: 2 };
+
+function supportFor(value: unknown, own: unknown): number {
+  if (isEmptyValue(own)) return SUPPORT.none;
+  if (!hasLost(own, value)) return SUPPORT.whole;
+  const words = significantWords(value);
+  return [...significantWords(own)].some((word) => words.has(word)) ? SUPPORT.someWords : SUPPORT.none;
+}
+
+/**
+ * A value that some members have is proved by theirs alone, and one that joins several by all that it joins. What none
+ * of them says is the model's own conclusion, for which the passages are no more than the context.
+ */
+export function mergedProvenance(
+  payload: Member['payload'],
+  members: readonly Member[],
+  reasoning: string,
+): FieldProvenanceEntry[] {
+  const strongest = new Map(
+    Object.entries(payload).map(([field, value]) => [
+      field,
+      Math.max(...members.map((member) => supportFor(value, member.payload[field]))),
+    ]),
+  );
+
+  function entryFor(entry: FieldProvenanceEntry, own: unknown): FieldProvenanceEntry | never[] {
+    const { quote: _, ...withoutQuote } = entry;
+    const best = strongest.get(entry.field);
+    if (entry.origin === 'inferred' || best === undefined) return entry;
+    if (best === SUPPORT.none) return { ...withoutQuote, origin: 'inferred', confidence: 'low', reasoning };
+    return isEmptyValue(own) || supportFor(payload[entry.field], own) === best ? entry : [];
+  }
+
+  return unionFieldProvenance(
+    members.map((member) => ({
+      fields: member.fieldProvenance.flatMap((entry) => entryFor(entry, member.payload[entry.field])),
+      fallbackChunkId: member.sourceChunkId,
+    })),
+  );
+}
