@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMoney } from '../../../shared/ai/constants';
+import { countedGrouped } from '../../../shared/common/counted';
 import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai/ai';
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/ingestion/preflight';
 import { getDocumentByHash } from '../../db/queries/facts/documents';
@@ -119,7 +120,7 @@ const escalationSkippedFor = ({ escalates, tiers }: Reader): string | null =>
 
 function listUnknowable(
   { provider, chosen, tiers, escalates }: Reader,
-  sheet: Pick<IngestPreflight, 'worthyChunks' | 'lastMeasuredRun' | 'timeExpectation'>,
+  sheet: Pick<IngestPreflight, 'worthyChunks' | 'triageRequests' | 'lastMeasuredRun' | 'timeExpectation'>,
 ): string[] {
   const escalation =
     chosen && tiers
@@ -130,6 +131,9 @@ function listUnknowable(
     'How many tokens the models will WRITE back. Output is the larger half of the bill on the deep stages, and no run can be asked in advance how much it will have to say.',
     sheet.worthyChunks === null &&
       'How many chunks are worth deep extraction — this source has never been sorted, so the worthy set does not exist yet. Only the triage half of this run can be counted up front.',
+    sheet.worthyChunks !== null &&
+      sheet.triageRequests > 0 &&
+      `How many more chunks are worth deep extraction. Sorting ${countedGrouped(sheet.triageRequests, 'chunk')} can still add to the number above.`,
     providerBillsMoney(provider) &&
       !sheet.lastMeasuredRun &&
       'What this will cost in money. No run on this series has recorded its token usage yet, so there is nothing measured to compare against — the next run will leave one.',

@@ -107,7 +107,8 @@ test('passages that a draft has left as they were are not sorted again, and the 
   const sheet = await computeIngestPreflight({ text: second, book });
   const [classifier, extractor] = [worthyClassifier(), scriptedExtractor(() => [])];
   await runIngestionFunnel({ text: second, book }, { classifier, extractor });
-  const { chunks, triageRequests, extractRequests } = sheet;
+  const { chunks, triageRequests, extractRequests, unknowable } = sheet;
+  expect(unknowable.join(' ')).toContain('Sorting 1 chunk can still add');
   expect([triageRequests, classifier.seen.length, extractor.seen.length]).toEqual([1, 1, chunks]);
   expect([extractRequests, ingestSpendAmount(sheet)]).toMatchObject([chunks - 1, { count: chunks, basis: 'atLeast' }]);
 });
