@@ -80,6 +80,16 @@ test('a run that read only a part says so, and a log that is gone is told', asyn
   await shows('No log file was found for this run (gone).');
 });
 
+test('a run whose findings are all ruled on is told of no more, whatever waits from an earlier one', async () => {
+  const listing = { rows: [], page: 0, selectable: 0, counts: { pending: 4 }, types: [], awaitingPromotion: 0 };
+  const { page, shows } = await openWith({
+    'ingestion:listRuns': () => [run({ state: 'done', candidatesCreated: 23, chunksFailed: 0 })],
+    'ingestion:listCandidates': (filter) => ({ ...listing, matching: filter?.reading === 'b' ? 0 : 4 }),
+  });
+  await shows('In-process graph (LadybugDB)');
+  expect(await page.getByText('Your story bible is ready').count()).toBe(0);
+});
+
 test('a long log opens at its last line, and one that has gone meanwhile is not called empty', async () => {
   const lines = Array.from({ length: 20_000 }, (_, at) => `line ${at} ${'word '.repeat(at % 50)}`);
   let text: string | null = lines.join('\n');

@@ -19,11 +19,11 @@ export const useLastRun = () =>
     return run && !(await isRuledOn(run).catch(() => false)) ? run : null;
   }, []);
 
-/** It was read whole and found something, and no candidate waits for a ruling or for promotion. */
-async function isRuledOn({ state, candidatesCreated, chunksFailed }: IngestionRun): Promise<boolean> {
+/** It was read whole and found something, of which nothing waits for a ruling, and no candidate waits for promotion. */
+async function isRuledOn({ id, state, candidatesCreated, chunksFailed }: IngestionRun): Promise<boolean> {
   if (state !== 'done' || candidatesCreated === 0 || chunksFailed) return false;
-  const { counts, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending' });
-  return !counts.pending && awaitingPromotion === 0;
+  const { matching, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
+  return matching === 0 && awaitingPromotion === 0;
 }
 
 /** In the words that told of it when it ended. */
