@@ -54,9 +54,12 @@ function scanFrontmatter(lines: string[]): AuthorNameHit | null {
 const scanGutenberg = (lines: string[]): AuthorNameHit | null =>
   firstHit(lines, 'gutenberg', (line) => cleanName(authorIn(line)));
 
-/** A full stop inside marks a sentence that merely begins with "by", and is worth losing a "Dr." for. */
+/**
+ * A full stop inside marks a sentence that merely begins with "by", and is worth losing a "Dr." for. A small letter marks
+ * one that was broken into lines there.
+ */
 const scanByline = (lines: string[]): AuthorNameHit | null =>
   firstHit(lines, 'byline', (line) => {
     const name = cleanName(/^\s*by\s+(.+)$/i.exec(line)?.[1] ?? '');
-    return /[.!?]/.test(name) ? '' : name;
+    return /[.!?]|^\p{Ll}/u.test(name) ? '' : name;
   });

@@ -10,6 +10,7 @@ test.each([
   { head: 'SALT\n\nBy  Mara Quill,\n', hit: ['Mara Quill', 'byline', 2] },
   { head: 'SALT\n\nby Dr. Quill', hit: null },
   { head: 'By then the tide had gone. Nobody spoke.', hit: null },
+  { head: 'She lived on her needle, and\nby various means earned a pittance\nthat fed them both.', hit: null },
   { head: 'Author:   \n\nCHAPTER I', hit: null },
   { head: '---\nauthor: ""\n---\n', hit: null },
   { head: 'Author: 1872 (?)', hit: null },
