@@ -107,3 +107,17 @@ test('the search shows only the newest answer, keeps it for the way back, and dr
   await page.evaluate("taleweft.series.create({ name: 'Another' })");
   await expect.poll(() => asked).toEqual(['fog', 'tide', 'tide']);
 });
+
+test('a search that found more than it shows says so, and how to see the rest', async () => {
+  const { page, see } = await openAt('/search', {
+    'search:query': (query, { limit = 0, entityType } = {}): SearchHit[] => {
+      const hit = { entityType: 'secret', entityKey: query, title: query, snippet: '', rank: 0 } as const;
+      return Array(entityType ? 100 : limit).fill(hit);
+    },
+  });
+  await page.getByRole('textbox').fill('fog');
+  await see('100 results. There are more: choose a kind above to see them.');
+  await page.getByText('Secret', { exact: true }).first().click();
+  await see('100 results in Secret');
+  expect(await page.getByText('There are more').count()).toBe(0);
+});

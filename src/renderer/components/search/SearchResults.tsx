@@ -14,14 +14,16 @@ import type { SearchHit } from '../../../shared/types/knowledge/search';
 import { Stack } from '../shared/layout/Stack';
 import { Badge } from '../shared/status/Chip';
 import { Note } from '../shared/status/Note';
+import { LIMIT } from './useSearch';
 
 export function SearchResults({ hits, entityType }: { hits: SearchHit[]; entityType: SearchEntityType | null }) {
-  const rows = expandRows(hits);
+  const rows = expandRows(hits.slice(0, LIMIT));
   return (
     <Stack>
       <Note role="status">
         {counted(rows.length, 'result')}
         {entityType && ` in ${SEARCH_ENTITY_LABELS[entityType]}`}
+        {hits.length > LIMIT && `. There are more: ${entityType ? 'add a word' : 'choose a kind above'} to see them.`}
       </Note>
       <ul aria-label="Results" className="border-t border-border">
         {rows.map((row, place) => (

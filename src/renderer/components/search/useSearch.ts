@@ -6,7 +6,7 @@ import { NO_SEARCH, useSearchStore } from '../../stores/searchStore';
 import { noteSeries } from '../../stores/seriesScope';
 
 const DEBOUNCE_MS = 200;
-const LIMIT = 100;
+export const LIMIT = 100;
 
 /** The number of the newest search; the answer to any other is dropped. */
 let reqCounter = 0;
@@ -25,7 +25,8 @@ function startSearch(entityType: SearchEntityType | null, query: string): (() =>
   const isNewest = (): boolean => number === reqCounter && sameSeries();
   async function send(): Promise<void> {
     try {
-      const hits = await taleweft.search.query(query, { ...(entityType && { entityType }), limit: LIMIT });
+      // One more than is shown tells whether there are others.
+      const hits = await taleweft.search.query(query, { ...(entityType && { entityType }), limit: LIMIT + 1 });
       if (isNewest()) set({ hits, status: 'done', error: null, resultsSig: signature });
     } catch (failure) {
       if (isNewest()) set({ ...NO_SEARCH, status: 'error', error: unwrapIpcMessage(failure) || 'Search failed' });

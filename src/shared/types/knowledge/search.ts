@@ -12,7 +12,7 @@ export interface SearchHit {
   title: string;
   /** A fragment of the text, with what was found between « and ». */
   snippet: string;
-  /** The lower, the better the match. */
+  /** The lower, the better the match; hits aren't ordered by it alone. */
   rank: number;
   /** Where a location or a scene can be opened; any other hit has one place. */
   openTargets?: (LocationOpenTarget | SceneOpenTarget)[];

@@ -126,6 +126,30 @@ test('a manuscript is found once something that was read from it is in the bible
   expect(searchAll('salt').map((hit) => hit.title)).toEqual(['read — passage 1', 'read — passage 2']);
 });
 
+test('whoever is named comes before what names them, and values that were replaced come last', () => {
+  const raw = getRawDatabase();
+  const much = 'Fogg '.repeat(9);
+  insert('documents', { id: 'd', title: 'Fogg abroad', content: '', content_hash: 'd' });
+  for (const [ordinal, text] of ['Fogg bets.', 'Nobody else.', much].entries()) {
+    const span = { char_start: 0, char_end: 1, chunk_hash: '' };
+    insert('ingestion_chunks', { id: `passage ${ordinal}`, document_id: 'd', ordinal, text, ...span });
+  }
+  insert('ingestion_candidates', { id: 'c', source_chunk_id: 'passage 0', candidate_type: 'prop', promoted_at: 'now' });
+  backfillProseSearchIndex(raw);
+  const replaced = { subject_kind: 'character', subject_ref: 'Phileas Fogg', field: 'role', superseded_by: 'human' };
+  insert('superseded_records', { id: 'old role', superseded_value: much, ...replaced });
+  insert('drafts', { filename: 'Fogg.md', content: much });
+  insert('prop_profiles', { name: 'Watch', owner: 'Fogg' });
+  insert('location_profiles', { name: 'Fogg Hall' });
+  insert('prop_profiles', { name: 'Fogg’s bag', description: much });
+  insert('character_profiles', { name: 'Phileas Fogg' });
+  const order = ['Phileas Fogg', 'Fogg Hall', 'Fogg’s bag', 'Watch', 'passage 2', 'passage 0', 'Fogg.md', 'old role'];
+  expect(found('fogg')).toEqual(order);
+  expect(searchAll('fogg', { limit: 5 }).map((hit) => hit.entityKey)).toEqual(order.slice(0, 5));
+  expect([found('fogg', 'prop_profile'), found('fogg', 'prose')]).toEqual([order.slice(2, 4), order.slice(4, 6)]);
+  expect(found('fogg bets')).toEqual(['passage 0']);
+});
+
 test('where a scene can be opened follows from its event', () => {
   for (const name of ['told', 'peopled', 'unplaced']) insert('scene_profiles', { name, mood: 'stormy' });
   for (const id of ['told', 'peopled'])
