@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { inTransaction } from '../../../src/main/db/database';
+import { inTransaction, readSeriesFile } from '../../../src/main/db/database';
 import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
 import {
   lastRecordSavePlace,
@@ -8,6 +8,7 @@ import {
   listRecordSaves,
 } from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
+import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { getInstallation, setInstallation } from '../../../src/main/services/app/installation';
@@ -93,6 +94,8 @@ test('a reading and a promotion stay with their series when another is opened ha
   await ask(NOW, 'series:switch', other.id);
   expect(await promotion).toMatchObject({ promoted: PEOPLE });
   expect([listCharacterNames(), await charactersInGraph()]).toEqual([[], 0]);
+  const passages = readSeriesFile(first.dbPath, () => searchAll('"worked as"', { entityType: 'prose' }));
+  expect(passages.length).toBeGreaterThan(0);
   await ask(NOW, 'series:switch', first.id);
   expect(listCharacterNames()).toHaveLength(PEOPLE);
 });

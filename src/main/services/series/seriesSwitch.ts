@@ -2,7 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, rmdirSync, rmSync } from 'node:fs';
 import { createSerialQueue } from '../../../shared/common/serialQueue';
 import type { SeriesRecord } from '../../../shared/types/app/series';
-import { closeDatabase, createDatabase, isIsolatable, openDatabasePath, switchDatabase } from '../../db/database';
+import {
+  closeDatabase,
+  createDatabase,
+  currentDatabasePath,
+  isIsolatable,
+  openDatabasePath,
+  switchDatabase,
+} from '../../db/database';
 import { catchUpSearch, findSearchBehind } from '../../db/queries/knowledge/searchCheck';
 import { createSeries, requireSeries, requireSeriesName, setActiveSeries } from '../../db/queries/series/series';
 import { inRegistryTransaction } from '../../db/registry';
@@ -56,14 +63,14 @@ export function openSeries({ name, dbPath }: SeriesRecord): OpeningNotice | null
 }
 
 /**
- * Follows the opening of a series, once nothing waits for it. A manuscript enters the search here, and so does what a
- * broken-off derivation or another program wrote past it.
+ * Follows the opening of a series, once nothing waits for it, and each promotion. A manuscript enters the search here, and
+ * so does what a broken-off derivation or another program wrote past it.
  */
 export async function checkSearch(): Promise<void> {
-  const path = openDatabasePath();
+  const path = currentDatabasePath();
   try {
     const behind = isIsolatable(path) ? await findSearchBehind() : [];
-    if (behind.length > 0 && openDatabasePath() === path) await finishInSlices(catchUpSearch(behind));
+    if (behind.length > 0 && currentDatabasePath() === path) await finishInSlices(catchUpSearch(behind));
   } catch (failure) {
     log.warn('The search index was not checked', failure);
   }

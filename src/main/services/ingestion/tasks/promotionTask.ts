@@ -7,6 +7,7 @@ import { currentDatabasePath, hasSeries } from '../../../db/database';
 import { createLogger } from '../../app/logger';
 import type { GraphClient } from '../../graph/GraphClient';
 import { promotedWrite } from '../../history/notedWrites';
+import { checkSearch } from '../../series/seriesSwitch';
 import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
@@ -42,6 +43,7 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
     report('promoting', `${done} of ${total} — ${type}`, { progress: { done, total } });
   try {
     const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted));
+    await checkSearch();
     const { promoted, skipped, errors, declined } = summary;
     // The sentence names the first few of each, and sends the author here for the rest.
     const yielded = yieldedValues(summary);
