@@ -1,15 +1,24 @@
 import type { Database } from 'better-sqlite3';
 import { reindex, type SearchedRows } from './rows';
 
-/** The manuscript can be searched once something that was read from it has entered the bible, and then all of it. */
+const PROMOTED_FROM = `
+  SELECT source.document_id
+  FROM ingestion_candidates candidate JOIN ingestion_chunks source ON source.id = candidate.source_chunk_id
+  WHERE candidate.promoted_at IS NOT NULL`;
+
+/** An earlier draft, and those before it, can be searched until a later one can. */
+const OUTDATED = `
+  WITH RECURSIVE outdated(id) AS (
+    SELECT id FROM documents WHERE replaced_by IN (${PROMOTED_FROM})
+    UNION SELECT earlier.id FROM documents earlier JOIN outdated ON earlier.replaced_by = outdated.id)
+  SELECT id FROM outdated`;
+
+/** A text can be searched once something that was read from it has entered the bible, and then all of it. */
 export const SEARCHED_PROSE: SearchedRows = {
   type: 'prose',
   contents: `SELECT chunk.id AS key, document.title || ' — passage ' || (chunk.ordinal + 1) AS title, chunk.text AS body
      FROM ingestion_chunks chunk JOIN documents document ON document.id = chunk.document_id
-     WHERE document.id IN (
-       SELECT source.document_id
-       FROM ingestion_candidates candidate JOIN ingestion_chunks source ON source.id = candidate.source_chunk_id
-       WHERE candidate.promoted_at IS NOT NULL)`,
+     WHERE document.id IN (${PROMOTED_FROM}) AND document.id NOT IN (${OUTDATED})`,
   // A passage never changes, and to compare all of a manuscript would take longer than the rest.
   isSameBody: 'octet_length(body) = octet_length(held.c3)',
 };

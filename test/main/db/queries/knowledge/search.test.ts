@@ -126,6 +126,26 @@ test('a manuscript is found once something that was read from it is in the bible
   expect(searchAll('salt').map((hit) => hit.title)).toEqual(['read — passage 1', 'read — passage 2']);
 });
 
+test('an earlier draft is found until something of a later one is in the bible', () => {
+  const raw = getRawDatabase();
+  const drafts = { third: null, second: 'third', first: 'second', another: null };
+  for (const [id, replaced_by] of Object.entries(drafts)) {
+    insert('documents', { id, title: id, content: '', content_hash: id, replaced_by });
+    const span = { char_start: 0, char_end: 1, chunk_hash: '' };
+    insert('ingestion_chunks', { id, document_id: id, ordinal: 0, text: 'salt', ...span });
+  }
+  function foundAfterPromoting(id: string): string[] {
+    insert('ingestion_candidates', { id, source_chunk_id: id, candidate_type: 'prop', promoted_at: 'now' });
+    backfillProseSearchIndex(raw);
+    return found('salt').sort();
+  }
+  expect(['another', 'first', 'third'].map(foundAfterPromoting)).toEqual([
+    ['another'],
+    ['another', 'first'],
+    ['another', 'third'],
+  ]);
+});
+
 test('whoever is named comes before what names them, and values that were replaced come last', () => {
   const raw = getRawDatabase();
   const much = 'Fogg '.repeat(9);
