@@ -6,6 +6,23 @@ import { getRawDatabase } from '../../database';
 /** A name copied from a manuscript may bring its accents as signs of their own, which would part it. */
 const wordsIn = (text: string): string[] => text.normalize().match(/[\p{L}\p{N}]+/gu) ?? [];
 
+/** The index folds accents, but not these. Whoever types in haste leaves them out, and so do many books. */
+const SIGNS = Object.entries({ ё: 'е', œ: 'oe' });
+
+/** So many are enough for any word; a page that was pasted between quotes would have thousands. */
+const MOST_SPELLINGS = 30;
+
+/** As typed, without such signs, and with one of them wherever it could stand: few words have two. */
+function spellingsOf(part: string): string[] {
+  const plain = SIGNS.reduce((text, [sign, letters]) => text.replace(new RegExp(sign, 'giu'), letters), part);
+  const withSign = SIGNS.flatMap(([sign, letters]) =>
+    [...plain.matchAll(new RegExp(letters, 'giu'))].map(
+      ({ index }) => plain.slice(0, index) + sign + plain.slice(index + letters.length),
+    ),
+  );
+  return [...new Set([part, plain, ...withSign])].slice(0, MOST_SPELLINGS);
+}
+
 /**
  * What the author typed as an FTS5 expression: what stands in quotes has to be found in one piece, any other word
  * anywhere. Every part is quoted, so no word or sign is ever taken for a command. Null when there is nothing to find.
@@ -17,8 +34,11 @@ export function toMatchExpr(query: string): string | null {
     if (words.length > 0) phrases.push(words.join(' '));
     return ' ';
   });
-  const parts = [...phrases, ...wordsIn(rest)];
-  return parts.length > 0 ? parts.map((part) => `"${part}"`).join(' ') : null;
+  const parts = [...phrases, ...wordsIn(rest)].map((part) => spellingsOf(part).map((spelling) => `"${spelling}"`));
+  if (parts.length === 0) return null;
+  // Beside parentheses, FTS5 wants the AND that it else takes for granted.
+  const isPlain = parts.every((spellings) => spellings.length === 1);
+  return isPlain ? parts.join(' ') : parts.map((spellings) => `(${spellings.join(' OR ')})`).join(' AND ');
 }
 
 /** No text holds them. */

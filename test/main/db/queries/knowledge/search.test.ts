@@ -90,6 +90,19 @@ test.each<{ type: SearchEntityType; table: string; key: string; text: string; re
   expect(found('compass')).toEqual([]);
 });
 
+test.each([
+  ['елка', 'Ёлка'],
+  ['зелёная ёлка', 'Зеленая елка'],
+  ['"Петр Петрович"', 'Пётр Петрович'],
+  ['coeur simple', 'Un cœur simple'],
+  ['SŒUR', 'soeur'],
+])('%s finds "%s"', (typed, name) => {
+  insert('reference_notes', { name, content: '' });
+  insert('reference_notes', { name: 'Another', content: name });
+  insert('reference_notes', { name: 'Ель, cor, sur', content: '' });
+  expect(found(typed)).toEqual([name, 'Another']);
+});
+
 test("the author's own guillemets mark no find", () => {
   insert('reference_notes', { name: 'Letter', content: '«Пора», — сказал он. «Анна ждёт», пишет он.' });
   const [hit] = searchAll('анна');
