@@ -22,6 +22,9 @@ const ALL_KINDS = optionsOf(SEARCH_ENTITY_LABELS);
 const TYPED_HERE =
   'What you typed in chapters is not searched here, nor are scenes that you made by hand. To find a sentence, open its chapter and press Ctrl+F; for a whole book, export it from Arrangements and search the file.';
 
+const UNSEARCHED_FIELDS =
+  "A character's age, build, distinctive features, movement, wardrobe, languages, skills and relationships are not searched.";
+
 /** Looks through the bible, its facts and the manuscript, and opens a hit where it can be worked on. */
 export function SearchPage() {
   const { query, entityType, hits, status, error, setQuery, setEntityType } = useSearch();
@@ -60,6 +63,7 @@ export function SearchPage() {
           <Note>
             Characters, locations, props, secrets, scenes, arcs, drafts, their facts — and the manuscript prose.
           </Note>
+          <Note>{UNSEARCHED_FIELDS}</Note>
           <Note>{coverageGapSentence()}</Note>
           <Note>{TYPED_HERE}</Note>
         </Stack>
@@ -79,6 +83,7 @@ function NoMatches({ query }: { query: string }) {
     <Stack>
       <p role="status" className="wrap-anywhere">{`No matches for «${query}».`}</p>
       <Note tone="plain">{TYPED_HERE}</Note>
+      <Note>{UNSEARCHED_FIELDS}</Note>
       <Note>{coverageGapSentence()}</Note>
       {uncovered.length > 0 && (
         <ul className="text-sm text-muted">
