@@ -58,7 +58,8 @@ export function registerTerrainChannels(): void {
   handle('terrain:setExcludedLayers', (layers) => setExcludedLayers(layers));
   handle('terrain:preview', (frameId, controlPoints) => {
     const { layers, options } = loadedSources();
-    return previewTerrainImport(frameId, layers, checked(controlPoints), DEFAULT_PROFILE, options);
+    const points = checked(controlPoints);
+    return pinToSeries()(() => previewTerrainImport(frameId, layers, points, DEFAULT_PROFILE, options));
   });
   handle('terrain:proposeAlignments', async (names) => {
     const pinned = pinToSeries();

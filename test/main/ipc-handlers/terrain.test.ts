@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
-import { listTerrainFeatures } from '../../../src/main/db/queries/map/mapFrames';
+import { listTerrainFeatures, setPlaceFramePosition } from '../../../src/main/db/queries/map/mapFrames';
+import { deletePlace } from '../../../src/main/db/queries/map/mapPlaces';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { ask, openHandlerContext } from './handlerContext';
@@ -74,6 +75,37 @@ test('a file that gives nothing but warnings leaves the earlier import alone', a
   await load({ 'burgs.csv': 'Name,X,Y\nUr,1,2' });
   await expect(ask(1, 'terrain:commit', frameId, [])).rejects.toThrow('missing required header');
   expect(await ask(1, 'map:placeNames')).toEqual(['Ur']);
+});
+
+test('a map comes in parts, and each part replaces only its like', async () => {
+  const shapes = () => listTerrainFeatures(frameId).map(({ id }) => id.split(':').slice(2).join(':'));
+  const commit = async (files: Record<string, string>) => {
+    await ask(1, 'terrain:clearSources');
+    await load(files);
+    const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
+    const { removes } = await ask(1, 'terrain:preview', frameId, points);
+    await ask(1, 'terrain:commit', frameId, points);
+    return removes;
+  };
+  await commit({ 'none.json': '{"features":[]}' });
+  await commit({ 'rivers may.json': RIVERS });
+  await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4\nEridu,5,6` });
+  setPlaceFramePosition('import:place:eridu', 7, 7, frameId);
+  expect(await commit({ 'roads.json': RIVERS })).toEqual({ features: 0, places: [] });
+  expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([
+    ['rivers may:0', 'roads:0'],
+    ['Eridu', 'Kish', 'Ur'],
+  ]);
+  const redrawn = await commit({ 'rivers june.json': RIVERS, 'burgs.csv': burgs('Ur') });
+  expect(redrawn).toEqual({ features: 1, places: ['Kish'] });
+  expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([
+    ['rivers june:0', 'roads:0'],
+    ['Eridu', 'Ur'],
+  ]);
+  // The places that she has put somewhere are hers.
+  expect(await commit({ 'none.json': '{"features":[]}' })).toEqual({ features: 2, places: ['Ur'] });
+  expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([[], ['Eridu']]);
+  deletePlace('import:place:eridu');
 });
 
 test('a commit that fails among its places leaves the shapes as they were', async () => {

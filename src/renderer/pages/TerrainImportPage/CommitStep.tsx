@@ -1,7 +1,12 @@
 import { useState } from 'react';
-import { counted } from '../../../shared/common/counted';
-import type { ContainmentSeedSummary, TerrainImportSummary } from '../../../shared/types/map/terrain';
+import { counted, countedGrouped } from '../../../shared/common/counted';
+import type {
+  ContainmentSeedSummary,
+  TerrainImportPreview,
+  TerrainImportSummary,
+} from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
+import { ConfirmDialog } from '../../components/shared/dialogs/ConfirmDialog';
 import { DetailList } from '../../components/shared/status/DetailList';
 import { Failure } from '../../components/shared/status/Failure';
 import { Note } from '../../components/shared/status/Note';
@@ -14,17 +19,36 @@ const explainRefusal = (sentence: string): string =>
     ? `Commit refused: the control-point registration is degenerate (expected behavior — fix the control points and re-preview). ${sentence}`
     : sentence;
 
+const MOST_NAMES = 12;
+
+/** Null when the commit takes nothing away. */
+function removalForecast({ features, places }: TerrainImportPreview['removes']): string | null {
+  const more = places.length > MOST_NAMES ? ` and ${places.length - MOST_NAMES} more` : '';
+  const sentences = [
+    features > 0 && `${countedGrouped(features, 'terrain feature')} of earlier imports will be replaced.`,
+    places.length > 0 &&
+      `${countedGrouped(places.length, 'imported place')} that the new version lacks will be removed: ${places.slice(0, MOST_NAMES).join(', ')}${more}.`,
+  ];
+  return sentences.filter(Boolean).join(' ') || null;
+}
+
 export function CommitStep({ plan }: { plan: ImportPlan }) {
   const { frameId, validControlPoints, preview, proposals, checked, revision } = plan;
   const [commits, setCommits] = useState<TerrainImportSummary[]>([]);
   const [asked, setAsked] = useState(revision);
+  const [written, setWritten] = useState<number | null>(null);
+  const [isAsking, setIsAsking] = useState(false);
   const summary = commits.at(-1);
   const alignments = proposals?.filter(({ importName }) => checked.has(importName)) ?? [];
   const commit = useAction(async () => {
+    setIsAsking(false);
     setAsked(revision);
     const answer = await taleweft.terrain.commit(frameId, validControlPoints, alignments);
     setCommits((earlier) => [...earlier, answer]);
+    setWritten(revision);
   }, explainRefusal);
+  // Once it is written, the same import replaces only itself.
+  const removal = preview && written !== revision ? removalForecast(preview.removes) : null;
 
   return (
     <SectionCard step={6} title="Commit">
@@ -33,7 +57,7 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
           tone={preview ? 'primary' : 'plain'}
           disabled={!preview}
           busy={commit.busy && 'Committing…'}
-          onClick={() => commit.run()}
+          onClick={() => (removal ? setIsAsking(true) : commit.run())}
         >
           {summary ? 'Commit again' : 'Commit import'}
         </Button>
@@ -43,6 +67,14 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         {alignments.length > 0 && <Note>{counted(alignments.length, 'alignment decision')} will be applied.</Note>}
       </StepAction>
       <Failure sentence={asked === revision ? commit.failure : null} />
+      <ConfirmDialog
+        open={isAsking && removal !== null}
+        onOpenChange={setIsAsking}
+        title="Replace what was imported before?"
+        description={removal ?? ''}
+        confirmLabel="Commit import"
+        onConfirm={() => commit.run()}
+      />
       {summary && <Outcome key={commits.length} summary={summary} frameId={frameId} />}
     </SectionCard>
   );

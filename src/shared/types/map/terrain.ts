@@ -70,6 +70,8 @@ export interface TerrainImportPreview {
   /** In the frame's coordinates; null when nothing was registered. */
   bbox: Bbox | null;
   residuals: RegistrationResidual[];
+  /** What a commit takes off the frame of what earlier imports brought: so many shapes, and the places by name. */
+  removes: { features: number; places: string[] };
   warnings: string[];
 }
 

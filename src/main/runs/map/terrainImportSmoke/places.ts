@@ -25,11 +25,14 @@ export async function checkAuthorsPlaces(same: Same): Promise<void> {
   same(
     'a new version keeps what she moved, and prunes its own',
     await importNames('Vale', ['Ford', 'Inn']),
-    [0, 0, 2, 2],
+    [0, 0, 2, 1],
   );
-  same('a linked place that it lacks stays', placesOn('Vale'), ['Ford 7,7', 'Inn 7,7', 'Mill 1,1']);
+  same('what it lacks stays where she linked or put it', placesOn('Vale'), [
+    ...['Ford 7,7', 'Inn 7,7'],
+    ...['Mill 1,1', 'Weir 7,7'],
+  ]);
   same('another map keeps its place', placesOn('Moor'), ['Tor 1,1']);
-  same('only what stands nowhere is deleted', listPlaceNames(), ['Cabin', 'Ford', 'Inn', 'Mill', 'Tor']);
+  same('only what stands nowhere is deleted', listPlaceNames(), ['Cabin', 'Ford', 'Inn', 'Mill', 'Tor', 'Weir']);
 }
 
 export async function checkIds(same: Same): Promise<void> {

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, or, type SQL, sql } from 'drizzle-orm';
 import { decodeList } from '../../../../../shared/common/storedValues';
 import { isRecord, parseJson } from '../../../../../shared/common/unknownValues';
-import type { TerrainFeature, TerrainFeatureInput } from '../../../../../shared/types/map/map';
+import type { FeatureKind, TerrainFeature, TerrainFeatureInput } from '../../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
+import { countRows } from '../../common/countRows';
 import { preparedInsert } from '../../common/preparedWrites';
 
 const { frameTerrainFeatures: features } = schema;
@@ -51,6 +52,25 @@ function replaceFeatures(frameId: string, among: SQL | undefined, given: readonl
 export const setTerrainFeatures = (frameId: string, given: readonly TerrainFeatureInput[]): void =>
   replaceFeatures(frameId, undefined, given);
 
-/** The given features carry their own source. */
-export const replaceTerrainFeaturesBySource = (frameId: string, source: string, given: readonly GivenFeature[]): void =>
-  replaceFeatures(frameId, eq(features.source, source), given);
+/** Some of the features of one source: those of the kinds, and those whose ids begin so. */
+export interface FeatureSelection {
+  kinds: readonly FeatureKind[];
+  idPrefixes: readonly string[];
+}
+
+function ofSource(source: string, selection?: FeatureSelection): SQL | undefined {
+  if (!selection) return eq(features.source, source);
+  const beginnings = selection.idPrefixes.map((prefix) => sql`instr(${features.id}, ${prefix}) = 1`);
+  return and(eq(features.source, source), or(inArray(features.featureKind, [...selection.kinds]), ...beginnings));
+}
+
+export const countTerrainFeatures = (frameId: string, source: string, selection?: FeatureSelection): number =>
+  countRows(features, and(eq(features.frameId, frameId), ofSource(source, selection)));
+
+/** The given features carry their own source. Without a selection they replace all that came from it. */
+export const replaceTerrainFeaturesBySource = (
+  frameId: string,
+  source: string,
+  given: readonly GivenFeature[],
+  selection?: FeatureSelection,
+): void => replaceFeatures(frameId, ofSource(source, selection), given);

@@ -19,14 +19,13 @@ import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearch
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { planPlaces, standsElsewhere } from './planPlaces';
+import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
-
-const IMPORT_FEATURE_SOURCE = 'import';
 
 async function featuresToStore(frameId: string, features: readonly ImportFeature[]): Promise<GivenFeature[]> {
   const stored: GivenFeature[] = [];
   await forEachInSlices(features, ({ sourceId, coordinates, ...feature }) => {
-    const id = `import:${frameId}:${sourceId}`;
+    const id = importFeatureId(frameId, sourceId);
     stored.push({ ...feature, id, source: IMPORT_FEATURE_SOURCE, coordinates: JSON.stringify(coordinates) });
   });
   return stored;
@@ -37,12 +36,13 @@ function writeImport(
   frameId: string,
   features: readonly GivenFeature[],
   places: readonly RegisteredPlace[],
+  replaced: Replacement | undefined,
   alignments: readonly AlignmentProposal[] = [],
 ) {
   // The author may have deleted it while the sources were read.
   requireFrame('commitTerrainImport', frameId);
-  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features);
-  const { toWrite, positions, gone, summary } = planPlaces(frameId, places, alignments);
+  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, replaced?.features);
+  const { toWrite, positions, gone, summary } = planPlaces(frameId, places, replaced?.placeKinds, alignments);
   for (const place of toWrite) upsertPlace(place);
   putPlacesOnFrame(frameId, positions);
   takePlacesOffFrame(
@@ -54,7 +54,7 @@ function writeImport(
   return summary;
 }
 
-/** Replaces what earlier imports brought onto the frame, wholly or not at all. It waits, so the caller pins it. */
+/** Replaces what earlier imports brought of the same onto the frame, wholly or not at all. It waits: the caller pins it. */
 export async function commitTerrainImport(
   frameId: string,
   layers: readonly GeoJsonLayerInput[],
@@ -72,7 +72,10 @@ export async function commitTerrainImport(
     throw new Error(`Nothing in the loaded sources could be imported, so the map is as it was: ${warnings[0]}`);
   }
   const features = await featuresToStore(frameId, registered.features);
-  const summary = withLocationSearchBehind(() => writeImport(frameId, features, registered.places, opts.alignments));
+  const replaced = replacementOf(frameId, registered, layers, opts);
+  const summary = withLocationSearchBehind(() =>
+    writeImport(frameId, features, registered.places, replaced, opts.alignments),
+  );
   await catchUpLocationSearch();
   return {
     ...summary,

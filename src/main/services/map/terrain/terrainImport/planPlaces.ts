@@ -1,6 +1,6 @@
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
-import type { MapPlace, Point } from '../../../../../shared/types/map/map';
+import type { MapPlace, PlaceKind, Point } from '../../../../../shared/types/map/map';
 import type { TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import { membershipConflict } from '../../../../db/queries/map/mapFrames';
 import { listPlaces, type PlaceInput } from '../../../../db/queries/map/mapPlaces';
@@ -49,6 +49,7 @@ function importIdFor(name: string, byId: ReadonlyMap<string, Place>, offered: Re
 export function planPlaces(
   frameId: string,
   candidates: readonly RegisteredPlace[],
+  replacedKinds: ReadonlySet<PlaceKind> | undefined,
   alignments: readonly AlignmentProposal[],
 ): PlacePlan {
   const warnings: string[] = [];
@@ -99,7 +100,14 @@ export function planPlaces(
     summary[isAuthorPlaced ? 'placesPreserved' : isImportOwned({ id }) ? 'placesCreated' : 'placesLinked'] += 1;
   }
 
-  const gone = stored.filter((place) => place.frameId !== null && isImportOwned(place) && !emitted.has(place.id));
+  const gone = stored.filter(
+    (place) =>
+      place.frameId !== null &&
+      isImportOwned(place) &&
+      !emitted.has(place.id) &&
+      place.framePositionSource !== 'manual' &&
+      (replacedKinds?.has(place.placeKind) ?? true),
+  );
   return { toWrite, positions, gone, summary: { ...summary, placesPruned: gone.length } };
 }
 

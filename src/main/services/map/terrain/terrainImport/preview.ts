@@ -6,14 +6,18 @@ import {
 } from '../../../../../shared/map/terrain/importInputs';
 import {
   countVertices,
+  type RegisteredImport,
   registerImport,
   solveImportRegistration,
 } from '../../../../../shared/map/terrain/importRegistration';
 import { type ControlPoint, RegistrationError } from '../../../../../shared/map/terrain/terrainRegistration';
 import { FEATURE_KINDS, type FeatureKind } from '../../../../../shared/types/map/map';
 import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../shared/types/map/terrain';
+import { countTerrainFeatures } from '../../../../db/queries/map/mapFrames';
 import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
 import { finishInSlices } from '../../../tasks/inSlices';
+import { planPlaces } from './planPlaces';
+import { IMPORT_FEATURE_SOURCE, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
 const LARGE_IMPORT_WARNING_COUNT = 5_000;
@@ -45,18 +49,19 @@ function loadWarnings({ features, svgLayers }: ImportInputs): string[] {
 async function tryRegistration(
   inputs: ImportInputs,
   controlPoints: readonly ControlPoint[],
-): Promise<Pick<TerrainImportPreview, 'bbox' | 'residuals' | 'warnings'>> {
+): Promise<Pick<TerrainImportPreview, 'bbox' | 'residuals' | 'warnings'> & { registered: RegisteredImport | null }> {
   try {
     const registration = solveImportRegistration(controlPoints);
-    const { bbox, warnings } = await finishInSlices(registerImport(registration, inputs));
-    return { bbox, residuals: registration.residuals, warnings };
+    const registered = await finishInSlices(registerImport(registration, inputs));
+    const { bbox, warnings } = registered;
+    return { bbox, residuals: registration.residuals, warnings, registered };
   } catch (failure) {
     if (!(failure instanceof RegistrationError)) throw failure;
-    return { bbox: null, residuals: [], warnings: [`registration failed: ${failure.message}`] };
+    return { bbox: null, residuals: [], warnings: [`registration failed: ${failure.message}`], registered: null };
   }
 }
 
-/** What a commit would bring. It writes nothing, and has read all it needs of the series before its first wait. */
+/** What a commit would bring, and take away. It writes nothing. It waits, so the caller pins it. */
 export async function previewTerrainImport(
   frameId: string,
   layers: readonly GeoJsonLayerInput[],
@@ -67,7 +72,8 @@ export async function previewTerrainImport(
   requireFrame('previewTerrainImport', frameId);
   const known = new Set(listPlaceNames());
   const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
-  const { bbox, residuals, warnings } = await tryRegistration(inputs, controlPoints);
+  const { bbox, residuals, warnings, registered } = await tryRegistration(inputs, controlPoints);
+  const replaced = registered && replacementOf(frameId, registered, layers, opts);
   const featureCounts = emptyFeatureCounts();
   for (const { featureKind } of inputs.features) featureCounts[featureKind] += 1;
   return {
@@ -79,6 +85,12 @@ export async function previewTerrainImport(
     })),
     bbox,
     residuals,
+    removes: {
+      features: replaced === null ? 0 : countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, replaced?.features),
+      places: registered
+        ? planPlaces(frameId, registered.places, replaced?.placeKinds, []).gone.map(({ name }) => name)
+        : [],
+    },
     warnings: [...inputs.warnings, ...warnings, ...loadWarnings(inputs)],
   };
 }
