@@ -12,11 +12,11 @@ test('an import writes the layers that are ticked and the control points that we
   const application = await startApplication();
   onTestFinished(application.close);
   const { page, userDataFolder } = application;
-  const drawing = join(userDataFolder, 'westmarch.svg');
-  writeFileSync(drawing, DRAWING);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const go = (route: string) => page.evaluate((hash) => Object.assign(location, { hash }), route);
-  async function load(): Promise<void> {
+  async function load(name: string): Promise<void> {
+    const drawing = join(userDataFolder, name);
+    writeFileSync(drawing, DRAWING);
     await button('Load map sources…').click();
     await (await Dialogs.of(page)).typePath(drawing);
   }
@@ -29,14 +29,14 @@ test('an import writes the layers that are ticked and the control points that we
   await page.getByText('Globe lat/lon must be numeric (or left blank).').waitFor();
   await page.getByLabel('Globe lat').fill('');
   await button('Create').click();
-  await load();
+  await load('eastmarch.svg');
   await page.getByLabel('rivers').uncheck();
 
-  // The main process remembers what was unticked, and the page doesn't.
+  // The main process remembers what was loaded and unticked, and the page doesn't.
   await go('/settings');
   await button('Preview').waitFor({ state: 'detached' });
   await go('/terrain-import');
-  await load();
+  await load('westmarch.svg');
   expect(await page.getByLabel('rivers').isChecked()).toBe(true);
 
   await page.getByLabel('import X of point 2').fill('0');
