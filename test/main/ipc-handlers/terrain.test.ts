@@ -3,8 +3,12 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
-import { listTerrainFeatures, setPlaceFramePosition } from '../../../src/main/db/queries/map/mapFrames';
-import { deletePlace } from '../../../src/main/db/queries/map/mapPlaces';
+import {
+  listPlacesInFrame,
+  listTerrainFeatures,
+  setPlaceFramePosition,
+} from '../../../src/main/db/queries/map/mapFrames';
+import { deletePlaces } from '../../../src/main/db/queries/map/mapPlaces';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { ask, openHandlerContext } from './handlerContext';
@@ -77,35 +81,45 @@ test('a file that gives nothing but warnings leaves the earlier import alone', a
   expect(await ask(1, 'map:placeNames')).toEqual(['Ur']);
 });
 
+/** Answers what the preview says of it, and then what was done. */
+async function commit(files: Record<string, string>) {
+  await ask(1, 'terrain:clearSources');
+  await load(files);
+  const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
+  const { removes } = await ask(1, 'terrain:preview', frameId, points);
+  return { removes, ...(await ask(1, 'terrain:commit', frameId, points)) };
+}
+
 test('a map comes in parts, and each part replaces only its like', async () => {
   const shapes = () => listTerrainFeatures(frameId).map(({ id }) => id.split(':').slice(2).join(':'));
-  const commit = async (files: Record<string, string>) => {
-    await ask(1, 'terrain:clearSources');
-    await load(files);
-    const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
-    const { removes } = await ask(1, 'terrain:preview', frameId, points);
-    await ask(1, 'terrain:commit', frameId, points);
-    return removes;
-  };
   await commit({ 'none.json': '{"features":[]}' });
   await commit({ 'rivers may.json': RIVERS });
   await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4\nEridu,5,6` });
   setPlaceFramePosition('import:place:eridu', 7, 7, frameId);
-  expect(await commit({ 'roads.json': RIVERS })).toEqual({ features: 0, places: [] });
+  expect((await commit({ 'roads.json': RIVERS })).removes).toEqual({ features: 0, places: [] });
   expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([
     ['rivers may:0', 'roads:0'],
     ['Eridu', 'Kish', 'Ur'],
   ]);
   const redrawn = await commit({ 'rivers june.json': RIVERS, 'burgs.csv': burgs('Ur') });
-  expect(redrawn).toEqual({ features: 1, places: ['Kish'] });
+  expect(redrawn.removes).toEqual({ features: 1, places: ['Kish'] });
   expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([
     ['rivers june:0', 'roads:0'],
     ['Eridu', 'Ur'],
   ]);
   // The places that she has put somewhere are hers.
-  expect(await commit({ 'none.json': '{"features":[]}' })).toEqual({ features: 2, places: ['Ur'] });
+  expect((await commit({ 'none.json': '{"features":[]}' })).removes).toEqual({ features: 2, places: ['Ur'] });
   expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([[], ['Eridu']]);
-  deletePlace('import:place:eridu');
+  deletePlaces(['import:place:eridu']);
+});
+
+test('a town that she took off the map stays off it, and she is told', async () => {
+  const towns = { 'burgs.csv': `${burgs('Ur')}\nKish,3,4` };
+  await commit(towns);
+  await ask(1, 'map:assignPlaceToFrame', { placeId: 'import:place:ur', frameId: null, frameX: null, frameY: null });
+  expect((await commit(towns)).warnings).toEqual([expect.stringContaining('"Ur" stays off this map')]);
+  expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Kish']);
+  deletePlaces(['import:place:ur', 'import:place:kish']);
 });
 
 test('a commit that fails among its places leaves the shapes as they were', async () => {

@@ -59,6 +59,10 @@ export function planPlaces(
   const byId = new Map<string, Place>(stored.map((place) => [place.id, place]));
   const byName = new Map<string, Place>(stored.map((place) => [place.name, place]));
   const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
+  const ownImports = stored.filter(isImportOwned);
+  const isReimport = ownImports.some((place) => place.frameId !== null);
+  // No import leaves a place without a map, so the author took it off.
+  const takenOff = new Set(isReimport ? ownImports.flatMap(({ id, frames }) => (frames.length === 0 ? id : [])) : []);
   const offered = new Set(candidates.map(({ name }) => name));
   const emitted = new Set<string>();
   const toWrite: Place[] = [];
@@ -89,6 +93,10 @@ export function planPlaces(
     const { name, at } = candidate;
     const id = (alignedPlace(name) ?? byName.get(name))?.id ?? importIdFor(name, byId, offered);
     emitted.add(id);
+    if (takenOff.has(id)) {
+      warnings.push(`"${name}" stays off this map, since you took it off. “Add to map” brings it back.`);
+      continue;
+    }
     const isAuthorPlaced = byId.get(id)?.framePositionSource === 'manual';
     const conflict = !isAuthorPlaced && onOtherMaps.has(id) && membershipConflict(id, frameId);
     if (conflict) {
