@@ -39,6 +39,7 @@ function registerLocalMaps(): void {
     });
   });
   handle('frame:reparent', (request) => frames.reparentFrame(request));
+  handle('frame:countUnusedImports', (frameId) => frames.listPlacesOfFrameAlone(frameId).length);
   handle('frame:delete', (frameId) => frames.deleteFrame(frameId));
   handle('map:setFrameKind', ({ id, frameKind }) => frames.setFrameKind(id, frameKind));
 

@@ -4,11 +4,12 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import {
+  assignPlaceToFrame,
   listPlacesInFrame,
   listTerrainFeatures,
   setPlaceFramePosition,
 } from '../../../src/main/db/queries/map/mapFrames';
-import { deletePlaces } from '../../../src/main/db/queries/map/mapPlaces';
+import { setPlacePosition, setPlaceRegisteredPosition, setRelations } from '../../../src/main/db/queries/map/mapPlaces';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { ask, openHandlerContext } from './handlerContext';
@@ -20,9 +21,12 @@ beforeAll(async () => {
   context = await openHandlerContext();
   setInstallation({ userDataFolder: context.folder, isPackaged: false, secrets: secretStoreOf(null) });
   await ask(0, 'series:create', { name: 'The Salt Road', description: '' });
+});
+beforeEach(async () => {
+  await ask(1, 'terrain:clearSources');
+  getRawDatabase().exec('DELETE FROM map_places; DELETE FROM map_place_frames');
   frameId = (await ask(1, 'terrain:createFrame', { name: 'Vale', frameKind: 'region' }))?.id ?? '';
 });
-beforeEach(() => ask(1, 'terrain:clearSources'));
 afterAll(() => context.close());
 
 /** A file without a text isn't there. */
@@ -92,7 +96,6 @@ async function commit(files: Record<string, string>) {
 
 test('a map comes in parts, and each part replaces only its like', async () => {
   const shapes = () => listTerrainFeatures(frameId).map(({ id }) => id.split(':').slice(2).join(':'));
-  await commit({ 'none.json': '{"features":[]}' });
   await commit({ 'rivers may.json': RIVERS });
   await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4\nEridu,5,6` });
   setPlaceFramePosition('import:place:eridu', 7, 7, frameId);
@@ -110,7 +113,6 @@ test('a map comes in parts, and each part replaces only its like', async () => {
   // The places that she has put somewhere are hers.
   expect((await commit({ 'none.json': '{"features":[]}' })).removes).toEqual({ features: 2, places: ['Ur'] });
   expect([shapes(), await ask(1, 'map:placeNames')]).toEqual([[], ['Eridu']]);
-  deletePlaces(['import:place:eridu']);
 });
 
 test('a town that she took off the map stays off it, and she is told', async () => {
@@ -119,7 +121,30 @@ test('a town that she took off the map stays off it, and she is told', async () 
   await ask(1, 'map:assignPlaceToFrame', { placeId: 'import:place:ur', frameId: null, frameX: null, frameY: null });
   expect((await commit(towns)).warnings).toEqual([expect.stringContaining('"Ur" stays off this map')]);
   expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Kish']);
-  deletePlaces(['import:place:ur', 'import:place:kish']);
+});
+
+test('a town that the story uses outlives a new version of its map, and the map itself', async () => {
+  const towns = ['Ur', 'Scene', 'Prop', 'Passage', 'Voyage', 'Related', 'Globe', 'Registered', 'Elsewhere'];
+  await commit({ 'burgs.csv': ['Burg,Longitude,Latitude', ...towns.map((name) => `${name}by,1,2`)].join('\n') });
+  const other = await ask(1, 'terrain:createFrame', { name: 'Moor', frameKind: 'region' });
+  assignPlaceToFrame('import:place:elsewhereby', other?.id ?? '');
+  setPlacePosition('import:place:globeby', 1, 2);
+  setPlaceRegisteredPosition('import:place:registeredby', 1, 2);
+  setRelations('Hill', [{ toRef: 'Relatedby', relationKind: 'near' }]);
+  getRawDatabase().exec(`
+    INSERT INTO scene_profiles (name, setting) VALUES ('Dusk', 'The gate of Sceneby, at dusk');
+    INSERT INTO prop_profiles (name, last_known_location) VALUES ('Lamp', 'propby');
+    INSERT INTO traversal_edges (id, subject_kind, ref_a, ref_b) VALUES ('1', 'location', 'Hill', 'Passageby');
+    INSERT INTO vessel_waypoints (id, frame_id, event_id, place_id) VALUES ('1', 'x', 'x', 'import:place:voyageby')`);
+  const used = ['Globeby', 'Passageby', 'Propby', 'Relatedby', 'Sceneby', 'Voyageby'];
+
+  const redrawn = await commit({ 'burgs.csv': burgs('Kish') });
+  expect(redrawn.removes.places).toEqual(['Elsewhereby', 'Registeredby', 'Urby']);
+  expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Globeby', 'Kish', ...used.slice(1)]);
+
+  expect(await ask(1, 'frame:countUnusedImports', frameId)).toBe(1);
+  expect(await ask(1, 'frame:delete', frameId)).toMatchObject({ deleted: true, placesDeleted: 1, placesReleased: 6 });
+  expect(await ask(1, 'map:placeNames')).toEqual(['Elsewhereby', ...used]);
 });
 
 test('a commit that fails among its places leaves the shapes as they were', async () => {

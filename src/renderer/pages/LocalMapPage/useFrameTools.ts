@@ -57,8 +57,9 @@ export function useFrameTools(open: OpenFrame, { data, refresh }: FrameReading) 
   }
 
   async function handleArmDelete({ id, name }: MapFrame): Promise<void> {
-    const [{ places, terrainFeatures, children }, waypoints] = await Promise.all([
+    const [{ places, terrainFeatures, children }, unusedImports, waypoints] = await Promise.all([
       taleweft.frame.assemble(id),
+      taleweft.frame.countUnusedImports(id),
       taleweft.map.vesselWaypoints(id).catch(() => []),
     ]);
     setFrameNote(null);
@@ -67,6 +68,7 @@ export function useFrameTools(open: OpenFrame, { data, refresh }: FrameReading) 
       name,
       places: places.length,
       handPositioned: places.filter(({ framePositionSource }) => framePositionSource === 'manual').length,
+      unusedImports,
       features: terrainFeatures.length,
       children: children.length,
       waypoints: waypoints.length,

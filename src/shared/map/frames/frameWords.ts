@@ -1,4 +1,5 @@
 import { counted } from '../../common/counted';
+import { listWords } from '../../common/listWords';
 import type { BasemapSummary, PlacingResult } from '../../types/map/frames';
 import type { FrameDeleteSummary, FrameReparentSummary, MapPlace } from '../../types/map/map';
 import { isPlacedByAuthor } from '../places/placePositions';
@@ -14,35 +15,41 @@ export function basemapSentence({ name, polygons, vertices, adopted, notAdopted,
 export interface FrameContents {
   places: number;
   handPositioned: number;
+  /** Those of its places that go with it. */
+  unusedImports: number;
   features: number;
   children: number;
   waypoints: number;
 }
 
-export function deletionForecast({ places, handPositioned, features, children, waypoints }: FrameContents): string {
+export function deletionForecast(contents: FrameContents): string {
+  const { places, handPositioned, unusedImports, features, children, waypoints } = contents;
+  const staying = places - unusedImports;
   const lost = [
+    unusedImports > 0 && `${counted(unusedImports, 'imported place')} that your story doesn’t use`,
     features > 0 && counted(features, 'terrain feature'),
     waypoints > 0 && counted(waypoints, 'voyage stop'),
   ];
   const byHand = handPositioned > 0 ? ` (${handPositioned} of them you positioned by hand)` : '';
   const sentences = [
     children > 0 && `It holds ${counted(children, 'nested map')}, which must be moved out first.`,
-    lost.some(Boolean) && `${lost.filter(Boolean).join(' and ')} will be removed with it.`,
-    places > 0
-      ? `${counted(places, 'place')}${byHand} will leave this map and stay in your story.`
-      : 'It holds no places.',
+    lost.some(Boolean) && `${listWords(lost.filter((words) => words !== false))} will be removed with it.`,
+    staying > 0 && `${counted(staying, 'place')}${byHand} will leave this map and stay in your story.`,
+    places === 0 && 'It holds no places.',
   ];
   return sentences.filter(Boolean).join(' ');
 }
 
 export function deletionSentence(summary: FrameDeleteSummary): string {
   if (!summary.deleted) return summary.refusedReason ?? 'That frame could not be deleted.';
-  const { placesReleased: places, placesReleasedHandPositioned: byHand } = summary;
+  const { placesReleased: places, placesReleasedHandPositioned: byHand, placesDeleted } = summary;
   const { terrainFeaturesDeleted: features, vesselWaypointsDeleted: stops } = summary;
   const kept = byHand > 0 ? ` (${byHand} you had positioned by hand — kept, with their coordinates)` : '';
   const sentences = [
     `Deleted “${summary.frameName}”.`,
-    places > 0 ? `${counted(places, 'place')} released to the globe${kept}.` : 'It held no places.',
+    places > 0 && `${counted(places, 'place')} released to the globe${kept}.`,
+    placesDeleted > 0 && `${counted(placesDeleted, 'imported place')} removed with it.`,
+    places + placesDeleted === 0 && 'It held no places.',
     features > 0 && `${counted(features, 'terrain feature')} removed with it.`,
     stops > 0 && `${counted(stops, 'voyage stop')} removed with the vessel.`,
   ];

@@ -121,6 +121,8 @@ export interface FrameDeleteSummary {
   refusedReason: string | null;
   placesReleased: number;
   placesReleasedHandPositioned: number;
+  /** Those that came with an import, and that nothing used. */
+  placesDeleted: number;
   terrainFeaturesDeleted: number;
   childFramesFound: number;
   vesselWaypointsDeleted: number;

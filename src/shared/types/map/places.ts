@@ -5,6 +5,7 @@ import type { MapPlace, PlaceRelation, PlaceRelationKind, PositionSource } from 
 /** The ids of the places that a derivation owns, and alone removes, begin with this. */
 export const DERIVED_PREFIX = 'derived:';
 export const AUTHORED_PLACE_PREFIX = 'authored:place:';
+export const IMPORTED_PLACE_PREFIX = 'import:place:';
 
 export type DeriveScope = 'keep-placements' | 'revise-provisional';
 

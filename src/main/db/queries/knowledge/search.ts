@@ -41,6 +41,17 @@ export function toMatchExpr(query: string): string | null {
   return isPlain ? parts.join(' ') : parts.map((spellings) => `(${spellings.join(' OR ')})`).join(' AND ');
 }
 
+/** Whether a record of the bible holds the name. A location that only the map knows is no record. */
+export function isNamedInRecords(name: string): boolean {
+  const words = wordsIn(name).join(' ');
+  const hit = getRawDatabase().prepare(
+    `SELECT 1 FROM search_index WHERE search_index MATCH ?
+       AND entity_type NOT IN ('prose', 'draft', 'dialog', 'superseded')
+       AND (entity_type <> 'location' OR entity_key IN (SELECT name FROM location_profiles)) LIMIT 1`,
+  );
+  return words !== '' && hit.get(`"${words}"`) !== undefined;
+}
+
 /** No text holds them. */
 const MARKS = ['\x02', '\x03'] as const;
 

@@ -1,9 +1,9 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { AlignmentProposal } from '../../../../shared/types/ai/lanes';
 import type { PartialAlignments } from '../../../../shared/types/map/terrain';
+import { isImportOwned } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
-import { isImportOwned } from './terrainImport/planPlaces';
 
 /**
  * Asks which of the imported names are the story's own places under another spelling. A failure must not read as "none

@@ -14,7 +14,9 @@ import type {
   MapFrame,
 } from '../../../../../shared/types/map/map';
 import { getDatabase, inTransaction, schema } from '../../../database';
+import { deletePlaces } from '../mapPlaces';
 import { changeFrame, getFrame, listChildFrames, parentChainOf } from './frames';
+import { listPlacesOfFrameAlone } from './importedPlaces';
 import { listPlacesInFrame } from './memberships';
 import { listVesselWaypoints } from './vesselWaypoints';
 
@@ -66,12 +68,13 @@ export function reparentFrame(request: { frameId: string; newParentFrameId: stri
   return { ...refused(null), reparented: true, newParentFrameId, movedOnGlobe: Math.hypot(newLon - lon, newLat - lat) };
 }
 
-/** With its terrain and its voyage. Its places stay, on the globe and on other frames. */
+/** With its terrain, its voyage and the imported places that nothing uses. The others stay, on the globe and on other frames. */
 export function deleteFrame(frameId: string): FrameDeleteSummary {
   const frame = getFrame(frameId);
   const untouched: FrameDeleteSummary = {
     ...{ frameId, frameName: frame?.name ?? '', deleted: false, refusedReason: null, childFramesFound: 0 },
-    ...{ placesReleased: 0, placesReleasedHandPositioned: 0, terrainFeaturesDeleted: 0, vesselWaypointsDeleted: 0 },
+    ...{ placesReleased: 0, placesReleasedHandPositioned: 0, placesDeleted: 0 },
+    ...{ terrainFeaturesDeleted: 0, vesselWaypointsDeleted: 0 },
   };
   if (!frame) return { ...untouched, refusedReason: `No frame with id "${frameId}".` };
   const children = listChildFrames(frameId).map(({ name }) => `"${name}"`);
@@ -81,9 +84,11 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
   }
 
   const places = listPlacesInFrame(frameId);
+  const ofFrameAlone = listPlacesOfFrameAlone(frameId).map(({ id }) => id);
   const vesselWaypointsDeleted = listVesselWaypoints(frameId).length;
   const series = getDatabase();
   const terrainFeaturesDeleted = inTransaction(() => {
+    if (ofFrameAlone.length > 0) deletePlaces(ofFrameAlone);
     series.delete(mapPlaceFrames).where(eq(mapPlaceFrames.frameId, frameId)).run();
     series.delete(vesselWaypoints).where(eq(vesselWaypoints.frameId, frameId)).run();
     series.delete(mapFrames).where(eq(mapFrames.id, frameId)).run();
@@ -91,7 +96,8 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
   });
   return {
     ...{ ...untouched, deleted: true, terrainFeaturesDeleted, vesselWaypointsDeleted },
-    placesReleased: places.length,
+    placesDeleted: ofFrameAlone.length,
+    placesReleased: places.length - ofFrameAlone.length,
     placesReleasedHandPositioned: places.filter((place) => place.framePositionSource === 'manual').length,
   };
 }

@@ -12,13 +12,14 @@ import {
   type GivenFeature,
   putPlacesOnFrame,
   replaceTerrainFeaturesBySource,
+  standsElsewhere,
   takePlacesOffFrame,
 } from '../../../../db/queries/map/mapFrames';
 import { deletePlaces, upsertPlace } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
 import { catchUpLocationSearch } from '../../places/locationSearch';
-import { planPlaces, standsElsewhere } from './planPlaces';
+import { planPlaces } from './planPlaces';
 import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
 

@@ -2,24 +2,25 @@ import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRe
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
 import type { MapPlace, PlaceKind, Point } from '../../../../../shared/types/map/map';
 import type { TerrainImportSummary } from '../../../../../shared/types/map/terrain';
-import { membershipConflict } from '../../../../db/queries/map/mapFrames';
+import {
+  isImportOwned,
+  listUnusedImports,
+  membershipConflict,
+  standsElsewhere,
+} from '../../../../db/queries/map/mapFrames';
 import { listPlaces, type PlaceInput } from '../../../../db/queries/map/mapPlaces';
 import { derivedIdsOf } from '../../places/deriveMap/placeIds';
 
 /** Decides which place each imported name stands for. Nothing here writes. */
 
 const IMPORT_PREFIX = 'import:';
-const IMPORT_PLACE_PREFIX = `${IMPORT_PREFIX}place:`;
-
-/** Only such a place is ever changed or deleted by an import. */
-export const isImportOwned = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(IMPORT_PLACE_PREFIX);
 
 type Place = PlaceInput & Partial<Pick<MapPlace, 'framePositionSource'>>;
 
 export interface PlacePlan {
   toWrite: Place[];
   positions: Map<string, Point>;
-  /** The import's own places on the frame that the new version lacks. */
+  /** The import's own places on the frame that the new version lacks, and the story doesn't use. */
   gone: MapPlace[];
   summary: Omit<TerrainImportSummary, 'featuresReplaced'>;
 }
@@ -108,17 +109,8 @@ export function planPlaces(
     summary[isAuthorPlaced ? 'placesPreserved' : isImportOwned({ id }) ? 'placesCreated' : 'placesLinked'] += 1;
   }
 
-  const gone = stored.filter(
-    (place) =>
-      place.frameId !== null &&
-      isImportOwned(place) &&
-      !emitted.has(place.id) &&
-      place.framePositionSource !== 'manual' &&
-      (replacedKinds?.has(place.placeKind) ?? true),
+  const gone = listUnusedImports(frameId).filter(
+    ({ id, placeKind }) => !emitted.has(id) && (replacedKinds?.has(placeKind) ?? true),
   );
   return { toWrite, positions, gone, summary: { ...summary, placesPruned: gone.length } };
 }
-
-/** Of a place that was read for one frame: whether it is on another. */
-export const standsElsewhere = ({ frames, frameId }: MapPlace): boolean =>
-  frames.some((ref) => ref.frameId !== frameId);

@@ -1,0 +1,63 @@
+import { CARRIED_SITES, kindFilterOf, SITES } from '../../../../../shared/identity/nameSites';
+import { norm } from '../../../../../shared/map/movement/presenceLadder';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
+import type { MapPlace } from '../../../../../shared/types/map/map';
+import { IMPORTED_PLACE_PREFIX } from '../../../../../shared/types/map/places';
+import { getDatabase, schema } from '../../../database';
+import { tableColumns, valuesOf } from '../../identity/tableRows';
+import { isNamedInRecords } from '../../knowledge/search';
+import { listRelations } from '../mapPlaces';
+import { listTraversalEdges } from '../traversalEdges';
+import { listFrames } from './frames';
+import { listPlacesInFrame } from './memberships';
+
+/** The places that an import made. They are the author's once she has placed or named them. */
+
+export const isImportOwned = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(IMPORTED_PLACE_PREFIX);
+
+/** Where a location's name stands alone in its column. A dismissed finding is about the map, and not the story. */
+const NAMING_SITES = [...SITES, ...CARRIED_SITES].flatMap((site) => {
+  const where = kindFilterOf(site, 'location');
+  return where && site.shape === 'scalar' && site.table !== 'finding_dismissals' ? [{ ...site, where }] : [];
+});
+
+function listNamesInUse(besidesFrame: string): Set<string> {
+  const stored = NAMING_SITES.flatMap(({ table, column, where }) =>
+    tableColumns(table).includes(column) ? valuesOf(table, column, where).map(String) : [],
+  );
+  const onMaps = [
+    ...listFrames().flatMap(({ id, name }) => (id === besidesFrame ? [] : name)),
+    ...listRelations().flatMap(({ fromRef, toRef }) => [fromRef, toRef]),
+    ...listTraversalEdges('location').flatMap(({ refA, refB }) => [refA, refB]),
+  ];
+  return new Set([...stored, ...onMaps].map(norm));
+}
+
+/** A position that a registration of its map gave it goes with the map, unless she has made it canon. */
+const isPlacedByHand = (place: MapPlace): boolean =>
+  place.frames.some(({ framePositionSource }) => framePositionSource === 'manual') ||
+  (isPositioned(place) && !(place.positionSource === 'registered' && place.uncertain));
+
+/** The places of a frame that came with an import, and that nothing of the author's would miss there. */
+export function listUnusedImports(frameId: string): MapPlace[] {
+  const untouched = listPlacesInFrame(frameId).filter((place) => isImportOwned(place) && !isPlacedByHand(place));
+  if (untouched.length === 0) return [];
+  const names = listNamesInUse(frameId);
+  const { vesselWaypoints } = schema;
+  const stops = new Set(
+    getDatabase()
+      .select({ placeId: vesselWaypoints.placeId })
+      .from(vesselWaypoints)
+      .all()
+      .map(({ placeId }) => placeId),
+  );
+  return untouched.filter(({ id, name }) => !stops.has(id) && !names.has(norm(name)) && !isNamedInRecords(name));
+}
+
+/** Of a place that was read for one frame: whether it is on another. */
+export const standsElsewhere = ({ frames, frameId }: MapPlace): boolean =>
+  frames.some((ref) => ref.frameId !== frameId);
+
+/** What goes with a frame when it is deleted. */
+export const listPlacesOfFrameAlone = (frameId: string): MapPlace[] =>
+  listUnusedImports(frameId).filter((place) => !standsElsewhere(place));
