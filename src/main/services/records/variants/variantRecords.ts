@@ -10,7 +10,7 @@ import type {
   VariantOptions,
 } from '../../../../shared/types/records/variants';
 import { hasSeries, inTransaction } from '../../../db/database';
-import { upsertFact } from '../../../db/queries/facts/bibleFacts';
+import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
 import {
   deleteCharacterProfile,
   getCharacterProfile,
@@ -30,6 +30,7 @@ import {
   upsertVariantRuling,
 } from '../../../db/queries/records/variants/entityVariants';
 import { setVariantReason } from '../../../db/queries/records/variants/variantReasons';
+import { withoutRefused } from '../../facts/refusedValues';
 import { setAsideDeleted } from '../../history/setAside';
 
 /** What is done alike with the rows of every kind that can have versions. */
@@ -138,21 +139,30 @@ export function variantRefusal(kind: VariantKind, sourceRef: string, label: stri
 
 type Fields = Record<string, unknown>;
 
-/** What a record says of itself; not its pictures, its place on the map, or what was quoted for it. */
-const describedBy = (kind: VariantKind, record: Fields): Fields =>
-  Object.fromEntries(fieldNames(BIBLE_FIELDS[kind]).map((field) => [field, record[field]]));
+/** What a record says of itself and the author hasn't refused; not its pictures, its place on the map, or its quotations. */
+function describedBy(kind: VariantKind, ref: string): Fields {
+  const [record = {}] = withoutRefused<Fields>(kind, [ROWS[kind].get(ref) as Fields]);
+  return Object.fromEntries(fieldNames(BIBLE_FIELDS[kind]).map((field) => [field, record[field]]));
+}
 
 /** Stored facts begin so: taking a meeting back tells by these words which versions nobody has worked on since. */
 const COPIED_FROM = 'Copied from "';
 
 export const isCopiedFact = ({ reasoning }: BibleFact): boolean => reasoning?.startsWith(COPIED_FROM) === true;
 
-/** States what was copied as the author's word. No quotation comes along: it speaks of the other version. */
+/**
+ * States what was copied as the author's word, but for what somebody else proposed and she hasn't accepted. No quotation
+ * comes along: it speaks of the other version.
+ */
 function assertCopied(kind: VariantKind, key: string, sourceRef: string, inCanon?: boolean): string[] {
   const record = ROWS[kind].get(key) as Fields;
+  const proposed = listFactsForSubject(kind, sourceRef).filter((fact) => !fact.inCanon && !fact.ratified);
   return fieldNames(BIBLE_FIELDS[kind], 'scalar')
     .map((field) => ({ field, assertedValue: record[field] as string }))
     .filter(({ assertedValue }) => assertedValue.trim() !== '')
+    .filter(
+      (claim) => !proposed.some((fact) => fact.field === claim.field && fact.assertedValue === claim.assertedValue),
+    )
     .map(({ field, assertedValue }) => {
       const reasoning = `${COPIED_FROM}${sourceRef}" when this variant was created.`;
       const claim = { subjectKind: kind, subjectRef: key, field, assertedValue, reasoning, inCanon };
@@ -172,7 +182,7 @@ export function createEntityVariantCore(
   if (refusal) throw new Error(refusal);
   const key = composeVariantKey(sourceRef, label);
   const said = reason.trim();
-  const copied = copyFields ? describedBy(kind, ROWS[kind].get(sourceRef) as Fields) : {};
+  const copied = copyFields ? describedBy(kind, sourceRef) : {};
   return inTransaction(() => {
     setAsideDeleted(kind, key);
     ROWS[kind].upsert({ ...copied, name: key });

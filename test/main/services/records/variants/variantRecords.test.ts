@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../../src/main/db/database';
-import { listFactsForSubject } from '../../../../../src/main/db/queries/facts/bibleFacts';
+import { listFactsForSubject, setFactCanonical, upsertFact } from '../../../../../src/main/db/queries/facts/bibleFacts';
 import {
   deleteCharacterProfile,
   upsertCharacterProfile,
@@ -102,3 +102,17 @@ test('a version that can’t be written whole isn’t written at all', () => {
   expect(entityRowExists('character', 'Mara (older)')).toBe(false);
   expect([listVariantLinks('character'), listFactsForSubject('character', 'Mara (older)')]).toEqual([[], []]);
 });
+
+test('a version revives nothing that she refused, and makes nobody else’s proposal her word', () =>
+  withGraph(async (graph) => {
+    const said = { subjectKind: 'character', subjectRef: 'Mara', origin: 'inferred', confidence: 'high' } as const;
+    upsertCharacterProfile({ name: 'Mara', occupation: 'pilot', build: 'stout', role: 'rival' });
+    const refused = upsertFact({ ...said, field: 'occupation', assertedValue: 'pilot', reasoning: 'r' });
+    setFactCanonical(refused.id, false, 'human');
+    upsertFact({ ...said, field: 'role', assertedValue: 'rival', reasoning: 'r', inCanon: false });
+
+    await characters.createCharacterVariant(graph, 'Mara', 'older', { copyFields: true }, 'human');
+    const version = await characters.getCharacter(graph, 'Mara (older)');
+    expect(version).toMatchObject({ occupation: '', build: 'stout', role: 'rival' });
+    expect(listFactsForSubject('character', 'Mara (older)')).toMatchObject([{ field: 'build' }]);
+  }));
