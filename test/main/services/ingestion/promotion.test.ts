@@ -227,13 +227,13 @@ describe('in one series', () => {
     expect(listCharacterRelationships()).toMatchObject([{ fromRef: 'Gram', toRef: 'Mara' }]);
   });
 
-  test('each scene stands in the chapter that tells it, though one passage was read for all of them', async () => {
+  test('each scene stands where the prose tells it, though one passage was read for all of them', async () => {
     const text = 'SALT, a novel. I. Ashore. Mara left the quay. II. At sea. Tam found the boat. The gale broke.';
     const { documentId, propose } = seedSource('Salt', text);
     const scene = (name: string, quote: string) =>
       propose('scene', name, { synopsis: name }, revealed('synopsis', quote));
     scene('Farewell', 'Mara left the quay.');
-    scene('Boat', 'Tam found the boat.');
+    scene('Yawl', 'Tam found the boat.');
     propose('scene', 'Unquoted');
     await runPromotion(graph);
 
@@ -252,7 +252,7 @@ describe('in one series', () => {
     const asTold = [
       ['Farewell', 'Ashore'],
       ['Unquoted', 'Ashore'],
-      ['Boat', 'At sea'],
+      ['Yawl', 'At sea'],
       ['Gale', 'At sea'],
     ];
     expect(told()).toEqual(asTold);
@@ -264,7 +264,7 @@ describe('in one series', () => {
     expect(ranked.map(({ title, position }) => [title, position?.offset])).toEqual([
       ['Farewell', one],
       ['Unquoted', one],
-      ['Boat', two],
+      ['Yawl', two],
       ['Gale', two],
     ]);
   });

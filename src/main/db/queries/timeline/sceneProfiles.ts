@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { decodeStrings } from '../../../../shared/common/storedValues';
 import { SCENE_FIELDS } from '../../../../shared/facts/bibleFields';
 import type {
@@ -83,6 +83,23 @@ export function setScenePresence(name: string, mentioned: readonly string[], rea
 
 export const markScenePresenceAuthored = (name: string): void =>
   setColumns(name, { presenceReadKey: AUTHOR_PRESENCE_KEY, presenceReadModel: null });
+
+/**
+ * Where the first quotation of a scene stands in the passage from which it was read; null without one. A passage may tell
+ * many scenes, and only this says in which order.
+ */
+export const SCENE_QUOTED_AT = sql<number | null>`(
+  SELECT min(quote.char_start) FROM bible_facts AS fact
+  JOIN bible_fact_evidence AS quote ON quote.fact_id = fact.id AND quote.locator = 'exact'
+    AND quote.document_id = scene_profiles.document_id
+    AND quote.char_start >= scene_profiles.char_start AND quote.char_start < scene_profiles.char_end
+  WHERE fact.subject_kind = 'scene' AND fact.subject_ref = scene_profiles.name)`;
+
+/** By the names of the scenes that have one. */
+export function mapSceneQuotations(): ReadonlyMap<string, number> {
+  const rows = getDatabase().select({ name: sceneProfiles.name, at: SCENE_QUOTED_AT }).from(sceneProfiles).all();
+  return new Map(rows.flatMap(({ name, at }) => (at === null ? [] : [[name, at] as const])));
+}
 
 /** For whoever has written scenes, their quotations or the spans of chapters. */
 export const placeScenes = (): void => placeScenesInChapters(getRawDatabase());

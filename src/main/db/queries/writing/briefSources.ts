@@ -4,6 +4,7 @@ import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/w
 import { getDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { idsIn } from '../common/idLists';
+import { SCENE_QUOTED_AT } from '../timeline/sceneProfiles';
 
 /** What a brief reads for many chapters or many subjects at once. */
 
@@ -50,7 +51,7 @@ export function listSceneSummaries(chapterIds: readonly string[]) {
     .select({ chapterId, name, synopsis, setting, timeOfDay })
     .from(sceneProfiles)
     .where(inArray(chapterId, idsIn(chapterIds)))
-    .orderBy(asc(charStart), asc(name))
+    .orderBy(asc(charStart), sql`${SCENE_QUOTED_AT} ASC NULLS LAST`, asc(name))
     .all();
 }
 

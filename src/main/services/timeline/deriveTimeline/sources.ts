@@ -14,6 +14,7 @@ import { listStoryArcs } from '../../../db/queries/records/storyArcs';
 import { listBooks } from '../../../db/queries/sections/books';
 import { listChapters } from '../../../db/queries/sections/chapters';
 import { entityNameMaps, listScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
+import { mapSceneQuotations } from '../../../db/queries/timeline/sceneProfiles';
 import { type IdParts, slug } from './eventIds';
 
 /** Something in the bible that makes an event. */
@@ -67,18 +68,21 @@ function profileParticipants(profile: PlacedSceneProfile, nameOf: NameReader): E
 function profileSources(profiles: PlacedSceneProfile[], chapters: ChapterRecord[]): EventSource[] {
   const nameOf = characterNameReader();
   const ordinals = new Map<string | null, number>(chapters.map(({ id }, ordinal) => [id, ordinal]));
-  return profiles
-    .toSorted((one, other) => num(one.charStart) - num(other.charStart) || inNameOrder(one.name, other.name))
-    .map((profile) => ({
-      idStem: SCENE_PROFILE_EVENT_PREFIX + slug(profile.name),
-      title: profile.name,
-      description: profile.synopsis,
-      occurredKind: 'scene',
-      occurredRef: profile.name,
-      participants: profileParticipants(profile, nameOf),
-      ordinal: ordinals.get(profile.chapterId) ?? chapters.length,
-      rank: SCENE_PROFILE_RANK,
-    }));
+  const quotedAt = mapSceneQuotations();
+  const inProse = (one: PlacedSceneProfile, other: PlacedSceneProfile): number =>
+    num(one.charStart) - num(other.charStart) ||
+    (quotedAt.get(one.name) ?? Number.MAX_VALUE) - (quotedAt.get(other.name) ?? Number.MAX_VALUE) ||
+    inNameOrder(one.name, other.name);
+  return profiles.toSorted(inProse).map((profile) => ({
+    idStem: SCENE_PROFILE_EVENT_PREFIX + slug(profile.name),
+    title: profile.name,
+    description: profile.synopsis,
+    occurredKind: 'scene',
+    occurredRef: profile.name,
+    participants: profileParticipants(profile, nameOf),
+    ordinal: ordinals.get(profile.chapterId) ?? chapters.length,
+    rank: SCENE_PROFILE_RANK,
+  }));
 }
 
 /** Chapter numbers repeat from book to book, and the first counts. One that no book has comes after them all. */
