@@ -94,9 +94,16 @@ test('what the reader learns after this chapter is told, and marked, of everybod
     upsertFact({ ...fact, field: 'role', assertedValue: 'the murderer', evidence: [text.cite('murder')] });
     upsertFact({ ...fact, field: 'occupation', assertedValue: 'salter', evidence: [text.cite('salter')] });
   }
+  // Another text's proposal takes the place of the fact, and the record goes on showing what her book says.
+  for (const subjectRef of ['A', 'M']) {
+    const proposal = { assertedValue: 'a saint', reasoning: 'He says so.', inCanon: false };
+    const fact = { subjectKind: 'character', subjectRef, origin: 'inferred', confidence: 'high' } as const;
+    upsertFact({ ...fact, field: 'role', ...proposal });
+  }
   const cast = (chapterId: string) => assembleBriefFor(chapterId, null, DEFAULT_BRIEF_OPTIONS).text;
   const mark = '(the reader learns this only in chapter 2)';
   expect(cast(id)).toContain(`- **occupation**: salter\n- **role**: the murderer _${mark}_\n`);
+  expect(cast(id).match(/_\(the reader learns this only in chapter 2\)_/g)).toHaveLength(12);
   expect(cast(id)).toContain(`#### M\nthe murderer ${mark} · salter\n`);
   expect(cast(last)).not.toContain('learns this only');
 });

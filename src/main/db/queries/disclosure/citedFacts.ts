@@ -50,3 +50,19 @@ export function listCitationsOf(factIds: readonly string[]): CitedFact[] {
   const citations = groupBy(citationsOfFacts(getRawDatabase()).all(JSON.stringify(factIds)), ({ id }) => id);
   return factIds.map((id) => ({ id, evidence: citations.get(id) ?? [] }));
 }
+
+const formerCitations = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string, string], Omit<Citation, 'subjectRef' | 'id'>>(
+    `SELECT documentId, charStart FROM (
+       SELECT value ->> 'document_id' AS documentId, value ->> 'char_start' AS charStart, value ->> 'locator' AS locator
+       FROM json_each((
+         SELECT body -> 'citations' FROM fact_history WHERE fact_id = ? AND body ->> '$.fact.asserted_value' = ?
+         ORDER BY rowid DESC LIMIT 1
+       ))
+     ) WHERE NOT ${CITES_NOTHING}`,
+  ),
+);
+
+/** What was cited for a value that a record still shows, though another text's proposal has the place of its fact. */
+export const listFormerCitations = (values: readonly { id: string; value: string }[]): CitedFact[] =>
+  values.map(({ id, value }) => ({ id, evidence: formerCitations(getRawDatabase()).all(id, value) }));

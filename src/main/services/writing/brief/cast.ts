@@ -62,19 +62,32 @@ function headlineFor(kind: BriefCastKind, profile: Profile, facts: readonly Brie
   return joinFilled(parts, ' · ');
 }
 
+type CastFact = ReturnType<typeof listCastFacts>[number];
+
+/** The record goes on showing what the author's book says, while the fact of that field holds another text's proposal. */
+function withFormerValue({ id, field, value, inCanon }: CastFact, profile: Profile) {
+  const shown = textOf(profile[field]);
+  return inCanon || shown === '' || shown === value.trim() ? { id } : { id, formerValue: shown };
+}
+
 /** What the record holds and no fact tells. */
-function recordFields(kind: BriefCastKind, profile: Profile, facts: readonly BriefFact[]): BriefFact[] {
+function recordFields(
+  kind: BriefCastKind,
+  profile: Profile,
+  facts: readonly BriefFact[],
+  toldIn: (field: string) => string | undefined,
+): BriefFact[] {
   const told = new Set(facts.map(({ field }) => field));
   return BIBLE_FIELDS[kind]
     .filter(({ field }) => !told.has(field))
-    .map(({ field }): BriefFact => ({ field, value: textOf(profile[field]), origin: 'record' }))
+    .map(({ field }): BriefFact => ({ field, value: textOf(profile[field]), origin: 'record', toldIn: toldIn(field) }))
     .filter(({ value }) => value !== '');
 }
 
 function castMember(
   { kind, ref }: CastRef,
   profile: Profile,
-  facts: ReturnType<typeof listCastFacts>,
+  facts: readonly CastFact[],
   toldLater: ReadonlyMap<string, string>,
   { summarised, includeInferred }: { summarised: boolean; includeInferred: boolean },
 ): BriefCastMember {
@@ -87,7 +100,9 @@ function castMember(
   for (const { field, value } of facts.filter(isLeftOut)) {
     if (textOf(profile[field]) === value.trim()) withoutGuesses[field] = '';
   }
-  const fromRecord = recordFields(kind, withoutGuesses, kept);
+  const fromRecord = recordFields(kind, withoutGuesses, kept, (field) =>
+    toldLater.get(facts.find((fact) => fact.field === field)?.id ?? ''),
+  );
   const carried = summarised
     ? []
     : [...kept.sort((one, other) => inNameOrder(one.field, other.field)), ...fromRecord].slice(
@@ -97,7 +112,7 @@ function castMember(
   return {
     kind,
     ref,
-    headline: carried.length === 0 ? headlineFor(kind, withoutGuesses, kept) : '',
+    headline: carried.length === 0 ? headlineFor(kind, withoutGuesses, [...kept, ...fromRecord]) : '',
     facts: carried,
     factsOmitted: kept.length + fromRecord.length - carried.length,
     summarised,
@@ -135,7 +150,7 @@ function* castMembers(
           ({ field }) => inFull.has(member) || HEADLINE_FIELDS[kind].includes(field),
         ),
       );
-      const toldLater = laterAmong(shown.map(({ id }) => id));
+      const toldLater = laterAmong(shown.map((fact) => withFormerValue(fact, profiles[kind].get(fact.ref) ?? {})));
       for (const member of some) {
         const [profile = {}, facts = []] = [profiles[kind].get(member.ref), factsOf.get(member.ref)];
         cast.push(castMember(member, profile, facts, toldLater, { summarised: !inFull.has(member), includeInferred }));

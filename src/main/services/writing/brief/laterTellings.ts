@@ -4,11 +4,14 @@ import { createToldOrder } from '../../../../shared/disclosure/toldOrder';
 import { chapterInWords } from '../../../../shared/disclosure/words';
 import type { ArrangementSlot, ReadingOrder } from '../../../../shared/types/sections/arrangement';
 import { listChapterPlaces } from '../../../db/queries/disclosure/chapterPlaces';
-import { listCitationsOf } from '../../../db/queries/disclosure/citedFacts';
+import { listCitationsOf, listFormerCitations } from '../../../db/queries/disclosure/citedFacts';
 import { listDisclosuresForFacts } from '../../../db/queries/disclosure/factDisclosures';
 
-/** Of some facts, those that the reader learns only after the chapter of the brief, with where: "chapter 11 of book 1". */
-export type LaterTellings = (factIds: readonly string[]) => ReadonlyMap<string, string>;
+/**
+ * Of some facts, those that the reader learns only after the chapter of the brief, with where: "chapter 11 of book 1". One
+ * that is given with a value is asked for what it said when that was its value.
+ */
+export type LaterTellings = (facts: readonly { id: string; formerValue?: string }[]) => ReadonlyMap<string, string>;
 
 /** What stands outside the order is told after all of it. */
 export function laterTellings(
@@ -20,8 +23,11 @@ export function laterTellings(
   const ordinals = Object.fromEntries(slots.map(({ chapterId, position }) => [chapterId, position]));
   const told = createToldOrder(listChapterPlaces(), { bookId, ordinals, name });
   const end = { rung: 'chapter', ref: slot.chapterId, offset: Number.MAX_SAFE_INTEGER } as const;
-  return (factIds) => {
-    const exposures = assembleEvents(listCitationsOf(factIds), listDisclosuresForFacts(factIds), told);
+  return (facts) => {
+    const former = facts.flatMap(({ id, formerValue: value }) => (value === undefined ? [] : [{ id, value }]));
+    const current = facts.filter(({ formerValue }) => formerValue === undefined).map(({ id }) => id);
+    const cited = [...listCitationsOf(current), ...listFormerCitations(former)];
+    const exposures = assembleEvents(cited, listDisclosuresForFacts(facts.map(({ id }) => id)), told);
     const ofFacts = groupBy(exposures.filter(isAudienceExposure), ({ factId }) => factId);
     const later = new Map<string, string>();
     for (const [factId, events] of ofFacts) {
