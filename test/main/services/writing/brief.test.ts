@@ -59,10 +59,11 @@ const calledDifferent = (...names: string[]) =>
 test.each([
   { names: ['Tomas Brell', 'Mrs. Brell (widow)', 'Ada'], decided: [], shared: ['brell'] },
   { names: ['Tomas Brell', 'Mrs. Brell'], decided: calledDifferent('Mrs. Brell', 'Tomas Brell'), shared: [] },
+  { names: ['Ada Brell', 'Mo Brell'], decided: [], ties: [{ fromRef: 'Mo Brell', toRef: 'Ada Brell' }], shared: [] },
   { names: ['Jo Li', 'An Li'], decided: [], shared: [] },
-])('names that may be one: $names', ({ names, decided, shared }) => {
+])('names that may be one: $names', ({ names, decided, ties, shared }) => {
   const cast = names.map((ref) => ({ kind: 'character' as const, ref }));
-  const groups = suspectedDuplicates([...cast, { kind: 'location', ref: 'Ada' }], decidedPairsOf(decided));
+  const groups = suspectedDuplicates([...cast, { kind: 'location', ref: 'Ada' }], decidedPairsOf(decided, ties));
   expect(groups.map(({ sharedName }) => sharedName)).toEqual(shared);
 });
 

@@ -17,6 +17,7 @@ import {
   type BriefPreview,
   type OpenThread,
 } from '../../../../shared/types/writing/brief';
+import { listCharacterRelationships } from '../../../db/queries/records/characters/characterRelationships';
 import { getSeriesBible } from '../../../db/queries/records/seriesBible';
 import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
 import { resolveReadingOrder } from '../../../db/queries/sections/arrangements';
@@ -108,7 +109,7 @@ function* briefSteps(
     openThreads: threads,
     openThreadsTotal: total,
     namingRules: namingRulesFrom(decisions, cast.hasRecord),
-    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairsOf(decisions)),
+    suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairsOf(decisions, listCharacterRelationships())),
   };
   yield;
   return { ...assembleBrief(input, options), collected: [...cast.collected, events.collected] };

@@ -1,6 +1,7 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { wordsOf } from '../../../../shared/identity/names';
+import type { CharacterRelationship } from '../../../../shared/types/records/character';
 import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/writing/brief';
 import type { IdentityDecision } from '../../../db/queries/writing/briefSources';
 
@@ -47,14 +48,21 @@ export function namingRulesFrom(
 
 const decisionPairKey = (one: string, other: string): string => JSON.stringify([one, other].sort());
 
-/** The keys of the pairs that the author has ruled on. To call a group different is a ruling on every two of it. */
-export function decidedPairsOf(decisions: readonly IdentityDecision[]): Set<string> {
+/**
+ * The keys of the pairs that the author has ruled on. To call a group different is a ruling on every two of it, and a
+ * mother is nobody's suspected double who is tied to her as a daughter.
+ */
+export function decidedPairsOf(
+  decisions: readonly IdentityDecision[],
+  ties: readonly Pick<CharacterRelationship, 'fromRef' | 'toRef'>[] = [],
+): Set<string> {
   const rejections = decisions.filter(({ verdict }) => verdict === 'reject');
   const parted = [...groupBy(rejections, ({ runId }) => runId).values()].flatMap((group) =>
     group.flatMap((one, at) => group.slice(at + 1).map((other) => [one.losingRef, other.losingRef] as const)),
   );
   const joined = decisions.map(({ losingRef, canonicalRef }) => [losingRef, canonicalRef] as const);
-  return new Set([...joined, ...parted].map((pair) => decisionPairKey(...pair)));
+  const tied = ties.map(({ fromRef, toRef }) => [fromRef, toRef] as const);
+  return new Set([...joined, ...parted, ...tied].map((pair) => decisionPairKey(...pair)));
 }
 
 const SHORTEST_FAMILY_NAME = 3;
