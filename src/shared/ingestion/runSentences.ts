@@ -7,9 +7,23 @@ import { chapterNews } from './chapterNews';
 
 /** What the review page says of a run, while it lasts and when it has answered. */
 
-export const WATCHED_TASKS: readonly TaskKind[] = ['ingest', 'promote'];
+/** They go on for hours beside everything else, and each only keeps a second of its kind from beginning. */
+export type PassKind = 'consolidate' | 'infer';
+export const isPass = (kind: TaskKind): kind is PassKind => kind === 'consolidate' || kind === 'infer';
 
-const taskVerb = (kind: TaskKind): string => (kind === 'promote' ? 'Promoting' : 'Ingesting');
+const TASK_VERBS: Partial<Record<TaskKind, string>> = {
+  ingest: 'Ingesting',
+  promote: 'Promoting',
+  consolidate: 'Consolidating',
+  infer: 'Inferring',
+};
+
+export const isWatched = (kind: TaskKind): boolean => kind in TASK_VERBS;
+
+const taskVerb = (kind: TaskKind): string => TASK_VERBS[kind] ?? '';
+
+/** For who has left the page meanwhile, and with it the answer that says more. */
+export const passEndSentence = ({ kind, error = '' }: TaskRecord): string => `${taskVerb(kind)} is done: ${error}.`;
 
 /** Null for a task that is done: what it came to is in the answer to whoever began it. */
 export function taskSentence({ kind, state, stage, detail, error = '' }: TaskRecord): string | null {

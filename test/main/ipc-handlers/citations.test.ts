@@ -49,7 +49,9 @@ test('a re-scan is paid for once, shows as a task, and its answer stays with the
   expect([dialog.mock.calls, standIn.seen]).toEqual([[], []]);
 
   dialog.mockResolvedValueOnce(0);
-  expect(await ask(NOW, 'citations:rescan')).toMatchObject({ ran: false, reason: 'cancelled' });
+  const declined = ask(NOW, 'citations:rescan');
+  await expect(ask(NOW, 'citations:rescan')).rejects.toThrow('being read again already');
+  expect(await declined).toMatchObject({ ran: false, reason: 'cancelled' });
   expect(standIn.questions).toEqual([]);
 
   standIn.reset({ answer: () => ({ error: 'out of order' }) });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
-import { getCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import { getCandidate, insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
 import type { Question, Reply } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
@@ -70,6 +70,21 @@ test('a text that is being read is not sent a second time', async () => {
   expect(answers).toContainEqual({ cancelled: true, why: expect.stringContaining('is being read already') });
   expect(new Set(extractions().map(({ user }) => user)).size).toBe(extractions().length);
   expect(await read()).toMatchObject({ extraction: { chunksSubmitted: 0 } });
+});
+
+test('a pass over all that was read is not paid for twice at a time, and can be had again afterwards', async () => {
+  for (const title of ['Kessa', 'Kessa Wynn']) {
+    insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' });
+  }
+  standIn.script.answer = () => ({ json: { groups: [] } });
+  const twice = () => Promise.all([ask(NOW, 'ingestion:consolidate'), ask(NOW, 'ingestion:consolidate')]);
+  for (const questions of [1, 2]) {
+    expect(await twice()).toMatchObject([
+      { clusters: 1, unresolved: 1 },
+      { cancelled: true, why: expect.stringContaining('at work on this series already') },
+    ]);
+    expect(standIn.questions).toHaveLength(questions);
+  }
 });
 
 test.each(AI_PROVIDERS)(

@@ -2,6 +2,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { listCandidateIds, listCandidateRows } from '../../../src/main/db/queries/ingestion/candidateRows';
 import * as store from '../../../src/main/db/queries/ingestion/candidates';
 import { UNCHOSEN_REFUSAL_MARK } from '../../../src/shared/ai/constants';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { ChapterSpineSummary } from '../../../src/shared/types/ingestion/chapterSpine';
 import type { CandidateStatus } from '../../../src/shared/types/ingestion/ingestion';
 import type { PromotionSummary } from '../../../src/shared/types/ingestion/promotion';
@@ -145,6 +146,43 @@ test('detected chapters are in the rail at once, and the focus stays where the r
   await sees('Chapters: scanned 1');
   await page.getByRole('list', { name: 'Books' }).getByText('Nine Winters').waitFor();
   expect(await focused()).toBe('More');
+});
+
+test('while duplicates are consolidated everything else goes on, and after a detour the page says how it ended', async () => {
+  const pass = { id: 'c', kind: 'consolidate', stage: 'consolidate' } as const;
+  let tasks: TaskRecord[] = [];
+  const { page, push, row, press, sees } = await openReview(1, {
+    'ingestion:consolidate': () => new Promise<never>(() => undefined),
+    'task:list': () => tasks,
+  });
+  const choices = async () => {
+    await press('More');
+    const disabled = ['Consolidate duplicates', 'Infer character depth…'].map((name) =>
+      page.getByRole('menuitem', { name }).isDisabled(),
+    );
+    return Promise.all(disabled);
+  };
+  const visit = (hash: string) => page.evaluate(`location.hash = '${hash}'`);
+  await press('More');
+  await page.getByRole('menuitem', { name: 'Consolidate duplicates' }).click();
+  await sees('Consolidating…');
+  expect(await choices()).toEqual([true, false]);
+  await page.keyboard.press('Escape');
+  await press('Promote approved…');
+  await press('Cancel');
+
+  tasks = [task(pass)];
+  await visit('/settings');
+  await visit('/ingestion');
+  await sees('Consolidating…');
+  expect(await choices()).toEqual([true, false]);
+  await page.keyboard.press('Escape');
+  addProp('Sail');
+  tasks = [task({ ...pass, state: 'done', error: '1 consolidated' })];
+  await push('task:update', tasks[0] as TaskRecord);
+  await sees('Consolidating is done: 1 consolidated.');
+  await row('Sail').waitFor();
+  expect(await choices()).toEqual([false, false]);
 });
 
 test('a run that is declined or refused reads nothing, and the refusal leads to the settings', async () => {

@@ -1,8 +1,10 @@
 import { messageOf } from '../../../shared/common/unknownValues';
 import type { RescanOutcome, RescanPreview } from '../../../shared/types/ai/lanes';
+import { currentDatabasePath } from '../../db/database';
 import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
 import { resolveIngestProviderDetailed } from '../ai/apiKey';
 import { rescannerFor } from '../lanes/ingestEngines';
+import { oneAtATime } from '../tasks/oneAtATime';
 import { finishTask, startTask } from '../tasks/taskRegistry';
 import { type RescanRunInput, runCitationRescan } from './citationRescanRun';
 
@@ -21,10 +23,15 @@ export function previewCitationRescan(): RescanPreview {
   return { provider, model, eligible, alreadyScanned: collectRescanRequests().length - eligible };
 }
 
-export async function runCitationRescanTask({
-  asks,
-  book,
-}: Pick<RescanRunInput, 'asks' | 'book'>): Promise<RescanOutcome> {
+type Asked = Pick<RescanRunInput, 'asks' | 'book'>;
+
+export async function runCitationRescanTask(input: Asked): Promise<RescanOutcome> {
+  const rescan = oneAtATime(`rescan\0${currentDatabasePath()}`, () => rescanAsTask(input));
+  if (!rescan) throw new Error('The passages are being read again already. Wait for that to end.');
+  return rescan;
+}
+
+async function rescanAsTask({ asks, book }: Asked): Promise<RescanOutcome> {
   const rescanner = rescannerFor(resolveIngestProviderDetailed().provider);
   const { task, report } = startTask({
     kind: 'rescan',

@@ -4,9 +4,11 @@ import type { Quantity } from '../../../../shared/types/app/task';
 import type { ConsolidationSummary } from '../../../../shared/types/ingestion/consolidation';
 import type { InferenceResult } from '../../../../shared/types/ingestion/inference';
 import type { RunDeclined } from '../../../../shared/types/ingestion/reading';
+import { currentDatabasePath } from '../../../db/database';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { inferenceEngineFor, resolverFor } from '../../lanes/ingestEngines';
+import { oneAtATime } from '../../tasks/oneAtATime';
 import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { resolveBookContext } from '../bookIdentity';
 import { consolidationWorkload, runConsolidation } from '../consolidation';
@@ -24,6 +26,16 @@ const PASSES = {
   consolidate: { title: 'Consolidate duplicates', detail: 'clustering + LLM-merging duplicate entities (Batch)' },
   infer: { title: 'Infer character depth', detail: 'reasoning across the corpus (Batch)' },
 };
+
+/** Held from before the question of the price. */
+async function oneOverSeries<Result>(
+  kind: keyof typeof PASSES,
+  { pinned }: RunContext,
+  pass: () => Promise<Result>,
+): Promise<Result | RunDeclined> {
+  const why = `“${PASSES[kind].title}” is at work on this series already. Wait for it to end.`;
+  return oneAtATime(`${kind}\0${await pinned(currentDatabasePath)}`, pass) ?? { cancelled: true, why };
+}
 
 async function runAsTask<Result>(
   kind: keyof typeof PASSES,
@@ -44,7 +56,10 @@ async function runAsTask<Result>(
   }
 }
 
-export async function consolidateDuplicates({ asks, pinned }: RunContext): Promise<ConsolidationSummary | RunDeclined> {
+export const consolidateDuplicates = (context: RunContext): Promise<ConsolidationSummary | RunDeclined> =>
+  oneOverSeries('consolidate', context, () => authoriseAndConsolidate(context));
+
+async function authoriseAndConsolidate({ asks, pinned }: RunContext): Promise<ConsolidationSummary | RunDeclined> {
   const book = await pinned(resolveBookContext);
   const { eligible, clusters } = await pinned(consolidationWorkload);
   const spend = spendFor(CONSOLIDATION_LANE, {
@@ -71,7 +86,10 @@ export async function consolidateDuplicates({ asks, pinned }: RunContext): Promi
   );
 }
 
-export async function inferCharacterDepth({ asks, graph, pinned }: RunContext): Promise<InferenceResult | RunDeclined> {
+export const inferCharacterDepth = (context: RunContext): Promise<InferenceResult | RunDeclined> =>
+  oneOverSeries('infer', context, () => authoriseAndInfer(context));
+
+async function authoriseAndInfer({ asks, graph, pinned }: RunContext): Promise<InferenceResult | RunDeclined> {
   const { book, subjects } = await pinned(() => ({ book: resolveBookContext(), ...inferenceWorkload() }));
   const spend = spendFor(INFERENCE_LANE, {
     amount: { count: subjects, basis: 'atMost', noun: 'character' },

@@ -7,6 +7,7 @@ import { currentDatabasePath } from '../../../db/database';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { classifierFor, extractorFor } from '../../lanes/ingestEngines';
+import { oneAtATime } from '../../tasks/oneAtATime';
 import { startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookIdentity } from '../bookIdentity';
@@ -91,9 +92,6 @@ export async function readGeneratedProse(
   return startReading(context, 'generation', { text, title, textFormat: 'markdown' }, { ...options, ...byModel });
 }
 
-/** By series and text. A second reading beside the first would pay for every passage again. */
-const beingRead = new Set<string>();
-
 async function startReading(
   context: RunContext,
   kind: SourceKind,
@@ -102,11 +100,10 @@ async function startReading(
 ): Promise<Reading> {
   const priced = await context.pinned(() => priceSource(source, options.force, choiceOfRun(options)));
   const key = `${await context.pinned(currentDatabasePath)}\0${priced.sheet.readHistory.contentHash}`;
-  if (beingRead.has(key)) {
-    return refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`);
-  }
-  beingRead.add(key);
-  return authoriseAndRead(context, { kind, source, ...priced }, options).finally(() => beingRead.delete(key));
+  return (
+    oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...priced }, options)) ??
+    refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`)
+  );
 }
 
 async function authoriseAndRead(

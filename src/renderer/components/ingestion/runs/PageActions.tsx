@@ -73,8 +73,8 @@ export function PageActions({
   const rare = [
     { label: 'Read a stored text again…', onChoose: steps.offerStoredTexts },
     { label: 'Re-extract a file…', onChoose: askToReExtract },
-    { label: 'Consolidate duplicates', onChoose: runs.doConsolidate },
-    { label: 'Infer character depth…', onChoose: askToInfer },
+    { label: 'Consolidate duplicates', onChoose: runs.doConsolidate, disabled: runs.isUnderWay('consolidate') },
+    { label: 'Infer character depth…', onChoose: askToInfer, disabled: runs.isUnderWay('infer') },
     { label: 'Detect chapters', onChoose: runs.doDetectChapters },
     { label: 'Draft audit', onChoose: onAudit },
     { label: 'Prune likely unrelated…', onChoose: askToPrune, danger: true, disabled: unrelated === 0 },

@@ -5,6 +5,7 @@ import {
   chaptersSentence,
   consolidationSentence,
   inferenceSentence,
+  type PassKind,
   readingSentence,
 } from '../../../../shared/ingestion/runSentences';
 import type { TriageCounts } from '../../../../shared/types/identity/nameTriage';
@@ -37,23 +38,35 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   const { say } = banner;
   const { refresh } = list;
   const [outstanding, setOutstanding] = useState(0);
+  const [passes, setPasses] = useState<readonly PassKind[]>([]);
   const names = useRequest(async () => standingLine(await loadIdentityCounts()), []);
   /** What the last promotion did to the names. It speaks of "this run", so the next run ends it. */
   const [promotionLine, setPromotionLine] = useState<string | null>(null);
 
-  const tasks = useWatchedTasks(banner, ({ state }) => {
+  const tasks = useWatchedTasks(banner, passes, ({ kind, state }) => {
     // A run that was cut short keeps what it had written by then.
     refresh();
+    if (kind === 'consolidate') list.clearTicks();
     for (const badge of ['pendingIdentity', 'citationCount', 'retconCount'] as const) recountBadge(badge);
     if (state === 'done') names.reload();
   });
 
-  async function run(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
-    setOutstanding((count) => count + 1);
+  async function attempt(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
     setPromotionLine(null);
     say(opening);
     await job().catch((problem) => banner.sayFailure(verb, problem));
+  }
+
+  async function run(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
+    setOutstanding((count) => count + 1);
+    await attempt(verb, opening, job);
     setOutstanding((count) => count - 1);
+  }
+
+  async function runPass(pass: PassKind, verb: string, opening: string, job: () => Promise<void>): Promise<void> {
+    setPasses((others) => [...others, pass]);
+    await attempt(verb, opening, job);
+    setPasses((all) => all.filter((other) => other !== pass));
   }
 
   function conclude(sentence: string, isWhole = true): void {
@@ -72,23 +85,28 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   }
 
   const doConsolidate = () =>
-    run(
+    runPass(
+      'consolidate',
       'Consolidation',
       `Consolidating… clustering duplicate entities, then LLM-merging ${TAKES_A_WHILE}`,
       async () => {
         const answer = await taleweft.ingestion.consolidate();
-        if ('cancelled' in answer) return say('Consolidation cancelled.');
-        list.clearTicks();
+        if ('cancelled' in answer) return say(answer.why ?? 'Consolidation cancelled.');
         conclude(consolidationSentence(answer), answer.unresolved === 0);
       },
     );
 
   const doInfer = () =>
-    run('Inference', `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`, async () => {
-      const answer = await taleweft.ingestion.infer();
-      if ('cancelled' in answer) say('Inference cancelled.');
-      else conclude(inferenceSentence(answer), answer.errors.length === 0);
-    });
+    runPass(
+      'infer',
+      'Inference',
+      `Inferring character depth… reasoning across the whole corpus ${TAKES_A_WHILE}`,
+      async () => {
+        const answer = await taleweft.ingestion.infer();
+        if ('cancelled' in answer) say(answer.why ?? 'Inference cancelled.');
+        else conclude(inferenceSentence(answer), answer.errors.length === 0);
+      },
+    );
 
   const doDetectChapters = () =>
     run(
@@ -116,6 +134,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
 
   return {
     running: outstanding > 0 || tasks.isRunning,
+    isUnderWay: (pass: PassKind): boolean => passes.includes(pass) || tasks.isUnderWay(pass),
     identityLine: promotionLine ?? names.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {

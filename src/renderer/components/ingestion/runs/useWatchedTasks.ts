@@ -1,25 +1,42 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { taskSentence, WATCHED_TASKS } from '../../../../shared/ingestion/runSentences';
+import {
+  isPass,
+  isWatched,
+  type PassKind,
+  passEndSentence,
+  taskSentence,
+} from '../../../../shared/ingestion/runSentences';
 import type { TaskRecord } from '../../../../shared/types/app/task';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import type { Banner } from '../useBanner';
 
-/** Follows the readings and promotions of the open series in the banner, wherever they were begun. */
-export function useWatchedTasks(banner: Banner, onEnded: (task: TaskRecord) => void) {
-  const [runningIds, setRunningIds] = useState<readonly string[]>([]);
+/** The passes whose end the author has been told, here or on an earlier visit. */
+const toldPasses = new Set<string>();
+
+/**
+ * Follows the tasks of the open series in the banner, wherever they were begun. `awaited` are the passes whose answer
+ * comes to this page: it says how they ended.
+ */
+export function useWatchedTasks(banner: Banner, awaited: readonly PassKind[], onEnded: (task: TaskRecord) => void) {
+  const [running, setRunning] = useState<readonly Pick<TaskRecord, 'id' | 'kind'>[]>([]);
   const openPath = useSeriesStore(({ activeSeries }) => activeSeries?.dbPath);
   const heard = useRef({ ids: new Set<string>(), sentence: '', promotionId: '', answeredId: '' });
 
   const follow = useEffectEvent((task: TaskRecord) => {
     const { id, kind, state } = task;
     const { current } = heard;
-    if (!WATCHED_TASKS.includes(kind) || task.seriesPath !== openPath) return;
+    if (!isWatched(kind) || task.seriesPath !== openPath) return;
     current.ids.add(id);
-    setRunningIds((ids) => [...ids.filter((other) => other !== id), ...(state === 'running' ? [id] : [])]);
+    setRunning((tasks) => [
+      ...tasks.filter((other) => other.id !== id),
+      ...(state === 'running' ? [{ id, kind }] : []),
+    ]);
     if (id === current.answeredId) return;
     if (kind === 'promote') current.promotionId = id;
 
-    const sentence = taskSentence(task);
+    const isToldHere = isPass(kind) && state === 'done' && !awaited.includes(kind);
+    const sentence = isToldHere ? passEndSentence(task) : taskSentence(task);
+    if (isPass(kind) && state !== 'running') toldPasses.add(id);
     if (sentence === null) banner.withdraw(current.sentence);
     else banner.say(sentence, state === 'failed' ? 'danger' : 'info');
     if (state === 'running') current.sentence = sentence ?? '';
@@ -31,8 +48,9 @@ export function useWatchedTasks(banner: Banner, onEnded: (task: TaskRecord) => v
     // What was pushed meanwhile is newer than the list. Without the list, the page goes on with what it hears.
     taleweft.task.list().then(
       (tasks) => {
-        const running = tasks.filter(({ id, state }) => state === 'running' && !heard.current.ids.has(id));
-        if (mounted) for (const task of running.reverse()) follow(task);
+        const isNews = ({ id, kind, state }: TaskRecord) =>
+          !heard.current.ids.has(id) && (state === 'running' || (isPass(kind) && !toldPasses.has(id)));
+        if (mounted) for (const task of tasks.filter(isNews).reverse()) follow(task);
       },
       () => undefined,
     );
@@ -44,7 +62,8 @@ export function useWatchedTasks(banner: Banner, onEnded: (task: TaskRecord) => v
   }, []);
 
   return {
-    isRunning: runningIds.length > 0,
+    isRunning: running.some(({ kind }) => !isPass(kind)),
+    isUnderWay: (pass: PassKind): boolean => running.some(({ kind }) => kind === pass),
     /** Once a promotion has answered, its summary stands, whatever its task still reports. */
     promotionAnswered(): void {
       heard.current.answeredId = heard.current.promotionId;
