@@ -3,7 +3,7 @@ import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
 import { type ControlPoint, RegistrationError } from '../../shared/map/terrain/terrainRegistration';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { getFrame, listFrames, upsertFrame } from '../db/queries/map/mapFrames';
-import { proposeImportAlignments } from '../services/map/terrain/importAlignments';
+import { alignImportedNames } from '../services/map/terrain/paidAlignments';
 import {
   commitTerrainImport,
   previewTerrainImport,
@@ -64,13 +64,17 @@ export function registerTerrainChannels(): void {
   handle('terrain:proposeAlignments', async (names) => {
     const pinned = pinToSeries();
     const [{ authoriseRun, spendFor }, { placeAlignerFor }, doors] = await paidParts();
-    const spend = spendFor('Propose alignments for imported place names', {
-      amount: { count: names.length, basis: 'exact', noun: 'place name' },
-    });
-    const input = { ...(await pinned(doors.authorisationInput)), spend };
-    const authorisation = await authoriseRun(input, doors.windowAsks(getHandlerContext().window));
-    if (!authorisation.ok) return { cancelled: true };
-    return pinned(() => proposeImportAlignments(names, placeAlignerFor(authorisation.provider)));
+    const asks = doors.windowAsks(getHandlerContext().window);
+    const proposals = await pinned(() =>
+      alignImportedNames(names, async (count) => {
+        const spend = spendFor('Propose alignments for imported place names', {
+          amount: { count, basis: 'exact', noun: 'place name' },
+        });
+        const authorisation = await authoriseRun({ ...doors.authorisationInput(), spend }, asks);
+        return authorisation.ok ? placeAlignerFor(authorisation.provider) : null;
+      }),
+    );
+    return proposals ?? { cancelled: true };
   });
   handle('terrain:commit', (frameId, controlPoints, alignments) => {
     const { layers, options } = loadedSources();

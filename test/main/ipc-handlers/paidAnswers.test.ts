@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { getCandidate, insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import { upsertPlace } from '../../../src/main/db/queries/map/mapPlaces';
 import type { Question, Reply } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider, setModelTiers } from '../../../src/main/services/ai/apiKey';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
@@ -85,6 +86,25 @@ test('a pass over all that was read is not paid for twice at a time, and can be 
     ]);
     expect(standIn.questions).toHaveLength(questions);
   }
+});
+
+test('an imported name is asked about once, whoever leaves the page, unless a new place may be meant', async () => {
+  const plant = (name: string) => upsertPlace({ id: name, name, placeKind: 'settlement', positionSource: 'manual' });
+  const propose = (...names: string[]) => ask(NOW, 'terrain:proposeAlignments', names);
+  const pair = (importName: string, bibleName: string) => ({ importName, bibleName });
+  const alignments = [
+    { import_name: 'Keep', bible_name: 'The Keep' },
+    { import_name: 'Ford', bible_name: 'Old Ford' },
+  ];
+  standIn.reset({ answer: () => ({ json: { alignments } }) });
+  plant('The Keep');
+  for (const _visit of [1, 2]) expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'The Keep')]);
+  expect(standIn.questions).toHaveLength(1);
+
+  plant('Old Ford');
+  expect(await propose('Keep', 'Ford')).toEqual([pair('Keep', 'The Keep'), pair('Ford', 'Old Ford')]);
+  expect(standIn.questions).toHaveLength(2);
+  expect(standIn.questions[1]?.user).not.toContain('- Keep');
 });
 
 test.each(AI_PROVIDERS)(

@@ -96,6 +96,19 @@ export async function checkAlignments(same: Same): Promise<void> {
     'alignment for "Tor" names no bible place ("Hill") — ignored, falling back to exact match',
   ]);
   same('her place stands where the imported one did', placesOn('Vale'), ['Fjord 2,2', 'The Keep 1,1', 'Tor 3,3']);
+
+  const both = [keep, aligned('Kepe', 'The Keep')];
+  const isTaken = (name: string) =>
+    `"${name}" became a place of its own, since another imported name stands for "The Keep"`;
+  same('of two names for one place the second becomes its own', await importNames('Vale', ['Keep', 'Kepe'], both), [
+    ...[1, 1, 0, 2],
+    isTaken('Kepe'),
+  ]);
+  same('so neither vanishes', placesOn('Vale'), ['Kepe 2,2', 'The Keep 1,1']);
+  same('the very name comes before an alignment', await importNames('Vale', ['Keep', 'The Keep'], [keep]), [
+    ...[1, 1, 0, 1],
+    isTaken('Keep'),
+  ]);
 }
 
 export async function checkSeeding(same: Same): Promise<void> {

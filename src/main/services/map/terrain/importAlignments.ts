@@ -5,6 +5,9 @@ import { isImportOwned } from '../../../db/queries/map/mapFrames';
 import { listPlaces } from '../../../db/queries/map/mapPlaces';
 import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
 
+export const storyPlaceNames = (): Set<string> =>
+  new Set(listPlaces().flatMap((place) => (isImportOwned(place) ? [] : [place.name])));
+
 /**
  * Asks which of the imported names are the story's own places under another spelling. A failure must not read as "none
  * is": it is thrown, or told beside the proposals that were paid for before it.
@@ -13,7 +16,7 @@ export async function proposeImportAlignments(
   candidateNames: readonly string[],
   aligner: PlaceNameAligner,
 ): Promise<AlignmentProposal[] | PartialAlignments> {
-  const known = new Set(listPlaces().flatMap((place) => (isImportOwned(place) ? [] : [place.name])));
+  const known = storyPlaceNames();
   const unmatched = [...new Set(candidateNames)].filter((name) => !known.has(name));
   if (unmatched.length === 0 || known.size === 0) return [];
   const answered: AlignmentProposal[] = [];

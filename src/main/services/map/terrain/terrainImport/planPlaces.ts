@@ -73,7 +73,12 @@ export function planPlaces(
     const bibleName = bibleNames.get(name);
     if (bibleName === undefined) return undefined;
     const place = byName.get(bibleName);
-    if (place && !isImportOwned(place)) return place;
+    if (place && !isImportOwned(place)) {
+      // One place can't stand for two names, and an imported name that is its own has the better claim.
+      if (!emitted.has(place.id) && !offered.has(bibleName)) return place;
+      warnings.push(`"${name}" became a place of its own, since another imported name stands for "${bibleName}"`);
+      return undefined;
+    }
     const named = place ? 'an import-owned place' : 'no bible place';
     warnings.push(`alignment for "${name}" names ${named} ("${bibleName}") — ignored, falling back to exact match`);
     return undefined;

@@ -1,0 +1,56 @@
+import type { AlignmentProposal } from '../../../../shared/types/ai/lanes';
+import type { PartialAlignments } from '../../../../shared/types/map/terrain';
+import { currentDatabasePath } from '../../../db/database';
+import type { PlaceNameAligner } from '../../lanes/placeNameAligner';
+import { oneAtATime } from '../../tasks/oneAtATime';
+import { proposeImportAlignments, storyPlaceNames } from './importAlignments';
+
+/** What a model has said of imported names outlasts the page that asked, until the application ends. */
+
+interface Answered {
+  places: ReadonlySet<string>;
+  /** Null for a name that stands for none of the places. */
+  byImportName: Map<string, AlignmentProposal | null>;
+}
+
+const answeredFor = new Map<string, Answered>();
+
+/** A name without a match may stand for a place that is new since. */
+function answersAmong(places: ReadonlySet<string>): Answered['byImportName'] {
+  const path = currentDatabasePath();
+  const before = answeredFor.get(path);
+  const hasNewPlace = [...places].some((place) => !before?.places.has(place));
+  const stillHolds = ([, proposal]: [string, AlignmentProposal | null]): boolean =>
+    proposal ? places.has(proposal.bibleName) : !hasNewPlace;
+  const byImportName = new Map([...(before?.byImportName ?? [])].filter(stillHolds));
+  answeredFor.set(path, { places, byImportName });
+  return byImportName;
+}
+
+type ChooseAligner = (names: number) => Promise<PlaceNameAligner | null>;
+
+async function alignRest(
+  names: readonly string[],
+  chooseAligner: ChooseAligner,
+): Promise<AlignmentProposal[] | PartialAlignments | null> {
+  const places = storyPlaceNames();
+  const answers = answersAmong(places);
+  const proposals = () => names.flatMap((name) => answers.get(name) ?? []);
+  const rest = names.filter((name) => places.size > 0 && !places.has(name) && !answers.has(name));
+  if (rest.length === 0) return proposals();
+  const aligner = await chooseAligner(rest.length);
+  if (!aligner) return null;
+
+  const answer = await proposeImportAlignments(rest, aligner);
+  const isWhole = Array.isArray(answer);
+  if (isWhole) for (const name of rest) answers.set(name, null);
+  for (const proposal of isWhole ? answer : answer.proposals) answers.set(proposal.importName, proposal);
+  return isWhole ? proposals() : { ...answer, proposals: proposals() };
+}
+
+/** `chooseAligner` asks the author about so many names, and only about those that no model has answered yet. */
+export async function alignImportedNames(names: readonly string[], chooseAligner: ChooseAligner) {
+  const alignment = oneAtATime(`align\0${currentDatabasePath()}`, () => alignRest([...new Set(names)], chooseAligner));
+  if (!alignment) throw new Error('A model is looking at the imported names already. Wait for its answer.');
+  return alignment;
+}
