@@ -62,6 +62,7 @@ function site(place: `${string}.${string}`, shape: SiteShape, rows: Rows, note: 
 const OWN_KIND = { character: 'character', location: 'location', prop: 'prop' };
 const ANY: Rows = { kinds: MERGE_SUBJECT_KINDS };
 const CHARACTERS: Rows = { kinds: ['character'] };
+const CARRIERS: Rows = { kinds: ['character', 'prop'] };
 const LOCATIONS: Rows = { kinds: ['location'] };
 
 const byKind = (kindColumn: string, kindValue: Partial<typeof OWN_KIND> = OWN_KIND): Rows => ({
@@ -106,7 +107,7 @@ export const SITES: readonly MergeSite[] = [
   site('prop_profiles.last_known_location', 'scalar', LOCATIONS, 'where it was last'),
   site('prop_profiles.associated_characters', 'json-array', CHARACTERS, 'who is tied to it'),
   site('secret_profiles.keeper', 'scalar', CHARACTERS, 'who keeps a secret'),
-  site('secret_profiles.carrier', 'scalar', CHARACTERS, 'who carries it'),
+  site('secret_profiles.carrier', 'scalar', CARRIERS, 'who or what carries it'),
   site('secret_profiles.known_by', 'json-array', CHARACTERS, 'who knows it'),
   site('secret_profiles.kept_from', 'json-array', CHARACTERS, 'from whom it is kept'),
   pinned({ character: 'character_secret' }, 'a secret pinned to an event'),

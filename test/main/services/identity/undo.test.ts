@@ -314,8 +314,9 @@ test('who knows of a persona link follows a rename, with the pair in its new ord
   expect(rowsOf('entity_variant_disclosures')).toMatchObject([{ ...pair, knower_ref: 'Zoe' }]);
 });
 
-test('a renamed prop keeps its place in the graph', () => {
+test('a renamed prop keeps its place in the graph, and the secret that it carries', () => {
   upsertPropProfile({ name: 'Key' });
+  addRows('secret_profiles', 'name carrier', [['the cellar', 'Key']]);
   saveNodePositions(
     'force',
     ['Prop:Key', 'Character:Key'].map((id, x) => ({ id, x, y: 0 })),
@@ -323,6 +324,7 @@ test('a renamed prop keeps its place in the graph', () => {
   );
   renameSubject('prop', 'Key', 'Latchkey');
   expect(getLayout('force')).toEqual({ 'Prop:Latchkey': { x: 0, y: 0 }, 'Character:Key': { x: 1, y: 0 } });
+  expect(valuesOf('secret_profiles', 'carrier')).toEqual(['Latchkey']);
 });
 
 test("a name in another record's fact follows a rename, and an undo brings it back", () => {

@@ -14,22 +14,26 @@ import { presentFields, storedRowOf } from './enrichment';
  */
 
 /** What the names in a candidate's fields are names of. */
-const NAMES_IN: Record<string, Record<string, MergeSubjectKind>> = {
-  character: { name: 'character' },
-  location: { name: 'location' },
-  prop: { name: 'prop' },
-  relationship: { from: 'character', to: 'character' },
-  skill: { character: 'character' },
-  containment: { child: 'location', parent: 'location' },
+const NAMES_IN: Record<string, Record<string, readonly MergeSubjectKind[]>> = {
+  character: { name: ['character'] },
+  location: { name: ['location'] },
+  prop: { name: ['prop'] },
+  relationship: { from: ['character'], to: ['character'] },
+  skill: { character: ['character'] },
+  containment: { child: ['location'], parent: ['location'] },
 };
 for (const { table, column, kinds } of [...SITES, ...CARRIED_SITES]) {
   const type = KIND_OF_NAMING_TABLE[table];
-  if (type && kinds[0]) NAMES_IN[type] = { ...NAMES_IN[type], [fieldOfColumn(column)]: kinds[0] };
+  if (type) NAMES_IN[type] = { ...NAMES_IN[type], [fieldOfColumn(column)]: kinds };
 }
 
 /** A record that bears the name is the one that is meant, whoever had it before. */
-function currentName(kind: MergeSubjectKind, name: string): string {
-  if (name === '' || storedRowOf(kind, name)) return name;
+function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
+  if (name === '' || kinds.some((kind) => storedRowOf(kind, name))) return name;
+  return kinds.map((kind) => latestName(kind, name)).find((latest) => latest !== name) ?? name;
+}
+
+function latestName(kind: MergeSubjectKind, name: string): string {
   const merges = listMergeCanonicals(kind);
   const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
   if (last < 0) return name;
@@ -47,8 +51,8 @@ export function underCurrentNames<Found extends Pick<IngestionCandidate, 'candid
   const goesByName = isOneOf(MERGE_SUBJECT_KINDS, type);
   const payload = { ...candidate.payload };
   if (goesByName) payload.name = asText(payload.name) || candidate.title;
-  for (const [field, kind] of Object.entries(NAMES_IN[type] ?? {})) {
-    const today = (name: unknown) => (typeof name === 'string' ? currentName(kind, name) : name);
+  for (const [field, kinds] of Object.entries(NAMES_IN[type] ?? {})) {
+    const today = (name: unknown) => (typeof name === 'string' ? currentName(kinds, name) : name);
     const said = payload[field];
     if (said !== undefined) payload[field] = Array.isArray(said) ? [...new Set(said.map(today))] : today(said);
   }
