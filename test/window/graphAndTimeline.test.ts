@@ -181,8 +181,10 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await press('New scene');
   await field('Title').fill('The inquest');
   await field('Position').fill('33');
-  await field('Time anchor').fill('1805-01-01');
+  await field('Time anchor').fill('12-01-04');
   await field('Anchor kind').selectOption('absolute date');
+  await page.getByText('“12-01-04” can’t be read as a date').waitFor();
+  await field('Time anchor').fill('1805-01-01');
   await press('Create scene');
   await inspected('The inquest');
   expect(await findMark('The quay')).toEqual(zoomed);

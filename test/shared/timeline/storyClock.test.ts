@@ -8,6 +8,7 @@ import {
   seqAtStoryTime,
   sweepSpanOf,
 } from '../../../src/shared/timeline/glideParameter';
+import { isReadableDate } from '../../../src/shared/timeline/timeAnchors';
 import type { ClockEvent } from '../../../src/shared/types/timeline/storyClock';
 
 test.each([
@@ -16,6 +17,7 @@ test.each([
   ['1872-10-02T01:00:30.5+02:30', '1872-10-01T22:30:30.500Z'],
   ['0045-03-01', '0045-03-01T00:00:00.000Z'],
   ['12024-01-31', '+012024-01-31T00:00:00.000Z'],
+  ['412-01-04', '0412-01-04T00:00:00.000Z'],
   ...[
     '--06-12',
     'Chapter 3',
@@ -23,12 +25,16 @@ test.each([
     '1900-02-29',
     '1872-13-01',
     '1872',
+    '412',
+    '12-10-02',
     '1872-10-02T25:00',
     '999999-01-01',
     '',
   ].map((anchor) => [anchor, null]),
 ])('the anchor "%s" is %s', (anchor, instant) => {
   expect(parseAnchor(anchor)).toBe(instant && Date.parse(instant));
+  // It waits for its year, and is no mistake.
+  expect(isReadableDate(anchor ?? '')).toBe(instant !== null || anchor === '--06-12');
 });
 
 const stop = (seqIndex: number) => ({ eventId: `e${seqIndex}`, seqIndex });

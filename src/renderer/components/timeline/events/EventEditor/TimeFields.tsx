@@ -1,4 +1,5 @@
 import { anchorSetByWords, type EventForm, isDateTouched } from '../../../../../shared/timeline/eventForm';
+import { isReadableDate } from '../../../../../shared/timeline/timeAnchors';
 import type { StoryEvent } from '../../../../../shared/types/timeline/timeline';
 import { Choice, type Option } from '../../../shared/fields/Choice';
 import { Field, NumberField } from '../../../shared/fields/Field';
@@ -30,6 +31,8 @@ export function TimeFields({
   onChange(fields: Partial<EventForm>): void;
 }) {
   const dateNote = event && whoseDate(form, event);
+  const typed = form.timeAnchor.trim();
+  const isUnread = form.anchorKind === 'absolute_date' && typed !== '' && !isReadableDate(typed);
   return (
     <>
       <div className="flex flex-wrap gap-3 *:last:grow *:last:basis-28">
@@ -45,6 +48,7 @@ export function TimeFields({
         <Field
           label="Time anchor"
           placeholder="e.g. Day 3 / 1805-06-12"
+          note={isUnread && `“${typed}” can’t be read as a date, so it gives no time. Write it like 1805-06-12.`}
           value={form.timeAnchor}
           onChange={(timeAnchor) => onChange({ timeAnchor })}
         />
