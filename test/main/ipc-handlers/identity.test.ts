@@ -194,6 +194,18 @@ test('a disowned record whose name was used again waits for the name, then retur
   expect([(await actsOf('Wren')).slice(-2), await ask('history:listDeleted')]).toEqual([['deleted', 'undo'], []]);
 });
 
+test('a merge is undone only while the record is there that holds what was of both', async () => {
+  await ask('writing:updateCharacter', 'Wren', {}, { addSkills: [{ name: 'song', level: 'fair' }] });
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Wren', 'Mara');
+  await ask('writing:deleteCharacter', 'Mara');
+  const refusal = 'was merged into "Mara", which has been deleted since.';
+  await expect(ask('identity:rollbackRun', merged)).rejects.toThrow(refusal);
+  expect((await ask('identity:listDecisions'))[0]?.undoBlocked).toContain(refusal);
+  await ask('history:bringBack', { kind: 'character', ref: 'Mara' });
+  await ask('identity:rollbackRun', merged);
+  expect([linksOf('Wren').skills, linksOf('Mara').skills]).toEqual([[{ name: 'song', level: 'fair' }], []]);
+});
+
 test.each([
   ['deleted', () => ask('writing:deleteCharacter', 'Mara'), [], 1],
   ['renamed', () => ask('writing:renameCharacter', 'Mara', 'Marah'), [{ to: 'Marah', since: 'spring' }], 0],

@@ -26,7 +26,7 @@ import {
 import { reclaimSetAside } from '../../history/setAside';
 import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
 import { findLaterDependant } from './laterDecisions';
-import { nameTakenRefusal, restoreProfiles, revertRowOps, undoMerge } from './undoMerge';
+import { nameTakenRefusal, restoreProfiles, revertRowOps, survivorGoneRefusal, undoMerge } from './undoMerge';
 
 type Undo = (decision: Decision, result: RollbackResult) => void;
 
@@ -177,7 +177,8 @@ export function listIdentityDecisions(limit = 100): IdentityDecisionRow[] {
     const target = ledger[at] as Decision;
     const undoBlocked =
       findEntanglement(ledger, target) ??
-      (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target))?.message;
+      (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target) ?? survivorGoneRefusal(target))
+        ?.message;
     return { ...shown, undoBlocked: undoBlocked ?? null };
   });
 }

@@ -15,7 +15,7 @@ import {
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
 import { renamePlace } from '../../../db/queries/map/placeMoves';
-import { returnSetAside } from '../../history/setAside';
+import { deletedNoteOf, returnSetAside, setAsideDeleted } from '../../history/setAside';
 import { cannotRollBack, type Decision } from './entanglement';
 import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
 import { moveName } from './nameMoves';
@@ -41,6 +41,25 @@ export function nameTakenRefusal(decision: Decision): Error | null {
   );
 }
 
+/**
+ * The refusal to undo a merge or a rename whose record has been deleted since: what hung on it went along, and another
+ * may have its name by now. Its History tells where it is.
+ */
+export function survivorGoneRefusal(decision: Decision): Error | null {
+  const { verdict, subjectKind: kind, canonicalRef: name, payload } = decision;
+  if (verdict !== 'merge' || !payload.profileRow) return null;
+  const moved = payload.rowOps.find(({ table }) => table === 'record_saves');
+  const [filedUnder = name] = moved ? valuesOf('record_saves', 'subject_ref', moved.keyAfter) : [];
+  const isReplaced = filedUnder !== name;
+  if (payload.seededCanonical) {
+    const why = `was renamed to "${name}" and deleted since, and another record has that name now.`;
+    return isReplaced ? cannotRollBack(decision, why) : null;
+  }
+  const isGone = !hasRow(PROFILE_TABLE[kind], { name }) && deletedNoteOf(kind, name) !== null;
+  const why = `was merged into "${name}", which has been deleted since. Bring that record back first.`;
+  return isReplaced || isGone ? cannotRollBack(decision, why) : null;
+}
+
 /** Puts the losing record back, and takes from the kept one what it had gained. */
 export function restoreProfiles(decision: Decision, result: RollbackResult): void {
   const { subjectKind, losingRef: name, payload } = decision;
@@ -51,6 +70,8 @@ export function restoreProfiles(decision: Decision, result: RollbackResult): voi
   const renamed = payload.seededCanonical ? rowOf(table, { name: payload.seededCanonical }) : null;
   const refusal = nameTakenRefusal(decision);
   if (refusal) throw refusal;
+  // One that was deleted under its new name stays so, and waits under the old one to be brought back whole.
+  if (payload.seededCanonical && !renamed) return;
   insertRowIfFree(table, { ...payload.profileRow, ...renamed, name });
   result.profilesRestored += 1;
 }
@@ -117,7 +138,11 @@ function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: De
 }
 
 export function undoMerge(decision: Decision, result: RollbackResult): void {
-  const { factOps, deletedRows } = decision.payload;
+  const { factOps, deletedRows, profileRow } = decision.payload;
+  const refusal = survivorGoneRefusal(decision);
+  if (refusal) throw refusal;
+  // A namesake may have come and gone in the meantime, and what it left behind is none of the returning record's.
+  if (profileRow) setAsideDeleted(decision.subjectKind, decision.losingRef);
   restoreProfiles(decision, result);
   // Facts before the rows that hang on them.
   for (const op of factOps) {
