@@ -122,7 +122,7 @@ function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: I
 
   function rule(event: KeyboardEvent): void {
     const status = rulingOfKey(event);
-    if (status) review.setStatus(status);
+    if (status) review.ruleByKey(status);
   }
 
   const pane = selected ? (

@@ -56,15 +56,24 @@ export function useCandidateReview(banner: Banner) {
     setOpened(opened && { index: 0, page: next });
   }
 
+  function openNext(row: CandidateRow, staysListed: boolean): void {
+    const next = rows[rows.indexOf(row) + 1];
+    if (next) select(next);
+    else if (staysListed && (page + 1) * CANDIDATES_A_PAGE < matching) turnTo(page + 1);
+  }
+
   /** Rules on the open candidate and opens the next at once, so that the next press is meant for that one. */
   function setStatus(status: CandidateStatus): void {
     if (!selected) return;
-    const next = rows[rows.indexOf(selected) + 1];
-    const staysListed = filter.status === 'all' || filter.status === status;
-    if (next) select(next);
-    else if (staysListed && (page + 1) * CANDIDATES_A_PAGE < matching) turnTo(page + 1);
+    openNext(selected, filter.status === 'all' || filter.status === status);
     untick(selected.id);
     void actions.run(() => taleweft.ingestion.updateStatus(selected.id, status));
+  }
+
+  /** Whoever walks down the list with a key passes over what was merged into another, which a ruling would bring back. */
+  function ruleByKey(status: CandidateStatus): void {
+    if (selected?.status === 'superseded' && filter.status !== 'superseded') openNext(selected, true);
+    else setStatus(status);
   }
 
   /** For ticks that come after a wait: under another filter they would stand on rows that aren't listed. */
@@ -104,6 +113,6 @@ export function useCandidateReview(banner: Banner) {
 
   return {
     ...{ listing, filter, changeFilter, turnTo, selected, select, ticks, tickedCount: ticked.size, tickAll },
-    ...{ setStatus, doBulkStatus, noteEdit, doPrune, doSeed, failure: actions.failure },
+    ...{ setStatus, ruleByKey, doBulkStatus, noteEdit, doPrune, doSeed, failure: actions.failure },
   };
 }
