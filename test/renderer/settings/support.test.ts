@@ -51,7 +51,11 @@ test('a failed run is reported with its own log, and nothing leaves before the p
       return answer;
     };
   const { page, press, shows } = await openWith({
-    'ingestion:listRuns': () => [run({ id: 'a', state: 'running' }), run({ state: 'failed', error: 'No answer.' })],
+    'ingestion:listRuns': () => [
+      run({ id: 'a', state: 'running' }),
+      run({ id: 'm', kind: 'map', state: 'done' }),
+      run({ state: 'failed', error: 'No answer.' }),
+    ],
     'support:preview': noting(BUNDLE),
     'support:save': noting({ path: '/Downloads/report.txt', shown: false }),
     'support:mail': noting({ opened: false, reason: '', to: '', cc: '', subject: '' }),

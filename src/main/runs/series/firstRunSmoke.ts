@@ -12,6 +12,7 @@ import {
   switchDatabase,
 } from '../../db/database';
 import { insertDocumentIfNew } from '../../db/queries/facts/documents';
+import { finishRun, openRun } from '../../db/queries/ingestion/ingestionRuns';
 import { createSeries, listSeries, setActiveSeries } from '../../db/queries/series/series';
 import { registryPathIn } from '../../db/registry';
 import { getKeyStatus } from '../../services/ai/apiKey';
@@ -80,15 +81,11 @@ function openProbeSeries(userData: string): void {
   createSeries(id, { name: 'First Run Probe' }, 'first-run-probe', dbPath, screenwritersDir);
   switchDatabase(dbPath);
   setActiveSeries(id);
-  const content = 'A single document, so the per-series half of the reader has something to count.';
-  insertDocumentIfNew({
-    title: 'probe.txt',
-    content,
-    byteSize: content.length,
-    codepointLength: content.length,
-    contentHash: `first-run-probe-${randomUUID()}`,
-    kind: 'file',
+  const [read] = ['probe.txt', 'never read.txt'].map((title) => {
+    const size = { byteSize: title.length, codepointLength: title.length };
+    return insertDocumentIfNew({ title, content: title, ...size, contentHash: `${title} ${id}`, kind: 'file' });
   });
+  finishRun(openRun({ id: randomUUID(), kind: 'ingest', documentId: read?.id }), 'done');
 }
 
 function checkFirstSeries({ ok }: Recorder, userData: string): void {
@@ -104,7 +101,7 @@ function checkFirstSeries({ ok }: Recorder, userData: string): void {
   ok(
     `7. ★ the per-series half MOVES — ingestedDocuments 0 → ${status?.ingestedDocuments ?? '?'}`,
     status?.ingestedDocuments === 1,
-    'the document count did not change after a document was written — it is hardcoded, or guarded shut',
+    'the document count did not change after a document was read — it is hardcoded, or guarded shut',
   );
   const name = status?.activeSeriesName ?? null;
   ok(`8. the open series is named — ${JSON.stringify(name)}`, name === 'First Run Probe');
