@@ -281,6 +281,22 @@ test('what is quoted from a chapter, or told in it, is found in the new draft', 
   expect(link?.position.offset).toBe(getSection(tower)?.charEnd);
 });
 
+test('a quotation whose words a draft had changed is found again when a later one has them back', async () => {
+  const first = novel('Storm', 'Tower', 'Mill');
+  await read(first);
+  const stated = { field: 'occupation', assertedValue: 'keeper', origin: 'revealed', confidence: 'high' } as const;
+  const evidence = [storeText('', first, sha256(first)).cite('the Tower they counted lantern 2 1 times')];
+  upsertFact({ ...stated, subjectKind: 'character', subjectRef: 'Mara', evidence });
+  const quoted = () =>
+    listFactsForSubject('character', 'Mara').map((fact) => getDocument(fact.evidence[0]?.documentId ?? '')?.content);
+  await read(novel('Storm', 'Tower 2', 'Mill'));
+  expect(quoted()).toEqual([first]);
+  await read(novel('Storm', 'Tower 3', 'Mill'));
+  const third = novel('Storm 2', 'Tower', 'Mill');
+  await read(third);
+  expect(quoted()).toEqual([third]);
+});
+
 test('a chapter that was cut can be put back, and then stays in the next draft', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
   await read(novel('Storm', 'Mill', 'Ford'));

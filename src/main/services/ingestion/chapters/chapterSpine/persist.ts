@@ -10,6 +10,7 @@ import {
   getChapterStarts,
   getDocument,
   listDocumentHeads,
+  listEarlierDrafts,
   setChapterStarts,
   setReplacedBy,
 } from '../../../../db/queries/facts/documents';
@@ -23,7 +24,7 @@ import { findAlike } from '../pairChapters';
 import { findOtherDrafts } from '../revisions';
 import { type Handover, handOverAgain, handOverDraft } from './handover';
 import { chooseBook, matched } from './homeBook';
-import { carryQuotations, type RevisedChapter } from './quotations';
+import { bringBackQuotations, carryQuotations, type RevisedChapter } from './quotations';
 import { type FoundChapter, listSpans, readFound, readWrittenHere, type StoredChapter } from './readChapters';
 
 export interface SpineToPersist {
@@ -159,6 +160,7 @@ export function persistChapterSpine(
     );
     setReplacedBy([documentId], null);
     forgetMoved(drafts, [...text.pairs.values()]);
+    bringBackQuotations(document, listEarlierDrafts(documentId));
     placeScenes();
 
     const known = [...text.pairs.values()];

@@ -1,7 +1,8 @@
 import { locateQuote } from '../../../../../shared/facts/quotes/quoteLocator';
+import type { QuoteSpan } from '../../../../../shared/types/facts/citation';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
-import { listQuotations, moveQuotations } from '../../../../db/queries/facts/movedQuotations';
+import { listQuotations, moveQuotations, type Quotation } from '../../../../db/queries/facts/movedQuotations';
 import { listChunkSpans } from '../../../../db/queries/ingestion/ingestionChunks';
 import type { FoundChapter } from './readChapters';
 
@@ -9,6 +10,15 @@ import type { FoundChapter } from './readChapters';
 export interface RevisedChapter {
   before: ChapterRecord;
   now: FoundChapter;
+}
+
+/** The same quotation in the passage of the text that holds its words. */
+function createPlacer(documentId: string) {
+  const passages = listChunkSpans(documentId);
+  return (from: Quotation, found: QuoteSpan) => {
+    const passage = passages.find(({ charStart, charEnd }) => charStart <= found.charStart && found.charEnd <= charEnd);
+    return { from, to: { ...from, ...found, documentId, chunkId: passage?.id ?? null } };
+  };
 }
 
 /**
@@ -20,7 +30,7 @@ export function carryQuotations(
   chapters: readonly RevisedChapter[],
 ): void {
   const texts = new Set(chapters.flatMap(({ before }) => before.documentId ?? []));
-  const passages = listChunkSpans(documentId);
+  const place = createPlacer(documentId);
   const moves = listQuotations([...texts]).flatMap((from) => {
     const chapter = chapters.find(
       ({ before }) =>
@@ -30,9 +40,20 @@ export function carryQuotations(
     );
     const rules = { confine: true, refuseAmbiguous: true };
     const found = chapter && locateQuote(documentId, content, from.quote, chapter.now, rules);
-    if (!found) return [];
-    const passage = passages.find(({ charStart, charEnd }) => charStart <= found.charStart && found.charEnd <= charEnd);
-    return { from, to: { ...from, ...found, documentId, chunkId: passage?.id ?? null } };
+    return found ? place(from, found) : [];
+  });
+  moveQuotations(moves);
+}
+
+/** Words that a draft had lost may come back in a later one, and what is quoted from them with them. */
+export function bringBackQuotations(
+  { id: documentId, content }: StoredDocument,
+  earlierDrafts: readonly string[],
+): void {
+  const place = createPlacer(documentId);
+  const moves = listQuotations(earlierDrafts).flatMap((from) => {
+    const found = locateQuote(documentId, content, from.quote, null, { refuseAmbiguous: true });
+    return found ? place(from, found) : [];
   });
   moveQuotations(moves);
 }
