@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { fractureQuestion } from '../../../../shared/timeline/convergenceWords';
+import { wayBackOf } from '../../../../shared/timeline/deletionWords';
 import { eventTitle, whoIsPresent } from '../../../../shared/timeline/storyEvents';
 import { figuresConvergingAt } from '../../../../shared/timeline/timelineFilters';
 import type { VariantMint } from '../../../../shared/types/records/variants';
@@ -146,8 +147,6 @@ const Minted = ({ mint, writes }: { mint: VariantMint; writes: TimelineWrites })
 function DeleteScene({ event, writes, linkCount }: Props & { linkCount: number }) {
   const [asks, setAsks] = useState(false);
   const links = linkCount > 0 ? ` (and ${counted(linkCount, 'variant link')})` : '';
-  const ownWayBack = linkCount > 0 ? 'This cannot be undone.' : 'You can undo this until you leave the page.';
-  const wayBack = isAuthoredEvent(event.id) ? ownWayBack : 'Only the next Re-derive brings it back.';
   function remove(): void {
     setAsks(false);
     void writes.handleDelete(event.id);
@@ -161,7 +160,7 @@ function DeleteScene({ event, writes, linkCount }: Props & { linkCount: number }
         open={asks}
         onOpenChange={setAsks}
         title="Delete scene"
-        description={`Delete "${eventTitle(event)}"${links}?\n\n${wayBack}`}
+        description={`Delete "${eventTitle(event)}"${links}?\n\n${wayBackOf(event, linkCount)}`}
         onConfirm={remove}
       />
     </>

@@ -1,0 +1,18 @@
+import { listWords } from '../common/listWords';
+import { isAuthoredEvent, type StoryEvent } from '../types/timeline/timeline';
+
+type Deletable = Pick<StoryEvent, 'id' | 'anchorSetBy' | 'duration' | 'revealChapter'>;
+
+/** Whether a deleted event can come back, and what the author has given a derived one that doesn't come along. */
+export function wayBackOf(event: Deletable, linkCount: number): string {
+  if (isAuthoredEvent(event.id)) {
+    return linkCount > 0 ? 'This cannot be undone.' : 'You can undo this until you leave the page.';
+  }
+  const hers = [
+    event.anchorSetBy === 'author' ? 'the date' : '',
+    event.duration ? 'the duration' : '',
+    event.revealChapter === null ? '' : 'the reveal chapter',
+  ].filter(Boolean);
+  const without = hers.length > 0 ? `, without ${listWords(hers)} that you gave it` : '';
+  return `Only the next Re-derive brings it back${without}.`;
+}
