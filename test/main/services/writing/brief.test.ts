@@ -15,6 +15,7 @@ import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupP
 import { createBook } from '../../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../../src/main/db/queries/sections/chapters';
 import { createAuthoredSection, updateSectionBody } from '../../../../src/main/db/queries/sections/sections';
+import { upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { assembleBriefFor } from '../../../../src/main/services/writing/brief';
 import { withWritingRequest } from '../../../../src/main/services/writing/brief/briefText';
@@ -87,6 +88,7 @@ test('what the reader learns after this chapter is told, and marked, of everybod
   const place = { bookId, documentId: text.id };
   const { id } = createChapter({ ...place, number: 1, title: 'One', charStart: 0, charEnd: 17 });
   const { id: last } = createChapter({ ...place, number: 2, title: 'Two', charStart: 17, charEnd: 32 });
+  upsertSceneProfile({ name: 'The find' }, { chapterId: id, documentId: text.id, charStart: 0, charEnd: 17 });
   // From the thirteenth on, they are given by name and one line.
   const names = [...'ABCDEFGHIJKLM'];
   for (const subjectRef of names) {
@@ -107,6 +109,7 @@ test('what the reader learns after this chapter is told, and marked, of everybod
   expect(cast(id).match(/_\(the reader learns this only in chapter 2\)_/g)).toHaveLength(12);
   expect(cast(id)).toContain(`#### M\nthe murderer ${mark} · salter\n`);
   expect(cast(last)).not.toContain('learns this only');
+  expect(cast(last), 'a scene without a synopsis').toContain('\n- **The find**\n');
 });
 
 test('a variant without a place in the order is briefed from where its chapter stands', () => {

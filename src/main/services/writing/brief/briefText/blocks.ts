@@ -111,7 +111,7 @@ function priorChapterLines({ scenes, unprofiled }: BriefPriorChapter, format: Br
   if (scenes.length === 0) return [emphasis('Nothing written in this chapter yet.', format)];
   return scenes.map(({ name, synopsis, setting, timeOfDay }) => {
     const where = ifFilled(' (', joinFilled([setting, timeOfDay], ' · '), ')');
-    return bullet(`${strong(name, format)}${where} — ${synopsis.trim()}`);
+    return bullet(`${strong(name, format)}${where}${ifFilled(' — ', synopsis.trim())}`);
   });
 }
 
