@@ -131,7 +131,7 @@ function tieRefusal(from: string, to: string, type: string, payload: Payload): [
   if (opposite) {
     return [
       'opposite-tie',
-      `the bible has these two the other way round: ${opposite}. If the text is right, remove that tie and promote again`,
+      `The bible has these two the other way round: ${opposite}. If the text is right, remove that tie and promote again.`,
     ];
   }
   const phrase = identityClaimPhrase(payload);
