@@ -75,8 +75,8 @@ export const STORED_TEXT_ORDERS: Record<StoredTextSort, (one: StoredText, other:
   longest: (one, other) => other.words - one.words,
 };
 
-export const storedTextLine = ({ kind, words, addedAt }: StoredText): string =>
-  `${materialLabel(kind)} · ${words.toLocaleString()} words · added ${addedAt.slice(0, 10)}`;
+export const storedTextLine = ({ kind, words, addedAt, isEarlierDraft }: StoredText): string =>
+  `${materialLabel(kind)} · ${words.toLocaleString()} words · added ${addedAt.slice(0, 10)}${isEarlierDraft ? ' · earlier draft' : ''}`;
 
 function newsClause(news: ModelNews | undefined): string {
   if (news?.retiredSince)

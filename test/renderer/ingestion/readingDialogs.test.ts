@@ -151,9 +151,10 @@ test('packets keep their cut and their replies while answers come in', async () 
 test('a text that the search hides stays picked', async () => {
   const texts = Array.from({ length: 21 }, (_, at) => ({
     ...{ documentId: `doc ${at}`, title: `Night ${at}`, kind: 'prose', words: at, addedAt: '2031-03-04' },
-    ...{ history: NEVER_READ, news: [] },
+    ...{ history: NEVER_READ, news: [], isEarlierDraft: at === 20 },
   }));
-  const { page, button, handedBack } = await openDialog('again', { 'documents:stored': () => texts });
+  const { page, see, button, handedBack } = await openDialog('again', { 'documents:stored': () => texts });
+  await see('Prose · 20 words · added 2031-03-04 · earlier draft');
   expect(await button('See the cost first').isDisabled()).toBe(true);
   await page.getByLabel('Sort').selectOption('longest');
   await page.getByRole('radio').first().click();

@@ -39,6 +39,7 @@ test('a model is named once for each route, with what became of it', () => {
     kind: '',
     words: 0,
     addedAt: '',
+    isEarlierDraft: false,
     history: { ...NEVER_READ, lines },
     news: [...news],
   };

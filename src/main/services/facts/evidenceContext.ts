@@ -2,6 +2,7 @@ import { sliceByCodepoint } from '../../../shared/common/codePoints';
 import { isCitation } from '../../../shared/facts/evidence';
 import { indexFor } from '../../../shared/facts/quotes/documentIndex';
 import { expandToReadingWindow } from '../../../shared/facts/quotes/readingWindow';
+import { titleWithDraft } from '../../../shared/ingestion/draftWords';
 import type { EvidenceContext } from '../../../shared/types/facts/citation';
 import { getDocument } from '../../db/queries/facts/documents';
 import { getFactEvidence } from '../../db/queries/facts/factEvidence';
@@ -18,7 +19,7 @@ export function resolveEvidenceContext(evidenceId: string, window = DEFAULT_CONT
   const unresolved = (unresolvedReason: string): EvidenceContext => ({
     evidenceId,
     documentId: evidence?.documentId ?? null,
-    documentTitle: document?.title ?? null,
+    documentTitle: document && titleWithDraft(document),
     locator: evidence?.locator ?? 'chunk',
     charStart: evidence?.charStart ?? null,
     charEnd: evidence?.charEnd ?? null,

@@ -28,10 +28,11 @@ export async function listStoredTexts(): Promise<StoredText[]> {
   const historyOf = loadReadHistories();
   const texts: StoredText[] = [];
   await forEachInSlices(listDocumentHeads(), (document) => {
-    const { id: documentId, title, kind, createdAt: addedAt } = document;
+    const { id: documentId, title, kind, createdAt: addedAt, replacedBy } = document;
     const history = historyOf(document.contentHash);
     const news = modelNewsForApp(distinctReaders(history.lines));
-    texts.push({ documentId, title, kind, words: countWords(document), addedAt, history, news });
+    const isEarlierDraft = replacedBy !== null;
+    texts.push({ documentId, title, kind, words: countWords(document), addedAt, isEarlierDraft, history, news });
   });
   return texts;
 }

@@ -1,4 +1,5 @@
 import { sliceByCodepoint } from '../../common/codePoints';
+import { titleWithDraft } from '../../ingestion/draftWords';
 import type { CitationReviewListing, CitationReviewRow, CodePointSpan, QuoteSpan } from '../../types/facts/citation';
 import type { StoredDocument } from '../../types/ingestion/document';
 import { focusWithinSpan } from './claimFocus';
@@ -57,7 +58,7 @@ export function listingOf(
     candidates: [],
     focusStartInContext: null,
     focusEndInContext: null,
-    documentTitle: document?.title ?? '',
+    documentTitle: document ? titleWithDraft(document) : '',
     miss: null,
   };
   if (!document?.content || !isSpan(row)) return bare;

@@ -72,6 +72,7 @@ export interface StoredText {
   kind: string;
   words: number;
   addedAt: string;
+  isEarlierDraft: boolean;
   history: ReadHistory;
   /** One for each route and model of the history. */
   news: ModelNews[];

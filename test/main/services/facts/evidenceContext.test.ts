@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
 import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
-import { insertDocumentIfNew } from '../../../../src/main/db/queries/facts/documents';
+import { insertDocumentIfNew, setReplacedBy } from '../../../../src/main/db/queries/facts/documents';
 import { resolveEvidenceContext } from '../../../../src/main/services/facts/evidenceContext';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
@@ -53,6 +53,13 @@ test.each([
   const context = resolveEvidenceContext(cite(evidence));
   expect(context).toMatchObject({ resolved: false, documentTitle: title, before: '', quote, after: '' });
   expect(context.unresolvedReason).toContain(reason);
+});
+
+test('a passage says when it is from an earlier draft', () => {
+  const citation = cite({});
+  setReplacedBy([documentId], 'next');
+  const documentTitle = expect.stringMatching(/^The Salt Road \(earlier draft, added \d{4}-\d\d-\d\d\)$/);
+  expect(resolveEvidenceContext(citation)).toMatchObject({ documentTitle, resolved: true });
 });
 
 test('an unknown citation is said to be none', () => {

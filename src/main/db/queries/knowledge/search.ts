@@ -1,3 +1,4 @@
+import { earlierDraftNote } from '../../../../shared/ingestion/draftWords';
 import { locationOpenTargets, sceneOpenTargets } from '../../../../shared/knowledge/searchLabels';
 import { markFinds } from '../../../../shared/knowledge/searchRows';
 import type { SearchHit, SearchOptions } from '../../../../shared/types/knowledge/search';
@@ -61,6 +62,8 @@ interface FoundRow extends Omit<SearchHit, 'openTargets'> {
   isPositioned: 0 | 1;
   hasEvent: 0 | 1;
   hasMovers: 0 | 1;
+  /** When the text was read in, of a passage from an earlier draft. */
+  earlierDraftAddedAt: string | null;
 }
 
 interface Group {
@@ -101,7 +104,9 @@ function findInGroup({ match, types, order }: Group, expression: string, limit: 
          entity_type = 'scene_profile' AND EXISTS (SELECT 1 FROM ${sceneEvents}) AS hasEvent,
          entity_type = 'scene_profile' AND EXISTS (
            SELECT 1 FROM event_participants WHERE entity_kind IN ('character', 'item')
-             AND event_id IN (SELECT event.id FROM ${sceneEvents})) AS hasMovers
+             AND event_id IN (SELECT event.id FROM ${sceneEvents})) AS hasMovers,
+         (SELECT document.created_at FROM ingestion_chunks chunk JOIN documents document ON document.id = chunk.document_id
+          WHERE entity_type = 'prose' AND chunk.id = entity_key AND document.replaced_by IS NOT NULL) AS earlierDraftAddedAt
        FROM search_index
        WHERE search_index MATCH @expression AND ${types} AND @entityType IN ('', entity_type)
        ORDER BY ${order} LIMIT @limit`,
@@ -117,8 +122,9 @@ export function searchAll(query: string, { limit = 50, entityType = '' }: Search
   for (const group of GROUPS) {
     if (rows.length < most) rows.push(...findInGroup(group, expression, most - rows.length, entityType));
   }
-  return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, ...row }) => {
-    const hit = { ...row, snippet: markFinds(row.snippet, MARKS) };
+  return rows.map(({ hasProfile, hasPlace, isPositioned, hasEvent, hasMovers, earlierDraftAddedAt, ...row }) => {
+    const title = row.title + (earlierDraftAddedAt === null ? '' : earlierDraftNote(earlierDraftAddedAt));
+    const hit = { ...row, title, snippet: markFinds(row.snippet, MARKS) };
     if (hit.entityType === 'location') {
       return { ...hit, openTargets: locationOpenTargets(hasProfile === 1, hasPlace === 1, isPositioned === 1) };
     }

@@ -1,6 +1,7 @@
 import { sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { indexFor } from '../../../../shared/facts/quotes/documentIndex';
 import { expandToReadingWindow } from '../../../../shared/facts/quotes/readingWindow';
+import { titleWithDraft } from '../../../../shared/ingestion/draftWords';
 import { norm } from '../../../../shared/map/movement/presenceLadder';
 import { nameHitsIn } from '../../../../shared/map/places/nameHits';
 import type { SceneContext, ScenePassage } from '../../../../shared/types/map/places';
@@ -33,9 +34,9 @@ function locate({ name, documentId, charStart: start, charEnd: end }: PlacedScen
   const text = indexFor(documentId, document.content).content;
   if (start < 0 || end > text.length || start >= end) {
     const changed = 'The source text has changed since this scene was read, so the recorded span no longer fits it.';
-    return unresolved(changed, name, document.title);
+    return unresolved(changed, name, titleWithDraft(document));
   }
-  const found = { sceneName: name, documentTitle: document.title, resolved: true, unresolvedReason: '' };
+  const found = { sceneName: name, documentTitle: titleWithDraft(document), resolved: true, unresolvedReason: '' };
   return { found, span: { documentId, text, start, end } };
 }
 

@@ -143,19 +143,27 @@ test('an earlier draft is found until something of a later one is in the bible',
   const raw = getRawDatabase();
   const drafts = { third: null, second: 'third', first: 'second', another: null };
   for (const [id, replaced_by] of Object.entries(drafts)) {
-    insert('documents', { id, title: id, content: '', content_hash: id, replaced_by });
+    insert('documents', {
+      id,
+      title: 'Salt',
+      content: '',
+      content_hash: id,
+      replaced_by,
+      created_at: '2031-03-04 05:06:07',
+    });
     const span = { char_start: 0, char_end: 1, chunk_hash: '' };
     insert('ingestion_chunks', { id, document_id: id, ordinal: 0, text: 'salt', ...span });
   }
-  function foundAfterPromoting(id: string): string[] {
+  function foundAfterPromoting(id: string) {
     insert('ingestion_candidates', { id, source_chunk_id: id, candidate_type: 'prop', promoted_at: 'now' });
     backfillProseSearchIndex(raw);
-    return found('salt').sort();
+    return Object.fromEntries(searchAll('salt').map(({ entityKey, title }) => [entityKey, title]));
   }
+  const title = 'Salt — passage 1';
   expect(['another', 'first', 'third'].map(foundAfterPromoting)).toEqual([
-    ['another'],
-    ['another', 'first'],
-    ['another', 'third'],
+    { another: title },
+    { another: title, first: `${title} (earlier draft, added 2031-03-04)` },
+    { another: title, third: title },
   ]);
 });
 
