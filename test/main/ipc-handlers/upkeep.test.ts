@@ -78,6 +78,18 @@ test('removing strays never reaches a picture', async () => {
   expect(existsSync(at('media', 'mara.png'))).toBe(true);
 });
 
+test('the copies of drafts are no strays, and count in the size of the series', async () => {
+  const folder = join(dirname(open.dbPath), 'drafts', 'storm');
+  const measure = async () => (await ask(2, 'storage:census')).series.find(({ seriesId }) => seriesId === open.id);
+  const before = await measure();
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'ch01-storm.md'), 'x'.repeat(5000));
+  const after = await measure();
+  expect(after?.strayFiles).toEqual(before?.strayFiles);
+  expect((after?.totalBytes ?? 0) - (before?.totalBytes ?? 0)).toBeGreaterThanOrEqual(5000);
+  await expect(ask(2, 'storage:removeStrays', open.id, [dirname(folder)])).rejects.toThrow('Refused:');
+});
+
 test('usage history is thinned from its old end, and only in the open series', async () => {
   const days = Array.from({ length: 370 }, (_, day) => [`day-${day}`, new Date(Date.UTC(2024, 0, day)).toISOString()]);
   addRows('storage_observations', 'id observed_at', days);

@@ -19,10 +19,13 @@ async function databaseSizes(dbPath: string) {
 /** A database with its write-ahead log and shared memory. */
 export const corpusBytes = async (dbPath: string): Promise<number> => sum(Object.values(await databaseSizes(dbPath)));
 
-/** Without regard to case: on most of the authors' disks "Media" is the folder of the pictures. */
+/**
+ * Without regard to case: on most of the authors' disks "Media" is the folder of the pictures. "drafts" holds the copies
+ * that she asked the ghostwriter for.
+ */
 function isOwnName(dbPath: string, name: string): boolean {
   const databaseNames = ['', ...SIDECARS].map((ending) => basename(dbPath).toLowerCase() + ending);
-  return [...databaseNames, 'media', 'screenwriters'].includes(name.toLowerCase());
+  return [...databaseNames, 'media', 'screenwriters', 'drafts'].includes(name.toLowerCase());
 }
 
 /** The entries of a series' folder that it doesn't use, largest first. */
@@ -45,7 +48,8 @@ export async function measureSeriesFiles(dbPath: string) {
     screenwritersBytes: await dirBytes(join(folder, 'screenwriters')),
   };
   const strays = await strayFiles(folder, dbPath);
-  const totalBytes = sum([...Object.values(sizes), ...strays.map(({ bytes }) => bytes)]);
+  const draftCopies = await dirBytes(join(folder, 'drafts'));
+  const totalBytes = sum([...Object.values(sizes), draftCopies, ...strays.map(({ bytes }) => bytes)]);
   return { ...sizes, strayFiles: strays, totalBytes };
 }
 
