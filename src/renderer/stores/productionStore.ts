@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
+import { inReadingOrder } from '../../shared/sections/sectionLineage';
 import type { BookRecord, ChapterRecord } from '../../shared/types/sections/book';
 import type { RosterEntry } from '../../shared/types/sections/section';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
@@ -40,14 +41,17 @@ const emptySeries = (): SeriesState => ({
   sectionsRevision: 0,
 });
 
-/** A book without an arrangement has all its chapters outside it, so it gets its default one before it is shown. */
+/**
+ * In the order of the arrangement, by default the working one. A book without any has all its chapters outside it, so
+ * it gets its default one before it is shown.
+ */
 export async function readRoster(bookId: string, arrangementId: string | null = null): Promise<RosterEntry[]> {
   const sameSeries = noteSeries();
-  const roster = await taleweft.roster.list(bookId, arrangementId);
+  const roster = inReadingOrder(await taleweft.roster.list(bookId, arrangementId));
   if (arrangementId !== null) return roster;
   if (roster.length === 0 || roster.some(({ inArrangement }) => inArrangement) || !sameSeries()) return roster;
   await taleweft.arrangement.ensureDefault(bookId);
-  return taleweft.roster.list(bookId, null);
+  return inReadingOrder(await taleweft.roster.list(bookId, null));
 }
 
 const readChapters = (bookId: string) => Promise.all([taleweft.chapter.list(bookId), readRoster(bookId)]);

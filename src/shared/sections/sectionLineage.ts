@@ -1,5 +1,5 @@
 import { groupBy } from '../common/groupBy';
-import { isInBook, type LineageRow } from '../types/sections/section';
+import { isInBook, type LineageRow, type RosterEntry } from '../types/sections/section';
 
 interface Relative {
   parentId: string | null;
@@ -43,4 +43,28 @@ export function buildLineageOrder(rows: Unplaced[]): LineageRow[] {
   });
   // Families without a place share the last one, and the sort leaves equals in the order in which they were spawned.
   return families.sort((a, b) => a.place - b.place).flatMap(({ members }) => members);
+}
+
+/**
+ * A roster in the order in which the book is read: by place, and what has none below its family's first. A family that
+ * isn't in the arrangement comes last.
+ */
+export function inReadingOrder(roster: readonly RosterEntry[]): RosterEntry[] {
+  // In a roster each family follows its original, which stands at depth 0.
+  const families: RosterEntry[][] = [];
+  for (const entry of roster) {
+    if (entry.depth === 0 || families.length === 0) families.push([]);
+    families.at(-1)?.push(entry);
+  }
+  return families
+    .flatMap((family) => {
+      const first = Math.min(...family.map(({ position }) => position ?? Number.POSITIVE_INFINITY));
+      return family.map((entry) => ({
+        entry,
+        place: entry.position ?? first,
+        unplaced: Number(entry.position === null),
+      }));
+    })
+    .sort((a, b) => (a.place === b.place ? a.unplaced - b.unplaced : a.place - b.place))
+    .map(({ entry }) => entry);
 }

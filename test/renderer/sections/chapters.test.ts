@@ -159,6 +159,9 @@ test('a variant is spawned with a reason, takes its place in the book, and outli
   await press('Move this chapter later');
   await page.getByRole('heading', { name: 'Chapter 2: Harbour — a colder opening' }).waitFor();
   expect(listSectionsForBook(bookId).map(({ title }) => title)).toEqual(['Ford', 'Harbour — a colder opening']);
+  await expect
+    .poll(() => page.getByRole('navigation').innerText())
+    .toMatch(/E01\s+Ford\s+E02\s+Harbour — a colder opening\s[\s\S]*—\s+Harbour\b/);
 
   await page.getByRole('main').getByRole('button', { name: /^↳/ }).click();
   await page.getByRole('heading', { name: 'Harbour', exact: true }).waitFor();
