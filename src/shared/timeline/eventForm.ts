@@ -9,6 +9,7 @@ import {
   type StoryEvent,
 } from '../types/timeline/timeline';
 import type { SceneOption } from './storyEvents';
+import { parseAnchor } from './timeAnchors';
 
 /** An event as the author types it. An empty text stands for none. */
 export interface EventForm {
@@ -60,6 +61,12 @@ export const withDraft = (form: EventForm, draft: EventDraft | null | undefined)
   title: draft?.title ?? form.title,
   participants: [...(draft?.participants ?? form.participants)],
 });
+
+/** What a newly typed anchor changes. A date counts in no audit and no order unless its kind says that it is one. */
+export function anchorTyped(timeAnchor: string): Partial<EventForm> {
+  if (parseAnchor(timeAnchor) !== null) return { timeAnchor, anchorKind: 'absolute_date' };
+  return timeAnchor.trim() === '' ? { timeAnchor, anchorKind: '' } : { timeAnchor };
+}
 
 export const isValidForm = (form: EventForm): form is ValidEventForm =>
   form.title.trim() !== '' && Number.isFinite(form.seqIndex);

@@ -51,10 +51,11 @@ test('typing outlasts the playhead, and each write is told in the History and un
   await button('Play on').click();
   await page.getByLabel('Name to add').selectOption('Mara');
   await button('Add').click();
+  await page.getByLabel('Time anchor').fill('1805-06-14');
   await button('Create scene').click();
   await button('Edit').click();
   expect(await eventsTitled('Ball')).toMatchObject([
-    { seqIndex: 20, uncertain: true, participants: [{ entityRef: 'Mara' }] },
+    { seqIndex: 20, uncertain: true, anchorKind: 'absolute_date', participants: [{ entityRef: 'Mara' }] },
   ]);
 
   await position.fill('');

@@ -1,4 +1,4 @@
-import { anchorSetByWords, type EventForm, isDateTouched } from '../../../../../shared/timeline/eventForm';
+import { anchorSetByWords, anchorTyped, type EventForm, isDateTouched } from '../../../../../shared/timeline/eventForm';
 import { isReadableDate } from '../../../../../shared/timeline/timeAnchors';
 import type { StoryEvent } from '../../../../../shared/types/timeline/timeline';
 import { Choice, type Option } from '../../../shared/fields/Choice';
@@ -50,7 +50,7 @@ export function TimeFields({
           placeholder="e.g. Day 3 / 1805-06-12"
           note={isUnread && `“${typed}” can’t be read as a date, so it gives no time. Write it like 1805-06-12.`}
           value={form.timeAnchor}
-          onChange={(timeAnchor) => onChange({ timeAnchor })}
+          onChange={(timeAnchor) => onChange(anchorTyped(timeAnchor))}
         />
         <Choice
           wide
