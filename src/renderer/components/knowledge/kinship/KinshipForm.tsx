@@ -65,6 +65,12 @@ export function KinshipForm({
         {steps.length === 0 && (
           <Note>No steps yet — the query will just filter characters. Add a step to cross a relationship.</Note>
         )}
+        {steps.length > 0 && (
+          <Note>
+            The type says what the person before the step is: from somebody to the children, choose “Parent”; to the
+            parents, “Child”.
+          </Note>
+        )}
         {steps.map((step, at) => (
           <Step
             key={step.id}
