@@ -51,7 +51,7 @@ export function DeleteSeriesDialog({ series: { id, name }, onClose }: { series: 
     >
       <p>
         <strong>Review this material before deleting.</strong>
-        {` This permanently removes the entire corpus for “${name}” — the ingested manuscript and everything extracted from it (characters, facts, relationships, skills) — from disk. `}
+        {` This permanently removes the entire corpus for “${name}” — the ingested manuscript and everything extracted from it (characters, facts, relationships, skills) — from disk. The chapters, records and timeline that you made here go with it. `}
         <strong>This cannot be undone.</strong>
       </p>
       <p>Export it first if there is any chance you'll want it back. Re-ingesting is expensive.</p>
