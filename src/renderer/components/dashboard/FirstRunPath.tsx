@@ -57,7 +57,10 @@ export function stepsOf(status: FirstRunStatus): Step[] {
       title: 'Connect an AI — only to read NEW notes in',
       detail: aboutAi(hasKey, ollamaChosen),
       showsDataUse: true,
-      actions: [{ label: 'Open Settings', route: '/settings' }],
+      actions: [
+        { label: 'Open Settings', route: '/settings' },
+        { label: 'With your own AI (free)…', route: '/ingestion' },
+      ],
     },
     {
       done: hasNotes || readiness.ready,

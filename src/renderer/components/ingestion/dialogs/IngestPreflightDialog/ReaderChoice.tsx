@@ -33,10 +33,16 @@ export function ReaderChoice({ usable, provider, choice }: ReaderChoiceProps) {
           onChange={(picked) => choice.pickProvider(picked || null)}
         />
       ) : (
-        <Note>
-          No AI is set up on this computer yet, so there is nobody to give this run to. Settings → “Which one reads your
-          notes” is where that is fixed.
-        </Note>
+        <>
+          <Note>
+            No AI is set up on this computer yet, so there is nobody to give this run to. Settings → “Which one reads
+            your notes” is where that is fixed.
+          </Note>
+          <Note>
+            Or read it without one: close this, and choose “With your own AI (free)…” in Ingestion Review. It needs no
+            key.
+          </Note>
+        </>
       )}
       {provider && !choice.chooser && (
         <Note>
