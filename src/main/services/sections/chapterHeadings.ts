@@ -6,7 +6,14 @@ import { wordTokens } from '../../../shared/facts/quotes/wordAlignment';
  * mended, a missing one lets two chapters run together.
  */
 
-const PREFIX = /^ch(?:apter|\.)?\s+(?=\S)/i;
+/** What the novels of several languages call a chapter, as part of a pattern. */
+export const CHAPTER_WORDS = 'chapter|chapitre|глава|kapitel|cap[ií]tulo';
+const PREFIX = new RegExp(`^(?:ch\\.?|${CHAPTER_WORDS})\\s+(?=\\S)`, 'i');
+
+/** French books count "Chapitre premier", "Chapitre II". */
+export const withFirstAsNumeral = (heading: string): string =>
+  heading.replace(/^([#\s]*chapitre\s+)premier(?!\p{L})/iu, '$1I');
+
 /** A mark with a digit right behind it is part of a time, a fraction or a span of years. */
 const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
 /** A letter that may be no numeral: "M. Duval", "V. I. Lenin", "X-Ray", or the stammer "I—I". */
@@ -14,7 +21,7 @@ const INITIAL = /^(?:[LCDM]\b|[IVX](?:\.\s*\p{Lu}\.|-\p{L})|I\s*[–—]\s*I\b)/
 
 /** A line that opens with a chapter number, in its parts. Without "chapter" the number needs a mark after it. */
 function readNumbered(line: string): { number: number; rest: string; isBare: boolean; mayBeInitial: boolean } | null {
-  const trimmed = line.trim();
+  const trimmed = withFirstAsNumeral(line.trim());
   const examined = trimmed.replace(PREFIX, '');
   const isBare = examined === trimmed;
   const [opening = '', numeral, mark] = NUMBERED.exec(examined) ?? [];
@@ -49,7 +56,7 @@ function looksLikeTitle(text: string): boolean {
 
 /** What numbers a title: "Chapter One", "12", "ADVENTURE IV.". */
 const NUMBERING = [
-  /^\P{L}*(?:chapter|part|book)\s+[\p{L}\d-]*\P{L}*$/iu,
+  new RegExp(`^\\P{L}*(?:${CHAPTER_WORDS}|part|book)\\s+[\\p{L}\\d-]*\\P{L}*$`, 'iu'),
   /^\P{L}*?(?:\p{L}+\.?\s+)?(?:\d+|[IVXLCDM]+\s*[.:–—-])\P{L}*$/u,
 ];
 

@@ -36,6 +36,10 @@ test.each([
     confidence: 'low',
   },
   { headings: ['I. Salt'], titles: [], confidence: 'none' },
+  { headings: ['CHAPITRE PREMIER', 'Chapitre II : Le gué'], titles: ['CHAPITRE PREMIER', 'Le gué'] },
+  { headings: ['Глава 1', 'ГЛАВА II. БРОД', 'Глава 3 была худшей.'], titles: ['Глава 1', 'БРОД'] },
+  { headings: ['Kapitel 1', 'Kapitel 2 Die Furt'], titles: ['Kapitel 1', 'Die Furt'] },
+  { headings: ['Capítulo 1', 'CAPÍTULO 2'], titles: ['Capítulo 1', 'CAPÍTULO 2'] },
 ])('chapters under $headings', ({ headings, titles, confidence = 'high' }) => {
   const text = headed(...headings);
   const spine = detectChapters(text);
@@ -51,6 +55,11 @@ test.each([
 ])('$text has $chapters chapters', ({ words, chapters }) => {
   const book = bookOf('🌊', ...words.flatMap((length, at) => [`# Chapter ${at + 1}`, length]));
   expect(detectChapters(book).chapters).toHaveLength(chapters);
+});
+
+test('a heading at the head of a page needs no empty line above it', () => {
+  const pages = headed('Chapter 1', 'Chapter 2', 'Chapter 3').replace(/\n+(?=Chapter)/g, '\n\f');
+  expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
 });
 
 test('a preface behind the table of contents makes no entry a chapter', () => {

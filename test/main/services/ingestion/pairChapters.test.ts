@@ -12,6 +12,7 @@ test.each([
   { by: 'most of its words, whatever it is called', stored: ['Mill: a b c'], found: ['Ford: a b d'], pairs: ['Mill'] },
   { by: 'its title, when it was written anew', stored: ['Mill: a'], found: ['MILL: b'], pairs: ['Mill'] },
   { by: 'no number alone', stored: ['Chapter 5: a'], found: ['Chapter 5: b'], pairs: [] },
+  { by: 'no number alone in any language', stored: ['Глава 5: a'], found: ['Глава 5: b'], pairs: [] },
   {
     by: 'its title among those of the same words',
     stored: ['Mill: a', 'Ford: a'],

@@ -50,6 +50,8 @@ test.each([
   ['Paris', 'I—In the Fog', 'I—In the Fog'],
   ['Paris', 'Chapter 3 was the hardest', null],
   ['Paris', 'Chapter 61', 'Chapter 61'],
+  ['Paris', 'CHAPITRE PREMIER', 'CHAPITRE PREMIER'],
+  ['Париж', 'Глава 2. Дорога', 'Глава 2. Дорога'],
   ['Paris', 'VI. The Man with the Twisted Lip', 'VI. The Man with the Twisted Lip'],
   ['A Case of Identity', 'ADVENTURE III. A CASE OF IDENTITY', 'ADVENTURE III. A CASE OF IDENTITY'],
   ['In which Fogg astounds his servant', 'In which Fogg astounds his\nservant', 'In which Fogg astounds his'],

@@ -2,7 +2,7 @@ import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/cod
 import { countEach } from '../../../../shared/common/countEach';
 import { parseRoman } from '../../../../shared/common/romanNumerals';
 import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/ingestion/chapterSpine';
-import { isInCapitals } from '../../sections/chapterHeadings';
+import { CHAPTER_WORDS, isInCapitals, withFirstAsNumeral } from '../../sections/chapterHeadings';
 import { isBlank, type Line, toLines } from '../intake/lines';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
@@ -19,7 +19,7 @@ const START_MARKER = /^\s*\*{2,3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\
 const END_MARKER = /^\s*\*{2,3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
 const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
 const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
-const HEADING_LABEL = /^(?:#{1,6}\s+)?(?:chapter|adventure)\s+/i;
+const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|adventure)\\s+`, 'i');
 /** "Chapter 3 was the worst." is a sentence. */
 const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
 
@@ -87,23 +87,28 @@ const LABELLED_NUMBER: HeadingRule = {
   name: 'labelled-number-monotonic',
   read(heading, lines, at) {
     if (!HEADING_LABEL.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
-    const [, numeral = '', rest = ''] = NUMBER_AND_TITLE.exec(heading.replace(HEADING_LABEL, '')) ?? [];
+    const [, numeral = '', rest = ''] =
+      NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(HEADING_LABEL, '')) ?? [];
     const number = parseRoman(numeral) ?? Number(numeral);
     if (!number) return null;
     return { number, title: collapseWs(rest) || titleBeneath(lines, at) || collapseWs(heading.replace(/^#+/, '')) };
   },
 };
 
+/** A converted PDF has no empty line around a page break, which stands at the head of the next page's first line. */
+const areApart = (line?: Line, next?: Line): boolean =>
+  !line || !next || isBlank(line) || isBlank(next) || /^\s*\f/.test(next.text);
+
 function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
   const rejected = countEach(HEADING_REJECTIONS, []);
-  const isOpen = (line?: Line): boolean => !line || isBlank(line);
   const headings = [];
-  for (const [at, { text, start }] of lines.entries()) {
+  for (const [at, line] of lines.entries()) {
+    const { text, start } = line;
     if (start < bodyStart || start >= bodyEnd) continue;
     const headingText = text.trim();
     const heading = headingText.length <= LONGEST_HEADING && rule.read(headingText, lines, at);
     if (!heading) continue;
-    if (!isOpen(lines[at - 1]) || !isOpen(lines[at + 1])) rejected['not-standalone'] += 1;
+    if (!areApart(lines[at - 1], line) || !areApart(line, lines[at + 1])) rejected['not-standalone'] += 1;
     else if (heading.title === '') rejected['bare-numeral'] += 1;
     else headings.push({ ...heading, headingText, charStart: start });
   }

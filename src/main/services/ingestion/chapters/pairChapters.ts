@@ -1,4 +1,5 @@
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { CHAPTER_WORDS } from '../../sections/chapterHeadings';
 import { countShared } from './sharedSentences';
 
 /** Which chapter of the book is which of a new draft. */
@@ -13,7 +14,7 @@ export interface ChapterText {
 const LEAST_LIKENESS = 0.2;
 
 /** "Chapter 5" names a place in the book, and after a cut another chapter stands there. */
-const NUMBER_ALONE = /^ (?:chapter|adventure) (?:\d+|[ivxlcdm]+) $/;
+const NUMBER_ALONE = new RegExp(`^ (?:${CHAPTER_WORDS}|adventure) (?:\\d+|[ivxlcdm]+|premier) $`);
 
 const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>
   one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);

@@ -113,7 +113,9 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       'Chapter detection',
       "Detecting chapters… reading each document's structure (deterministic — no model call).",
       async () => {
-        conclude(chaptersSentence(await taleweft.ingestion.detectChapters()));
+        const summary = await taleweft.ingestion.detectChapters();
+        const isCertain = summary.results.every(({ confidence }) => confidence === 'high');
+        conclude(chaptersSentence(summary), isCertain);
         await reloadBooks();
       },
     );
