@@ -94,6 +94,12 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await button('Fiji').click();
   await opened('Fiji');
 
+  // Its sign covers Nadi, in which it lies.
+  await dragSouth('Nadi');
+  const nested = () => page.evaluate(async () => (await taleweft.frame.list()).find(({ name }) => name === 'Old Town'));
+  await expect.poll(async () => (await nested())?.anchorTy).toBeLessThan(-18);
+  expect((await nested())?.anchorTy).toBe((await stored('Nadi'))?.lat);
+
   // A frame with another inside it stays, until that one is moved out.
   await deleteFrame();
   await page.getByLabel('Move Old Town to').selectOption('Out to the globe');

@@ -110,6 +110,8 @@ test('a basemap stays with the series that it was asked for in', async () => {
   expect(main.pushes).toContainEqual(['writing:savedElsewhere', 'First']);
 });
 
+const NESTED = { id: 'Streets', name: 'Inn', frameKind: 'town', anchorTx: 2, anchorTy: 48, anchorScale: 0.01 };
+
 test('a move on a basemap is one on the globe, until the map is anchored elsewhere', async () => {
   const { frameId } = await ask(NOW, 'basemap:createCountry', FRANCE);
   const move = (frameY: number) => ask(NOW, 'frame:movePlace', { id: 'Inn', frameX: 2, frameY, joinFrameId: frameId });
@@ -119,9 +121,13 @@ test('a move on a basemap is one on the globe, until the map is anchored elsewhe
   await expect(move(95)).rejects.toThrow('beyond the pole');
   await expect(move(Number.NaN)).rejects.toThrow('must be a number');
   expect(placeNamed('Inn').frames).toMatchObject([{ frameY: 1 }, { frameY: 48 }]);
+  upsertFrame({ ...NESTED, parentFrameId: frameId });
+  plantOnFrame('Streets', 'Lane', [10, 10]);
+  await move(47);
+  expect(placeNamed('Lane').lat).toBeCloseTo(47.1);
   upsertFrame({ id: frameId, name: 'France', frameKind: 'region', anchorScale: 2 });
   expect(await move(40)).toMatchObject({ frameY: 40 });
-  expect(standingOf('Inn')).toBe('48,2 manual?');
+  expect(standingOf('Inn')).toBe('47,2 manual?');
 });
 
 test('whatever is put on a basemap, or on a town in it whose scale is known, is on the globe too', async () => {

@@ -5,6 +5,7 @@ import { secretStoreOf } from '../../../desktop';
 import { getRawDatabase } from '../../../src/main/db/database';
 import {
   assignPlaceToFrame,
+  listChildFrames,
   listPlacesInFrame,
   listTerrainFeatures,
   setPlaceFramePosition,
@@ -145,6 +146,21 @@ test('a town that the story uses outlives a new version of its map, and the map 
   expect(await ask(1, 'frame:countUnusedImports', frameId)).toBe(1);
   expect(await ask(1, 'frame:delete', frameId)).toMatchObject({ deleted: true, placesDeleted: 1, placesReleased: 6 });
   expect(await ask(1, 'map:placeNames')).toEqual(['Elsewhereby', ...used]);
+});
+
+test('a nested map moves with its town, also where another town takes the old spot', async () => {
+  const towns = (...rows: string[]) => ({ 'burgs.csv': ['Burg,Longitude,Latitude', ...rows].join('\n') });
+  await commit(towns('Ur,1,1', 'Kish,2,2', 'Harbour,3,3', 'Quay,3,3'));
+  const nest = (name: string, at: number) =>
+    ask(1, 'frame:createChild', { parentFrameId: frameId, name, frameKind: 'town', anchorTx: at, anchorTy: at });
+  for (const [at, name] of ['Streets of Ur', 'Kish', 'Quay'].entries()) await nest(name, at + 1);
+  await commit(towns('Ur,2,2', 'Kish,5,5', 'Harbour,6,6', 'Quay,3,3'));
+  const spots = () => listChildFrames(frameId).map(({ name, anchorTx }) => `${name} ${anchorTx}`);
+  expect(spots()).toEqual(['Kish 5', 'Quay 3', 'Streets of Ur 2']);
+  await ask(1, 'frame:movePlace', { id: 'import:place:quay', frameX: 7, frameY: 7, frameId });
+  expect(spots()).toEqual(['Kish 5', 'Quay 7', 'Streets of Ur 2']);
+  // The town in which her map lies is no longer only the import's.
+  expect((await commit(towns('Harbour,6,6'))).removes.places).toEqual([]);
 });
 
 test('a commit that fails among its places leaves the shapes as they were', async () => {

@@ -121,7 +121,7 @@ const NO_SCALE =
   'the scale is not known yet, so its places were not put on the globe — place a second one there, or set the scale.';
 
 /** Registers the frame's tree again, so that the globe positions that came from it follow the new anchor. */
-function fanOut(frameId: string): FanOut {
+export function fanOut(frameId: string): FanOut {
   const skipped = (why: string) => skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${why}`);
   const [root, ...path] = parentChainOf(frameId);
   if (root && isExactGlobeFold(root)) {

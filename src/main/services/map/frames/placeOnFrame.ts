@@ -13,6 +13,7 @@ import {
   getFrame,
   getPlaceOnFrame,
   isExactGlobeFold,
+  listChildFrames,
   membershipConflict,
   placeIntoFrame,
   setPlaceFramePosition,
@@ -21,6 +22,7 @@ import { listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../..
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { giveGlobePosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
+import { fanOut } from './childFrameAnchor';
 
 /** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
 
@@ -101,7 +103,7 @@ export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number
     return place ? { place } : { place: null, refused: MAP_REFUSED };
   });
 
-/** On a basemap that lies where it was made, the place moves on the globe too. Null when the move is refused. */
+/** On a basemap that lies where it was made, the place moves on the globe too, with all of a map nested in it. Null when the move is refused. */
 export const movePlaceInFrame = (
   id: string,
   frameX: number,
@@ -115,5 +117,8 @@ export const movePlaceInFrame = (
       : setPlaceFramePosition(id, frameX, frameY, frameId);
     if (!moved?.frameId || !isExactGlobeFold(getFrame(moved.frameId))) return moved;
     setPlacePosition(id, frameY, frameX);
+    for (const { id: nestedId, anchorTx, anchorTy } of listChildFrames(moved.frameId)) {
+      if (anchorTx === frameX && anchorTy === frameY) fanOut(nestedId);
+    }
     return getPlaceOnFrame(id, moved.frameId);
   });

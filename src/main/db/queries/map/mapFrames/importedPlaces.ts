@@ -1,4 +1,5 @@
 import { CARRIED_SITES, kindFilterOf, SITES } from '../../../../../shared/identity/nameSites';
+import { findNestingPlace } from '../../../../../shared/map/frames/nestingPlace';
 import { norm } from '../../../../../shared/map/movement/presenceLadder';
 import { isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { MapPlace } from '../../../../../shared/types/map/map';
@@ -8,7 +9,7 @@ import { tableColumns, valuesOf } from '../../identity/tableRows';
 import { isNamedInRecords } from '../../knowledge/search';
 import { listRelations } from '../mapPlaces';
 import { listTraversalEdges } from '../traversalEdges';
-import { listFrames } from './frames';
+import { listChildFrames, listFrames } from './frames';
 import { listPlacesInFrame } from './memberships';
 
 /** The places that an import made. They are the author's once she has placed or named them. */
@@ -40,7 +41,9 @@ const isPlacedByHand = (place: MapPlace): boolean =>
 
 /** The places of a frame that came with an import, and that nothing of the author's would miss there. */
 export function listUnusedImports(frameId: string): MapPlace[] {
-  const untouched = listPlacesInFrame(frameId).filter((place) => isImportOwned(place) && !isPlacedByHand(place));
+  const places = listPlacesInFrame(frameId);
+  const withMaps = new Set(listChildFrames(frameId).map((child) => findNestingPlace(child, places)?.id));
+  const untouched = places.filter((place) => isImportOwned(place) && !isPlacedByHand(place) && !withMaps.has(place.id));
   if (untouched.length === 0) return [];
   const names = listNamesInUse(frameId);
   const { vesselWaypoints } = schema;

@@ -1,5 +1,6 @@
 import type { RefObject } from 'react';
 import { placesUnder, unzoomed, zoomed } from '../../../../../shared/map/drawing/mapPointer';
+import { findNestingPlace } from '../../../../../shared/map/frames/nestingPlace';
 import type { Point } from '../../../../../shared/types/map/map';
 import { type Drag, onDrag, pointerIn } from '../../drawing/surface';
 import { listenToKeys } from './keys';
@@ -80,6 +81,12 @@ export function listenToGestures(map: LocalMap, optionsRef: RefObject<LocalMapOp
   onDrag(markers.places.element, surface, (press, at) => {
     const id = markers.places.markOf(press)?.datum.id;
     return id === undefined ? null : takeHold(id, at);
+  });
+  // The sign of a nested map covers the place in which it lies. A click enters the map, and a drag moves the place.
+  onDrag(markers.children.element, surface, (press, at) => {
+    const child = markers.children.markOf(press)?.datum;
+    const place = child && findNestingPlace(child, markers.placeAnchors());
+    return place ? takeHold(place.id, at) : null;
   });
   listenToKeys(map, takeHold, optionsRef);
 }
