@@ -9,6 +9,7 @@ import {
 } from '../../../src/main/db/queries/history/recordSaves';
 import { insertCandidate } from '../../../src/main/db/queries/ingestion/candidates';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
+import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { getInstallation, setInstallation } from '../../../src/main/services/app/installation';
@@ -177,6 +178,18 @@ test('consolidation and inference are asked about only when they have something 
     expect.stringContaining(`no more than ${PEOPLE} characters`),
   ]);
   expect(standIn.questions).toEqual([]);
+
+  // An answer that was cut off is none, whereas "nothing to merge" is one.
+  await seedBible(main.graphClient);
+  window.ask.mockResolvedValue(1);
+  standIn.reset({ answer: () => ({ json: {}, cutOff: true }) });
+  await expect(ask(NOW, 'ingestion:consolidate')).rejects.toThrow('nothing was merged');
+  await expect(ask(NOW, 'ingestion:infer')).rejects.toThrow('nothing was inferred');
+  standIn.reset({
+    answer: () => ({ json: { groups: [{ canonical_title: 'Mara', member_indexes: [0] }], fields: [] } }),
+  });
+  expect(await ask(NOW, 'ingestion:consolidate')).toMatchObject({ clusters: 1, consolidated: 0 });
+  expect(await ask(NOW, 'ingestion:infer')).toMatchObject({ factsWritten: 0 });
 });
 
 test("another's version is a proposal until the author accepts it", async () => {

@@ -56,6 +56,24 @@ async function runAsTask<Result>(
   }
 }
 
+/** "Nothing to merge" is an answer. No answer at all is none. */
+function requireAnswers(summary: ConsolidationSummary): ConsolidationSummary {
+  if (summary.clusters === 0 || summary.unresolved < summary.clusters) return summary;
+  throw new Error(
+    'None of the groups of look-alike names got a usable answer, so nothing was merged. Try again later, or choose another model in Settings.',
+  );
+}
+
+/** Each answer that arrives proposes or declines every field on offer. */
+function requireConclusions(result: InferenceResult): InferenceResult {
+  const { subjectsSkippedThinEvidence, subjectsSkippedNothingToInfer, subjectsSkippedNoSubject } = result;
+  const skipped = subjectsSkippedThinEvidence + subjectsSkippedNothingToInfer + subjectsSkippedNoSubject;
+  if (result.subjectsConsidered === skipped || result.fieldsProposed + result.fieldsDeclined > 0) return result;
+  throw new Error(
+    'For none of the characters did a usable answer come, so nothing was inferred. Try again later, or choose another model in Settings.',
+  );
+}
+
 export const consolidateDuplicates = (context: RunContext): Promise<ConsolidationSummary | RunDeclined> =>
   oneOverSeries('consolidate', context, () => authoriseAndConsolidate(context));
 
@@ -77,7 +95,7 @@ async function authoriseAndConsolidate({ asks, pinned }: RunContext): Promise<Co
     runAsTask(
       'consolidate',
       book.title,
-      () => runConsolidation({ resolver: resolverFor(authorisation.provider), book }),
+      async () => requireAnswers(await runConsolidation({ resolver: resolverFor(authorisation.provider), book })),
       ({ consolidated: count, unresolved }) => [
         `${count} consolidated${unresolved > 0 ? `, ${counted(unresolved, 'group')} without a usable answer` : ''}`,
         { count, noun: count === 1 ? 'duplicate merged' : 'duplicates merged' },
@@ -101,7 +119,8 @@ async function authoriseAndInfer({ asks, graph, pinned }: RunContext): Promise<I
     runAsTask(
       'infer',
       book.title,
-      () => runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book }),
+      async () =>
+        requireConclusions(await runInference(graph, { engine: inferenceEngineFor(authorisation.provider), book })),
       ({ factsWritten: count }) => [
         `${count} inferred fact(s)`,
         { count, noun: count === 1 ? 'new detail' : 'new details' },
