@@ -12,6 +12,10 @@ type ParentChain = readonly Anchored[];
 export const isIdentityAnchor = ({ anchorTx, anchorTy, anchorScale, anchorRotationDeg }: FrameAnchor): boolean =>
   anchorTx === 0 && anchorTy === 0 && anchorScale === 1 && anchorRotationDeg === 0;
 
+/** Whether anybody has said where on the globe a root lies: the coordinates of an invented world are no degrees. */
+export const isLaidOnGlobe = (root: FrameAnchor & { rootLat: number | null }, isBasemap: boolean): boolean =>
+  isBasemap || !isIdentityAnchor(root) || root.rootLat !== null;
+
 type Nested = FrameAnchor & { parentFrameId: string | null };
 
 /** Nobody has said yet how large a map is on the one around it: it still has the scale that it was made with. */

@@ -131,4 +131,10 @@ export async function checkSeeding(same: Same): Promise<void> {
     unpositioned: 1,
   });
   same('at its point of the globe, if it has one', placesOn('Vale'), ['Inn 1,2', 'Town null,null']);
+
+  plantFrame('Faerie', 'region');
+  plantPlace('Lisbon', [39, -9]);
+  setRelations('Lisbon', [{ toRef: 'Faerie', relationKind: 'within' }]);
+  seedFrameMembershipFromContainment('Faerie');
+  same('a world that lies nowhere on the globe takes no point from it', placesOn('Faerie'), ['Lisbon null,null']);
 }

@@ -9,7 +9,7 @@ import type {
   MovementWaypoint,
   VesselLens,
 } from '../../../types/map/movement';
-import { isIdentityAnchor, longitudeNear, resolveToGlobe } from '../../frames/frameAnchors';
+import { isIdentityAnchor, isLaidOnGlobe, longitudeNear, resolveToGlobe } from '../../frames/frameAnchors';
 import { berthAt, berthsOf, rosterAshore } from '../vesselPositions';
 import { computeExtent } from './extent';
 import { type FoldedPlace, type FoldTarget, foldPlaces, type StoryPlaces } from './placeFold';
@@ -36,7 +36,7 @@ export function planeOf(
   const root = parentChain[0] ?? frame;
   const plane: FramePlane = {
     frameId: frame.id,
-    isTreeOnGlobe: tree.rootIsBasemap || !isIdentityAnchor(root) || root.rootLat !== null,
+    isTreeOnGlobe: isLaidOnGlobe(root, tree.rootIsBasemap),
     liesAcrossDateLine: tree.liesAcrossDateLine,
     meridian: tree.rootIsBasemap && !isRoot ? resolveToGlobe(parentChain, [0, 0])[0] : null,
     extent: computeExtent(terrainFeatures, places),

@@ -83,9 +83,7 @@ export function foldPlaces(
   const vessels = new Set(chain.filter(({ frameKind }) => frameKind === 'vessel').map(({ id }) => id));
   /** Whether what is around it has no spot on it. Around a ship that changes with every stop. */
   const isClosed = (frame: MapFrame): boolean =>
-    unscaled.has(frame.id) ||
-    (frame === root && frame.frameKind !== 'region' && !isTreeOnGlobe) ||
-    (lens.voyages.get(frame.id)?.length ?? 0) > 0;
+    unscaled.has(frame.id) || (frame === root && !isTreeOnGlobe) || (lens.voyages.get(frame.id)?.length ?? 0) > 0;
   const shell = chain.findLast(isClosed);
   const isInside = (id: string): boolean => !shell || buildChain(id).includes(shell);
   const isOneSpot = (id: string): boolean =>
@@ -132,7 +130,7 @@ export function foldPlaces(
       spot ??= folded;
     }
     const sourceFrameId = ownFirst[0]?.frameId ?? null;
-    if (isOnGlobe(place) && !shell && !sailsPast(place) && (isTreeOnGlobe || !spot)) {
+    if (isOnGlobe(place) && !shell && !sailsPast(place)) {
       if (typeof fromGlobe !== 'string')
         return { point: fromGlobe([place.lon, place.lat]), origin: 'globe', sourceFrameId };
       warnings.add(`frame "${frameId}": cannot fold globe positions (${fromGlobe})`);
