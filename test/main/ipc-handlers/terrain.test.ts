@@ -11,6 +11,7 @@ import {
   setPlaceFramePosition,
 } from '../../../src/main/db/queries/map/mapFrames';
 import { setPlacePosition, setPlaceRegisteredPosition, setRelations } from '../../../src/main/db/queries/map/mapPlaces';
+import { renamePlace } from '../../../src/main/db/queries/map/placeMoves';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { setInstallation } from '../../../src/main/services/app/installation';
 import { ask, openHandlerContext } from './handlerContext';
@@ -146,6 +147,13 @@ test('a town that the story uses outlives a new version of its map, and the map 
   expect(await ask(1, 'frame:countUnusedImports', frameId)).toBe(1);
   expect(await ask(1, 'frame:delete', frameId)).toMatchObject({ deleted: true, placesDeleted: 1, placesReleased: 6 });
   expect(await ask(1, 'map:placeNames')).toEqual(['Elsewhereby', ...used]);
+});
+
+test('a town that she renamed keeps its name, and moves with the new version', async () => {
+  await commit({ 'burgs.csv': burgs('Ur') });
+  renamePlace('Ur', 'Ur of the Reeds');
+  await commit({ 'burgs.csv': 'Burg,Longitude,Latitude\nUr,3,4' });
+  expect(listPlacesInFrame(frameId)).toMatchObject([{ name: 'Ur of the Reeds', frameX: 3, frameY: 4 }]);
 });
 
 test('a nested map moves with its town, also where another town takes the old spot', async () => {

@@ -47,6 +47,12 @@ function importIdFor(name: string, byId: ReadonlyMap<string, Place>, offered: Re
   return held.own === ids.own || (ids.isTelling && held.isTelling && !isSpokenFor) ? ids.plain : ids.own;
 }
 
+/** An import makes a place's id of its name, so under any other name it was renamed since. */
+function isRenamed(id: string, name: string): boolean {
+  const { plain, own } = derivedIdsOf(name, IMPORT_PREFIX);
+  return id !== plain && id !== own;
+}
+
 export function planPlaces(
   frameId: string,
   candidates: readonly RegisteredPlace[],
@@ -84,9 +90,10 @@ export function planPlaces(
     return undefined;
   }
 
-  /** Its position on the globe and its terrain are the author's, and stay. */
-  function describeAs(id: string, { name, placeKind, description = '' }: RegisteredPlace): void {
+  /** Its position on the globe and its terrain are the author's, and stay. So does a name that she gave it. */
+  function describeAs(id: string, { name: offeredName, placeKind, description = '' }: RegisteredPlace): void {
     const before = byId.get(id);
+    const name = before && isRenamed(id, before.name) ? before.name : offeredName;
     if (before?.name === name && before.placeKind === placeKind && before.description === description) return;
     const place: Place = { positionSource: 'imported', ...before, id, name, placeKind, description };
     if (before) byName.delete(before.name);
