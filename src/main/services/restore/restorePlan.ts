@@ -8,6 +8,7 @@ import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
 import { imageFileExists } from '../pictures/pictureFiles';
 import type { ImageSave } from '../pictures/recordPictures';
+import { snapshotWithNamesNow } from './namesNow';
 import { DOOR_FIELDS, notRestoredReason, restorableKeys } from './restorableFields';
 import { listOf, restorablePictures, restorableTies, skillChanges, tieChanges } from './restoredLists';
 
@@ -57,7 +58,7 @@ export function planFrom(
   now: SavedForm,
   mediaRoot?: string,
 ): RestorePlan {
-  const { snapshot } = entry;
+  const snapshot = snapshotWithNamesNow(entry);
   const keys = restorableKeys(kind);
   const target = Object.fromEntries(keys.filter((key) => key in snapshot).map((key) => [key, snapshot[key]]));
 

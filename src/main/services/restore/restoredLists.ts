@@ -1,15 +1,16 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { decodeList } from '../../../shared/common/storedValues';
 import { typeInWords } from '../../../shared/records/kinship';
+import { RETIRED_RELATIONSHIP_TYPES } from '../../../shared/records/vocabularySeeds';
 import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
 import type { CharacterTie, TieDetails } from '../../../shared/types/records/character';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
-import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
+import { namesSince } from './namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
 
@@ -73,14 +74,13 @@ function whyNotTied(tie: CharacterTie, ref: string): string | null {
  */
 function savedTiesNow(entry: RecordSave, ref: string, standing: Map<string, CharacterTie>): CharacterTie[] {
   const savedName = savedNameOf(entry);
-  let bearers: Map<string, string> | undefined;
+  const otherNow = namesSince(entry, 'character');
   const ownEndNow = (name: string) => (name === savedName ? ref : name);
-  const eitherEndNow = (name: string) => {
-    if (name === savedName || !characterRefExists(name)) return ownEndNow(name);
-    bearers ??= listRefsByNameAt(entry);
-    return bearers.get(name) ?? name;
-  };
-  return listOf<CharacterTie>(entry.snapshot.relationships).map((saved) => {
+  const eitherEndNow = (name: string) => (name === savedName ? ref : otherNow(name));
+  // An upgrade gave the standing ties the type that took its place.
+  const typeNow = (type: string) => RETIRED_RELATIONSHIP_TYPES.find(({ from }) => from === type)?.to ?? type;
+  return listOf<CharacterTie>(entry.snapshot.relationships).map((stored) => {
+    const saved = { ...stored, type: typeNow(stored.type) };
     const tie = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
     return standing.has(tieKey(tie)) ? tie : { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) };
   });

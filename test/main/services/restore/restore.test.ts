@@ -224,6 +224,15 @@ test('a tie whose type is gone stays where it stands, and is named where it woul
   });
 });
 
+test('a tie that an upgrade gave another type stays when an older save is restored', async () => {
+  for (const name of ['Ann', 'Ben']) await savedWrite('character', name, () => createCharacterRows(graph, { name }));
+  await saveCharacterEdits(graph, 'Ann', { age: '30' }, { addTies: [{ from: 'Ann', to: 'Ben', type: 'RELATIVE_OF' }] });
+  await saveCharacterEdits(graph, 'Ann', { age: '31' });
+  getRawDatabase().exec("UPDATE record_saves SET snapshot = replace(snapshot, 'RELATIVE_OF', 'FAMILY_OF')");
+  await restoreSave(graph, 'character', 'Ann', saveIds('character', 'Ann')[1] ?? '');
+  expect(stateOf('character', 'Ann')).toMatchObject({ age: '30', relationships: [{ to: 'Ben', type: 'RELATIVE_OF' }] });
+});
+
 const [cell, attic] = [
   { name: 'Cell', description: 'North.' },
   { name: 'Attic', description: '' },

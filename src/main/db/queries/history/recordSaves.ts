@@ -157,8 +157,8 @@ export const listLatestDeletedNotes = (): RecordSave[] =>
       .all() as StoredSave[]
   ).map(saveOf);
 
-/** The names that the other records of its kind bore when an entry was made, each with the ref its History has now. */
-export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave): Map<string, string> {
+/** The names that the other records of a kind bore when an entry was made, each with the ref its History has now. */
+export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave, kind: string): Map<string, string> {
   const bearers = getRawDatabase()
     .prepare(
       `SELECT json_extract(save.snapshot, '$.name'), save.subject_ref
@@ -169,7 +169,7 @@ export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave): M
        WHERE save.act IS NOT 'deleted' ORDER BY newest`,
     )
     .raw()
-    .all(subjectKind, subjectRef, id);
+    .all(kind, kind === subjectKind ? subjectRef : '', id);
   return new Map(bearers as [string, string][]);
 }
 

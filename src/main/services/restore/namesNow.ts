@@ -1,0 +1,49 @@
+import { decodeList } from '../../../shared/common/storedValues';
+import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../shared/identity/nameSites';
+import { survivingNames } from '../../../shared/identity/survivingNames';
+import type { HistoryKind, RecordSave, SavedForm } from '../../../shared/types/facts/history';
+import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
+import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
+import { recordExists } from '../../db/queries/history/savedForms';
+import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
+
+/** An entry names others as they were called then. Since, a name may have changed, or have passed to somebody else. */
+
+type NameNow = (name: string) => string;
+
+/** Where nobody has the name any longer, and nobody took it over, it stays as it was saved. */
+export function namesSince(entry: RecordSave, kind: MergeSubjectKind): NameNow {
+  const bearers = listRefsByNameAt(entry, kind);
+  const survivors = survivingNames(listMergeCanonicals(kind));
+  return (name) => bearers.get(name) ?? (recordExists(kind, name) ? name : (survivors.get(name) ?? name));
+}
+
+/** The fields of a record that hold the names of others, and of which kind those are. */
+const namingFieldsOf = (kind: HistoryKind) =>
+  [...SITES, ...CARRIED_SITES]
+    .filter(({ table }) => KIND_OF_NAMING_TABLE[table] === kind)
+    .flatMap(({ column, shape, kinds: [named] }) =>
+      named ? [{ field: fieldOfColumn(column), isList: shape === 'json-array', named }] : [],
+    );
+
+/** What an entry holds, with the names that they have now. Words that are nobody's name stay. */
+export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
+  const { subjectKind, snapshot } = entry;
+  const readers = new Map<MergeSubjectKind, NameNow>();
+  function nameNow(kind: MergeSubjectKind, name: unknown): unknown {
+    if (typeof name !== 'string' || name === '') return name;
+    const reader = readers.get(kind) ?? namesSince(entry, kind);
+    readers.set(kind, reader);
+    const now = reader(name);
+    return recordExists(kind, now) ? now : name;
+  }
+  const renamed = namingFieldsOf(subjectKind as HistoryKind)
+    .filter(({ field }) => field in snapshot)
+    .map(({ field, isList, named }) => {
+      const saved = snapshot[field];
+      if (!isList) return [field, nameNow(named, saved)];
+      const names = Array.isArray(saved) ? saved : decodeList(saved);
+      return [field, [...new Set(names.map((name) => nameNow(named, name)))]];
+    });
+  return { ...snapshot, ...Object.fromEntries(renamed) };
+}
