@@ -54,7 +54,7 @@ export function registerIdentityChannels(): void {
     // A rejection changes no record, and looking for those that changed would be most of its time.
     return answerOf(decision.verdict === 'reject' ? runAct(apply) : notedWrite(decision.verdict, apply));
   });
-  handle('identity:listDecisions', () => listIdentityDecisions());
+  handle('identity:listDecisions', (limit) => listIdentityDecisions(limit));
   handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {
     // Without a run, every decision that was ever made would be undone.
     if (!runId) throw new Error('Nothing was undone: no decision was named.');

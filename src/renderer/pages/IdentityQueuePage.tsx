@@ -19,7 +19,12 @@ export function IdentityQueuePage() {
     >
       <Contents>
         <MergeQueue identity={identity} />
-        <DecisionsMade rows={decisions} onUndo={undo} onRefresh={refreshDecisions} />
+        <DecisionsMade
+          rows={decisions}
+          onUndo={undo}
+          onRefresh={refreshDecisions}
+          onShowEarlier={identity.showEarlier}
+        />
         <IdentityTriage counts={identity.triageCounts} refreshKey={rulings} rule={rule} />
         {log.length > 0 && (
           <Section title="This session">

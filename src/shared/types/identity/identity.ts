@@ -166,6 +166,8 @@ export interface IdentityDecisionRow {
   createdAt: string;
   /** Why it can't be undone on its own, as things stand. */
   undoBlocked: string | null;
+  /** It is half of one act of the author's, and is undone with the other half. */
+  undoneWithRun: boolean;
 }
 
 export interface MergeResult {
@@ -197,3 +199,6 @@ export interface RollbackResult {
   rowsRestored: number;
   graphRebuildRequired: boolean;
 }
+
+/** How many decisions are listed at first, and how many more at each press. */
+export const DECISIONS_SHOWN = 100;

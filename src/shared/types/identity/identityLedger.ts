@@ -110,6 +110,6 @@ export interface LinkPayload {
 }
 
 /** One row of the ledger. */
-export interface IdentityMergeEntry extends Omit<IdentityDecisionRow, 'undoBlocked'> {
+export interface IdentityMergeEntry extends Omit<IdentityDecisionRow, 'undoBlocked' | 'undoneWithRun'> {
   payloadJson: string;
 }

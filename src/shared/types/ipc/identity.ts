@@ -34,7 +34,7 @@ type Merged = Answer<ActResult<'merged', DecisionOutcome>>;
 export const IDENTITY_CHANNELS = {
   'identity:assembleQueue': channel<(reach?: PhoneticReach) => IdentityQueue>()(),
   'identity:decide': channel<(decision: IdentityDecision) => Answer<DecisionOutcome>>()(SERIES_WRITE),
-  'identity:listDecisions': channel<() => IdentityDecisionRow[]>()(),
+  'identity:listDecisions': channel<(limit?: number) => IdentityDecisionRow[]>()(),
   /** Undoes a whole run, or its decision about one name. */
   'identity:rollbackRun': channel<(run: { runId: string; losingRef?: string }) => RollbackResult>()(SERIES_WRITE),
 

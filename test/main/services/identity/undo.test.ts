@@ -221,6 +221,26 @@ test('an undo never writes over a new record of the old name', () => {
   expect(rollbackMerges(runId).profilesRestored).toBe(1);
 });
 
+test('the undo of the merge of a bare name gives no record its facts that has the name since', () => {
+  addPeople('Mara');
+  addFacts([['f', 'character', 'Voss', 'role', 'pilot', 'e']]);
+  const { runId } = absorbSubject('character', { keep: 'Mara', absorb: 'Voss' });
+  addPeople('Voss');
+  expect(() => rollbackMerges(runId)).toThrow('would write over the character that has that name now');
+  deleteRows('character_profiles', { name: 'Voss' });
+  rollbackMerges(runId);
+  expect(listTexts('bible_facts', 'subject_ref')).toEqual(['Voss']);
+});
+
+test('an act of two halves is listed as undone with its run, whichever half is pressed', () => {
+  addPeople('Mara', 'Voss');
+  const before = snapshotSeries();
+  const { runId } = absorbSubject('character', { keep: 'Mara', absorb: 'Voss', name: 'Voss' });
+  expect(listIdentityDecisions().map(({ undoneWithRun }) => undoneWithRun)).toEqual([true, true]);
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
 test.each([
   ['an alias that one took out and the other brought in', 'aliases', ['["Mara"]', '[]', '["Mara"]']],
   ['a text that one filled and the other replaced', 'role', ['', 'pilot', 'spy']],

@@ -40,15 +40,27 @@ const movedFactIds = perDecision(
 export const foldedIntoMovedFact = (target: Decision, other: Decision) =>
   other.payload.factOps.find(({ winningFactId }) => winningFactId && movedFactIds(target).has(winningFactId));
 
+const moves = ({ losingRef, canonicalRef }: Decision): boolean => losingRef !== canonicalRef;
+
+/** The decision of the same run that took over the name which this one gave, or gave the one which it took. */
+export const findOtherHalf = (ledger: readonly Decision[], target: Decision): Decision | undefined =>
+  ledger.find(
+    (other) =>
+      other.runId === target.runId &&
+      !isSameDecision(other, target) &&
+      (other.losingRef === target.canonicalRef || other.canonicalRef === target.losingRef) &&
+      moves(other) &&
+      moves(target),
+  );
+
 /** Why a decision can't be undone without the rest of its run; null when it can. */
 export function findEntanglement(ledger: readonly Decision[], target: Decision): string | null {
   const { runId, losingRef: losing, canonicalRef: canonical } = target;
   const others = ledger.filter((other) => other.runId === runId && !isSameDecision(other, target));
   const wayOut = `roll back the whole run instead (run ${runId}).`;
-  const moves = ({ losingRef, canonicalRef }: Decision) => losingRef !== canonicalRef;
 
-  const half = others.find((other) => moves(other) && (other.losingRef === canonical || other.canonicalRef === losing));
-  if (half && moves(target)) {
+  const half = findOtherHalf(ledger, target);
+  if (half) {
     const shared = half.losingRef === canonical ? canonical : losing;
     return `"${half.losingRef}" and "${losing}" are two halves of ONE act in this run — the name "${shared}" is both folded into and folded out of. Undoing one alone would leave the other pointing at a name nobody holds — ${wayOut}`;
   }

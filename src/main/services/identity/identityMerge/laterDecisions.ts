@@ -173,6 +173,9 @@ export function findLaterDependant(target: Decision, laterDecisions: readonly De
     if (verdict === 'merge' && isNamedIn(target, later)) return true;
     if (later.subjectKind !== target.subjectKind) return false;
     if (fillsSameValue(target, later)) return true;
+    // The name was bare by then, and gave away what its record would look for.
+    const tookLeftovers = verdict === 'merge' && losingRef === target.losingRef && !later.payload.profileRow;
+    if (tookLeftovers && target.payload.profileRow) return true;
     // The undo of a rename takes away the name by which the later decision knows the record.
     if ([losingRef, canonicalRef].includes(target.payload.seededCanonical ?? '')) return true;
     if (verdict === 'merge' || verdict === 'disown') return names.includes(losingRef);

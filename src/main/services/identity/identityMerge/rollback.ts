@@ -1,4 +1,5 @@
 import {
+  DECISIONS_SHOWN,
   type IdentityDecisionRow,
   type RollbackResult,
   VERDICTS,
@@ -24,7 +25,14 @@ import {
   updateRows,
 } from '../../../db/queries/identity/tableRows';
 import { reclaimSetAside } from '../../history/setAside';
-import { cannotRollBack, type Decision, findEntanglement, isSameDecision, readDecision } from './entanglement';
+import {
+  cannotRollBack,
+  type Decision,
+  findEntanglement,
+  findOtherHalf,
+  isSameDecision,
+  readDecision,
+} from './entanglement';
 import { findLaterDependant } from './laterDecisions';
 import { nameTakenRefusal, restoreProfiles, revertRowOps, survivorGoneRefusal, undoMerge } from './undoMerge';
 
@@ -168,7 +176,7 @@ export function rollbackMerges(runId?: string | null, losingRef?: string | null)
 }
 
 /** The newest decisions, each with the sentence that would refuse to undo it alone. */
-export function listIdentityDecisions(limit = 100): IdentityDecisionRow[] {
+export function listIdentityDecisions(limit = DECISIONS_SHOWN): IdentityDecisionRow[] {
   const listed = listNewestLedgerEntries(limit);
   const ledger = listLedgerEntriesSince(listed.map(({ runId }) => runId)).map(readDecision);
   return listed.map((entry) => {
@@ -179,6 +187,8 @@ export function listIdentityDecisions(limit = 100): IdentityDecisionRow[] {
       findEntanglement(ledger, target) ??
       (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target) ?? survivorGoneRefusal(target))
         ?.message;
-    return { ...shown, undoBlocked: undoBlocked ?? null };
+    // A tool's run may hold hundreds of merges; an author's is one act.
+    const isHalf = target.decidedBy === 'human' && findOtherHalf(ledger, target) !== undefined;
+    return { ...shown, undoBlocked: undoBlocked ?? null, undoneWithRun: isHalf };
   });
 }

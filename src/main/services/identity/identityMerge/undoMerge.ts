@@ -32,8 +32,10 @@ function revertFilledColumns({ subjectKind, canonicalRef: name, payload }: Decis
 
 /** The refusal to put a record back while another one has its name. */
 export function nameTakenRefusal(decision: Decision): Error | null {
-  const { subjectKind, losingRef: name, payload } = decision;
-  const holder = payload.profileRow && rowOf(PROFILE_TABLE[subjectKind], { name });
+  const { verdict, subjectKind, losingRef: name, payload } = decision;
+  // A name without a record gave its facts away in a merge, and a record that has it since would get them back.
+  const returns = payload.profileRow || verdict === 'merge';
+  const holder = returns ? rowOf(PROFILE_TABLE[subjectKind], { name }) : null;
   if (!holder || JSON.stringify(holder) === JSON.stringify(payload.profileRow)) return null;
   return cannotRollBack(
     decision,
@@ -65,11 +67,11 @@ export function restoreProfiles(decision: Decision, result: RollbackResult): voi
   const { subjectKind, losingRef: name, payload } = decision;
   const table = PROFILE_TABLE[subjectKind];
   revertFilledColumns(decision);
+  const refusal = nameTakenRefusal(decision);
+  if (refusal) throw refusal;
   if (!payload.profileRow) return;
   // The record under a new name is the same record, with whatever was written into it since.
   const renamed = payload.seededCanonical ? rowOf(table, { name: payload.seededCanonical }) : null;
-  const refusal = nameTakenRefusal(decision);
-  if (refusal) throw refusal;
   // One that was deleted under its new name stays so, and waits under the old one to be brought back whole.
   if (payload.seededCanonical && !renamed) return;
   insertRowIfFree(table, { ...payload.profileRow, ...renamed, name });

@@ -17,11 +17,14 @@ export function DecisionsMade({
   rows,
   onUndo,
   onRefresh,
+  onShowEarlier,
 }: {
   /** Null until they are read. */
   rows: readonly IdentityDecisionRow[] | null;
   onUndo(row: IdentityDecisionRow): Promise<void>;
   onRefresh(): void;
+  /** Null when all of them are listed. */
+  onShowEarlier: (() => void) | null;
 }) {
   const undoOf = useRowAction(onUndo);
   // Said above the list: the row has left it when the graph fails to follow an undo.
@@ -33,13 +36,16 @@ export function DecisionsMade({
   }
 
   function drawUndo(row: IdentityDecisionRow) {
-    const { undoBlocked, runId } = row;
+    const { runId, undoneWithRun } = row;
+    const undoBlocked = undoneWithRun ? null : row.undoBlocked;
     // A blocked one keeps the focus, so that its reason can be read by keyboard.
     const busy = undoBlocked ? 'Undo — blocked' : undoOf(keyOf(row)).busy && 'Undo';
     return (
       <Button
         small
-        hint={undoBlocked ?? `Undo this decision (run ${runId})`}
+        hint={
+          undoBlocked ?? `Undo this decision${undoneWithRun ? ' with the other half of its act' : ''} (run ${runId})`
+        }
         busy={busy}
         onClick={() => void undo(row)}
       >
@@ -77,6 +83,11 @@ export function DecisionsMade({
             </div>
           )}
         />
+      )}
+      {onShowEarlier && (
+        <Button small onClick={onShowEarlier}>
+          Earlier decisions
+        </Button>
       )}
     </Section>
   );

@@ -4,7 +4,12 @@ import { createSerialQueue } from '../../../../shared/common/serialQueue';
 import { stillApplies } from '../../../../shared/identity/queueChoices';
 import { decisionLogLine, undoLogLine } from '../../../../shared/identity/queueWords';
 import { withTicksMoved } from '../../../../shared/records/briefSelection';
-import type { IdentityDecisionRow, IdentityQueue, PhoneticReach } from '../../../../shared/types/identity/identity';
+import {
+  DECISIONS_SHOWN,
+  type IdentityDecisionRow,
+  type IdentityQueue,
+  type PhoneticReach,
+} from '../../../../shared/types/identity/identity';
 import type { DecisionOf, IdentityDecision } from '../../../../shared/types/identity/identityActs';
 import { useRequest } from '../../../hooks/useRequest';
 import { noteSeries } from '../../../stores/seriesScope';
@@ -36,11 +41,11 @@ export function useIdentityQueue() {
   const [log, setLog] = useState<readonly string[]>([]);
   const [rulings, setRulings] = useState(0);
   // A ruling that waited for its turn was pressed on an earlier drawing of the page.
-  const newest = useRef({ reach, queue });
+  const newest = useRef({ reach, queue, decisionsShown: DECISIONS_SHOWN });
   const triage = useRequest(() => taleweft.writing.countTriage(), [], [reach, rulings]);
 
   const fail = (problem: unknown): void => setFailure(unwrapIpcMessage(problem) || 'This could not be read.');
-  const readDecisions = () => taleweft.identity.listDecisions().then(setDecisions, fail);
+  const readDecisions = () => taleweft.identity.listDecisions(newest.current.decisionsShown).then(setDecisions, fail);
 
   async function readLists(): Promise<void> {
     setFailure(null);
@@ -82,8 +87,9 @@ export function useIdentityQueue() {
     addToLog(decisionLogLine(outcome));
   }
 
-  async function undo({ runId, losingRef }: IdentityDecisionRow): Promise<void> {
-    addToLog(undoLogLine(losingRef, await rule(() => taleweft.identity.rollbackRun({ runId, losingRef }))));
+  async function undo({ runId, losingRef, undoneWithRun }: IdentityDecisionRow): Promise<void> {
+    const what = undoneWithRun ? { runId } : { runId, losingRef };
+    addToLog(undoLogLine(losingRef, await rule(() => taleweft.identity.rollbackRun(what))));
   }
 
   return {
@@ -101,5 +107,13 @@ export function useIdentityQueue() {
     decide,
     undo,
     refreshDecisions: () => void inTurn(readDecisions),
+    /** Null when all of them are listed. */
+    showEarlier:
+      decisions && decisions.length >= newest.current.decisionsShown
+        ? () => {
+            newest.current.decisionsShown += DECISIONS_SHOWN;
+            void inTurn(readDecisions);
+          }
+        : null,
   };
 }
