@@ -2,7 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { type KeyboardEvent, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { counted } from '../../shared/common/counted';
-import { attributionLabel, buildRunIndex, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
+import { buildRunIndex, datedReadings, resolveCandidateAttribution } from '../../shared/facts/candidateAttribution';
 import type { DraftFinding } from '../../shared/types/audits/audit';
 import type { IngestionRun } from '../../shared/types/ingestion/ingestionRun';
 import { DraftAuditPane } from '../components/audits/DraftAuditPane';
@@ -117,7 +117,7 @@ function UnlinkedSettings() {
 function Candidates({ review, pastRuns }: { review: CandidateReview; pastRuns: IngestionRun[] | null }) {
   const runIndex = useMemo(() => buildRunIndex(pastRuns ?? []), [pastRuns]);
   const attributionOf = (runId: string | null) => resolveCandidateAttribution(runId, runIndex);
-  const readings = (pastRuns ?? []).map(({ id }) => ({ value: id, label: attributionLabel(attributionOf(id)) }));
+  const readings = useMemo(() => datedReadings(pastRuns ?? []), [pastRuns]);
   const { selected } = review;
 
   function rule(event: KeyboardEvent): void {

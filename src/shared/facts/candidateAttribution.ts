@@ -1,5 +1,6 @@
 import { AI_PROVIDER_LABELS, AI_PROVIDERS } from '../ai/constants';
 import { byCodeUnits } from '../common/collator';
+import { parseStoredTime } from '../common/storedTime';
 import { isOneOf } from '../common/unknownValues';
 import type { FactIngestProvenance, IngestionRun } from '../types/ingestion/ingestionRun';
 
@@ -97,4 +98,13 @@ export function attributionLabel(attribution: CandidateAttribution): string {
   const reading = ordinal !== null && ordinalOf !== null ? `Reading ${ordinal} of ${ordinalOf}` : 'Reading';
   const ai = providerLabel ?? provider;
   return ai ? `${reading} · ${ai}` : reading;
+}
+
+/** To choose among the readings of a series. After some years, their numbers alone say little. */
+export function datedReadings(runs: readonly IngestionRun[]): { value: string; label: string }[] {
+  const index = buildRunIndex(runs);
+  return runs.map(({ id, startedAt }) => {
+    const label = attributionLabel(resolveCandidateAttribution(id, index));
+    return { value: id, label: startedAt ? `${label} · ${parseStoredTime(startedAt).toLocaleString()}` : label };
+  });
 }

@@ -15,7 +15,7 @@ async function openRuns(series: string[], more: Answers = {}) {
   const root = mkdtempSync(join(tmpdir(), 'runs-'));
   for (const [index, name] of series.entries()) {
     const site = { series: name, book: `Book of ${name}`, sectionTitle: 'The Harbour' };
-    writeFixtureRun(root, `2026-0${index + 1}`, site, `Written for ${name}.\n\n<b>No markup.</b>`);
+    writeFixtureRun(root, `2026-0${index + 1}-15T03-04-05-006Z`, site, `Written for ${name}.\n\n<b>No markup.</b>`);
     mkdirSync(join(root, 'strays'), { recursive: true });
   }
   const { answers } = backendWith(
@@ -35,7 +35,7 @@ async function openRuns(series: string[], more: Answers = {}) {
   return {
     root,
     button: (name: string) => page.getByRole('main').getByRole('button', { name }),
-    shows: (text: string) => page.getByRole('main').getByText(text).waitFor(),
+    shows: (text: string | RegExp) => page.getByRole('main').getByText(text).waitFor(),
   };
 }
 
@@ -54,6 +54,7 @@ test('the newest run opens, what has no prose says why, and a run of another ser
   await shows('03-gone.md is recorded in run.json but is no longer on disk');
   expect(await button('Make this a chapter').count()).toBe(0);
 
+  await shows(/^The Harbour · 1\/1\d\/2026/);
   await button('Book of Elsewhere').click();
   await shows('This run wrote into “Elsewhere”, and the open series is “The Salt Road”.');
   for (const name of ['Read this into my bible', 'Make this a chapter']) {
@@ -81,7 +82,7 @@ test('a reading goes on while the author looks around, and its prose then become
   reading.arrive();
   await shows('Read in — 1 thing to review.');
   await button('Read this in again').waitFor();
-  expect(runFunnel.mock.calls).toEqual([[null, { generation: { runId: '2026-01', callIndex: 0 } }]]);
+  expect(runFunnel.mock.calls).toEqual([[null, { generation: { runId: '2026-01-15T03-04-05-006Z', callIndex: 0 } }]]);
 
   await button('Make this a chapter').click();
   await shows('Now a chapter — “The Harbour”. It is an alternate version of “A Draft”');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildRunIndex, resolveFactAttribution } from '../../../src/shared/facts/candidateAttribution';
+import { buildRunIndex, datedReadings, resolveFactAttribution } from '../../../src/shared/facts/candidateAttribution';
 import { factCompletenessClause, readingTally } from '../../../src/shared/facts/provenanceWords';
 import type { FactIngestProvenance, IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
 
@@ -33,5 +33,13 @@ test('the tally counts a fact for each reading that produced it, and for none th
   expect(readingTally(facts.map(attributed))).toEqual([
     { name: 'Reading 1 of 2', count: 2 },
     { name: 'Reading 2 of 2 · pasted', count: 1 },
+  ]);
+});
+
+test('a reading to choose says when it was, where that is known', () => {
+  const time = '2031-03-04 05:06:07';
+  expect(datedReadings([run(time, 'pasted'), { ...first, startedAt: '' }])).toEqual([
+    { value: time, label: `Reading 1 of 2 · pasted · ${new Date('2031-03-04T05:06:07Z').toLocaleString()}` },
+    { value: '1', label: 'Reading 2 of 2' },
   ]);
 });

@@ -1,10 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import { useState } from 'react';
-import {
-  attributionLabel,
-  buildRunIndex,
-  resolveCandidateAttribution,
-} from '../../../shared/facts/candidateAttribution';
+import { datedReadings } from '../../../shared/facts/candidateAttribution';
 import type { DraftFinding } from '../../../shared/types/audits/audit';
 import type { IngestionRun } from '../../../shared/types/ingestion/ingestionRun';
 import { type Request, useRequest } from '../../hooks/useRequest';
@@ -30,11 +26,6 @@ export function DraftAuditPane({
   const runId = chosenId ?? all.find(({ documentId }) => documentId)?.id;
   // The runs are read again after whatever changes the bible, such as a promotion.
   const audit = useRequest(async () => (runId ? taleweft.ingestion.draftAudit(runId) : null), [runId], [runs.data]);
-  const index = buildRunIndex(all);
-  const options = all.map(({ id, startedAt }) => ({
-    value: id,
-    label: `${attributionLabel(resolveCandidateAttribution(id, index))} · ${new Date(startedAt).toLocaleString()}`,
-  }));
   const failure = runs.failure
     ? `Draft audit unavailable: ${runs.failure}`
     : audit.failure && `Draft audit failed: ${audit.failure}`;
@@ -48,7 +39,9 @@ export function DraftAuditPane({
           </Button>
         }
       >
-        {all.length > 0 && <Choice label="Draft audit of" value={runId ?? ''} options={options} onChange={choose} />}
+        {all.length > 0 && (
+          <Choice label="Draft audit of" value={runId ?? ''} options={datedReadings(all)} onChange={choose} />
+        )}
       </Toolbar>
       {failure && !audit.loading ? (
         <Failure sentence={failure} onRetry={runs.failure ? runs.reload : audit.reload} />

@@ -98,10 +98,11 @@ function ChapterRow({ entry }: { entry: RosterEntry }) {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const route = `/chapter/${chapterId}`;
+  const variant = isVariant && branchReason !== '' && `variant — ${branchReason}`;
   return (
     <RailRow
       current={pathname === route}
-      title={title}
+      title={variant ? `${title}\n${variant}` : title}
       onClick={() => navigate(route)}
       style={indent(2)}
       className={inArrangement ? '' : 'text-muted'}
@@ -110,7 +111,7 @@ function ChapterRow({ entry }: { entry: RosterEntry }) {
       <span className="min-w-0 break-words">
         <span className="block truncate font-serif">{title}</span>
         {!inArrangement && <span className="block text-xs">{NOT_IN_ARRANGEMENT_LABEL}</span>}
-        {isVariant && branchReason !== '' && <span className="block text-xs">{`variant — ${branchReason}`}</span>}
+        {variant && <span className="block truncate text-xs">{variant}</span>}
       </span>
     </RailRow>
   );

@@ -1,6 +1,7 @@
 import { counted } from '../../../../shared/common/counted';
 import type { ReadableRun, WritingRunListing, WritingRunReading } from '../../../../shared/types/writing/writingRun';
 import { fmtMs } from '../../../../shared/writing/fmtMs';
+import { runTime } from '../../../../shared/writing/runTime';
 import { RowText } from '../../shared/lists/RowText';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Code, Note } from '../../shared/status/Note';
@@ -15,10 +16,13 @@ function RunRow({ run }: { run: WritingRunReading }) {
       </span>
     );
   }
-  const { site, model, counts, wallMs } = run;
+  const { runId, site, model, counts, wallMs } = run;
   return (
     <>
       <RowText title={site.book} detail={`${site.series} · ${model}`} />
+      <span className="block text-sm wrap-anywhere text-muted">
+        {[site.sectionTitle, runTime(runId)].filter(Boolean).join(' · ')}
+      </span>
       <span className="block text-sm text-muted">
         {counts.withProse} of {counts.generations} wrote prose · {fmtMs(wallMs)}
       </span>
