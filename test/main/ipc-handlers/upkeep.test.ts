@@ -24,7 +24,7 @@ test('a damaged series is listed with its reason, and only the open one gets a s
   const { series } = await ask(2, 'storage:census');
   expect(series).toMatchObject([
     { dbBytes: 5000, classesAvailable: false, error: 'file is not a database' },
-    { classesAvailable: true, error: '' },
+    { classesAvailable: true, error: '', unclassified: [] },
   ]);
   expect(await ask(2, 'storage:observations')).toMatchObject([{ dbBytes: series[1]?.dbBytes }]);
   await expect(ask(2, 'storage:compact', closed.id)).rejects.toThrow('The file of this story is damaged.');

@@ -17,6 +17,7 @@ import { listSeries } from '../../db/queries/series/series';
 import { type FileContents, readFileContents } from '../../db/queries/upkeep/fileContents';
 import { recordObservation } from '../../db/queries/upkeep/storageObservations';
 import { registryPathIn } from '../../db/registry';
+import { DECLARED_TABLES } from '../../db/upgrade/declared';
 import { withReadOnly } from '../../db/workerConnection';
 import { entriesOf, fileBytes } from '../../files/fileSizes';
 import { createLogger } from '../app/logger';
@@ -25,6 +26,9 @@ import { corpusBytes, measureSeriesFiles } from './seriesFiles';
 const log = createLogger('Storage');
 
 const LISTED_OBJECTS = 12;
+
+const OWN_TABLES = new Set(DECLARED_TABLES.map(({ name }) => name));
+const isRecognised = (table: string): boolean => classifyTable(table).known || OWN_TABLES.has(table);
 
 function tallyOf(cls: StorageClass, objects: CensusObject[]): StorageClassTally {
   return {
@@ -48,7 +52,7 @@ function breakdownOf({ objects, owners, rowCounts, free, prunes }: FileContents,
   return {
     classesAvailable: true,
     classes,
-    unclassified: [...new Set(objects.map(ownerOf))].filter((table) => !classifyTable(table).known).sort(),
+    unclassified: [...new Set(objects.map(ownerOf))].filter((table) => !isRecognised(table)).sort(),
     unaccountedBytes: dbBytes - sum(classes.map(({ bytes }) => bytes)),
     ...prunes,
   };

@@ -70,6 +70,8 @@ const TABLE_CLASS: ReadonlyMap<string, StorageClass> = new Map([
   ['ingestion_runs', 'provenance'],
   ['bible_fact_evidence', 'provenance'],
   ['evidence_renormalize_log', 'provenance'],
+  ['record_saves', 'archive'],
+  ['fact_history', 'archive'],
   ['superseded_records', 'archive'],
   ['superseded_record_evidence', 'archive'],
   ['retention_prunes', 'archive'],
