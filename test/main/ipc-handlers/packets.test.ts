@@ -37,10 +37,7 @@ test('packets keep their passages at the size that was shown, however the steer 
   const names = Array.from({ length: 60 }, (_, n) => `Sailor number ${n} of the salt fleet`);
   await ask(1, 'packet:accept', documentId, 1, answerFor('P1', names), SOURCE, MODEL, budget.textTokens);
   expect((await ask(1, 'packet:view', documentId, MODEL)).budget.textTokens).toBeLessThan(budget.textTokens);
-  expect(await ask(1, 'packet:view', documentId, MODEL, budget.textTokens)).toMatchObject({
-    packets,
-    history: { repeats: [{ route: 'pasted', model: MODEL }] },
-  });
+  expect(await ask(1, 'packet:view', documentId, MODEL, budget.textTokens)).toMatchObject({ packets });
 
   getHandlerContext().window.chooseSaveFile = async ({ proposedName }) => join(context.folder, proposedName);
   await ask(1, 'packet:save', documentId, 2, MODEL, budget.textTokens);
@@ -64,4 +61,22 @@ test("a paste replaces only its own model's proposals, and none when it fails", 
   await expect(paste('One', 'Lost')).rejects.toThrow('stuck');
   expect(listAllCandidates().map(({ title }) => title)).toEqual(['Tobin', 'Ilse']);
   expect((await ask(1, 'ingestion:listRuns')).filter(({ state }) => state === 'failed')).toHaveLength(1);
+});
+
+test('a reading that was left goes on where it stopped, and counts as a repeat only once it was whole', async () => {
+  const { documentId, packets } = await ask(1, 'packet:prepare', file, 'author', MODEL, 4000);
+  const answerPackets = async (from: number, to?: number) => {
+    for (const { index, labels } of packets.slice(from, to)) {
+      const nothingFound = JSON.stringify(Object.fromEntries(labels.map((label) => [label, { items: [] }])));
+      await ask(1, 'packet:accept', documentId, index, nothingFound, SOURCE, MODEL, 4000);
+    }
+    const view = await ask(1, 'packet:view', documentId, ` ${MODEL.toUpperCase()}`, 4000);
+    return [view.packets.filter(({ isAnswered }) => isAnswered).length, view.history.repeats.length];
+  };
+  expect(packets.length).toBeGreaterThan(1);
+  expect(await answerPackets(0, 1)).toEqual([1, 0]);
+  expect(await answerPackets(1)).toEqual([packets.length, 1]);
+  expect((await ask(1, 'packet:view', documentId, 'Another', 4000)).packets.some(({ isAnswered }) => isAnswered)).toBe(
+    false,
+  );
 });

@@ -100,7 +100,10 @@ test('packets keep their cut and their replies while answers come in', async () 
   const planAt = (textTokens: number, note: string): PacketPlan => ({
     ...{ documentId: 'doc', documentTitle: 'Salt', totalTokens: 9000, passages: 2, chapters: 0, history: NEVER_READ },
     budget: { textTokens, known: true, note },
-    packets: [1, 2].map((index) => ({ index, labels: [`P${index}`], textTokens, chapters: [], splitChapter: false })),
+    packets: [1, 2].map((index) => ({
+      ...{ index, labels: [`P${index}`], textTokens, chapters: [], splitChapter: false },
+      isAnswered: index === 2,
+    })),
   });
   const sizes: unknown[] = [];
   const report = {
@@ -132,6 +135,7 @@ test('packets keep their cut and their replies while answers come in', async () 
   });
   await page.getByLabel('Which AI will read it?').fill(' chatty ');
   await page.keyboard.press('Enter');
+  await page.getByLabel('Packet 2', { exact: true }).getByText('Answered').waitFor();
   await page.getByLabel('The reply to packet 1').fill('{"P1":{}}');
   await page.getByLabel('The reply to packet 2').fill('{"P2":{}}');
   await button('Read this answer').first().click();

@@ -65,6 +65,7 @@ export const ingestionChunks = table(
     extractedPriorKey: prose(),
     extractionAnswer: text(),
     extractionAnswerKey: prose(),
+    pastedModels: list(),
   },
   (self) => [
     ...[self.triageType, self.triageWorth, self.triageBookRelevance, self.triageStage].map((label) =>

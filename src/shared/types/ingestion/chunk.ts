@@ -44,4 +44,6 @@ export interface StoredChunk extends DocumentChunk {
   /** A model's answer as JSON, kept from its arrival until its candidates are written. */
   extractionAnswer: string | null;
   extractionAnswerKey: string;
+  /** The models whose pasted answers told of it, as JSON. One that found nothing in it leaves no other trace. */
+  pastedModels: string;
 }

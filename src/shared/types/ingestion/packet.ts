@@ -21,6 +21,8 @@ export interface PacketOutline {
   chapters: string[];
   /** It holds a part of a chapter that fits no packet whole. */
   splitChapter: boolean;
+  /** The named model has answered all its passages, at whatever size they were cut. */
+  isAnswered: boolean;
 }
 
 export interface PacketPlan {

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, type SQL, sql } from 'drizzle-orm';
+import { normModel } from '../../../../shared/ai/modelNames';
+import { decodeList } from '../../../../shared/common/storedValues';
 import type { ChunkTriageLabels, DocumentChunk, StoredChunk } from '../../../../shared/types/ingestion/chunk';
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -129,3 +131,12 @@ export function readBankedExtractions(ids: readonly string[], bankKey: string): 
 
 export const clearBankedExtractions = (ids: readonly string[]): number =>
   updateAll(ids, { extractionAnswer: null, extractionAnswerKey: '' });
+
+export const hasPastedAnswer = ({ pastedModels }: Pick<StoredChunk, 'pastedModels'>, model: string): boolean =>
+  decodeList(pastedModels).includes(normModel(model));
+
+export function notePastedAnswers(ids: readonly string[], model: string): void {
+  for (const { id, pastedModels } of listWhere(among(ids)).filter((chunk) => !hasPastedAnswer(chunk, model))) {
+    updateAll([id], { pastedModels: JSON.stringify([...decodeList(pastedModels), normModel(model)]) });
+  }
+}

@@ -5,10 +5,15 @@ import type { BookContext } from '../../../../shared/types/ai/ai';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import type { AcceptedPacket, PacketPlan, PacketSourceAnswers } from '../../../../shared/types/ingestion/packet';
+import type { ReadHistory } from '../../../../shared/types/ingestion/readHistory';
 import { inTransaction } from '../../../db/database';
 import { getDocument, setDocumentKind, setDocumentWho } from '../../../db/queries/facts/documents';
 import { deletePendingCandidatesForModels } from '../../../db/queries/ingestion/candidates';
-import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
+import {
+  hasPastedAnswer,
+  listChunksByDocument,
+  notePastedAnswers,
+} from '../../../db/queries/ingestion/ingestionChunks';
 import { finishRun, openRun, recordModelUsed, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
 import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { probeModelContext } from '../../ai/ollama/ollamaContext';
@@ -79,8 +84,17 @@ export async function planFor(documentId: string, book: BookContext, model: stri
   return { document, passages, blocks, budget, chapters, packets: planPackets(passages, chapters, budget.textTokens) };
 }
 
+/** A reading of the author's own that is still under way goes on, and repeats nothing. */
+function historyFor(contentHash: string, model: string, isUnderWay: boolean): ReadHistory {
+  const history = readHistoryForApp(contentHash, [model]);
+  if (!isUnderWay) return history;
+  return { ...history, repeats: history.repeats.filter(({ thisSeries, route }) => !thisSeries || route !== 'pasted') };
+}
+
 export async function viewPacketPlan({ documentId, book, model, sizeTokens }: PlanRequest): Promise<PacketPlan> {
   const { document, passages, chapters, budget, packets } = await planFor(documentId, book, model, sizeTokens);
+  const answered = new Set(passages.filter((passage) => hasPastedAnswer(passage, model)).map(({ id }) => id));
+  const isUnderWay = answered.size > 0 && answered.size < passages.length;
   return {
     documentId,
     documentTitle: document.title,
@@ -88,8 +102,11 @@ export async function viewPacketPlan({ documentId, book, model, sizeTokens }: Pl
     passages: passages.length,
     chapters: chapters.length,
     budget,
-    packets: packets.map(({ passageIds, ...outline }) => outline),
-    history: readHistoryForApp(document.contentHash, [model]),
+    packets: packets.map(({ passageIds, ...outline }) => ({
+      ...outline,
+      isAnswered: passageIds.every((id) => answered.has(id)),
+    })),
+    history: historyFor(document.contentHash, model, isUnderWay),
   };
 }
 
@@ -135,6 +152,7 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
       const answered = extractions.map(({ id }) => id);
       takeOverWaiting(documentId);
       const replaced = deletePendingCandidatesForModels(answered, [model]);
+      notePastedAnswers(answered, model);
       const { merged: candidatesCreated } = persistExtractions(documentId, extractions, runId);
       const chunks = packet.passageIds.length;
       setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });

@@ -23,7 +23,7 @@ export interface ModelLimits {
   output: number | null;
 }
 
-export interface ReadingPacket extends PacketOutline {
+export interface ReadingPacket extends Omit<PacketOutline, 'isAnswered'> {
   /** In the order of the labels. */
   passageIds: string[];
 }

@@ -4,6 +4,7 @@ import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { bringIntoView } from '../../../shared/layout/bringIntoView';
 import { Stack } from '../../../shared/layout/Stack';
+import { Badge } from '../../../shared/status/Chip';
 import { Note } from '../../../shared/status/Note';
 import type { PacketReading } from './usePacketReading';
 
@@ -20,6 +21,7 @@ export function PacketRow({ packet, reading }: { packet: PacketOutline; reading:
         <p title={contents} className="line-clamp-3 min-w-0 grow text-sm text-muted">
           <strong className="mr-1 text-base font-semibold text-text-strong">Packet {index}</strong> {contents}
         </p>
+        {packet.isAnswered && <Badge tone="success">Answered</Badge>}
         <Button small onClick={() => reading.copy(index)}>
           Copy
         </Button>
