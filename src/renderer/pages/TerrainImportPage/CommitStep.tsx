@@ -98,6 +98,7 @@ function Outcome({ summary, frameId }: { summary: TerrainImportSummary; frameId:
             { label: 'Author-moved places preserved', value: summary.placesPreserved },
           ]}
         />
+        <Note tone="plain">Your map is now under Frames.</Note>
       </div>
       <WarningBlock warnings={summary.warnings} />
       <StepAction>

@@ -47,6 +47,9 @@ export function ControlPointStep({
         Map import-space coordinates onto frame-local (y-up) coordinates. 2 points = similarity, 3+ = affine (13-01
         §2d). The defaults are an identity mapping — fine for a first preview.
       </Note>
+      <Note>
+        Each row says where a point of your map lies in the frame. Change them only to turn, move or resize the map.
+      </Note>
       <Grid
         label="Control points"
         head={[

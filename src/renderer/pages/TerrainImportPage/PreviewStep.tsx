@@ -37,6 +37,7 @@ export function PreviewStep({ plan, hasSources }: { plan: ImportPlan; hasSources
           Preview
         </Button>
         {!hasSources && <Note>Load sources first.</Note>}
+        {frameId === '' && <Note>Create a target frame first, in step 1.</Note>}
       </StepAction>
       <Failure sentence={look.failure} />
       {preview && <Preview preview={preview} />}
