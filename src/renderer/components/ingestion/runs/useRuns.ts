@@ -129,7 +129,9 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
         const summary = await taleweft.ingestion.promote().finally(tasks.promotionAnswered);
         list.clearTicks();
         conclude(promoteSummarySentence(summary), summary.promoted === summary.batchSize);
-        setPromotionLine(identityDelta(before, await loadIdentityCounts()));
+        // After "Promoted all 3.", "changed nothing here" has to say where.
+        const change = identityDelta(before, await loadIdentityCounts());
+        setPromotionLine(before ? `Identity Queue: ${change}` : change);
         names.reload();
       },
     );

@@ -34,7 +34,11 @@ export function JobPicker({
       <Choice
         wide
         label={label}
-        note={hint}
+        note={
+          picker.isLocalProvider
+            ? `${hint} On this computer every model is free, and a cheap one is a quick one.`
+            : hint
+        }
         value={pick}
         options={[
           { value: '', label: '— choose a model —' },
