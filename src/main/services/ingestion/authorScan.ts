@@ -25,10 +25,10 @@ const authorIn = (line: string): string => /^\s*author\s*:\s*(.+)$/i.exec(line)?
 function firstHit(
   lines: string[],
   pattern: AuthorNameHit['pattern'],
-  nameIn: (line: string) => string,
+  nameIn: (line: string, next: string) => string,
 ): AuthorNameHit | null {
   for (const [line, text] of lines.entries()) {
-    const name = nameIn(text);
+    const name = nameIn(text, lines[line + 1] ?? '');
     if (name) return { name, pattern, line };
   }
   return null;
@@ -56,10 +56,11 @@ const scanGutenberg = (lines: string[]): AuthorNameHit | null =>
 
 /**
  * A full stop inside marks a sentence that merely begins with "by", and is worth losing a "Dr." for. A small letter marks
- * one that was broken into lines there.
+ * one that was broken into lines there, and so does a line that goes on.
  */
 const scanByline = (lines: string[]): AuthorNameHit | null =>
-  firstHit(lines, 'byline', (line) => {
+  firstHit(lines, 'byline', (line, next) => {
+    if (next.trim() !== '') return '';
     const name = cleanName(/^\s*by\s+(.+)$/i.exec(line)?.[1] ?? '');
     return /[.!?]|^\p{Ll}/u.test(name) ? '' : name;
   });

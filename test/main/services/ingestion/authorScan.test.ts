@@ -11,6 +11,7 @@ test.each([
   { head: 'SALT\n\nby Dr. Quill', hit: null },
   { head: 'By then the tide had gone. Nobody spoke.', hit: null },
   { head: 'She lived on her needle, and\nby various means earned a pittance\nthat fed them both.', hit: null },
+  { head: 'They were overtaken\nby Colonel Forster, who had\nnews of them.', hit: null },
   { head: 'Author:   \n\nCHAPTER I', hit: null },
   { head: '---\nauthor: ""\n---\n', hit: null },
   { head: 'Author: 1872 (?)', hit: null },
