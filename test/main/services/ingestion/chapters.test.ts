@@ -57,6 +57,24 @@ test.each([
   expect(detectChapters(book).chapters).toHaveLength(chapters);
 });
 
+test.each([
+  {
+    book: 'of three parts',
+    headings: ['I. A', 'II. B', 'I. C', 'II. D', 'III. E', 'I. F', 'II. G'],
+    titles: 'ABCDEFG',
+  },
+  { book: 'with a stray "I."', headings: ['I. A', 'II. B', 'I. Stray', 'III. C', 'IV. D'], titles: 'ABCD' },
+  { book: 'with a gap in part two', headings: ['I. A', 'II. B', 'I. C', 'III. D', 'IV. E'], titles: 'ABDE' },
+])('a book $book has the chapters $titles', ({ headings, titles }) => {
+  const { chapters } = detectChapters(headed(...headings));
+  expect(chapters).toMatchObject([...titles].map((title, at) => ({ title, number: at + 1 })));
+});
+
+test('a short chapter is no line of the contents because another part has its number', () => {
+  const parts = bookOf(...['I. A', 30, 'II. B', 5, 'III. C', 30], ...['I. D', 30, 'II. E', 30, 'III. F', 30]);
+  expect(detectChapters(parts)).toMatchObject({ confidence: 'high', chapters: { length: 6 } });
+});
+
 test('a heading at the head of a page needs no empty line above it', () => {
   const pages = headed('Chapter 1', 'Chapter 2', 'Chapter 3').replace(/\n+(?=Chapter)/g, '\n\f');
   expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
@@ -121,6 +139,20 @@ describe('in a series', () => {
     persistChapterSpine(id, { ...spine, chapters: [{ ...first, charEnd: missed.charEnd }, last] });
     persistChapterSpine(id, spine);
     expect(listChaptersForDocument(id)).toMatchObject(places);
+  });
+
+  test('a book that was read in before its parts were known gains their chapters, and keeps its own', () => {
+    const text = headed('I. Salt', 'II. Tar', 'I. Rope', 'II. Sail', 'III. Oar');
+    const { id } = storeText('salt.md', text, 'salt');
+    const spine = detectChapters(text);
+    const [salt, tar, rope, , oar] = spine.chapters;
+    if (!salt || !tar || !rope || !oar) throw new Error('Five chapters were to be found.');
+    persistChapterSpine(id, { ...spine, chapters: [salt, { ...tar, charEnd: oar.charStart }, { ...oar, number: 3 }] });
+    const before = listChaptersForDocument(id);
+    expect(persistChapterSpine(id, spine)).toMatchObject({ chaptersCreated: 2 });
+    const after = listChaptersForDocument(id);
+    expect(after).toMatchObject(spine.chapters.map(({ number, title, charStart }) => ({ number, title, charStart })));
+    for (const { id: chapterId, title } of before) expect(after.find((row) => row.id === chapterId)?.title).toBe(title);
   });
 
   test('what the author made or wrote in is left as it is', async () => {

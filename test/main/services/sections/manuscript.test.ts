@@ -133,6 +133,23 @@ describe('an assembled manuscript', () => {
   });
 });
 
+test.each([
+  { numerals: ['I', 'II', 'I', 'II', 'III'], wrong: [] },
+  { numerals: ['I', 'II', 'I', 'III', 'V'], wrong: [4] },
+  { numerals: ['II', 'I', 'III'], wrong: [1, 2] },
+])('of chapters numbered $numerals, those at $wrong are out of place', ({ numerals, wrong }) => {
+  const chapters = numerals.map((numeral, at) => chapter(at + 1, `Day ${at}`, `${numeral}. DAY\n\nShe woke.`));
+  const input = {
+    bookTitle: '',
+    arrangementName: '',
+    renderedAt: '',
+    orderSource: 'arrangement',
+    cutoff: null,
+  } as const;
+  const { notices } = assembleManuscript({ ...input, chapters }, DEFAULT_MANUSCRIPT_OPTIONS).report;
+  expect(notices.numeralMismatch.map(({ position }) => position)).toEqual(wrong);
+});
+
 test('a reader sees no chapter after the one she has reached in this order', () => {
   const slots = ['c3', 'c1', 'c2'].map((chapterId, index) => ({
     chapterId,

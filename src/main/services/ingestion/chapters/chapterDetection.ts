@@ -115,14 +115,15 @@ function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
   return { headings, rejected };
 }
 
+const isShort = (headings: readonly { charStart: number }[], at: number, bodyEnd: number): boolean =>
+  (headings[at + 1]?.charStart ?? bodyEnd) - (headings[at]?.charStart ?? 0) < MIN_CHAPTER_SPAN;
+
 /**
  * The headings that open no chapter, having too little text beneath them: those of a table of contents, which come again
  * further on, and those of an outline. In a book of long chapters a short one is a chapter like the others.
  */
 function findEntries<Heading extends { number: number; charStart: number }>(headings: Heading[], bodyEnd: number) {
-  const short = headings.filter(
-    ({ charStart }, at) => (headings[at + 1]?.charStart ?? bodyEnd) - charStart < MIN_CHAPTER_SPAN,
-  );
+  const short = headings.filter((_, at) => isShort(headings, at, bodyEnd));
   const lastAt = new Map(headings.map(({ number, charStart }) => [number, charStart]));
   const comesAgain = ({ number, charStart }: Heading): boolean => lastAt.get(number) !== charStart;
   const contents = short.filter(comesAgain);
@@ -133,16 +134,54 @@ function findEntries<Heading extends { number: number; charStart: number }>(head
   return new Set(shortChapters * 2 < headings.length - contents.length ? contents : short);
 }
 
-function spineBy(rule: HeadingRule, body: Body): ChapterSpine {
+/** Those that count up from 1 through the whole text. */
+function countThrough<Heading extends { number: number }>(headings: readonly Heading[]): Set<Heading> {
+  const counted = new Set<Heading>();
+  for (const heading of headings) if (heading.number === counted.size + 1) counted.add(heading);
+  return counted;
+}
+
+/**
+ * Adds those of a book whose numbers start again in each part. A "1" opens a part only where a "2" comes next: else it is a
+ * line of the prose. Whatever counts through stays, since books that were read in earlier have their chapters there.
+ */
+function countInParts<Heading extends { number: number }>(headings: readonly Heading[], through: ReadonlySet<Heading>) {
+  let last = 0;
+  return headings.filter((heading, at) => {
+    const { number } = heading;
+    const opensPart = number === 1 && last >= MIN_CHAPTERS && headings[at + 1]?.number === 2;
+    if (!through.has(heading) && !opensPart && number !== last + 1) return false;
+    last = number;
+    return true;
+  });
+}
+
+interface Attempt {
+  spine: ChapterSpine;
+  /** How many chapters count through the whole text, and whether all headings do. */
+  through: number;
+  isThrough: boolean;
+}
+
+function spineBy(rule: HeadingRule, body: Body): Attempt {
   const { bookTitle, bodyStart, bodyEnd } = body;
   const { headings, rejected } = findHeadings(body, rule);
   const entries = findEntries(headings, bodyEnd);
-  const kept: typeof headings = [];
-  for (const heading of headings) {
-    if (entries.has(heading)) rejected['below-min-span'] += 1;
-    else if (heading.number !== kept.length + 1) rejected['non-monotonic'] += 1;
-    else kept.push(heading);
-  }
+  const openings = headings.filter((heading) => !entries.has(heading));
+  const counted = countThrough(openings);
+  const through = counted.size < MIN_CHAPTERS ? 0 : counted.size;
+  const attempt = { through, isThrough: through > 0 && through === openings.length };
+  // Where parts repeat the numbers, a short chapter looks like an entry, but has long ones on both sides.
+  const isAmongLong = (at: number): boolean =>
+    at > 0 &&
+    !isShort(headings, at - 1, bodyEnd) &&
+    (at + 1 === headings.length || !isShort(headings, at + 1, bodyEnd));
+  const kept = countInParts(
+    headings.filter((heading, at) => !entries.has(heading) || isAmongLong(at)),
+    counted,
+  );
+  rejected['below-min-span'] = [...entries].filter((entry) => !kept.includes(entry)).length;
+  rejected['non-monotonic'] = openings.filter((heading) => !kept.includes(heading)).length;
 
   const found = { bookTitle, bodyStart, bodyEnd, rejected, titleTreatment: 'as-written-whitespace-collapsed' } as const;
   if (kept.length < MIN_CHAPTERS) {
@@ -150,20 +189,24 @@ function spineBy(rule: HeadingRule, body: Body): ChapterSpine {
       headings.length === 0
         ? 'No roman-numeral chapter headings found in the document body.'
         : `Found ${kept.length} chapter heading(s) — below the ${MIN_CHAPTERS}-chapter floor; no spine could be established.`;
-    return { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason };
+    return { ...attempt, spine: { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason } };
   }
-  const chapters = kept.map((heading, at) => ({ ...heading, charEnd: kept[at + 1]?.charStart ?? bodyEnd }));
+  const chapters = kept.map((heading, at) => ({
+    ...heading,
+    number: at + 1,
+    charEnd: kept[at + 1]?.charStart ?? bodyEnd,
+  }));
   const spine = { ...found, chapters, ruleFired: rule.name };
   const dropped = rejected['non-monotonic'];
-  if (dropped === 0) return { ...spine, confidence: 'high' };
+  if (dropped === 0) return { ...attempt, spine: { ...spine, confidence: 'high' } };
   const reason = `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`;
-  return { ...spine, confidence: 'low', reason };
+  return { ...attempt, spine: { ...spine, confidence: 'low', reason } };
 }
 
 export function detectChapters(content: string): ChapterSpine {
   const body = findBody(content);
   const byNumerals = spineBy(ROMAN_TITLE, body);
-  if (byNumerals.confidence === 'high') return byNumerals;
+  if (byNumerals.isThrough) return byNumerals.spine;
   const byLabels = spineBy(LABELLED_NUMBER, body);
-  return byLabels.chapters.length > byNumerals.chapters.length ? byLabels : byNumerals;
+  return byLabels.through > byNumerals.through ? byLabels.spine : byNumerals.spine;
 }
