@@ -74,7 +74,7 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
   const rows: ManuscriptChapterRow[] = [];
   const notices: ManuscriptReport['notices'] = { headingEcho: [], numeralMismatch: [], empty: [] };
   const blocks: string[] = [];
-  let partStart = 1;
+  let partStart: number | null = null;
   for (const chapter of input.chapters) {
     const { chapterId, position, title, bodySource, isVariant, branchReason, isWrittenHere } = chapter;
     const body = chapter.body.trim();
@@ -86,9 +86,12 @@ export function assembleManuscript(input: ManuscriptInput, options: ManuscriptOp
     if (block.length > 0) blocks.push(block.join('\n\n'));
     if (body === '') notices.empty.push(title);
     if (printedHeading !== null) notices.headingEcho.push({ chapterId, position, title, printedHeading });
-    // A book may number its chapters anew in each part, and a part has two chapters at least.
-    if (printed === 1 && position > partStart + 1) partStart = position;
-    const isInPlace = printed === position || printed === position - partStart + 1;
+    if (printed !== null) {
+      // The numbers may begin behind a prologue, and again in each part, which has two chapters at least.
+      const opensPart: boolean = printed === 1 && (partStart === null || position > partStart + 1);
+      partStart = opensPart ? position : (partStart ?? 1);
+    }
+    const isInPlace = printed === position || printed === position - (partStart ?? 1) + 1;
     if (printed !== null && !isInPlace) notices.numeralMismatch.push({ chapterId, position, title, printed });
     const words = wordCount(body);
     const characters = codePointCount(body);

@@ -70,6 +70,24 @@ test.each([
   expect(chapters).toMatchObject([...titles].map((title, at) => ({ title, number: at + 1 })));
 });
 
+test.each([
+  {
+    above: 'a title page and a short prologue',
+    pieces: ['SALT', 'by Mara Quill', 'Prologue', 26],
+    opening: 'Prologue',
+  },
+  { above: 'prose alone', pieces: [40], opening: 'Opening' },
+  { above: 'a long list of contents', pieces: ['SALT', 26], opening: null },
+])('above the first heading stands $above', ({ pieces, opening }) => {
+  const chapters = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
+  const book = bookOf(...chapters, ...pieces, ...chapters.flatMap((heading) => [heading, 30]));
+  const titles = opening === null ? chapters : [opening, ...chapters];
+  expect(detectChapters(book)).toMatchObject({
+    confidence: 'high',
+    chapters: titles.map((title, at) => ({ title, number: at + 1 })),
+  });
+});
+
 test('a short chapter is no line of the contents because another part has its number', () => {
   const parts = bookOf(...['I. A', 30, 'II. B', 5, 'III. C', 30], ...['I. D', 30, 'II. E', 30, 'III. F', 30]);
   expect(detectChapters(parts)).toMatchObject({ confidence: 'high', chapters: { length: 6 } });
@@ -80,10 +98,11 @@ test('a heading at the head of a page needs no empty line above it', () => {
   expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
 });
 
-test('a preface behind the table of contents makes no entry a chapter', () => {
+test('a preface behind the table of contents is a chapter, and makes none of an entry', () => {
   const headings = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
   const book = bookOf(...headings, 'Letter 1', 40, ...headings.flatMap((heading) => [heading, 30]));
-  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters: headings.map((title) => ({ title })) });
+  const chapters = ['Letter 1', ...headings].map((title) => ({ title }));
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters });
 });
 
 test('an e-book that came as HTML has its title, and ends before its licence', () => {
@@ -141,15 +160,15 @@ describe('in a series', () => {
     expect(listChaptersForDocument(id)).toMatchObject(places);
   });
 
-  test('a book that was read in before its parts were known gains their chapters, and keeps its own', () => {
-    const text = headed('I. Salt', 'II. Tar', 'I. Rope', 'II. Sail', 'III. Oar');
+  test('a book that was read in earlier gains its prologue and its parts, and keeps the chapters that it has', () => {
+    const text = `${bookOf('Prologue', 40)}\n${headed('I. Salt', 'II. Tar', 'I. Rope', 'II. Sail', 'III. Oar')}`;
     const { id } = storeText('salt.md', text, 'salt');
     const spine = detectChapters(text);
-    const [salt, tar, rope, , oar] = spine.chapters;
-    if (!salt || !tar || !rope || !oar) throw new Error('Five chapters were to be found.');
+    const [, salt, tar, , , oar] = spine.chapters;
+    if (!salt || !tar || !oar) throw new Error('Six chapters were to be found.');
     persistChapterSpine(id, { ...spine, chapters: [salt, { ...tar, charEnd: oar.charStart }, { ...oar, number: 3 }] });
     const before = listChaptersForDocument(id);
-    expect(persistChapterSpine(id, spine)).toMatchObject({ chaptersCreated: 2 });
+    expect(persistChapterSpine(id, spine)).toMatchObject({ chaptersCreated: 3 });
     const after = listChaptersForDocument(id);
     expect(after).toMatchObject(spine.chapters.map(({ number, title, charStart }) => ({ number, title, charStart })));
     for (const { id: chapterId, title } of before) expect(after.find((row) => row.id === chapterId)?.title).toBe(title);

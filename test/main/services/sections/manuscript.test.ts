@@ -136,6 +136,7 @@ describe('an assembled manuscript', () => {
 test.each([
   { numerals: ['I', 'II', 'I', 'II', 'III'], wrong: [] },
   { numerals: ['I', 'II', 'I', 'III', 'V'], wrong: [4] },
+  { numerals: ['Prologue', 'I', 'II'], wrong: [] },
   { numerals: ['II', 'I', 'III'], wrong: [1, 2] },
 ])('of chapters numbered $numerals, those at $wrong are out of place', ({ numerals, wrong }) => {
   const chapters = numerals.map((numeral, at) => chapter(at + 1, `Day ${at}`, `${numeral}. DAY\n\nShe woke.`));

@@ -1,7 +1,11 @@
 import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { countEach } from '../../../../shared/common/countEach';
 import { parseRoman } from '../../../../shared/common/romanNumerals';
-import { type ChapterSpine, HEADING_REJECTIONS } from '../../../../shared/types/ingestion/chapterSpine';
+import {
+  type ChapterSpine,
+  type DetectedChapter,
+  HEADING_REJECTIONS,
+} from '../../../../shared/types/ingestion/chapterSpine';
 import { CHAPTER_WORDS, isInCapitals, withFirstAsNumeral } from '../../sections/chapterHeadings';
 import { isBlank, type Line, toLines } from '../intake/lines';
 
@@ -22,6 +26,11 @@ const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
 const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|adventure)\\s+`, 'i');
 /** "Chapter 3 was the worst." is a sentence. */
 const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
+
+/** In the languages of the chapter words. */
+const PROLOGUE = /^(?:#{1,6}\s+)?(?:prologue?|pr[oó]logo|пролог)\P{L}*$/iu;
+/** Of text above the first heading that has none of its own. */
+const OPENING_TITLE = 'Opening';
 
 const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
 
@@ -156,6 +165,26 @@ function countInParts<Heading extends { number: number }>(headings: readonly Hea
   });
 }
 
+/**
+ * The text above the first heading, where it is as long as the book's chapters mostly are: letters, or a preface. A title
+ * page or a table of contents is shorter. A prologue says what it is, and may be short.
+ */
+function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: readonly DetectedChapter[]) {
+  const charEnd = chapters[0]?.charStart ?? 0;
+  const from = Math.max(bodyStart, contentsEnd);
+  const above = lines.filter((line) => line.start >= from && line.start < charEnd && !isBlank(line));
+  const prologue = above.find(({ text }) => PROLOGUE.test(text.trim()));
+  const first = prologue ?? above[0];
+  const lengths = chapters.map((chapter) => chapter.charEnd - chapter.charStart).sort((a, b) => a - b);
+  const least = prologue ? MIN_CHAPTER_SPAN : (lengths[Math.floor(lengths.length / 2)] ?? 0);
+  if (!first || charEnd - first.start < Math.max(least, MIN_CHAPTER_SPAN)) return [];
+  const headingText = first.text.trim();
+  const next = lines[lines.indexOf(first) + 1];
+  const isHeading = headingText.length <= LONGEST_HEADING && areApart(first, next);
+  const title = isHeading ? collapseWs(headingText.replace(/^#+/, '')) : OPENING_TITLE;
+  return [{ number: 1, title, headingText, charStart: first.start, charEnd }];
+}
+
 interface Attempt {
   spine: ChapterSpine;
   /** How many chapters count through the whole text, and whether all headings do. */
@@ -191,10 +220,13 @@ function spineBy(rule: HeadingRule, body: Body): Attempt {
         : `Found ${kept.length} chapter heading(s) — below the ${MIN_CHAPTERS}-chapter floor; no spine could be established.`;
     return { ...attempt, spine: { ...found, chapters: [], confidence: 'none', ruleFired: 'none', reason } };
   }
-  const chapters = kept.map((heading, at) => ({
-    ...heading,
+  const headed = kept.map((heading, at) => ({ ...heading, charEnd: kept[at + 1]?.charStart ?? bodyEnd }));
+  const firstStart = kept[0]?.charStart ?? 0;
+  const lastEntry = [...entries].findLast(({ charStart }) => charStart < firstStart);
+  const contentsEnd = body.lines.find(({ start }) => start === lastEntry?.charStart)?.end ?? 0;
+  const chapters = [...findOpening(body, contentsEnd, headed), ...headed].map((chapter, at) => ({
+    ...chapter,
     number: at + 1,
-    charEnd: kept[at + 1]?.charStart ?? bodyEnd,
   }));
   const spine = { ...found, chapters, ruleFired: rule.name };
   const dropped = rejected['non-monotonic'];
