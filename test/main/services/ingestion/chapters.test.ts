@@ -64,6 +64,9 @@ test.each([
     titles: 'ABCDEFG',
   },
   { book: 'with a stray "I."', headings: ['I. A', 'II. B', 'I. Stray', 'III. C', 'IV. D'], titles: 'ABCD' },
+  { book: 'that is a second volume', headings: ['Chapter 13: A', 'Chapter 14: B', 'Chapter 15: C'], titles: 'ABC' },
+  { book: 'that is one, with a stray "I."', headings: ['XIII. A', 'I. Stray', 'XIV. B', 'XV. C'], titles: 'ABC' },
+  { book: 'without chapters', headings: ['M. Duval rose.', 'V. Hugo', 'M. Duval sat.'], titles: '' },
   { book: 'with a gap in part two', headings: ['I. A', 'II. B', 'I. C', 'III. D', 'IV. E'], titles: 'ABDE' },
 ])('a book $book has the chapters $titles', ({ headings, titles }) => {
   const { chapters } = detectChapters(headed(...headings));
@@ -85,6 +88,13 @@ test.each([
   expect(detectChapters(book)).toMatchObject({
     confidence: 'high',
     chapters: titles.map((title, at) => ({ title, number: at + 1 })),
+  });
+});
+
+test('a heading that stands alone is told, and makes no chapter', () => {
+  expect(detectChapters(headed('I. Salt'))).toMatchObject({
+    chapters: [],
+    reason: expect.stringContaining('Found 1 '),
   });
 });
 

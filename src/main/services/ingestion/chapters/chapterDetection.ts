@@ -152,12 +152,18 @@ function countThrough<Heading extends { number: number }>(headings: readonly Hea
 
 /**
  * Adds those of a book whose numbers start again in each part. A "1" opens a part only where a "2" comes next: else it is a
- * line of the prose. Whatever counts through stays, since books that were read in earlier have their chapters there.
+ * line of the prose. Whatever counts through stays, since books that were read in earlier have their chapters there. Where
+ * nothing does, the text is a later volume, and begins with the first heading whose number is followed by the next one.
  */
 function countInParts<Heading extends { number: number }>(headings: readonly Heading[], through: ReadonlySet<Heading>) {
-  let last = 0;
+  const isVolume = through.size === 0;
+  const isFollowed = ({ number }: Heading, at: number): boolean =>
+    headings.slice(at + 1).some((later) => later.number === number + 1);
+  const first = isVolume ? Math.max(0, headings.findIndex(isFollowed)) : 0;
+  let last = isVolume ? (headings[first]?.number ?? 0) - 1 : 0;
   return headings.filter((heading, at) => {
     const { number } = heading;
+    if (at < first) return false;
     const opensPart = number === 1 && last >= MIN_CHAPTERS && headings[at + 1]?.number === 2;
     if (!through.has(heading) && !opensPart && number !== last + 1) return false;
     last = number;
@@ -197,8 +203,10 @@ function spineBy(rule: HeadingRule, body: Body): Attempt {
   const { headings, rejected } = findHeadings(body, rule);
   const entries = findEntries(headings, bodyEnd);
   const openings = headings.filter((heading) => !entries.has(heading));
-  const counted = countThrough(openings);
-  const through = counted.size < MIN_CHAPTERS ? 0 : counted.size;
+  const fromOne = countThrough(openings);
+  // One alone is a stray "I." of the prose.
+  const counted: typeof fromOne = fromOne.size < MIN_CHAPTERS ? new Set() : fromOne;
+  const through = counted.size;
   const attempt = { through, isThrough: through > 0 && through === openings.length };
   // Where parts repeat the numbers, a short chapter looks like an entry, but has long ones on both sides.
   const isAmongLong = (at: number): boolean =>
@@ -240,5 +248,7 @@ export function detectChapters(content: string): ChapterSpine {
   const byNumerals = spineBy(ROMAN_TITLE, body);
   if (byNumerals.isThrough) return byNumerals.spine;
   const byLabels = spineBy(LABELLED_NUMBER, body);
-  return byLabels.through > byNumerals.through ? byLabels.spine : byNumerals.spine;
+  const isVolume = byLabels.through === 0 && byNumerals.through === 0;
+  const chaptersBy = ({ through, spine }: Attempt): number => (isVolume ? spine.chapters.length : through);
+  return chaptersBy(byLabels) > chaptersBy(byNumerals) ? byLabels.spine : byNumerals.spine;
 }
