@@ -47,12 +47,20 @@ function assertDisplay(): void {
   );
 }
 
+/**
+ * The snap that a browser came as, or null. Its launcher is a link to the program `snap`, which goes by the link's name.
+ * It may write below its own folder, and into no hidden one.
+ */
+function snapOf(program: string): string | null {
+  if (process.platform !== 'linux' || basename(realpathSync(program)) !== 'snap') return null;
+  return basename(program).replace(/\..*/, '');
+}
+
 /** The browser keeps its own things here, apart from the author's other browser windows. */
 function makeProfileFolder(program: string, userDataFolder: string): string {
-  // A browser that came as a snap may write only below its own folder.
-  const isSnap = process.platform === 'linux' && realpathSync(program).startsWith('/snap/');
-  const folder = isSnap
-    ? join(homedir(), 'snap', basename(program), 'common', userDataFolder.replaceAll(sep, '-'))
+  const snap = snapOf(program);
+  const folder = snap
+    ? join(homedir(), 'snap', snap, 'common', userDataFolder.replaceAll(sep, '-'))
     : join(userDataFolder, 'window');
   const preferences = join(folder, 'Default', 'Preferences');
   try {

@@ -13,12 +13,30 @@ row() {
 advise() { echo "      $1"; }
 suggest() { echo "        \$ $1"; }
 
+last_words() { grep -Ev '^( +at |$)' <<<"$1" | tail -n 8 | sed 's/^/      | /'; }
+
+# Draws a line of text unseen. The profile lies where every browser may write, a snap too, and where the system clears up.
+draw_in() {
+  local options=(--headless=new --no-first-run --password-store=basic)
+  # For the administrator no browser starts with its sandbox.
+  [ "$(id -u)" -ne 0 ] || options+=(--no-sandbox)
+  options+=("--user-data-dir=$(mktemp -d /tmp/taleweft-check.XXXXXX)")
+  timeout --kill-after=5 60 "$1" "${options[@]}" --dump-dom 'data:text/html,<p>It draws</p>' 2>&1 </dev/null
+}
+
 check_browser() {
-  local name found
+  local name found output
   for name in "$KELMO_BROWSER" google-chrome-stable google-chrome microsoft-edge-stable microsoft-edge chromium \
     chromium-browser brave-browser brave; do
     if found=$(command -v "$name"); then
-      row "Working" "The browser that shows the window" "$found"
+      output=$(draw_in "$found")
+      if grep -q '<p>It draws</p>' <<<"$output"; then
+        row "Working" "The browser that shows the window" "$found"
+      else
+        row "Not working" "The browser that shows the window" "$found did not start. Its last words:"
+        last_words "$output"
+        advise "Open it by hand to see whether it works, or install another one, then start again."
+      fi
       return
     fi
   done
@@ -70,7 +88,7 @@ check_application() {
   output=$(KELMO_INSTALL_PROBE=1 timeout 120 "$@" 2>&1 </dev/null)
   if ! grep -q '^INSTALL_PROBE ' <<<"$output"; then
     row "Not working" "Taleweft" "it did not come as far as checking itself. Its last words:"
-    grep -Ev '^( +at |$)' <<<"$output" | tail -n 8 | sed 's/^/      | /'
+    last_words "$output"
     advise "Install it again as INSTALL-linux.md says. Your stories are kept apart from it."
     return 1
   fi
