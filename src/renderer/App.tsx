@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { createHashRouter, RouterProvider, useLocation, useNavigate } from 'react-router';
+import { RESTART_NEEDED } from '../shared/app/restart';
 import { SAVED_ELSEWHERE_CHANNEL, savedElsewhereNotice } from '../shared/app/savedElsewhere';
 import { ActivityIndicator } from './components/layout/ActivityIndicator';
 import { Header } from './components/layout/Header';
@@ -10,6 +11,7 @@ import { NoticeDialog } from './components/shared/dialogs/NoticeDialog';
 import { UnsavedTypingDialog } from './components/shared/dialogs/UnsavedTypingDialog';
 import { PageColumn } from './components/shared/layout/Page';
 import { ErrorBoundary } from './components/shared/status/ErrorBoundary';
+import { Failure } from './components/shared/status/Failure';
 import { useKeptFocus } from './hooks/useKeptFocus';
 import { Dashboard } from './pages/Dashboard';
 import { NoSeriesYet } from './pages/NoSeriesYet';
@@ -19,7 +21,19 @@ import { useSeriesStore } from './stores/seriesStore';
 
 /** Every start shows the dashboard alone, so the script of all other pages is read once that stands. */
 const loadOtherPages = () => import('./pages/OtherPages');
-const OtherPages = lazy(async () => ({ default: (await loadOtherPages()).OtherPages }));
+const OtherPages = lazy(() =>
+  loadOtherPages().then(
+    ({ OtherPages }) => ({ default: OtherPages }),
+    // The browser remembers a script that it didn't get, so trying again is of no use.
+    () => ({ default: PagesMissing }),
+  ),
+);
+
+const PagesMissing = () => (
+  <PageColumn>
+    <Failure sentence={RESTART_NEEDED} />
+  </PageColumn>
+);
 
 const SERIES_OPTIONAL_ROUTES = ['/', '/settings'];
 const isSeriesOptionalRoute = (pathname: string): boolean => SERIES_OPTIONAL_ROUTES.includes(pathname);

@@ -31,7 +31,7 @@ export function heldBack(): { until: Promise<void>; arrive(): void } {
 
 export type Push = <N extends PushName>(event: N, ...args: PushArgs<N>) => Promise<void>;
 
-const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
+export const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../../out/renderer');
 const ORIGIN = 'http://taleweft.test';
 
 let browser: Browser | undefined;
@@ -88,7 +88,8 @@ export async function openPage(
     const { origin, pathname } = new URL(route.request().url());
     if (origin !== ORIGIN) return route.abort();
     const file = pathname === '/' ? 'index.html' : pathname;
-    return route.fulfill({ body: await readFile(join(build, file)), contentType: contentTypeOf(file) });
+    const body = await readFile(join(build, file)).catch(() => null);
+    return route.fulfill(body ? { body, contentType: contentTypeOf(file) } : { status: 404 });
   });
   await page.exposeFunction('ask', async (channel: ChannelName, args: unknown[]) => {
     const listener = answers[channel] as ((...args: unknown[]) => unknown) | undefined;

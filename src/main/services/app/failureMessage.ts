@@ -1,3 +1,4 @@
+import { RESTART_NEEDED } from '../../../shared/app/restart';
 import { createLogger } from './logger';
 
 const log = createLogger('Failure');
@@ -26,6 +27,8 @@ const SENTENCES: Record<string, string> = {
   EACCES: OUT_OF_REACH,
   EPERM: OUT_OF_REACH,
   EROFS: OUT_OF_REACH,
+  ERR_MODULE_NOT_FOUND: RESTART_NEEDED,
+  MODULE_NOT_FOUND: RESTART_NEEDED,
   SQLITE_FULL: DISK_FULL,
   SQLITE_IOERR: DISK_FAILED,
   SQLITE_CORRUPT: DAMAGED,

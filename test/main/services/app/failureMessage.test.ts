@@ -24,6 +24,7 @@ test.each<[says: string, fail: () => unknown]>([
   ['is damaged', () => coded('SQLITE_CORRUPT_INDEX')],
   ['is protected', () => coded('SQLITE_READONLY_DIRECTORY')],
   ['is busy', () => coded('SQLITE_BUSY_SNAPSHOT')],
+  ['Close Taleweft and start it again', () => coded('ERR_MODULE_NOT_FOUND')],
   ['a fault in Taleweft', () => new TypeError("Cannot read properties of undefined (reading 'trim')")],
 ])('the author reads "%s", and the log has the original', (says, fail) => {
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {});
