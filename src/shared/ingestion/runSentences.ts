@@ -1,3 +1,4 @@
+import { READ_THE_REST } from '../tasks/taskNarration';
 import type { TaskKind, TaskRecord } from '../types/app/task';
 import type { ChapterSpineSummary, DocumentSpineResult } from '../types/ingestion/chapterSpine';
 import type { ConsolidationSummary } from '../types/ingestion/consolidation';
@@ -49,7 +50,7 @@ export function readingSentence(summary: FunnelSummary): string {
     ruledBefore > 0 && `${ruledBefore} more came again just as you had ruled on them.`,
     (triage.reused > 0 || answersKept > 0) &&
       `Reused ${triage.reused} stored label(s) and ${answersKept} prior extraction(s).`,
-    chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why.`,
+    chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why. ${READ_THE_REST}`,
     ...chapterNews(summary.chapters),
     'Review below.',
   ]

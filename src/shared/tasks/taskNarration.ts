@@ -23,6 +23,7 @@ export const STAGE_NARRATION = {
   'extraction-submitted': 'Reading your chapters for characters, places and events',
   polling: 'Reading your chapters for characters, places and events',
   'extraction-local': 'Reading your chapters for characters, places and events',
+  'waiting-local': 'Waiting for the AI on your computer, which has stopped answering',
   harvest: 'Collecting the results',
   usage: 'Making a note of what that took',
   promoting: 'Adding what you approved to your story bible',
@@ -66,6 +67,9 @@ const PARTIAL_READ_HEADLINE: Headlines = {
   ingest: 'Only part of your document could be read',
   rescan: 'Only part of your book could be checked',
 };
+
+/** The answers of a reading that left something out are kept until the whole text is read. */
+export const READ_THE_REST = 'Read the same file again: only the rest is asked for.';
 
 const FAILED_HEADLINE: Headlines = {
   ingest: "Reading your document didn't finish",
@@ -120,12 +124,13 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
 
   if (read < sent) {
     const headline = PARTIAL_READ_HEADLINE[task.kind] ?? 'Only part of that could be read';
+    const news =
+      produced > 0
+        ? `${n(produced)} ${noun} came out of the part that was read. This run's log says what happened to the rest.`
+        : "Nothing came out of the part that was read. This run's log says why.";
     return {
       headline: `${headline} — ${n(read)} of ${n(sent)} passages`,
-      detail:
-        produced > 0
-          ? `${n(produced)} ${noun} came out of the part that was read. This run's log says what happened to the rest.`
-          : "Nothing came out of the part that was read. This run's log says why.",
+      detail: task.kind === 'ingest' ? `${news} ${READ_THE_REST}` : news,
       ready: produced > 0,
     };
   }

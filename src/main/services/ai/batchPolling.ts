@@ -36,7 +36,8 @@ function untilCancelled<T>(work: () => Promise<T>, signal: AbortSignal | undefin
   });
 }
 
-async function pause(milliseconds: number, signal: AbortSignal | undefined): Promise<void> {
+/** Rejects at a cancel, and leaves no timer behind. */
+export async function pause(milliseconds: number, signal: AbortSignal | undefined): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const wait = () =>
     new Promise((resolve) => {

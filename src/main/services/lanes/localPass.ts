@@ -1,6 +1,7 @@
 import { asText, isRecord } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
 import type { ContextDemand, ModelContextProbe } from '../../../shared/types/ai/localModels';
+import { pause } from '../ai/batchPolling';
 import type { KeyedAsk } from '../ai/batchRun';
 import type { LaneProgress } from '../ai/laneProgress';
 import {
@@ -67,6 +68,9 @@ export class NoAnswerError extends Error {}
  */
 const OUTAGE_LIMIT = 3;
 
+/** A server that was answering and is gone mostly restarts, as after an update: it is given six minutes to come back. */
+const PAUSES_SECONDS = [2, 15, 60, 300];
+
 /** An answer that came whole, and in a form of the model's own. */
 const isLoose = (
   { json, outputTruncated, truncation }: OllamaCallResult & { json: object | null },
@@ -125,8 +129,10 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
   const { model, host, cpuOnly, temperature, stage, label, progress: { signal, onProgress } = {} } = pass;
   const { window, asks, tooWide } = await sizeWindow(pass);
   pass.onWindow?.(window);
-  /** Why the last questions in a row did not reach the model. */
-  let outage: string[] = [];
+  let outagesInARow = 0;
+  /** Why the rest isn't asked. */
+  let givenUp: string | null = null;
+  let hasAnswered = false;
   let allWereRead = true;
   let describesForm = !isHeldToForm(model);
 
@@ -159,10 +165,27 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     return { ...second, usage: addUsage(call.usage, second.usage) };
   }
 
-  async function step(ask: Ask) {
-    if (outage.length >= OUTAGE_LIMIT) throw new Error(outage.at(-1));
-    const call = await askInForm(ask);
-    outage = call.outage ? [...outage, asText(call.error)] : [];
+  async function askThroughRestart(ask: Ask, done: number) {
+    let call = await askInForm(ask);
+    if (!hasAnswered) return call;
+    const progress = { done, total: asks.length };
+    for (const seconds of PAUSES_SECONDS) {
+      if (call.outage !== 'gone') return call;
+      onProgress?.('waiting-local', `${call.error} — asking again in ${seconds} seconds`, undefined, progress);
+      await pause(seconds * 1000, signal);
+      onProgress?.(stage, `${label}: asking again`, undefined, progress);
+      call = await askInForm(ask);
+    }
+    return call;
+  }
+
+  async function step(ask: Ask, index: number) {
+    if (givenUp !== null) throw new Error(givenUp);
+    const call = await askThroughRestart(ask, index);
+    outagesInARow = call.outage ? outagesInARow + 1 : 0;
+    const isGoneForGood = hasAnswered && call.outage === 'gone';
+    if (isGoneForGood || outagesInARow >= OUTAGE_LIMIT) givenUp = asText(call.error);
+    if (!call.outage) hasAnswered = true;
     if (call.truncation.verdict !== 'clear') allWereRead = false;
     pass.onCall?.(call, ask);
     const { json, usage, promptChars } = call;

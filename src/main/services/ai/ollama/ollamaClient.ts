@@ -57,6 +57,9 @@ export interface OllamaChatInput extends Call {
   tools: { type: 'function'; function: { name: string; description: string; parameters: object } }[];
 }
 
+/** The server is gone, hangs, or can't run the model. */
+type Outage = 'gone' | 'slow' | 'refused';
+
 /** What every call reports beside its answer. `error` is null exactly when there is an answer. */
 export interface OllamaCallResult {
   truncation: TruncationVerdict;
@@ -66,8 +69,8 @@ export interface OllamaCallResult {
   error: string | null;
   promptChars: number;
   durationMs: number;
-  /** The model was never asked: the server is down, hangs, or can't run it, and the next question would fare no better. */
-  outage?: true;
+  /** The model gave no answer, and the next question would fare no better. */
+  outage?: Outage;
 }
 
 type Reading<Answer> = { answer: Answer; error?: never } | { answer?: never; error: string };
@@ -116,7 +119,7 @@ function send(host: string, input: Call, request: CallKind<unknown>['request']) 
     ...request,
     options: ollamaOptions({ ...input, numPredict }),
   };
-  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; outage?: true };
+  type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; outage?: Outage };
   return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
     try {
       const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
@@ -124,11 +127,11 @@ function send(host: string, input: Call, request: CallKind<unknown>['request']) 
       const said = await bodyTextOf(response);
       deadline.signal.throwIfAborted();
       const failure = ollamaFailureDetail(host, response, said, model);
-      return PROMPT_TOO_LONG.test(said) ? { failure, tooLong: true } : { failure, outage: true };
+      return PROMPT_TOO_LONG.test(said) ? { failure, tooLong: true } : { failure, outage: 'refused' };
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled during a local model request');
-      if (!deadline.expired()) return { failure: notAnswering(host, failure), outage: true };
-      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, outage: true };
+      if (!deadline.expired()) return { failure: notAnswering(host, failure), outage: 'gone' };
+      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, outage: 'slow' };
     }
   });
 }
