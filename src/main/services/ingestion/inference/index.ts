@@ -52,6 +52,13 @@ function chooseSubjects({ subjects, limit = 0 }: InferenceOptions, errors: strin
   return names.slice(0, limit);
 }
 
+/**
+ * A local model may get through a few characters an evening, so the next one has to go on where it stopped. An answer
+ * that concludes nothing leaves no trace: among equals, the character of whom the book says most has the best chance.
+ */
+const byNeed = (one: CitedDossier, other: CitedDossier): number =>
+  one.inferredFacts - other.inferredFacts || other.passages.length - one.passages.length;
+
 async function buildDossiers(names: readonly string[], result: InferenceResult): Promise<CitedDossier[]> {
   const dossiers: CitedDossier[] = [];
   clearDossierCache();
@@ -63,7 +70,7 @@ async function buildDossiers(names: readonly string[], result: InferenceResult):
     } else result[SKIP_COUNTS[outcome.reason]] += 1;
   });
   clearDossierCache();
-  return dossiers;
+  return dossiers.sort(byNeed);
 }
 
 async function writeProposal(

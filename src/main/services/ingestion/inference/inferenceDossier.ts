@@ -33,6 +33,7 @@ interface CitedPassage extends DossierPassage, Citation {
 export interface CitedDossier extends InferenceDossier {
   subjectKind: BibleSubjectKind;
   passages: CitedPassage[];
+  inferredFacts: number;
   /** Citations that the manuscript doesn't bear out: withheld from the model, and left on their facts. */
   passagesUnverifiable: number;
 }
@@ -106,8 +107,9 @@ export function buildDossier(subjectKind: BibleSubjectKind, subjectRef: string):
 
   const dialog = reader.dialogOf(row);
   const passagesUnverifiable = citations.length - verified.length;
+  const inferredFacts = facts.filter(({ origin }) => origin === 'inferred').length;
   return {
     ok: true,
-    dossier: { subjectKind, subjectRef, known, dialog, passages, inferableFields, passagesUnverifiable },
+    dossier: { subjectKind, subjectRef, known, dialog, passages, inferableFields, inferredFacts, passagesUnverifiable },
   };
 }
