@@ -163,6 +163,17 @@ test('a server that is closed in mid-download is told in a sentence', async () =
   await expect(pullOllamaModel('llama3.2:1b', () => {})).rejects.toThrow(/^Ollama could not download.*stopped before/s);
 });
 
+test('a download that breaks off says how to go on', async () => {
+  async function* download() {
+    yield { status: 'pulling 74701a8c35f6', completed: 5, total: 9 };
+    yield { error: 'unexpected EOF' };
+  }
+  standIn.reset({ download });
+  await expect(pullOllamaModel('llama3.2:1b', () => {})).rejects.toThrow(
+    /has changed. Ollama keeps what it fetched; Download again to continue\.\n\nOllama said: unexpected EOF/,
+  );
+});
+
 test.each([
   { minutes: 20, outcome: undefined },
   { minutes: 40, outcome: expect.stringContaining('no answer for 1800 seconds') },

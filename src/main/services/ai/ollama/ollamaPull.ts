@@ -10,6 +10,7 @@ const PULL_STALL_MS = 60_000;
 /** The server checks what it has fetched without a word: minutes on a slow disk, for a large model. */
 const CHECKING_MS = 30 * 60_000;
 const SAID_CHARS = 300;
+const GOES_ON = 'Ollama keeps what it fetched; Download again to continue.';
 const STOPPED_EARLY = 'the download stopped before Ollama said it was complete';
 
 let stallMs = PULL_STALL_MS;
@@ -18,10 +19,10 @@ export function setPullStallMsForGates(ms: number | null): void {
   stallMs = ms ?? PULL_STALL_MS;
 }
 
-function pullFailedMessage(model: string, said: string): string {
+function pullFailedMessage(model: string, said: string, hasFetched: boolean): string {
   const sentence = /file does not exist|not found|manifest unknown/i.test(said)
     ? `Ollama has no model called ${model}. Check the name at ${LIBRARY_PAGE} (a name and a size, like qwen2.5:7b), then try again.`
-    : `Ollama could not download ${model}. Nothing you chose has changed.`;
+    : `Ollama could not download ${model}. Nothing you chose has changed.${hasFetched ? ` ${GOES_ON}` : ''}`;
   return `${sentence}\n\nOllama said: ${said.slice(0, SAID_CHARS)}`;
 }
 
@@ -75,18 +76,23 @@ export async function pullOllamaModel(
   const model = name.trim();
   if (!model) throw new Error('Type the name of a model to download, like qwen2.5:7b.');
   const host = localHost();
+  let hasFetched = false;
+  function noteProgress(progress: PullProgress): void {
+    if (progress.completed) hasFetched = true;
+    onProgress(progress);
+  }
   await withDeadline(stallMs, signal, async (deadline) => {
     const response = await askLocalServer(`${host}/api/pull`, deadline.signal, { model, stream: true }).catch(
       () => null,
     );
-    const said = response ? await follow(response, deadline, onProgress) : undefined;
+    const said = response ? await follow(response, deadline, noteProgress) : undefined;
     if (said === null) return;
     if (signal?.aborted) {
-      throw abortError('The download was cancelled. Ollama keeps what it fetched; Download again to continue.');
+      throw abortError(`The download was cancelled. ${GOES_ON}`);
     }
-    if (deadline.expired())
-      throw new Error(pullFailedMessage(model, `no answer for ${Math.round(deadline.runningMs / 1000)} seconds`));
-    if (said !== undefined) throw new Error(pullFailedMessage(model, said));
+    const silence = `no answer for ${Math.round(deadline.runningMs / 1000)} seconds`;
+    const why = deadline.expired() ? silence : said;
+    if (why !== undefined) throw new Error(pullFailedMessage(model, why, hasFetched));
     throw new Error(
       `Ollama is not running on this computer (${host}), so nothing could be downloaded. Start the Ollama app, then try again.`,
     );
