@@ -60,6 +60,7 @@ test('a new book takes the place of the other on the desk, and the next chapter'
   expect(second).toMatchObject({ number: 2, title: 'Nine Winters' });
 
   await press('+ Chapter');
+  await dialog.getByText('It becomes the last chapter of “Nine Winters”.').waitFor();
   await page.keyboard.type('First Frost');
   await page.keyboard.press('Enter');
   await main.getByRole('button', { name: /^Chapter 1: First Frost/ }).waitFor();

@@ -6,9 +6,11 @@ import { Field } from '../shared/fields/Field';
 
 /** Makes a chapter at the end of a book; without a book, of the series' first one, which then becomes the active one. */
 export function CreateChapterDialog({ onClose, bookId }: { onClose(): void; bookId: string | null }) {
-  const { loadBooks, loadChapters, setActiveBookId, bumpSections } = useProductionStore();
+  const { books, loadBooks, loadChapters, setActiveBookId, bumpSections } = useProductionStore();
   const [title, setTitle] = useState('');
   const [synopsis, setSynopsis] = useState('');
+  // After a start the first book is open, and seldom the one that she writes.
+  const book = books.length > 1 && books.find(({ id }) => id === bookId);
 
   const creating = useAction(
     async () => {
@@ -36,6 +38,7 @@ export function CreateChapterDialog({ onClose, bookId }: { onClose(): void; book
   return (
     <FormDialog
       title="New Chapter"
+      {...(book && { description: `It becomes the last chapter of “${book.title}”.` })}
       action={creating}
       canSubmit={title.trim() !== ''}
       submitLabel="Create Chapter"
