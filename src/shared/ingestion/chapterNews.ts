@@ -21,10 +21,13 @@ function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedA
 }
 
 export function chapterNews(result?: DocumentSpineResult | null): string[] {
-  if (result?.persisted) return changesOf(result.persisted);
+  const long = result?.unusuallyLong ?? [];
+  const doubts = long.length > 0 ? [`Unusually long, so a heading may be missing there: ${listTitles(long)}.`] : [];
+  if (result?.persisted) return [...changesOf(result.persisted), ...doubts];
   if (!result?.isWaiting) return [];
   const wayOut = 'Choose More, then Detect chapters, to take them over as they were found.';
   return [
     `The book does not show the chapters of this text yet: ${result.reason} ${result.chaptersDetected > 0 ? wayOut : ''}`.trim(),
+    ...doubts,
   ];
 }

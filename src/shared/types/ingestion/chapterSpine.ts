@@ -30,6 +30,8 @@ export interface ChapterSpine {
   bodyEnd: number;
   /** Why there is no spine, or why it may be incomplete. */
   reason?: string;
+  /** Of an incomplete spine, the titles of the chapters that may hold others. */
+  unusuallyLong?: string[];
 }
 
 export interface ChapterCounts {
@@ -64,7 +66,8 @@ export interface PersistedSpine extends ChapterCounts {
   news: ChapterNews;
 }
 
-export interface DocumentSpineResult extends Pick<ChapterSpine, 'confidence' | 'rejected' | 'reason'> {
+export interface DocumentSpineResult
+  extends Pick<ChapterSpine, 'confidence' | 'rejected' | 'reason' | 'unusuallyLong'> {
   documentId: string;
   documentTitle: string;
   chaptersDetected: number;

@@ -18,6 +18,7 @@ import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/h
 import { ingestSourceText } from '../../../../src/main/services/ingestion/intake/intake';
 import { createNextChapter } from '../../../../src/main/services/sections/chapterFactory';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
+import { chaptersSentence } from '../../../../src/shared/ingestion/runSentences';
 import { emptySeriesForEachTest } from '../../emptySeries';
 
 const headed = (...headings: string[]): string => bookOf('🌊', ...headings.flatMap((heading) => [heading, 30]));
@@ -182,6 +183,12 @@ describe('in a series', () => {
     const after = listChaptersForDocument(id);
     expect(after).toMatchObject(spine.chapters.map(({ number, title, charStart }) => ({ number, title, charStart })));
     for (const { id: chapterId, title } of before) expect(after.find((row) => row.id === chapterId)?.title).toBe(title);
+  });
+
+  test('where a heading is missing, she reads which chapter is unusually long', async () => {
+    storeText('salt.md', headed('I. Salt', 'II. Tar', 'III. Rope', 'V. Sail', 'VI. Oar', 'VII. Keel'), 'salt');
+    const summary = await runChapterSpineDetection();
+    expect(chaptersSentence(summary)).toContain('a heading may be missing there: “Rope”.');
   });
 
   test('what the author made or wrote in is left as it is', async () => {

@@ -15,6 +15,8 @@ import { isBlank, type Line, toLines } from '../intake/lines';
 const MIN_CHAPTER_SPAN = 2000;
 const MIN_CHAPTERS = 2;
 const LONGEST_HEADING = 120;
+/** So many times as long as the book's chapters mostly are, one may have swallowed others. */
+const UNUSUAL_LENGTH = 3;
 /** A title beneath a heading has ended within so many lines, empty ones included. */
 const TITLE_REACH = 6;
 
@@ -171,6 +173,13 @@ function countInParts<Heading extends { number: number }>(headings: readonly Hea
   });
 }
 
+const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
+
+function usualLength(chapters: readonly DetectedChapter[]): number {
+  const lengths = chapters.map(lengthOf).sort((a, b) => a - b);
+  return lengths[Math.floor((lengths.length - 1) / 2)] ?? 0;
+}
+
 /**
  * The text above the first heading, where it is as long as the book's chapters mostly are: letters, or a preface. A title
  * page or a table of contents is shorter. A prologue says what it is, and may be short.
@@ -181,8 +190,7 @@ function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: 
   const above = lines.filter((line) => line.start >= from && line.start < charEnd && !isBlank(line));
   const prologue = above.find(({ text }) => PROLOGUE.test(text.trim()));
   const first = prologue ?? above[0];
-  const lengths = chapters.map((chapter) => chapter.charEnd - chapter.charStart).sort((a, b) => a - b);
-  const least = prologue ? MIN_CHAPTER_SPAN : (lengths[Math.floor(lengths.length / 2)] ?? 0);
+  const least = prologue ? MIN_CHAPTER_SPAN : usualLength(chapters);
   if (!first || charEnd - first.start < Math.max(least, MIN_CHAPTER_SPAN)) return [];
   const headingText = first.text.trim();
   const next = lines[lines.indexOf(first) + 1];
@@ -240,7 +248,9 @@ function spineBy(rule: HeadingRule, body: Body): Attempt {
   const dropped = rejected['non-monotonic'];
   if (dropped === 0) return { ...attempt, spine: { ...spine, confidence: 'high' } };
   const reason = `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`;
-  return { ...attempt, spine: { ...spine, confidence: 'low', reason } };
+  const long = chapters.filter((chapter) => lengthOf(chapter) > usualLength(chapters) * UNUSUAL_LENGTH);
+  const doubts = long.length > 0 && { unusuallyLong: long.map(({ title }) => title) };
+  return { ...attempt, spine: { ...spine, confidence: 'low', reason, ...doubts } };
 }
 
 export function detectChapters(content: string): ChapterSpine {

@@ -16,11 +16,12 @@ import { findOtherDrafts, isManuscript, tellsMostOf } from './revisions';
 
 const resultOf = (
   { id, title }: StoredDocument,
-  { chapters, confidence, rejected, reason }: ChapterSpine,
+  { chapters, confidence, rejected, reason, unusuallyLong }: ChapterSpine,
   persisted: DocumentSpineResult['persisted'],
 ): DocumentSpineResult => ({
   ...{ documentId: id, documentTitle: title, confidence, chaptersDetected: chapters.length, rejected, persisted },
   ...(reason && { reason }),
+  ...(unusuallyLong && { unusuallyLong }),
 });
 
 /** Whether the book shows this very text. */
