@@ -85,7 +85,11 @@ test('the header chooses between a book, its chapters and their variants, and dr
     inBook: true,
     ...more,
   });
-  const lineage = [row('a', 1, 'Brine'), row('b', 0, 'Brine', { depth: 1, inBook: false, branchReason: 'she stays' })];
+  const lineage = [
+    row('a', 1, 'Brine'),
+    row('b', 0, 'Brine', { depth: 1, inBook: false, branchReason: 'she stays' }),
+    row('c', 2, 'Chapter 2'),
+  ];
   let answerLate = (_rows: LineageRow[]): void => undefined;
   const late = new Promise<LineageRow[]>((resolve) => {
     answerLate = resolve;
@@ -108,6 +112,7 @@ test('the header chooses between a book, its chapters and their variants, and dr
     'The whole book',
     'Chapter 1: Brine',
     '\u00A0\u00A0\u00A0\u00A0↳ Brine — she stays (not in the book)',
+    'Chapter 2',
   ]);
 
   await page.evaluate(() => {

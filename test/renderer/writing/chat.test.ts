@@ -26,6 +26,7 @@ test('a new chapter shows its chat while the ghostwriter still works, and its qu
   await press('+ New chapter');
   await see(planningOpener(2));
   await see('Writing...');
+  await see('Assistant: thinking');
   const sceneId = sent[0]?.[0] as string;
 
   await push('ready:navigate', '/search');

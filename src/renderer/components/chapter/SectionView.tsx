@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
+import { numberedTitle, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { askBeforeLeaving } from '../../stores/typing';
 import { Button } from '../shared/buttons/Button';
 import { Prose, type ProseHandle } from '../shared/prose/Prose';
@@ -10,6 +10,7 @@ import { SectionOrigin } from './SectionOrigin';
 import { SpawnPanel } from './SpawnPanel';
 
 const noun = SECTION_NOUN.toLowerCase();
+const PLACE_LABEL = 'Make this the version in the book';
 
 /** Where a chapter is read. */
 export function SectionView({
@@ -57,14 +58,14 @@ export function SectionView({
               hint="Make this the version in the book. The one currently there keeps its prose and moves to the roster, out of the running order — you can put it back at any time."
               onClick={onPlace}
             >
-              Make this the version in the book
+              {PLACE_LABEL}
             </Button>
           )}
         </>
       }
     >
       <SheetHead>
-        <SheetTitle>{inBook ? `${SECTION_NOUN} ${number}: ${title}` : title}</SheetTitle>
+        <SheetTitle>{inBook ? numberedTitle(number, title) : title}</SheetTitle>
         <SectionOrigin section={section} />
         {intent.trim() === '' ? (
           <p className="text-muted italic">{`No intent recorded — a brief for this ${noun} will say so.`}</p>
@@ -82,7 +83,7 @@ export function SectionView({
             This variant is <strong>not in the book</strong>
             {` — it is kept beside ${divergence.isVariant ? 'the variant it was branched from' : 'the rest of your chapters'} and is not part of the manuscript. `}
             <strong>Reading or editing it changes nothing</strong> about which variant the book contains; only{' '}
-            <strong>Put in the book</strong> does that.
+            <strong>{PLACE_LABEL}</strong> does that.
           </p>
         </Callout>
       )}

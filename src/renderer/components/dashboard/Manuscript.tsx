@@ -1,7 +1,12 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
-import { type RosterEntry, SECTION_NOUN, SECTION_NOUN_PLURAL } from '../../../shared/types/sections/section';
+import {
+  numberedTitle,
+  type RosterEntry,
+  SECTION_NOUN,
+  SECTION_NOUN_PLURAL,
+} from '../../../shared/types/sections/section';
 import { useAction } from '../../hooks/useAction';
 import { type Request, useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
@@ -94,7 +99,7 @@ function RosterRow({ entry, status }: { entry: RosterEntry; status: string | und
   const { title, position, inArrangement, isVariant, branchReason } = entry;
   return (
     <RowText
-      title={position === null ? title : `${SECTION_NOUN} ${position}: ${title}`}
+      title={position === null ? title : numberedTitle(position, title)}
       muted={!inArrangement}
       detail={isVariant && branchReason !== '' && `variant — ${branchReason}`}
       aside={

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { matchPath, useLocation, useNavigate } from 'react-router';
-import { type LineageRow, SECTION_NOUN } from '../../../shared/types/sections/section';
+import { type LineageRow, numberedTitle, SECTION_NOUN } from '../../../shared/types/sections/section';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
 import { useSeriesStore } from '../../stores/seriesStore';
@@ -17,10 +17,10 @@ async function readLineage(bookId: string | null, chapterId: string | undefined)
 }
 
 function rowLabel({ depth, inBook, number, title, branchReason }: LineageRow): string {
-  const place = inBook ? `${SECTION_NOUN} ${number}: ` : '↳ ';
+  const name = inBook ? numberedTitle(number, title) : `↳ ${title}`;
   // A variant is called after its reason until the author gives it another title.
   const reason = branchReason === '' || title.endsWith(branchReason) ? '' : ` — ${branchReason}`;
-  return `${INDENT.repeat(depth)}${place}${title}${reason}${inBook ? '' : ' (not in the book)'}`;
+  return `${INDENT.repeat(depth)}${name}${reason}${inBook ? '' : ' (not in the book)'}`;
 }
 
 /** Says what the author is working on, and lets her choose it: the whole book, a chapter or one of its variants. */

@@ -1,5 +1,6 @@
 import { useRequest } from '../../hooks/useRequest';
 import { type AssistantState, useConnectionStore } from '../../stores/connectionStore';
+import { useWritingStore } from '../../stores/writingStore';
 import { StateDot } from '../shared/status/StateDot';
 import type { Tone } from '../shared/tones';
 
@@ -20,7 +21,9 @@ const shortRoot = (path: string): string =>
   path.length <= ROOT_MAX_CHARS ? path : `…${path.slice(1 - ROOT_MAX_CHARS)}`;
 
 export function StatusBar() {
-  const assistant = useConnectionStore(({ state }) => state.claude);
+  const connection = useConnectionStore(({ state }) => state.claude);
+  const isWriting = useWritingStore((store) => store.isWriting);
+  const assistant = isWriting ? 'thinking' : connection;
   const { data: identity } = useRequest(() => taleweft.appIdentity(), []);
   return (
     <footer className="flex min-h-7 shrink-0 flex-wrap items-center justify-between gap-x-6 border-t border-border px-8 text-xs text-muted">

@@ -3,6 +3,12 @@
 export const SECTION_NOUN = 'Chapter';
 export const SECTION_NOUN_PLURAL = 'Chapters';
 
+/** "Chapter 3: Fog". A chapter whose heading had no title of its own is called "Chapter 3" already. */
+export function numberedTitle(number: number, title: string): string {
+  const place = `${SECTION_NOUN} ${number}`;
+  return title.trim().toLowerCase() === place.toLowerCase() ? place : `${place}: ${title}`;
+}
+
 /** The number of a section that is not in its book; placed sections are numbered from 1. */
 export const SECTION_UNPOSITIONED = 0;
 export const isInBook = (number: number): boolean => number > SECTION_UNPOSITIONED;

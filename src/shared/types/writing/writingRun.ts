@@ -2,6 +2,9 @@ import type { BriefCastDepth } from './brief';
 
 /** A writing run asks a model for prose. What comes back is a proposal, kept in a folder outside of every series. */
 
+/** The button that reads a generation in. What refuses until then names it. */
+export const READ_IN_LABEL = 'Read this into my bible';
+
 export const WRITING_UNIT = { scene: { label: 'A scene', words: 1200 } };
 export type WritingUnit = keyof typeof WRITING_UNIT;
 

@@ -1,6 +1,6 @@
 import { wordCount } from '../../../../shared/sections/sectionDivergence';
 import type { ChapterFromDocument } from '../../../../shared/types/ingestion/chapterSpine';
-import type { GenerationRef } from '../../../../shared/types/writing/writingRun';
+import { type GenerationRef, READ_IN_LABEL } from '../../../../shared/types/writing/writingRun';
 import { hasSeries } from '../../../db/database';
 import { getDocumentByHash } from '../../../db/queries/facts/documents';
 import { getBook } from '../../../db/queries/sections/books';
@@ -76,7 +76,8 @@ export function makeChapterFromGeneration(stored: StoredGeneration): ChapterFrom
   const generation = resolveGenerationForIngest({ ...stored, ...seriesInForce() });
   if (!generation.ok) return generation;
   const document = getDocumentByHash(prepareSourceContent(generation.text, 'markdown').contentHash);
-  if (!document) return refused('this generation has not been read in yet — press “Read in” first, then promote it');
+  if (!document)
+    return refused(`this generation has not been read in yet — press “${READ_IN_LABEL}” first, then promote it`);
 
   // Since the run, that chapter may have been deleted or its book renamed.
   const parent = getChapter(generation.sectionId ?? '');

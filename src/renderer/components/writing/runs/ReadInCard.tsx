@@ -1,5 +1,9 @@
 import { useNavigate } from 'react-router';
-import type { ReadableRun, WritingGenerationSummary } from '../../../../shared/types/writing/writingRun';
+import {
+  READ_IN_LABEL,
+  type ReadableRun,
+  type WritingGenerationSummary,
+} from '../../../../shared/types/writing/writingRun';
 import { useSeriesStore } from '../../../stores/seriesStore';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
@@ -50,7 +54,7 @@ export function ReadInCard({
           busy={reading.busy && 'Reading…'}
           onClick={() => reading.run(generation)}
         >
-          {again ? 'Read this in again' : 'Read this into my bible'}
+          {again ? 'Read this in again' : READ_IN_LABEL}
         </Button>
         <Outcome of={reading} link="Go and review them" to="/ingestion" />
       </Stack>
