@@ -27,7 +27,7 @@ function removalForecast({ features, places }: TerrainImportPreview['removes']):
   const sentences = [
     features > 0 && `${countedGrouped(features, 'terrain feature')} of earlier imports will be replaced.`,
     places.length > 0 &&
-      `${countedGrouped(places.length, 'imported place')} that the new version lacks will be removed: ${places.slice(0, MOST_NAMES).join(', ')}${more}.`,
+      `${countedGrouped(places.length, 'imported place')} that the new files lack will be removed: ${places.slice(0, MOST_NAMES).join(', ')}${more}.`,
   ];
   return sentences.filter(Boolean).join(' ') || null;
 }

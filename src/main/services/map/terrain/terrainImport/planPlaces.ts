@@ -20,7 +20,7 @@ type Place = PlaceInput & Partial<Pick<MapPlace, 'framePositionSource'>>;
 export interface PlacePlan {
   toWrite: Place[];
   positions: Map<string, Point>;
-  /** The import's own places on the frame that the new version lacks, and the story doesn't use. */
+  /** The import's own places on the frame that the new files lack, and the story doesn't use. */
   gone: MapPlace[];
   summary: Omit<TerrainImportSummary, 'featuresReplaced'>;
 }
