@@ -66,10 +66,16 @@ const SHORTFALL_HEADLINE: Headlines = {
 const PARTIAL_READ_HEADLINE: Headlines = {
   ingest: 'Only part of your document could be read',
   rescan: 'Only part of your book could be checked',
+  infer: 'Only some of your characters got an answer',
 };
 
 /** The answers of a reading that left something out are kept until the whole text is read. */
 export const READ_THE_REST = 'Read the same file again: only the rest is asked for.';
+
+const HOW_TO_GO_ON: Headlines = {
+  ingest: READ_THE_REST,
+  infer: 'Use “Infer character depth” again to go on with the others.',
+};
 
 const FAILED_HEADLINE: Headlines = {
   ingest: "Reading your document didn't finish",
@@ -129,8 +135,8 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
         ? `${n(produced)} ${noun} came out of the part that was read. This run's log says what happened to the rest.`
         : "Nothing came out of the part that was read. This run's log says why.";
     return {
-      headline: `${headline} — ${n(read)} of ${n(sent)} passages`,
-      detail: task.kind === 'ingest' ? `${news} ${READ_THE_REST}` : news,
+      headline: `${headline} — ${n(read)} of ${n(sent)} ${task.kind === 'infer' ? 'characters' : 'passages'}`,
+      detail: [news, HOW_TO_GO_ON[task.kind]].filter(Boolean).join(' '),
       ready: produced > 0,
     };
   }

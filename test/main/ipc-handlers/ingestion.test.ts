@@ -16,6 +16,7 @@ import { getInstallation, setInstallation } from '../../../src/main/services/app
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
 import { listTasks, subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
+import { narrateTask } from '../../../src/shared/tasks/taskNarration';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { isTriage, madeUpBook } from './passageReader';
@@ -63,6 +64,18 @@ test.each(AI_PROVIDERS)('%s reads a book once, and it is promoted into facts tha
   const facts = listCharacterNames().flatMap((name) => listFactsForSubject('character', name));
   expect(facts.flatMap(({ evidence }) => evidence).filter(slicesBack)).toHaveLength(PEOPLE);
   expect(await charactersInGraph()).toBe(PEOPLE);
+});
+
+test('an inference that broke off says how many characters got an answer, and how to go on', async () => {
+  setIngestProvider('ollama');
+  await seedBible(main.graphClient);
+  standIn.reset({ answer: (_, number) => ({ json: { fields: [] }, cutOff: number > 1 }) });
+  await ask(NOW, 'ingestion:infer');
+  const [task] = listTasks();
+  expect(task && narrateTask(task, Date.now())).toMatchObject({
+    headline: expect.stringContaining('1 of 3 characters'),
+    detail: expect.stringContaining('go on with the others'),
+  });
 });
 
 test('a cancelled reading answers nothing, and the next asks only for the rest', async () => {

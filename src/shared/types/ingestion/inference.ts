@@ -41,6 +41,8 @@ export interface InferenceResult {
   subjectsSkippedNoSubject: number;
   /** With at least one fact written. */
   subjectsInferred: number;
+  /** Of the characters that the model was asked about, how many it gave a usable answer for. */
+  coverage: { read: number; sent: number };
   fieldsProposed: number;
   factsWritten: number;
   /** Offered, and left out of an answer that did arrive. */

@@ -27,6 +27,7 @@ const emptyResult = (): InferenceResult => ({
   subjectsSkippedNothingToInfer: 0,
   subjectsSkippedNoSubject: 0,
   subjectsInferred: 0,
+  coverage: { read: 0, sent: 0 },
   fieldsProposed: 0,
   factsWritten: 0,
   fieldsDeclined: 0,
@@ -114,12 +115,14 @@ export async function runInference(graph: GraphClient, options: InferenceOptions
   result.subjectsConsidered = names.length;
   const dossiers = await buildDossiers(names, result);
   if (dossiers.length === 0) return result;
+  result.coverage.sent = dossiers.length;
 
   const waiting = new Map(dossiers.map((dossier) => [dossier.subjectRef, dossier]));
   async function store(proposal: InferenceProposal): Promise<void> {
     const dossier = waiting.get(proposal.subjectRef);
     if (!dossier || proposal.unanswered) return;
     waiting.delete(proposal.subjectRef);
+    result.coverage.read += 1;
     await writeProposal(graph, dossier, proposal, result);
   }
 

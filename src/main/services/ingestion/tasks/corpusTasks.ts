@@ -1,6 +1,6 @@
 import { counted } from '../../../../shared/common/counted';
 import { messageOf } from '../../../../shared/common/unknownValues';
-import type { Quantity } from '../../../../shared/types/app/task';
+import type { Quantity, TaskRecord } from '../../../../shared/types/app/task';
 import type { ConsolidationSummary } from '../../../../shared/types/ingestion/consolidation';
 import type { InferenceResult } from '../../../../shared/types/ingestion/inference';
 import type { RunDeclined } from '../../../../shared/types/ingestion/reading';
@@ -42,13 +42,14 @@ async function runAsTask<Result>(
   series: string,
   work: () => Promise<Result>,
   endOf: (result: Result) => [note: string, outcome: Quantity],
+  coverageOf?: (result: Result) => TaskRecord['coverage'],
 ): Promise<Result> {
   log.info(`[ingestion:${kind}] live run — book="${series}"`);
   const { task, report } = startTask({ kind, series, title: PASSES[kind].title, cancellable: false });
   report(kind, PASSES[kind].detail);
   try {
     const result = await work();
-    finishTask(task.id, 'done', ...endOf(result));
+    finishTask(task.id, 'done', ...endOf(result), coverageOf?.(result));
     return result;
   } catch (failure) {
     finishTask(task.id, 'failed', messageOf(failure));
@@ -125,6 +126,7 @@ async function authoriseAndInfer({ asks, graph, pinned }: RunContext): Promise<I
         `${count} inferred fact(s)`,
         { count, noun: count === 1 ? 'new detail' : 'new details' },
       ],
+      ({ coverage }) => coverage,
     ),
   );
 }
