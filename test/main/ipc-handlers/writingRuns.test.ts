@@ -131,6 +131,21 @@ test('a failed call is kept as a run, measures nothing, and is offered again onl
   expect([(await listRuns()).length, measuredModels()]).toEqual([3, []]);
 });
 
+test('after a scene that took too long, half the words are offered', async () => {
+  standIn.script.fault = ({ path }) => (path === '/api/chat' ? { connection: 'hangs' } : undefined);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const written = generate();
+  while (!standIn.seen.some(({ path }) => path === '/api/chat')) await new Promise(setImmediate);
+  await vi.advanceTimersByTimeAsync(30 * 60_000);
+  expect(await written).toMatchObject({
+    file: null,
+    retry: { changes: 'targetWords', targetWords: 600, cpuOnly: false },
+  });
+});
+
 test('a scene that could not be stored is paid for once, and answers no other brief', async () => {
   const root = join(main.folder, 'writing-runs');
   writeFileSync(root, 'in the way');

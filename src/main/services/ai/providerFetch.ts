@@ -4,7 +4,7 @@ import type { Dispatcher } from 'undici';
 const GLOBAL_DISPATCHER = Symbol.for('undici.globalDispatcher.1');
 
 /**
- * Node's `fetch` gives up after five minutes without headers, and a local model may think for ten. So requests go to
+ * Node's `fetch` gives up after five minutes without headers, and a local model may write for thirty. So requests go to
  * its own dispatcher with the time-outs off: that one always fits its version, and knows the proxy if there is one.
  */
 const dispatcherWith = (timeouts: Partial<Dispatcher.DispatchOptions>): Pick<Dispatcher, 'dispatch'> => ({

@@ -63,7 +63,7 @@ export interface LocalPass<Ask extends KeyedAsk, Value> extends LocalEngineOptio
 export class NoAnswerError extends Error {}
 
 /**
- * A server that hangs takes ten minutes over each question, and one without the memory for a model tries to load it
+ * A server that hangs takes half an hour over each question, and one without the memory for a model tries to load it
  * each time, so neither is asked the rest of a book.
  */
 const OUTAGE_LIMIT = 3;

@@ -3,7 +3,7 @@ import type { AiProvider, ModelTiers } from '../../../shared/ai/constants';
 import { claudeRefusal, isCutOff, sendClaudeMessage } from '../ai/anthropic/claudeRequest';
 import { missingKeyMessage, modelTiers, resolveApiKey } from '../ai/apiKey';
 import { finishReasonOf, geminiRefusal, generateGeminiContent, isGeminiCutOff } from '../ai/gemini/geminiClient';
-import { callOllamaProse } from '../ai/ollama/ollamaClient';
+import { callOllamaProse, type OllamaCallResult } from '../ai/ollama/ollamaClient';
 import { claudeClient } from '../ai/providerClients';
 import { geminiOutputBudget, readGeminiText } from '../ai/structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, usageFromGeminiResponse, ZERO_USAGE } from '../ai/tokenUsage';
@@ -30,6 +30,8 @@ export interface ProseResult {
   promptChars: number;
   durationMs: number;
   model: string;
+  /** Why a local model gave no answer at all. */
+  outage?: OllamaCallResult['outage'];
 }
 
 /** Drafts a scene. A failed request is a result too, so that it is written down like any other run. */

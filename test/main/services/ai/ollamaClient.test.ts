@@ -108,11 +108,14 @@ test.each<{ what: string; reply?: Reply; fault?: Fault; change?: object; error: 
 });
 
 test.each([
-  { minutes: 6, result: { json: {}, error: null, durationMs: 360_000 } },
-  { minutes: 11, result: { json: null, error: `${host} did not answer within 10 minutes` } },
-])('an answer after $minutes minutes', async ({ minutes, result }) => {
+  { minutes: 25, passage: { json: {}, error: null, durationMs: 25 * 60_000 }, chat: 'within 10 minutes' },
+  { minutes: 31, passage: { json: null, outage: 'slow' }, chat: 'within 10 minutes' },
+])('an answer after $minutes minutes', async ({ minutes, passage, chat }) => {
   standIn.reset({ answer: () => read(4079), fault: () => ({ delayMs: minutes * 60_000 }) });
-  expect(await after(minutes * 60_000, callOllamaStructured(input))).toMatchObject(result);
+  expect(await after(minutes * 60_000, callOllamaStructured(input))).toMatchObject(passage);
+  standIn.seen.length = 0;
+  const talk = callOllamaChat({ ...input, messages: [{ role: 'user', content: 'Mara?' }], tools: [] });
+  expect(await after(minutes * 60_000, talk)).toMatchObject({ message: null, error: expect.stringContaining(chat) });
 });
 
 test.each<{ what: string; limitMs: number; ask(): Promise<unknown>; answer: unknown }>([

@@ -26,7 +26,10 @@ import {
 /** Long enough for a lane's next item to find the model loaded; the server's own default is several minutes. */
 const OLLAMA_RUN_KEEP_ALIVE = '60s';
 export const OLLAMA_RELEASE_KEEP_ALIVE = 0;
-const REQUEST_TIMEOUT_MS = 600_000;
+/** A scene or the findings of a passage take an old laptop, at two tokens a second, twenty minutes. */
+const REQUEST_TIMEOUT_MS = 30 * 60_000;
+/** Here the author sits and waits. */
+const CHAT_TIMEOUT_MS = 10 * 60_000;
 const RELEASE_TIMEOUT_MS = 10_000;
 
 interface Call extends CallSettings, ServerOptions {
@@ -77,6 +80,7 @@ type Reading<Answer> = { answer: Answer; error?: never } | { answer?: never; err
 
 /** What tells the three calls apart. */
 interface CallKind<Answer> {
+  limitMs: number;
   request: { messages: OllamaMessage[]; format?: unknown; tools?: unknown };
   promptChars: number;
   /** How the refusals name what was sent, what lost its front, and what may not have been read whole. */
@@ -106,7 +110,7 @@ export function ollamaFailureDetail(
 }
 
 /** The server's answer, or why there is none. Only a cancel is thrown. */
-function send(host: string, input: Call, request: CallKind<unknown>['request']) {
+function send(host: string, input: Call, { request, limitMs }: CallKind<unknown>) {
   const { model, keepAlive = OLLAMA_RUN_KEEP_ALIVE, signal } = input;
   const numPredict = input.numPredict + thinkingRoom(model, { inForm: request.format !== undefined });
   const body = {
@@ -120,7 +124,7 @@ function send(host: string, input: Call, request: CallKind<unknown>['request']) 
     options: ollamaOptions({ ...input, numPredict }),
   };
   type Sent = { answer?: unknown; failure?: string; tooLong?: boolean; outage?: Outage };
-  return withDeadline<Sent>(REQUEST_TIMEOUT_MS, signal, async (deadline) => {
+  return withDeadline<Sent>(limitMs, signal, async (deadline) => {
     try {
       const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
       if (response.ok) return { answer: await response.json() };
@@ -131,7 +135,7 @@ function send(host: string, input: Call, request: CallKind<unknown>['request']) 
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled during a local model request');
       if (!deadline.expired()) return { failure: notAnswering(host, failure), outage: 'gone' };
-      return { failure: `${host} did not answer within ${REQUEST_TIMEOUT_MS / 60_000} minutes`, outage: 'slow' };
+      return { failure: `${host} did not answer within ${limitMs / 60_000} minutes`, outage: 'slow' };
     }
   });
 }
@@ -145,7 +149,7 @@ async function call<Answer>(
   const { sent, dropped, whole } = kind.words;
   const host = localHost(input.host);
   const startedAt = Date.now();
-  const { answer, failure, tooLong, outage } = await send(host, input, kind.request);
+  const { answer, failure, tooLong, outage } = await send(host, input, kind);
   const truncation = detectPromptTruncation(answer, numCtx);
   if (tooLong) truncation.verdict = 'truncated';
   const outputTruncated = isOutputTruncated(answer);
@@ -192,6 +196,7 @@ function singleTurn<Answer>(
   readText: (text: string, outputTruncated: boolean) => Reading<Answer>,
 ): CallKind<Answer> {
   return {
+    limitMs: REQUEST_TIMEOUT_MS,
     request: {
       messages: [
         { role: 'system', content: system },
@@ -264,6 +269,7 @@ export async function callOllamaChat(
 ): Promise<OllamaCallResult & { message: OllamaChatAnswer | null }> {
   const { messages, tools } = input;
   const { answer, ...result } = await call(input, {
+    limitMs: CHAT_TIMEOUT_MS,
     request: { messages, tools },
     promptChars: messages.reduce(
       (sum, { content, tool_calls = [] }) => sum + content.length + JSON.stringify(tool_calls).length,

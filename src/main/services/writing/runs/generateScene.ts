@@ -62,7 +62,8 @@ function spendOf(report: BriefReport, { targetWords, sentence }: WritingTarget, 
 
 function retryAfter(result: ProseResult, provider: AiProvider, attempt: WritingAttempt): GenerationWritten['retry'] {
   if (result.text !== null && !result.outputTruncated) return null;
-  const withoutProse = result.error ? 'transport' : 'no-answer';
+  // The processor would be slower still than a model that ran out of time.
+  const withoutProse = result.error && result.outage !== 'slow' ? 'transport' : 'no-answer';
   const kind = result.text === null ? withoutProse : 'output-truncated';
   const plan = retryPlan(kind, attempt);
   // For a model elsewhere, or one that is set to the processor anyway, that would be the same call again.
