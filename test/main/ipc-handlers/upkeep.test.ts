@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getRawDatabase, runInSeriesContext } from '../../../src/main/db/database';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 import { addRows } from '../../../src/main/runs/identity/seriesRows';
-import { timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
+import { readRuns, timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
 import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import { ask, openHandlerContext } from './handlerContext';
 
@@ -97,6 +97,21 @@ test('usage history is thinned from its old end, and only in the open series', a
   expect(await ask(2, 'storage:prune', open.id, 'thin-observations', false)).toMatchObject({ deleted: 5, kept: 365 });
   expect((await ask(2, 'storage:observations')).at(-1)?.id).toBe('day-5');
   expect((await ask(2, 'storage:census')).series.map(({ pruneCount }) => pruneCount)).toEqual([0, 1]);
+});
+
+test('only a reading that asked for its whole text, and got it, tells how long one takes', () => {
+  const at = (hour: number, minutes = 0) => new Date(Date.UTC(2026, 7, 1, hour, minutes)).toISOString();
+  const columns = 'id kind state document_id chunks chunks_submitted chunks_failed started_at finished_at';
+  addRows('ingestion_runs', columns, [
+    ['whole', 'ingest', 'done', 'a', 90, 80, 0, at(1), at(1, 50)],
+    ['reused', 'ingest', 'done', 'a', 95, 20, 0, at(2), at(2, 1)],
+    ['failures', 'ingest', 'done', 'b', 95, 95, 70, at(3), at(3, 2)],
+    ['rest', 'ingest', 'done', 'b', 95, 70, 0, at(4), at(4, 3)],
+    ['stopped', 'ingest', 'cancelled', 'c', 95, null, null, at(5), at(5, 4)],
+    ['after a stop', 'ingest', 'done', 'c', 95, 60, 0, at(6), at(6, 5)],
+  ]);
+  const { healthy, overrun } = readRuns();
+  expect([healthy, overrun]).toMatchObject([[{ runId: 'whole' }], [{ runId: 'stopped' }]]);
 });
 
 test("a reading is compared with its own provider's runs; one without a provider was the default's", () => {

@@ -1,6 +1,7 @@
 import { DEFAULT_INGEST_PROVIDER, PASTED_READ_PROVIDER } from '../../../../shared/ai/constants';
 import { counted } from '../../../../shared/common/counted';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
+import type { IngestionRun } from '../../../../shared/types/ingestion/ingestionRun';
 import type { RunEvidence, RunTiming, TimeExpectation } from '../../../../shared/types/upkeep/tuning';
 import { formatDuration } from '../../../../shared/upkeep/formatDuration';
 import { listRuns } from '../../../db/queries/ingestion/ingestionRuns';
@@ -9,16 +10,29 @@ import { listRuns } from '../../../db/queries/ingestion/ingestionRuns';
 const listReadings = () =>
   listRuns().filter(({ kind, provider }) => kind === 'ingest' && provider !== PASTED_READ_PROVIDER);
 
+// A run that was cancelled can be marked done; only its error tells.
+const endedWell = ({ state, error }: IngestionRun): boolean => state === 'done' && !error?.trim();
+
+/** Whether the run asked for only a part of its chunks, or got only a part: its time says nothing of the whole. */
+function isPartial(run: IngestionRun, earlier: IngestionRun | undefined): boolean {
+  const { chunks, chunksSubmitted, chunksFailed } = run;
+  if (chunksFailed || (chunksSubmitted !== null && chunksSubmitted < chunks / 2)) return true;
+  // After a reading that broke off, the next one asks for the rest.
+  return earlier !== undefined && (!endedWell(earlier) || Boolean(earlier.chunksFailed));
+}
+
 /** How long the readings of the series took: those of one provider, or all. */
 export function readRuns(provider?: string): RunEvidence {
   const evidence: RunEvidence = { healthy: [], overrun: [] };
-  for (const { id, chunks, state, error, startedAt, finishedAt, provider: ranWith } of listReadings()) {
+  const readings = listReadings();
+  for (const [index, run] of readings.entries()) {
+    const { id, chunks, documentId, startedAt, finishedAt, provider: ranWith } = run;
     if (!finishedAt || (provider && (ranWith || DEFAULT_INGEST_PROVIDER) !== provider)) continue;
     const seconds = (parseStoredTime(finishedAt).getTime() - parseStoredTime(startedAt).getTime()) / 1000;
     if (Number.isNaN(seconds) || seconds <= 0) continue;
-    // A run that was cancelled can be marked done; only its error tells.
-    const isHealthy = state === 'done' && !error?.trim();
-    evidence[isHealthy ? 'healthy' : 'overrun'].push({ runId: id, chunks, seconds, startedAt });
+    const earlier = readings.slice(index + 1).find((other) => documentId && other.documentId === documentId);
+    if (isPartial(run, earlier)) continue;
+    evidence[endedWell(run) ? 'healthy' : 'overrun'].push({ runId: id, chunks, seconds, startedAt });
   }
   return evidence;
 }
