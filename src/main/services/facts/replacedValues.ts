@@ -12,8 +12,8 @@ import { archiveRecord, assembleSupersededFor } from '../../db/queries/facts/sup
 export function archiveFact(
   { id, assertedValue, evidence, context, ...fact }: BibleFact,
   supersededBy: BibleActor,
-): void {
-  archiveRecord({
+): SupersededRecord {
+  return archiveRecord({
     ...fact,
     supersededValue: assertedValue,
     supersededBy,

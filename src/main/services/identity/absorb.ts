@@ -85,7 +85,7 @@ export function absorbSubject(subjectKind: MergeSubjectKind, request: AbsorbRequ
   const [runId, now] = [newDecisionRunId('absorb'), Date.now()];
   return inTransaction(() => {
     const taken = copyColumns(subjectKind, keep, absorbRow, prefer);
-    const restated = restateTaken(subjectKind, keep, taken);
+    const replaced = restateTaken(subjectKind, keep, taken);
     const folded = foldVerified('absorb', runId, {
       subjectKind,
       identityClass: AUTHORED_ABSORB_IDENTITY_CLASS,
@@ -93,7 +93,7 @@ export function absorbSubject(subjectKind: MergeSubjectKind, request: AbsorbRequ
       losingRefs: [absorb],
       rule: `human:absorb (as an alias of "${survivor}")`,
     });
-    patchLedgerRow(runId, subjectKind, absorb, { before: taken, restated }, now);
+    patchLedgerRow(runId, subjectKind, absorb, { before: taken, replaced }, now);
 
     const renamed = survivor === keep ? null : renameSubject(subjectKind, keep, survivor, runId);
     const displaced = renamed ? keep : absorb;

@@ -1,11 +1,11 @@
 import { aliasesBeside, parseAliasList } from '../../../shared/identity/aliases';
 import type { MergeGroupRequest, MergeResult, MergeSubjectKind } from '../../../shared/types/identity/identity';
-import type { FilledColumn, MergePayload, RowOp, TableRow } from '../../../shared/types/identity/identityLedger';
+import type { FilledColumn, MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
 import { recordIdentityWrite } from '../../db/queries/identity/identityHistory';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { getProfileRow, setProfileColumn } from '../../db/queries/identity/profileRows';
 import { createLogger } from '../app/logger';
-import { applyMerges, replaceValue, verifyMergeByQuery } from './identityMerge';
+import { applyMerges, type Replaced, replaceValue, verifyMergeByQuery } from './identityMerge';
 import { planFold } from './identityPlan';
 
 /** The steps of which the author's decisions about names are made. Each runs inside the transaction of its act. */
@@ -53,9 +53,9 @@ export function copyColumns(
 }
 
 /** Has the facts of a record say what it took over. */
-export const restateTaken = (kind: MergeSubjectKind, name: string, taken: readonly FilledColumn[]): RowOp[] =>
-  recordIdentityWrite<RowOp[]>([name], { decidedBy: 'human', act: 'merge' }, () =>
-    taken.flatMap((filled) => replaceValue({ subject_kind: kind, subject_ref: name }, filled)),
+export const restateTaken = (kind: MergeSubjectKind, name: string, taken: readonly FilledColumn[]): Replaced[] =>
+  recordIdentityWrite<Replaced[]>([name], { decidedBy: 'human', act: 'merge' }, () =>
+    taken.map((filled) => replaceValue({ subject_kind: kind, subject_ref: name }, filled, 'human')),
   );
 
 export const aliasesIn = (row: TableRow | null): string[] => parseAliasList(row?.aliases);
@@ -91,15 +91,23 @@ export function patchLedgerRow(
   runId: string,
   subjectKind: MergeSubjectKind,
   losingRef: string,
-  { before = [], after = [], restated = [] }: { before?: FilledColumn[]; after?: FilledColumn[]; restated?: RowOp[] },
+  {
+    before = [],
+    after = [],
+    replaced = [],
+  }: { before?: FilledColumn[]; after?: FilledColumn[]; replaced?: Replaced[] },
   stampMs: number,
 ): void {
-  const amend = ({ filledColumns, rowOps }: MergePayload) => {
+  const amend = ({ filledColumns, rowOps, archivedIds = [] }: MergePayload) => {
     const byColumn = new Map<string, FilledColumn>();
     for (const filled of [...before, ...filledColumns, ...after]) {
       byColumn.set(filled.column, { ...filled, oldValue: (byColumn.get(filled.column) ?? filled).oldValue });
     }
-    return { filledColumns: [...byColumn.values()], rowOps: [...restated, ...rowOps] };
+    return {
+      filledColumns: [...byColumn.values()],
+      rowOps: [...replaced.flatMap((one) => one.rowOps), ...rowOps],
+      archivedIds: [...replaced.flatMap((one) => one.archivedIds), ...archivedIds],
+    };
   };
   amendPayload({ runId, subjectKind, losingRef }, amend, ledgerStamp(stampMs));
 }

@@ -60,6 +60,8 @@ export interface MergePayload {
   deletedRows: DeletedRowRecord[];
   siteCounts: Record<string, number>;
   declinedColumns?: DeclinedColumn[];
+  /** The rows of the archive that hold what the merge replaced, or didn't take over. */
+  archivedIds?: string[];
   /** The new name of a rename, whose row began as a copy of `profileRow`. */
   seededCanonical?: string;
   /** Of a rename: the tables that held the new name already. Whatever the others hold under it is the record's own. */

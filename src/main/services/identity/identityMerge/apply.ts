@@ -1,5 +1,5 @@
 import { listElements, listOfElements } from '../../../../shared/identity/fieldContest';
-import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import { fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type {
   ColumnConflict,
   DecidedBy,
@@ -9,9 +9,10 @@ import type {
   MergeResult,
 } from '../../../../shared/types/identity/identity';
 import type { MergePayload } from '../../../../shared/types/identity/identityLedger';
+import { archiveRecord } from '../../../db/queries/facts/supersededQueries';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import { insertLedgerEntry } from '../../../db/queries/identity/ledger';
-import { countDanglingEvidence, FACTS } from '../../../db/queries/identity/namedFacts';
+import { countDanglingEvidence, FACTS, getWholeFact } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
 import { listDifferingColumns } from '../../../db/queries/identity/profileColumns';
 import {
@@ -23,9 +24,10 @@ import {
   updateRows,
 } from '../../../db/queries/identity/tableRows';
 import { findPlaceNamed } from '../../../db/queries/map/placeMoves';
+import { archiveHerWord } from './factMoves';
 import { emptyPayload, emptyResult, type Merge } from './merge';
 import { moveName, tablesHoldingName } from './nameMoves';
-import { restateFact } from './restatedFacts';
+import { isHerWord, replaceFact, restateFact } from './restatedFacts';
 
 type PlannedRun = Pick<MergePlan, 'runId'> & { groups: readonly FoldPlan[] };
 
@@ -36,19 +38,48 @@ function filledValue({ canonicalValue, losingValue }: ColumnConflict): string | 
   return losing.every((element) => kept.includes(element)) ? null : listOfElements(new Set([...kept, ...losing]));
 }
 
+/** What a record is called beside its name. A correction made under the old name doesn't fit the new one. */
+const NAMING_COLUMNS = ['full_name', 'short_form', 'scene_heading_format'];
+
+/**
+ * What the author typed or confirmed of the losing record takes the place of what a reading says of the kept one, unless
+ * she has confirmed that too. Whatever she typed has a fact, so a text without one is a reading's.
+ */
+function preferHerWord({ kind, losing, canonical, payload, decidedBy }: Merge): void {
+  for (const { column, canonicalValue, losingValue } of listDifferingColumns(kind, losing, canonical)) {
+    if (canonicalValue.trim() === '' || NAMING_COLUMNS.includes(column)) continue;
+    const field = fieldOfColumn(column);
+    const [hers, read] = [losing, canonical].map((name) => getWholeFact(kind, name, field)?.row);
+    if (hers?.asserted_value !== losingValue || hers.in_canon !== 1 || !isHerWord(hers)) continue;
+    if (read && (read.asserted_value !== canonicalValue || isHerWord(read))) continue;
+    updateRows(PROFILE_TABLE[kind], { name: canonical }, { [column]: losingValue });
+    payload.filledColumns.push({ column, oldValue: canonicalValue, newValue: losingValue });
+    const unstated = { subjectKind: kind, subjectRef: canonical, field, supersededValue: canonicalValue };
+    const { rowOps, archivedIds } = read
+      ? replaceFact(read, hers, decidedBy)
+      : { rowOps: [], archivedIds: [archiveRecord({ ...unstated, supersededBy: decidedBy }).id] };
+    payload.rowOps.push(...rowOps);
+    payload.archivedIds = [...(payload.archivedIds ?? []), ...archivedIds];
+  }
+}
+
 /** Time stamps stay as they are, here and everywhere in a merge: the undo gives back the very same rows. */
-function foldProfile({ kind, losing, canonical, payload, isOutcast }: Merge): void {
+function foldProfile(merge: Merge): void {
+  const { kind, losing, canonical, payload, isOutcast } = merge;
   const table = PROFILE_TABLE[kind];
   payload.profileRow = rowOf(table, { name: losing });
   if (!payload.profileRow || !hasRow(table, { name: canonical })) return;
   for (const differing of listDifferingColumns(kind, losing, canonical)) {
     const { column, canonicalValue: oldValue, losingValue } = differing;
+    const newValue = isOutcast ? null : filledValue(differing);
+    // A fact that came over whole would be written over by the next reading, since the record doesn't say the same.
+    const moved = getWholeFact(kind, canonical, fieldOfColumn(column))?.row;
+    if (newValue === null && moved?.asserted_value === losingValue) archiveHerWord(moved, canonical, merge);
     if (isOutcast) {
       payload.declinedColumns ??= [];
       payload.declinedColumns.push({ column, value: losingValue, reason: 'loser-out-of-canon' });
       continue;
     }
-    const newValue = filledValue(differing);
     if (newValue === null) continue;
     updateRows(table, { name: canonical }, { [column]: newValue });
     payload.filledColumns.push({ column, oldValue, newValue });
@@ -57,7 +88,7 @@ function foldProfile({ kind, losing, canonical, payload, isOutcast }: Merge): vo
   deleteRows(table, { name: losing });
 }
 
-function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult): MergePayload {
+function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult, decidedBy: DecidedBy): MergePayload {
   const { subjectKind: kind, canonicalRef: canonical, identityClass } = group;
   // The fold would delete the only record.
   if (losing === canonical) throw new Error(`"${losing}" cannot be merged into itself`);
@@ -68,7 +99,9 @@ function applyOneMerge(group: FoldPlan, losing: string, result: MergeResult): Me
   }
   // A rename is a merge into a copy, which is out of canon as well.
   const isOutcast = identityClass !== 'authored-rename' && rowOf(PROFILE_TABLE[kind], { name: losing })?.in_canon === 0;
-  const merge = { kind, losing, canonical, payload, result, isOutcast };
+  const merge = { kind, losing, canonical, payload, result, decidedBy, isOutcast };
+  // In an absorb she has chosen between the two texts herself.
+  if (!isOutcast && identityClass !== 'authored-absorb') preferHerWord(merge);
   moveName(merge);
   foldProfile(merge);
   return payload;
@@ -80,7 +113,8 @@ function applyMergesUnrecorded({ runId, groups }: PlannedRun, decidedBy: Decided
     const { subjectKind, canonicalRef, identityClass, rule } = group;
     const decision = { runId, subjectKind, canonicalRef, identityClass, rule, decidedBy };
     for (const losingRef of group.losingRefs) {
-      insertLedgerEntry({ ...decision, losingRef, verdict: 'merge', payload: applyOneMerge(group, losingRef, result) });
+      const payload = applyOneMerge(group, losingRef, result, decidedBy);
+      insertLedgerEntry({ ...decision, losingRef, verdict: 'merge', payload });
       result.losersRemoved += 1;
     }
   }

@@ -15,7 +15,7 @@ import {
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
 import type { Merge } from './merge';
-import { citeNoLonger, keepOutOfCanon, keepRulings } from './restatedFacts';
+import { archiveValue, citeNoLonger, isHerWord, keepOutOfCanon, keepRulings } from './restatedFacts';
 import { applySite, dropRows, rewriteRow } from './rowMoves';
 
 const DISCLOSURES = 'fact_disclosures';
@@ -72,14 +72,25 @@ function isSelfReferring({ shape }: MergeSite, { cell }: SiteRow, merge: Merge):
   return one === other;
 }
 
+/** The kept record says something else: what the author typed or confirmed of the other one goes to the archive. */
+export function archiveHerWord(losingFact: TableRow, subjectRef: string, { payload, decidedBy }: Merge): void {
+  if (!isHerWord(losingFact)) return;
+  payload.archivedIds = [...(payload.archivedIds ?? []), ...archiveValue(String(losingFact.id), subjectRef, decidedBy)];
+}
+
 function moveFact(site: MergeSite, row: SiteRow, losingFact: TableRow, merge: Merge): Outcome {
   const id = String(losingFact.id);
-  if (isSelfReferring(site, row, merge)) return dropFact(id, merge);
+  if (isSelfReferring(site, row, merge)) {
+    archiveHerWord(losingFact, row.cell, merge);
+    return dropFact(id, merge);
+  }
   const { result } = merge;
   // Asked now: an earlier name of the same group may have brought the field along since the plan was made.
   const [winner] = valuesOf(FACTS, 'id', keyAfter(site, row));
   const countsAsRow = site.shape === 'relationship-triple' || site.shape === 'skill-pipe';
   if (winner) {
+    const saysTheSame = hasRow(FACTS, { id: winner, asserted_value: losingFact.asserted_value ?? null });
+    if (!saysTheSame) archiveHerWord(losingFact, row.rewritten, merge);
     if (!merge.isOutcast) merge.payload.rowOps.push(...keepRulings(losingFact, String(winner)));
     const outcome = foldFact(losingFact, String(winner), merge);
     result[countsAsRow ? 'rowsRewritten' : 'factsMergedEvidence'] += 1;

@@ -1,3 +1,3 @@
 export { applyMerges, verifyMergeByQuery } from './apply';
-export { replaceValue } from './restatedFacts';
+export { type Replaced, replaceValue } from './restatedFacts';
 export { listIdentityDecisions, rollbackMerges } from './rollback';

@@ -1,11 +1,12 @@
 import type { NameChange } from '../../../../shared/identity/nameRewrites';
-import type { MergeResult } from '../../../../shared/types/identity/identity';
+import type { DecidedBy, MergeResult } from '../../../../shared/types/identity/identity';
 import type { FactOp, MergePayload, RowOp } from '../../../../shared/types/identity/identityLedger';
 
 /** One name on its way into another. Every step writes what it did into the payload, and counts it in the result. */
 export interface Merge extends NameChange {
   payload: MergePayload;
   result: MergeResult;
+  decidedBy: DecidedBy;
   /** The losing record is out of canon: the kept one takes nothing from it. */
   isOutcast?: boolean;
 }

@@ -1,9 +1,12 @@
 import { isCitation } from '../../../../shared/facts/evidence';
 import { fieldOfColumn, KIND_OF_NAMING_TABLE } from '../../../../shared/identity/nameSites';
 import type { EvidenceLocator } from '../../../../shared/types/facts/bible';
-import type { FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
+import type { DecidedBy } from '../../../../shared/types/identity/identity';
+import type { FilledColumn, MergePayload, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
+import { getFact } from '../../../db/queries/facts/bibleFacts';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import { rowOf, rowsOf, updateRows, valuesOf } from '../../../db/queries/identity/tableRows';
+import { archiveFact } from '../../facts/replacedValues';
 import type { Merge } from './merge';
 
 /**
@@ -60,11 +63,39 @@ export const citeNoLonger = (passages: readonly TableRow[]): RowOp[] =>
       : [],
   );
 
-/** As `restateFact`, for a value of another's: what was quoted speaks for the old one. */
-export function replaceValue(subject: TableRow, filled: FilledColumn): RowOp[] {
+/** Whether the author has typed the value, confirmed it or put it into canon. */
+export const isHerWord = ({ origin, in_canon, ratified, canon_set_at }: TableRow): boolean =>
+  origin === 'authored' || (in_canon === 1 && (ratified === 1 || canon_set_at !== null));
+
+/** Keeps a fact's value that is about to go, with its quotations, where she looks for replaced values. */
+export function archiveValue(id: string, subjectRef: string, decidedBy: DecidedBy): string[] {
+  const fact = getFact(id);
+  return fact?.assertedValue.trim() ? [archiveFact({ ...fact, subjectRef }, decidedBy).id] : [];
+}
+
+export type Replaced = Required<Pick<MergePayload, 'rowOps' | 'archivedIds'>>;
+
+/** As `restateFact`, for a value of another's: the old one goes to the archive, and what was quoted speaks for it alone. */
+export function replaceValue(subject: TableRow, filled: FilledColumn, decidedBy: DecidedBy): Replaced {
+  const stated = { ...subject, field: fieldOfColumn(filled.column), asserted_value: filled.oldValue };
+  const archivedIds = valuesOf(FACTS, 'id', stated).flatMap((id) =>
+    archiveValue(String(id), String(subject.subject_ref), decidedBy),
+  );
   const restated = restateFact(subject, filled);
   const quoted = restated.flatMap(({ keyAfter: { id = null } }) => rowsOf(EVIDENCE, { fact_id: id }));
-  return [...restated, ...citeNoLonger(quoted)];
+  return { rowOps: [...restated, ...citeNoLonger(quoted)], archivedIds };
+}
+
+const CLAIM = ['asserted_value', 'origin', 'confidence', 'reasoning'];
+const RULINGS = ['ratified', 'ratified_by', 'ratified_at', 'in_canon', 'canon_set_by', 'canon_set_at'];
+
+/** Has a fact say what another says, with all that the author has ruled on it. */
+export function replaceFact(replaced: TableRow, by: TableRow, decidedBy: DecidedBy): Replaced {
+  const id = String(replaced.id);
+  const archivedIds = archiveValue(id, String(replaced.subject_ref), decidedBy);
+  const [before, after] = [replaced, by].map((fact) => columnsOf(fact, ...CLAIM, ...RULINGS));
+  const rewritten = rewriteWhole(FACTS, { id, ...before }, { ...after });
+  return { rowOps: [rewritten, ...citeNoLonger(rowsOf(EVIDENCE, { fact_id: id }))], archivedIds };
 }
 
 /** Puts the kept name into the facts of the records that have it in a field now, such as a prop's owner. */

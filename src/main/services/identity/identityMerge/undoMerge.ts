@@ -1,6 +1,6 @@
 import { parseJsonArray } from '../../../../shared/identity/fieldContest';
 import { revertCell, revertKeys } from '../../../../shared/identity/nameRewrites';
-import { PROFILE_TABLE } from '../../../../shared/identity/nameSites';
+import { fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { RollbackResult } from '../../../../shared/types/identity/identity';
 import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identity/identityLedger';
 import { disownedRunOf } from '../../../db/queries/identity/disownedNames';
@@ -19,6 +19,8 @@ import { deletedNoteOf, returnSetAside, setAsideDeleted } from '../../history/se
 import { cannotRollBack, type Decision } from './entanglement';
 import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
 import { moveName } from './nameMoves';
+
+const ARCHIVE = 'superseded_records';
 
 /** Replays a payload backwards. The author may have worked on for weeks: what she has written or deleted since stays so. */
 
@@ -131,12 +133,26 @@ export function revertRowOps(decision: Decision, result: RollbackResult): void {
 function removeSeededRecord({ runId, subjectKind: kind, losingRef, payload }: Decision): void {
   const { seededCanonical: name, tablesNamingCanonical } = payload;
   if (!name) return;
-  const back = { kind, losing: name, canonical: losingRef, payload: emptyPayload(), result: emptyResult(runId, 1) };
+  const record = { payload: emptyPayload(), result: emptyResult(runId, 1), decidedBy: 'human' as const };
+  const back = { kind, losing: name, canonical: losingRef, ...record };
   if (tablesNamingCanonical) moveName(back, tablesNamingCanonical);
   // A derivation follows a rename by the ledger, which is about to forget this one.
   if (kind === 'location' && !payload.canonicalWasOnMap) renamePlace(name, losingRef);
   deleteRows(PROFILE_TABLE[kind], { name });
   if (payload.setAsideAs) returnSetAside(kind, payload.setAsideAs, name);
+}
+
+/** A value that stands again where it stood isn't a replaced one. Any other stays in the archive. */
+function takeFromArchive({ subjectKind, canonicalRef: name, payload }: Decision): void {
+  const record = rowOf(PROFILE_TABLE[subjectKind], { name });
+  for (const id of payload.archivedIds ?? []) {
+    const { source_fact_id = null, superseded_value = null, field } = rowOf(ARCHIVE, { id }) ?? {};
+    const column = payload.filledColumns.find((filled) => fieldOfColumn(filled.column) === field)?.column;
+    const isBack = source_fact_id
+      ? hasRow(FACTS, { id: source_fact_id, asserted_value: superseded_value })
+      : column && record?.[column] === superseded_value;
+    if (isBack) deleteRows(ARCHIVE, { id });
+  }
 }
 
 export function undoMerge(decision: Decision, result: RollbackResult): void {
@@ -156,5 +172,6 @@ export function undoMerge(decision: Decision, result: RollbackResult): void {
     if (insertRowIfFree(deleted.table, deleted.row)) result.rowsRestored += 1;
   }
   revertRowOps(decision, result);
+  takeFromArchive(decision);
   removeSeededRecord(decision);
 }

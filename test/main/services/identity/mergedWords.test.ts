@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import {
+  listFactsForSubject,
+  setFactCanonical,
+  setFactRatified,
+} from '../../../../src/main/db/queries/facts/bibleFacts';
+import { rowOf, updateRows, valuesOf } from '../../../../src/main/db/queries/identity/tableRows';
+import { addFacts, addRows, changesSince, snapshotSeries } from '../../../../src/main/runs/identity/seriesRows';
+import { assembleRetconLedger } from '../../../../src/main/services/facts/retconLedger';
+import { absorbSubject } from '../../../../src/main/services/identity/absorb';
+import { rollbackMerges } from '../../../../src/main/services/identity/identityMerge';
+import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
+import { emptySeriesForEachTest } from '../../emptySeries';
+
+emptySeriesForEachTest();
+
+/** Elizabeth has what the author typed or confirmed, Rosalind what a later draft says of her. */
+function addBoth(): void {
+  addRows('character_profiles', 'name occupation build age role psychology full_name', [
+    ['Elizabeth', 'teacher', 'tall', '30', 'heroine', 'proud', 'Elizabeth Hale'],
+    ['Rosalind', 'governess', 'slight', '31', 'foil', 'shy', 'Rosalind Hale'],
+  ]);
+  addFacts([
+    ['typed', 'character', 'Elizabeth', 'occupation', 'teacher'],
+    ['confirmed', 'character', 'Elizabeth', 'build', 'tall', 'e1'],
+    ['unread', 'character', 'Elizabeth', 'age', '30', 'e2'],
+    ['read', 'character', 'Rosalind', 'occupation', 'governess', 'e3'],
+    ['settled', 'character', 'Rosalind', 'build', 'slight', 'e4'],
+    ['kept', 'character', 'Rosalind', 'age', '31', 'e5'],
+    ['typed too', 'character', 'Elizabeth', 'role', 'heroine'],
+    ['typed on a text without fact', 'character', 'Elizabeth', 'psychology', 'proud'],
+    ['typed name', 'character', 'Elizabeth', 'fullName', 'Elizabeth Hale'],
+    ['read name', 'character', 'Rosalind', 'fullName', 'Rosalind Hale', 'e7'],
+    ['refused', 'character', 'Rosalind', 'role', 'foil', 'e6'],
+  ]);
+  for (const id of valuesOf('bible_facts', 'id').filter((one) => String(one).startsWith('typed'))) {
+    updateRows('bible_facts', { id }, { origin: 'authored', ratified: 1 });
+  }
+  setFactCanonical('refused', false, 'human');
+  for (const id of ['confirmed', 'settled']) setFactRatified(id, true, 'human');
+}
+
+const replaced = () =>
+  assembleRetconLedger()
+    .rows.map((row) => [row.subjectRef, row.field, row.supersededValue, row.currentValue, row.evidenceCount])
+    .sort();
+
+test("a merge puts the author's word in the place of a reading's, and archives what either record loses of it", () => {
+  addBoth();
+  const before = snapshotSeries();
+  const { runId } = mergeSubject('character', 'Elizabeth', 'Rosalind');
+  expect(rowOf('character_profiles', { name: 'Rosalind' })).toMatchObject({
+    occupation: 'teacher',
+    build: 'slight',
+    age: '31',
+    role: 'heroine',
+    psychology: 'proud',
+    full_name: 'Rosalind Hale',
+  });
+  expect(listFactsForSubject('character', 'Rosalind')).toMatchObject([
+    { field: 'age', assertedValue: '31' },
+    { field: 'build', assertedValue: 'slight', ratified: true },
+    { field: 'fullName', assertedValue: 'Rosalind Hale', origin: 'revealed' },
+    { field: 'occupation', assertedValue: 'teacher', origin: 'authored', ratified: true, evidence: [] },
+    { field: 'psychology', assertedValue: 'proud', origin: 'authored' },
+    { field: 'role', assertedValue: 'heroine', origin: 'authored', inCanon: true },
+  ]);
+  expect(replaced()).toEqual([
+    ['Rosalind', 'build', 'tall', 'slight', 1],
+    ['Rosalind', 'fullName', 'Elizabeth Hale', 'Rosalind Hale', 0],
+    ['Rosalind', 'occupation', 'governess', 'teacher', 1],
+    ['Rosalind', 'psychology', 'shy', 'proud', 0],
+    ['Rosalind', 'role', 'foil', 'heroine', 1],
+  ]);
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
+
+test('in an absorb the author chooses, and what she typed for the other record is archived', () => {
+  addBoth();
+  const before = snapshotSeries();
+  const { runId } = absorbSubject('character', { keep: 'Rosalind', absorb: 'Elizabeth', prefer: ['build'] });
+  expect(rowOf('character_profiles', { name: 'Rosalind' })).toMatchObject({ occupation: 'governess', build: 'tall' });
+  expect(replaced()).toEqual([
+    ['Rosalind', 'build', 'slight', 'tall', 1],
+    ['Rosalind', 'fullName', 'Elizabeth Hale', 'Rosalind Hale', 0],
+    ['Rosalind', 'occupation', 'teacher', 'governess', 0],
+    ['Rosalind', 'psychology', 'proud', 'shy', 0],
+    ['Rosalind', 'role', 'heroine', 'foil', 0],
+  ]);
+  rollbackMerges(runId);
+  expect(changesSince(before)).toEqual([]);
+});
