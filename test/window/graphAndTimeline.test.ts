@@ -162,6 +162,7 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await see('told by here');
   expect(await findMark('The storm')).toEqual(dropped);
   await press('Reset arrangement');
+  await page.getByRole('dialog').getByRole('button', { name: 'Reset' }).click();
   await expect.poll(async () => Math.round((dropped.x - (await findMark('The storm')).x) / 10)).toBe(12);
   await clickMark('The quay');
   await see('Attached (1)');

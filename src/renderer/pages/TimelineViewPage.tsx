@@ -1,7 +1,8 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { hiddenByReality } from '../../shared/timeline/timelineFilters';
 import type { TimelineDeriveSummary } from '../../shared/types/timeline/storyClock';
 import { Button } from '../components/shared/buttons/Button';
+import { ConfirmDialog } from '../components/shared/dialogs/ConfirmDialog';
 import { NoticeDialog } from '../components/shared/dialogs/NoticeDialog';
 import { EmptyPage } from '../components/shared/layout/EmptyPage';
 import { Page, PageColumn } from '../components/shared/layout/Page';
@@ -102,6 +103,7 @@ interface ActionProps {
 
 function Actions({ hasArrangement, writes, onCreate }: ActionProps & { hasArrangement: boolean }) {
   const { deriving, resetting, writing } = writes;
+  const [asksToReset, setAsksToReset] = useState(false);
   return (
     <>
       {hasArrangement && (
@@ -111,11 +113,22 @@ function Actions({ hasArrangement, writes, onCreate }: ActionProps & { hasArrang
           busy={resetting && 'Resetting…'}
           disabled={deriving}
           hint="Clear all dragged positions and return events to their derived order"
-          onClick={writes.resetArrangement}
+          onClick={() => setAsksToReset(true)}
         >
           Reset arrangement
         </Button>
       )}
+      <ConfirmDialog
+        open={asksToReset}
+        title="Reset arrangement"
+        description="Every event goes back to its derived place. The positions to which you dragged them are lost."
+        confirmLabel="Reset"
+        onOpenChange={setAsksToReset}
+        onConfirm={() => {
+          setAsksToReset(false);
+          void writes.resetArrangement();
+        }}
+      />
       <Button small disabled={writing} hint="Author a new story scene by hand" onClick={onCreate}>
         New scene
       </Button>

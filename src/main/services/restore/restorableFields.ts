@@ -45,7 +45,7 @@ export function notRestoredReason(field: string, ref: string, now: SavedForm): s
   }
   const reasons: Record<string, string> = {
     storyYear: 'The story year is set by the story clock, not by a Save.',
-    realities: 'These links are not restored; link or unlink them on the Variants tab.',
+    realities: 'These links are not restored. The Variants tab shows those that stand.',
     faces: 'Personas are not restored; link or unlink them on the Personas tab.',
     faceRulings: 'Your persona answers are not restored; change them on the Personas tab.',
   };

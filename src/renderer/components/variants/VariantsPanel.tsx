@@ -71,7 +71,11 @@ export function VariantsPanel(props: VariantsPanelProps) {
           action={
             <UnlinkControl
               verb="Unlink"
-              question="Unlink only — both stay. Sure?"
+              question={
+                kind === 'character'
+                  ? 'Unlink only — both stay. Sure?'
+                  : 'Unlink only — both stay, and there is no way to link them again. Sure?'
+              }
               asking={unlinking === name}
               onAsk={(asking) => setUnlinking(asking ? name : null)}
               onConfirm={() => void unlink.run(name)}

@@ -35,6 +35,7 @@ export function deletionForecast(contents: FrameContents): string {
     children > 0 && `It holds ${counted(children, 'nested map')}, which must be moved out first.`,
     lost.some(Boolean) && `${listWords(lost.filter((words) => words !== false))} will be removed with it.`,
     staying > 0 && `${counted(staying, 'place')}${byHand} will leave this map and stay in your story.`,
+    staying > 0 && 'Their positions on this map go with it.',
     places === 0 && 'It holds no places.',
   ];
   return sentences.filter(Boolean).join(' ');
@@ -44,7 +45,7 @@ export function deletionSentence(summary: FrameDeleteSummary): string {
   if (!summary.deleted) return summary.refusedReason ?? 'That frame could not be deleted.';
   const { placesReleased: places, placesReleasedHandPositioned: byHand, placesDeleted } = summary;
   const { terrainFeaturesDeleted: features, vesselWaypointsDeleted: stops } = summary;
-  const kept = byHand > 0 ? ` (${byHand} you had positioned by hand — kept, with their coordinates)` : '';
+  const kept = byHand > 0 ? ` (${byHand} you had positioned by hand)` : '';
   const sentences = [
     `Deleted “${summary.frameName}”.`,
     places > 0 && `${counted(places, 'place')} released to the globe${kept}.`,

@@ -7,6 +7,7 @@ import { figuresConvergingAt } from '../../../../shared/timeline/timelineFilters
 import type { VariantMint } from '../../../../shared/types/records/variants';
 import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { useRequest } from '../../../hooks/useRequest';
+import { ArmedButton } from '../../shared/buttons/ArmedButton';
 import { Button } from '../../shared/buttons/Button';
 import { ConfirmDialog } from '../../shared/dialogs/ConfirmDialog';
 import { TextQuestionDialog } from '../../shared/dialogs/TextQuestionDialog';
@@ -81,15 +82,16 @@ function Variants({ event, data, selection, writes, variantIds }: Props & { vari
           >
             {data.events.find(({ id }) => id === variantId)?.title ?? `${variantId} (missing)`}
           </Button>
-          <Button
+          <ArmedButton
             small
             tone="quiet"
             disabled={writes.writing}
             hint="These are not the same scene after all — remove the link (both scenes stay)"
-            onClick={() => writes.unlinkVariant(event.id, variantId)}
+            question="No way back. Unlink?"
+            onConfirm={() => writes.unlinkVariant(event.id, variantId)}
           >
             Unlink
-          </Button>
+          </ArmedButton>
         </div>
       ))}
     </Stack>
