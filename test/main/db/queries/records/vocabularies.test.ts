@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { getRawDatabase } from '../../../../../src/main/db/database';
+import { upsertCharacterProfile } from '../../../../../src/main/db/queries/records/characters/characterProfiles';
 import * as words from '../../../../../src/main/db/queries/records/vocabularies';
+import { seedIdentityVocabularies } from '../../../../../src/main/db/upgrade/vocabularies';
 import { emptySeriesForEachTest } from '../../../emptySeries';
 
 emptySeriesForEachTest();
@@ -30,4 +33,21 @@ test('a kinship word is set, changed and cleared', () => {
     ['FEMALE', 'Lady', true],
     ['NON_BINARY', 'Partner', false],
   ]);
+});
+
+test('what the author cleared or removed is as she left it when the series is opened again', () => {
+  const reopen = () => seedIdentityVocabularies(getRawDatabase());
+  const forms = { subject: 'vor', object: 'vem', possessive: 'vys', reflexive: 'vemself' };
+  upsertCharacterProfile({ name: 'Ivo', pronouns: 'VOR_VEM' });
+  words.setKinshipTerm('SPOUSE_OF', 'FEMALE', '');
+  words.addPronounSet('vor/vem', forms);
+  words.removePronounSet('VOR_VEM');
+  reopen();
+  expect(words.listKinshipTerms().filter(({ term }) => term === 'Wife' || term === '')).toEqual([]);
+  expect(words.addPronounSet('Vor / vem', forms)).toMatchObject({
+    row: { label: 'Vor / vem', ...forms },
+    collided: false,
+  });
+  words.setKinshipTerm('SPOUSE_OF', 'FEMALE', 'Wife');
+  expect(words.listKinshipTerms().some(({ term }) => term === 'Wife')).toBe(true);
 });
