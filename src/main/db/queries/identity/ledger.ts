@@ -121,6 +121,31 @@ export function hasAbsorbedAnother(kind: MergeSubjectKind, ref: string): boolean
   return found.get({ kind, ref }) !== undefined;
 }
 
+/**
+ * What the author had refused of the records that were merged into this one, where its own value stands in their place.
+ * The way back goes from each merge to earlier ones only, and ends where a name had passed to another record since.
+ */
+export function listRefusedBeforeMerge(kind: string, ref: string): { field: string; value: string }[] {
+  if (!tableExists(LEDGER)) return [];
+  const found = statement(
+    `WITH RECURSIVE own(name, before) AS (
+       VALUES (@ref, 9e18)
+       UNION ALL SELECT losing_ref, entry.rowid FROM ${LEDGER} AS entry JOIN own ON canonical_ref = name
+       WHERE subject_kind = @kind AND verdict = 'merge' AND entry.rowid < before AND NOT EXISTS (
+         SELECT 1 FROM ${LEDGER} AS gone WHERE gone.subject_kind = @kind AND gone.verdict = 'merge'
+           AND gone.losing_ref = name AND gone.rowid > entry.rowid AND gone.rowid < before)
+     )
+     SELECT op.value ->> '$.field' AS field, op.value ->> '$.losingFactRow.asserted_value' AS value
+     FROM own JOIN ${LEDGER} AS entry ON entry.rowid = before, json_each(payload_json, '$.factOps') AS op
+     WHERE op.value ->> '$.winningFactId' IS NOT NULL
+       AND op.value ->> '$.losingFactRow.subject_kind' = @kind
+       AND op.value ->> '$.losingFactRow.in_canon' = 0
+       AND op.value ->> '$.losingFactRow.canon_set_by' IS NOT NULL
+       AND op.value ->> '$.losingFactRow.origin' <> 'authored'`,
+  );
+  return found.all({ kind, ref }) as { field: string; value: string }[];
+}
+
 /** The names of a kind that were merged, linked, contained or disowned. */
 export function listDecidedNames(kind: MergeSubjectKind): string[] {
   if (!tableExists(LEDGER)) return [];
