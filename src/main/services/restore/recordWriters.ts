@@ -10,7 +10,12 @@ import { saveDraftRows } from '../records/draftGraph';
 import { saveLexiconTerm, writeLexiconTerm } from '../records/lexicon';
 import { recreateLocationRows, saveLocationEdits } from '../records/locationGraph';
 import { recreatePropRows, savePropEdits } from '../records/propGraph';
-import { writeReferenceRows, writeRoleRows } from '../records/roleRefGraph';
+import {
+  writeReferenceByHandRows,
+  writeReferenceRows,
+  writeRoleByHandRows,
+  writeRoleRows,
+} from '../records/roleRefGraph';
 import { saveSecretEdits } from '../records/secretGraph';
 import { updateSeriesBibleRows } from '../records/seriesBibleGraph';
 import type { RestorePlan } from './restorePlan';
@@ -36,9 +41,9 @@ export const RESTORE_WRITERS: Record<HistoryKind, RecordWriter> = {
   lexicon: (_graph, ref, { data }) => saveLexiconTerm(ref, data, 'restored'),
   story_arc: (graph, ref, { data }) => saveStoryArcEdits(graph, ref, data, 'restored'),
   series_bible: restored('series_bible', (graph, _ref, { data }) => updateSeriesBibleRows(graph, data, 'human')),
-  role: restored('role', (graph, ref, { data }) => writeRoleRows(graph, ref, serializeFieldValue(data.content))),
+  role: restored('role', (graph, ref, { data }) => writeRoleByHandRows(graph, ref, serializeFieldValue(data.content))),
   reference: restored('reference', (graph, ref, { data }) =>
-    writeReferenceRows(graph, ref, serializeFieldValue(data.content)),
+    writeReferenceByHandRows(graph, ref, serializeFieldValue(data.content)),
   ),
   draft: restored('draft', (graph, filename, { data }) => saveDraftRows(graph, { ...data, filename })),
 };

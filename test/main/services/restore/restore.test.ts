@@ -24,7 +24,12 @@ import { createCharacterRows, deleteCharacterRows } from '../../../../src/main/s
 import { deleteDraftRows } from '../../../../src/main/services/records/draftGraph';
 import { deleteLocationRows, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
 import { deletePropRows } from '../../../../src/main/services/records/propGraph';
-import { deleteReferenceRows, deleteRoleRows } from '../../../../src/main/services/records/roleRefGraph';
+import {
+  deleteReferenceRows,
+  deleteRoleRows,
+  writeReferenceByHandRows,
+  writeRoleByHandRows,
+} from '../../../../src/main/services/records/roleRefGraph';
 import { createSecretRows } from '../../../../src/main/services/records/secretGraph';
 import { updateSeriesBibleRows } from '../../../../src/main/services/records/seriesBibleGraph';
 import { bringBack, previewBringBack } from '../../../../src/main/services/restore/bringBack';
@@ -116,6 +121,15 @@ test.each(kinds)('a $kind goes back to any save, and returns from its delete as 
   expect(recordExists(kind, ref)).toBe(false);
   expect(await bringBack(graph, kind, ref)).toBe(ref);
   expect(stateOf(kind, ref)).toEqual(secondState);
+});
+
+test.each([
+  ['role', writeRoleByHandRows],
+  ['reference', writeReferenceByHandRows],
+] as const)('what the author says of a %s goes back with it', async (kind, write) => {
+  for (const content of ['First.', 'Second.']) await savedWrite(kind, 'Tides', () => write(graph, 'Tides', content));
+  await restoreSave(graph, kind, 'Tides', saveIds(kind, 'Tides')[0] ?? '');
+  expect(listFactsForSubject(kind, 'Tides')).toMatchObject([{ field: 'content', assertedValue: 'First.' }]);
 });
 
 test('a character returns with its skills, ties, pictures, variants and place in canon', async () => {
