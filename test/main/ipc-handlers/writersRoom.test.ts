@@ -117,11 +117,12 @@ test.each([
 });
 
 test.each([
-  ['anthropic', 'Claude did not answer this (Too dark). Try again'],
-  ['google', 'Gemini did not answer this (Too dark). Try again'],
-] as const)('what %s declined in the middle is no answer', async (provider, sentence) => {
+  ['anthropic', 'Too dark', 'Claude did not answer this (Too dark). Try again'],
+  ['anthropic', '', 'Claude did not answer this. Try again'],
+  ['google', 'Too dark', 'Gemini did not answer this (Too dark). Try again'],
+] as const)('what %s declined in the middle is no answer (%s)', async (provider, declined, sentence) => {
   setIngestProvider(provider);
-  script({ text: 'Tom took the', declined: 'Too dark' });
+  script({ text: 'Tom took the', declined });
   await send();
   expect(said()).toEqual([expect.stringContaining(sentence)]);
   expect(JSON.stringify(await history())).not.toContain('Tom took the');

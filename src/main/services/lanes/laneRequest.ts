@@ -67,7 +67,7 @@ const cloudPath = (
     for (const item of items) {
       const { answer, cut, refusal } = await send(model, askAbout(lane, item));
       if (refusal !== null) {
-        declined = refusal || `${model} declined to answer. Try again, or choose another model in Settings.`;
+        declined = refusal;
         console.warn(`[${lane.label}] ${declined}`);
         continue;
       }

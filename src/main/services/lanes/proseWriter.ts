@@ -58,7 +58,7 @@ const proseModel = (provider: AiProvider, tiers = modelTiers(provider)): string 
 
 interface Reply extends Pick<ProseResult, 'text' | 'outputTruncated' | 'usage'> {
   finishReason?: string;
-  /** Null for an answer, and empty where the service declined without a reason. */
+  /** Null for an answer. */
   refusal?: string | null;
 }
 
@@ -69,7 +69,7 @@ async function resultOf(model: string, request: ProseRequest, send: () => Promis
   try {
     const { text, finishReason, refusal = null, ...reply } = await send();
     const noProse = `the model returned no prose${finishReason ? ` (finishReason: ${finishReason})` : ''}`;
-    const prose = refusal === null && text?.trim() ? { text, error: null } : { text: null, error: refusal || noProse };
+    const prose = refusal === null && text?.trim() ? { text, error: null } : { text: null, error: refusal ?? noProse };
     return { ...prose, ...reply, promptChars, durationMs: Date.now() - started, model };
   } catch (failure) {
     return failed(failureMessage(failure), model, promptChars, started);

@@ -79,7 +79,7 @@ function noteErrors({ label, model }: BatchJob<ClaudeBatchEntry>, entries: Claud
     result.type === 'succeeded' ? (claudeRefusal(result.message) ?? []) : [],
   );
   for (const reason of new Set([...errors, ...refusals])) {
-    console.warn(`[${label}] a request of the batch failed: ${reason || 'Claude declined, and gave no reason.'}`);
+    console.warn(`[${label}] a request of the batch failed: ${reason}`);
   }
   // What Claude says of a text it declined may name anything, and tells nothing of the model.
   for (const error of new Set(errors)) noteRefusal(model, error);

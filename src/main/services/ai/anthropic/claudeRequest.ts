@@ -123,8 +123,8 @@ export async function tryForcedTool(client: Anthropic, model: string): Promise<T
 }
 
 /**
- * Why Anthropic declined to answer, as a sentence that is empty when it gave no reason; null for an answer. What a
- * declined message holds is only the beginning of one.
+ * That Anthropic declined to answer, as a sentence; null for an answer. What a declined message holds is only the
+ * beginning of one.
  */
 export function claudeRefusal({ stop_reason, stop_details }: Anthropic.Message): string | null {
   if (stop_reason !== 'refusal') return null;

@@ -112,7 +112,8 @@ export const isGeminiCutOff = (response: unknown): boolean => OUT_OF_ROOM.includ
 export function geminiRefusal(response: unknown): string | null {
   const ending = endingOf(response);
   const brokenOff = [...WHOLE, ...OUT_OF_ROOM].includes(ending) ? '' : ending;
-  return declinedSentence('Gemini', asText(valueAt(response, 'promptFeedback', 'blockReason')) || brokenOff) || null;
+  const reason = asText(valueAt(response, 'promptFeedback', 'blockReason')) || brokenOff;
+  return reason ? declinedSentence('Gemini', reason) : null;
 }
 
 export const isCompleteAnswer = (response: unknown): boolean =>

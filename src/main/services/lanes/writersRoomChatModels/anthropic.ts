@@ -69,7 +69,7 @@ function toAnthropicMessages(transcript: readonly TranscriptEntry[]): Anthropic.
 function fromAnthropicResponse(response: Anthropic.Message): ChatTurn {
   const { content, stop_reason } = response;
   const refusal = claudeRefusal(response);
-  if (refusal !== null) throw refusal ? new Error(refusal) : emptyTurn('Anthropic', stop_reason);
+  if (refusal) throw new Error(refusal);
   const text = content.flatMap((block) => (block.type === 'text' ? [block.text] : [])).join('\n');
   const toolCalls = content.flatMap((block): ChatToolCall[] =>
     block.type === 'tool_use' ? [{ id: block.id, name: block.name, args: asRecord(block.input) }] : [],
