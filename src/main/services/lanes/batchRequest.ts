@@ -17,7 +17,7 @@ export interface LaneBatch extends Omit<BatchJob, 'onRows'> {
 export interface BatchAnswer {
   key: string;
   answer?: unknown;
-  /** Why the service declined, if it said so. */
+  /** That the service declined, as a sentence. */
   refusal?: string;
   /** The answer did not reach its end. */
   cut?: boolean;
