@@ -82,6 +82,8 @@ test('a readable file is refused for a record that would arrive garbled, nameles
     ['character', '{"name":" "}', 'has no "name"'],
     ['character', '{"name":"Mara","aliases":"The Fox"}', '"aliases" has to be a list'],
     ['chapter', '{"id":"c","number":"second"}', '"number" has to be a number'],
+    ['chapter', '{"id":"c","char_start":-7,"char_end":9}', '"char_start" has to be a whole number'],
+    ['chapter', '{"id":"c","char_start":0,"char_end":1.5}', '"char_end" has to be a whole number'],
     ['location', '{"name":"Inn","sub_locations":[{"description":"Warm."}]}', 'an object with a "name"'],
   ] as const) {
     await expect(importWith(kind, json)).rejects.toThrow(problem);

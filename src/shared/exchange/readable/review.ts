@@ -79,6 +79,9 @@ function listIn(value: unknown): unknown[] | null {
 
 const isRoom = (value: unknown): boolean => isRecord(value) && typeof value.name === 'string';
 
+/** Otherwise a chapter would lose its prose, or begin with what stands before it. */
+const isPlace = (value: unknown): boolean => Number.isInteger(Number(value)) && Number(value) >= 0;
+
 /** A value of another kind would be stored, and be missing or wrong wherever the record is shown. */
 function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | null {
   const given = (columns: readonly string[]) => columns.filter((column) => (row[column] ?? null) !== null);
@@ -86,6 +89,8 @@ function whyMisread(row: ReadableRow, { lists, numbers }: TableShape): string | 
   if (noList) return `"${noList}" has to be a list, such as ["one", "two"].`;
   const noNumber = given(numbers).find((column) => !isNumber(row[column]));
   if (noNumber) return `"${noNumber}" has to be a number.`;
+  const noPlace = given(['char_start', 'char_end']).find((column) => !isPlace(row[column]));
+  if (noPlace) return `"${noPlace}" has to be a whole number, and not below 0.`;
   if (!listIn(row.sub_locations)?.some((room) => !isRoom(room))) return null;
   return 'Each of the "sub_locations" has to be an object with a "name".';
 }
