@@ -140,4 +140,16 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
   await page.evaluate(() => taleweft.series.create({ name: 'Another', description: '' }));
   await page.getByText('This series has none yet.').waitFor();
   expect([new URL(page.url()).hash, await page.getByRole('alert').allInnerTexts()]).toEqual(['#/local-map', []]);
+
+  // A plan's sign at the edge of the map has its name on the other side.
+  const harbour = await page.evaluate(() => taleweft.terrain.createFrame({ name: 'Harbour', frameKind: 'town' }));
+  await page.evaluate(async (parentFrameId) => {
+    for (const [anchorTx, name] of ['The West Gate House', 'The East Gate House'].entries()) {
+      await taleweft.frame.createChild({ name, frameKind: 'battlemap', parentFrameId, anchorTx, anchorTy: 0 });
+    }
+    location.hash = `/local-map?frame=${parentFrameId}`;
+  }, String(harbour?.id));
+  const sign = await page.locator('.map-child .map-label', { hasText: 'East' }).boundingBox();
+  const drawing = await map.boundingBox();
+  expect(Number(sign?.x) + Number(sign?.width)).toBeLessThanOrEqual(Number(drawing?.x) + Number(drawing?.width));
 });

@@ -8,6 +8,7 @@ import {
   addMarkLayer,
   dotShape,
   inView,
+  type LabelSpot,
   type MarkKind,
   PLACE_MARK,
 } from '../../drawing/marks';
@@ -36,6 +37,7 @@ const CHILD_MARK: MarkKind = {
   draw: (group) => addDiamond(group, 10),
   labelSpot: { x: 10, y: 4, 'text-anchor': 'start' },
 };
+const LEFT_OF_A_CHILD: LabelSpot = { x: -10, y: 4, 'text-anchor': 'end' };
 
 const TERRAIN_NAME_MARK: MarkKind = {
   className: 'map-terrain-name',
@@ -105,7 +107,10 @@ export function addMarkers(surface: HTMLElement) {
     const { space } = labelled;
     space.clear();
     space.keepClearOf([...places.marks.values(), ...children.marks.values()]);
-    for (const mark of children.marks.values()) space.insist(mark);
+    for (const mark of children.marks.values()) {
+      const fits = [CHILD_MARK.labelSpot, LEFT_OF_A_CHILD].find((spot) => space.hasRoom(mark, spot));
+      space.insist(mark, fits);
+    }
     // A group stands on one spot, and only one name can be read there.
     const [first, ...others] = [...prominent].flatMap((id) => places.marks.get(id) ?? []);
     if (first) space.insist(first, BESIDE_A_LARGE_DOT);
