@@ -164,7 +164,7 @@ export interface IdentityDecisionRow {
   decidedBy: string;
   rule: string;
   createdAt: string;
-  /** Why it can't be undone on its own, as things stand. */
+  /** Why it can't be undone as things stand: on its own, or with its run where that is how it is undone. */
   undoBlocked: string | null;
   /** It is half of one act of the author's, and is undone with the other half. */
   undoneWithRun: boolean;

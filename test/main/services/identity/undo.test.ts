@@ -236,7 +236,14 @@ test('an act of two halves is listed as undone with its run, whichever half is p
   addPeople('Mara', 'Voss');
   const before = snapshotSeries();
   const { runId } = absorbSubject('character', { keep: 'Mara', absorb: 'Voss', name: 'Voss' });
-  expect(listIdentityDecisions().map(({ undoneWithRun }) => undoneWithRun)).toEqual([true, true]);
+  const listed = { undoneWithRun: true, undoBlocked: null };
+  expect(listIdentityDecisions()).toMatchObject([listed, listed]);
+  const later = renameSubject('character', 'Voss', 'Tobin');
+  const undoBlocked = refusalOf(() => rollbackMerges(runId));
+  expect(undoBlocked).toContain('Undo that one first');
+  const halves = listIdentityDecisions().filter((decision) => decision.runId === runId);
+  expect(halves).toMatchObject([{ undoBlocked }, { undoBlocked }]);
+  rollbackMerges(later.runId);
   rollbackMerges(runId);
   expect(changesSince(before)).toEqual([]);
 });

@@ -175,7 +175,19 @@ export function rollbackMerges(runId?: string | null, losingRef?: string | null)
   );
 }
 
-/** The newest decisions, each with the sentence that would refuse to undo it alone. */
+/** What would refuse to undo an act of two halves. Its newest half is undone first, and meets the records as they are. */
+function runRefusal(ledger: readonly Decision[], runId: string): Error | null {
+  const run = ledger.filter((decision) => decision.runId === runId);
+  for (const decision of run.toReversed()) {
+    const later = ledger.slice(ledger.indexOf(decision) + 1).filter((other) => other.runId !== runId);
+    const refusal = builtOnRefusal(decision, later);
+    if (refusal) return refusal;
+  }
+  const newest = run.at(-1);
+  return newest ? (nameTakenRefusal(newest) ?? survivorGoneRefusal(newest)) : null;
+}
+
+/** The newest decisions, each with the sentence that would refuse to undo it alone, or with its run where it is half. */
 export function listIdentityDecisions(limit = DECISIONS_SHOWN): IdentityDecisionRow[] {
   const listed = listNewestLedgerEntries(limit);
   const ledger = listLedgerEntriesSince(listed.map(({ runId }) => runId)).map(readDecision);
@@ -183,12 +195,13 @@ export function listIdentityDecisions(limit = DECISIONS_SHOWN): IdentityDecision
     const { payloadJson: _, ...shown } = entry;
     const at = ledger.findIndex((decision) => isSameDecision(decision, entry));
     const target = ledger[at] as Decision;
-    const undoBlocked =
-      findEntanglement(ledger, target) ??
-      (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target) ?? survivorGoneRefusal(target))
-        ?.message;
     // A tool's run may hold hundreds of merges; an author's is one act.
-    const isHalf = target.decidedBy === 'human' && findOtherHalf(ledger, target) !== undefined;
-    return { ...shown, undoBlocked: undoBlocked ?? null, undoneWithRun: isHalf };
+    const undoneWithRun = target.decidedBy === 'human' && findOtherHalf(ledger, target) !== undefined;
+    const undoBlocked = undoneWithRun
+      ? runRefusal(ledger, target.runId)?.message
+      : (findEntanglement(ledger, target) ??
+        (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target) ?? survivorGoneRefusal(target))
+          ?.message);
+    return { ...shown, undoBlocked: undoBlocked ?? null, undoneWithRun };
   });
 }

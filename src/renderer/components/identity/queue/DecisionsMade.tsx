@@ -36,8 +36,7 @@ export function DecisionsMade({
   }
 
   function drawUndo(row: IdentityDecisionRow) {
-    const { runId, undoneWithRun } = row;
-    const undoBlocked = undoneWithRun ? null : row.undoBlocked;
+    const { runId, undoneWithRun, undoBlocked } = row;
     // A blocked one keeps the focus, so that its reason can be read by keyboard.
     const busy = undoBlocked ? 'Undo — blocked' : undoOf(keyOf(row)).busy && 'Undo';
     return (
