@@ -77,11 +77,11 @@ test('a pass over all that was read is not paid for twice at a time, and can be 
   for (const title of ['Kessa', 'Kessa Wynn']) {
     insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' });
   }
-  standIn.script.answer = () => ({ json: { groups: [] } });
+  standIn.script.answer = () => ({ json: { groups: [{ canonical_title: 'Kessa', member_indexes: [0] }] } });
   const twice = () => Promise.all([ask(NOW, 'ingestion:consolidate'), ask(NOW, 'ingestion:consolidate')]);
   for (const questions of [1, 2]) {
     expect(await twice()).toMatchObject([
-      { clusters: 1, unresolved: 1 },
+      { clusters: 1, consolidated: 0 },
       { cancelled: true, why: expect.stringContaining('at work on this series already') },
     ]);
     expect(standIn.questions).toHaveLength(questions);
