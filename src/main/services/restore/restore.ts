@@ -1,8 +1,35 @@
+import { isNothingThere } from '../../../shared/facts/fieldValues';
 import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
-import { latestRecordSave } from '../../db/queries/history/recordSaves';
+import { deleteFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
+import { byActor } from '../../db/queries/facts/factHistory';
+import { listFactHistoryById } from '../../db/queries/facts/factHistoryEntries';
+import { latestRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
 import type { GraphClient } from '../graph/GraphClient';
 import { RESTORE_WRITERS } from './recordWriters';
 import { planRestore } from './restorePlan';
+
+/**
+ * A field that nobody had filled at the save is open to readings again, as it was then. One that somebody but the author
+ * has filled since stays closed: she would get back what she has just sent away.
+ */
+function reopenFields(kind: HistoryKind, ref: string, saveId: string, restored: readonly string[]): void {
+  const saves = listRecordSaves(kind, ref);
+  const place = saves.findIndex(({ id }) => id === saveId);
+  const [save, ...later] = saves.slice(place);
+  const filledByOthers = later.filter(({ who }) => who !== 'author').flatMap(({ changedFields }) => changedFields);
+  const wasMadeSince = (factId: string): boolean => {
+    const [first] = listFactHistoryById(factId);
+    return save !== undefined && first?.act === 'created' && first.at >= save.savedAt;
+  };
+  const open = listFactsForSubject(kind, ref)
+    .filter(({ field, origin, assertedValue }) => {
+      const isCleared = origin === 'authored' && isNothingThere(assertedValue);
+      return isCleared && restored.includes(field) && !filledByOthers.includes(field);
+    })
+    .map(({ id }) => id)
+    .filter(wasMadeSince);
+  deleteFactsByIds(open, byActor('human', 'restored'));
+}
 
 /** Puts a record back to one of its saves, and answers the save that this is. Null when nothing differed. */
 export async function restoreSave(
@@ -19,6 +46,12 @@ export async function restoreSave(
   const mirrored = RESTORE_WRITERS[kind](graph, ref, { data, edits, images: hasOtherPictures ? images : undefined });
   // Committed by now. After the wait for the graph, another save may be the newest.
   const newest = latestRecordSave(kind, ref);
+  reopenFields(
+    kind,
+    ref,
+    saveId,
+    preview.changes.map(({ field }) => field),
+  );
   await mirrored;
   return newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
 }

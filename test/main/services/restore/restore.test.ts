@@ -4,7 +4,12 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
-import { listFactsForSubject, setFactRatified, upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
+import {
+  listAuthoredFields,
+  listFactsForSubject,
+  setFactRatified,
+  upsertFact,
+} from '../../../../src/main/db/queries/facts/bibleFacts';
 import { setSubjectsCanonicalByIds } from '../../../../src/main/db/queries/facts/subjectQueue';
 import { countSupersededFor } from '../../../../src/main/db/queries/facts/supersededQueries';
 import { listRecordSaves } from '../../../../src/main/db/queries/history/recordSaves';
@@ -20,7 +25,11 @@ import { deletedWrite, savedWrite } from '../../../../src/main/services/history/
 import { stageImageFile } from '../../../../src/main/services/pictures/recordPictures';
 import { deleteStoryArcRows, saveStoryArcEdits } from '../../../../src/main/services/records/arcGraph';
 import { saveCharacterEdits } from '../../../../src/main/services/records/characters/characterEdits';
-import { createCharacterRows, deleteCharacterRows } from '../../../../src/main/services/records/characters/characters';
+import {
+  createCharacterRows,
+  deleteCharacterRows,
+  updateCharacterRows,
+} from '../../../../src/main/services/records/characters/characters';
 import { deleteDraftRows } from '../../../../src/main/services/records/draftGraph';
 import { deleteLocationRows, saveLocationEdits } from '../../../../src/main/services/records/locationGraph';
 import { deletePropRows } from '../../../../src/main/services/records/propGraph';
@@ -218,6 +227,20 @@ test('a value that is restored has its quotations and its confirmation again', a
     ['fatalFlaw', 'authored', true, ['lies']],
     ['occupation', 'revealed', false, ['pilot']],
   ]);
+});
+
+test('a field goes back to nothing as open to readings as it was, unless somebody else has filled it since', async () => {
+  await savedWrite('character', 'Mara', () => createCharacterRows(graph, { name: 'Mara' }));
+  await saveCharacterEdits(graph, 'Mara', { build: 'tall' });
+  await saveCharacterEdits(graph, 'Mara', { build: '' });
+  await saveCharacterEdits(graph, 'Mara', { age: '40', build: 'short' });
+  await savedWrite('character', 'Mara', () => updateCharacterRows(graph, 'Mara', { occupation: 'pilot' }, 'tool'), {
+    source: 'tool',
+  });
+  await saveCharacterEdits(graph, 'Mara', { occupation: 'smuggler' });
+  await restoreSave(graph, 'character', 'Mara', saveIds('character', 'Mara')[2] ?? '');
+  expect(stateOf('character', 'Mara')).toMatchObject({ age: '', build: '', occupation: '' });
+  expect(listAuthoredFields('character', 'Mara').map(({ field }) => field)).toEqual(['build', 'occupation']);
 });
 
 test('a tie whose type is gone stays where it stands, and is named where it would have to be made anew', async () => {
