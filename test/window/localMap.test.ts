@@ -139,7 +139,9 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
 
   await page.evaluate(() => taleweft.series.create({ name: 'Another', description: '' }));
   await page.getByText('This series has none yet.').waitFor();
-  expect([new URL(page.url()).hash, await page.getByRole('alert').allInnerTexts()]).toEqual(['#/local-map', []]);
+  // The address changes a moment before the page draws what follows from it.
+  const shown = async () => [new URL(page.url()).hash, await page.getByRole('alert').allInnerTexts()];
+  await expect.poll(shown).toEqual(['#/local-map', []]);
 
   // A plan's sign at the edge of the map has its name on the other side.
   const harbour = await page.evaluate(() => taleweft.terrain.createFrame({ name: 'Harbour', frameKind: 'town' }));
