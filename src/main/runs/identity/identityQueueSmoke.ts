@@ -1,6 +1,6 @@
 import { refusalReason } from '../../../shared/identity/mergeRefusals';
 import { queueKey } from '../../../shared/identity/nameGroups';
-import type { IdentityClass } from '../../../shared/types/identity/identity';
+import type { IdentityClass, IdentityDecisionRow } from '../../../shared/types/identity/identity';
 import { listLedgerEntries } from '../../db/queries/identity/ledger';
 import { getWholeFact } from '../../db/queries/identity/namedFacts';
 import { countRowsOf, hasRow, listTexts, updateRows } from '../../db/queries/identity/tableRows';
@@ -191,13 +191,15 @@ function checkSingleUndo({ ok }: Recorder): void {
     ['run-8g-self', 'Self Ruled', 'Self Ruled', 'reject', 'ok'],
     ['run-8g-split', 'Split Loser', 'Split Winner', 'merge', 'ok'],
     ['run-8g-split', 'Split Winner', 'Split Winner', 'reject', 'ok'],
-    ['run-8g-chain', 'Chain A', 'Chain B', 'merge', 'BLOCKED'],
-    ['run-8g-chain', 'Chain B', 'Chain A', 'merge', 'BLOCKED'],
+    ['run-8g-chain', 'Chain A', 'Chain B', 'merge', 'as one act'],
+    ['run-8g-chain', 'Chain B', 'Chain A', 'merge', 'as one act'],
   ] as const;
   for (const [run, losing, canonical, verdict] of rows) addLedgerRow(run, losing, canonical, verdict);
-  const states = new Map(listIdentityDecisions(500).map((row) => [row.losingRef, row.undoBlocked ? 'BLOCKED' : 'ok']));
+  const undoOf = ({ undoBlocked, undoneWithRun }: IdentityDecisionRow): string =>
+    undoBlocked ? 'BLOCKED' : undoneWithRun ? 'as one act' : 'ok';
+  const states = new Map(listIdentityDecisions(500).map((row) => [row.losingRef, undoOf(row)]));
   ok(
-    '8g. a name folded into and out of blocks both decisions; a ruling on a name alone blocks none',
+    '8g. a name folded into and out of in one act is undone with both decisions; a ruling on a name alone joins none',
     rows.every(([, losing, , , state]) => states.get(losing) === state),
     rows.map(([, losing]) => `${losing}=${states.get(losing)}`).join(' '),
   );
