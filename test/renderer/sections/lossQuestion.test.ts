@@ -23,3 +23,30 @@ test.each([
   const question = lossQuestion({ title: 'Harbour', body, documentId, authoredBody }, typed);
   expect(question?.description ?? null).toEqual(asks && expect.stringContaining(asks));
 });
+
+const fog = `The fog came in before the boats did, and by noon nobody on the quay could see the lamp of the harbour wall. Mara
+counted the bells. There should have been nine of them, one for each boat, and she had heard seven. She didn't say so to
+the women beside her, who had been counting too, and who looked at the water as if it owed them an answer.`;
+const trial = `The judge came in before the clerks did, and by noon nobody in the hall could hear the end of his sentences. Ivo
+counted the windows. There were eleven of them, and he had looked through none since the spring. He didn't turn to the
+bench behind him, where his brother sat, and where somebody had laid down a hat that he knew from the night of the fire.`;
+
+test.each([
+  {
+    save: 'another chapter',
+    typed: trial,
+    asks: "hardly any of its sentences would be left. What was there before can't",
+  },
+  {
+    save: 'another chapter, over a manuscript',
+    typed: trial,
+    documentId: 'book',
+    asks: "manuscript's text shows here again",
+  },
+  { save: 'one word in six changed', typed: fog.replace(/((?:\S+\s+){5})\S+/g, '$1rope'), asks: null },
+  { save: 'all of it and another chapter', typed: `${trial}\n\n${fog}`, asks: null },
+  { save: 'the chapter, over a note', before: 'Seven bells, not nine.', typed: fog, asks: null },
+])('the question before $save is saved', ({ before = fog, typed, asks, documentId = null }) => {
+  const question = lossQuestion({ title: 'Harbour', body: before, documentId, authoredBody: false }, typed);
+  expect(question?.description ?? null).toEqual(asks && expect.stringContaining(asks));
+});

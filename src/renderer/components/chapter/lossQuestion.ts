@@ -4,7 +4,26 @@ import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/se
 
 const noun = SECTION_NOUN.toLowerCase();
 
-/** What to ask before a text is saved over a much longer one: a chapter keeps no earlier text. */
+const segmenter = new Intl.Segmenter('und', { granularity: 'word' });
+
+/** Runs of three words. Two chapters of one novel share half of their words, but hardly any of these. */
+function runsOf(text: string): Set<string> {
+  const words = [...segmenter.segment(text)].flatMap((part) => (part.isWordLike ? part.segment.toLowerCase() : []));
+  return new Set(words.slice(2).map((word, at) => `${words[at]} ${words[at + 1]} ${word}`));
+}
+
+/** A note of a few lines that gives way to the chapter itself is no loss. */
+const LEAST_RUNS = 50;
+/** Of a line edit that changes every third word, more is left. */
+const LEAST_KEPT = 1 / 3;
+
+function isAnotherText(before: string, typed: string): boolean {
+  if (typed.includes(before.trim())) return false;
+  const [had, has] = [runsOf(before), runsOf(typed)];
+  return had.size >= LEAST_RUNS && [...had].filter((run) => has.has(run)).length < had.size * LEAST_KEPT;
+}
+
+/** What to ask before a save takes away most of a text: a chapter keeps no earlier one. */
 export function lossQuestion(
   { title, body, documentId, authoredBody }: Pick<SectionRow, 'title' | 'body' | 'documentId' | 'authoredBody'>,
   typed: string,
@@ -17,10 +36,22 @@ export function lossQuestion(
     };
   }
   // In letters, since not every script sets its words apart.
-  if (typed.trim().length * 2 >= body.trim().length) return null;
+  const isShort = typed.trim().length * 2 < body.trim().length;
+  if (!isShort && !isAnotherText(body, typed)) return null;
+  const before = counted(wordCount(body), 'word');
   const left = wordCount(typed);
+  const goodbye =
+    documentId !== null && !authoredBody
+      ? `The manuscript's text shows here again when the ${noun} is saved empty.`
+      : "What was there before can't be brought back.";
+  if (!isShort) {
+    return {
+      title: `Save another text over this ${noun}?`,
+      description: `“${title}” has ${before}, and hardly any of its sentences would be left. ${goodbye}`,
+    };
+  }
   return {
     title: `Save ${left === 0 ? 'nothing' : 'so little'} of this ${noun}?`,
-    description: `“${title}” has ${counted(wordCount(body), 'word')}, and ${left === 0 ? 'none' : left.toLocaleString()} would be left. What was there before can't be brought back.`,
+    description: `“${title}” has ${before}, and ${left === 0 ? 'none' : left.toLocaleString()} would be left. ${goodbye}`,
   };
 }
