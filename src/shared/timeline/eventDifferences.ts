@@ -1,6 +1,6 @@
 import type { StoryEvent } from '../types/timeline/timeline';
 
-/** Who set the date is not among them: an undo makes the date the author's, and the next undo has to find no change. */
+/** Who set the date is not among them: the story clock may claim a date that it finds unchanged. */
 const FIELDS = [
   'seqIndex',
   'title',

@@ -6,6 +6,7 @@ import {
   setScenePresence,
   upsertSceneProfile,
 } from '../../../src/main/db/queries/timeline/sceneProfiles';
+import { writeWholeEvent } from '../../../src/main/db/queries/timeline/storyEvents';
 import { at, plantFrame, plantPlace, plantScene, who } from '../../../src/main/runs/map/movementFixtures';
 import type { PlaceDropCommit } from '../../../src/shared/types/map/placeDrop';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
@@ -84,6 +85,23 @@ test('an undo brings back also those whom the bible has lost since', async () =>
   await ask('timeline:deleteEvent', id);
   await ask('timeline:undoEdit', { verb: 'delete', eventId: id, before: made, after: null });
   expect((await read(id))?.participants).toEqual([who('Ann')]);
+});
+
+test('an undo leaves the date to whoever had set it', async () => {
+  const CLOCKS = { timeAnchor: '1931-11-09', anchorKind: 'absolute_date', anchorSetBy: 'clock' } as const;
+  writeWholeEvent({ id: DAWN, seqIndex: 10, title: 'Dawn', ...CLOCKS });
+  const aside = { id: 'authored:aside', seqIndex: 10, title: 'Aside', occurredKind: 'manual' };
+  writeWholeEvent({ ...aside, ...CLOCKS, anchorSetBy: null });
+  for (const [eventId, change] of [
+    [DAWN, { title: 'Daybreak' }],
+    [DAWN, { timeAnchor: '1931-11-10' }],
+    ['authored:aside', null],
+  ] as const) {
+    const before = await read(eventId);
+    await (change ? ask('timeline:updateEvent', eventId, change) : ask('timeline:deleteEvent', eventId));
+    await ask('timeline:undoEdit', { verb: change ? 'edit' : 'delete', eventId, before, after: await read(eventId) });
+    expect(await read(eventId)).toEqual(before);
+  }
 });
 
 test('a delete that took links along, or a scene of the manuscript, is not undone', async () => {

@@ -9,7 +9,6 @@ import type {
 import {
   AUTHORED_EVENT_PREFIX,
   DERIVED_EVENT_PREFIX,
-  type EventParticipant,
   isAuthoredEvent,
   PLACEMENT_OCCURRED_KIND,
   type StoryEvent,
@@ -38,11 +37,12 @@ const occurrenceIn = (scene: string | null): Pick<StoryEvent, 'occurredKind' | '
 
 const givenOr = <Value>(given: Value | undefined, stored: Value): Value => (given === undefined ? stored : given);
 
-/** `alreadyThere` are those whom an undo brings back: the bible may have lost them, and they are not typed anew. */
-export function createAuthoredEvent(
-  input: AuthoredEventInput,
-  alreadyThere: readonly EventParticipant[] = [],
-): EventWriteResult {
+/**
+ * What an undo brings back although nobody types it anew: participants whom the bible may have lost, and who set the date.
+ */
+export type BroughtBack = Pick<StoryEvent, 'participants' | 'anchorSetBy'>;
+
+export function createAuthoredEvent(input: AuthoredEventInput, broughtBack?: BroughtBack): EventWriteResult {
   const action = 'create an event';
   assertDatabase(action);
   const title = assertTitle(input.title, action);
@@ -57,25 +57,22 @@ export function createAuthoredEvent(
     throw new Error(`Cannot create an event: "${id}" already exists. Edit that scene, or create a variant of it.`);
   }
   const participants = input.participants ?? [];
-  assertParticipantsWritable(participants, alreadyThere);
+  assertParticipantsWritable(participants, broughtBack?.participants);
   const { timeAnchor, anchorKind, duration } = input;
+  const setsDate = Boolean(timeAnchor || anchorKind);
   writeWholeEvent({
     ...{ id, title, seqIndex, timeAnchor, anchorKind, duration, participants },
     ...occurrenceIn(assertSceneOnSpine(input.scene, action)),
     description: input.description ?? '',
     uncertain: input.uncertain ?? false,
     revealChapter: assertRevealChapter(input.revealChapter),
-    anchorSetBy: timeAnchor || anchorKind ? 'author' : null,
+    anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : null,
   });
   return { id, volatile: false };
 }
 
 /** A derived event can be edited too, until the next derivation. */
-export function updateEvent(
-  eventId: string,
-  patch: EventPatch,
-  alreadyThere: readonly EventParticipant[] = [],
-): EventWriteResult {
+export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: BroughtBack): EventWriteResult {
   const action = 'edit an event';
   const stored = requireEvent(eventId, action);
   const title = patch.title === undefined ? stored.title : assertTitle(patch.title, action);
@@ -88,7 +85,9 @@ export function updateEvent(
   const { occurredKind, occurredRef } =
     patch.scene === undefined ? stored : occurrenceIn(assertSceneOnSpine(patch.scene, action));
   const participants = patch.participants === null ? [] : patch.participants;
-  if (participants) assertParticipantsWritable(participants, [...stored.participants, ...alreadyThere]);
+  if (participants) {
+    assertParticipantsWritable(participants, [...stored.participants, ...(broughtBack?.participants ?? [])]);
+  }
   // The author's "no date" is hers too: the story clock doesn't fill it.
   const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
   writeWholeEvent({
@@ -96,7 +95,7 @@ export function updateEvent(
     description: givenOr(patch.description, stored.description) ?? '',
     timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
     anchorKind: givenOr(patch.anchorKind, stored.anchorKind),
-    anchorSetBy: setsDate ? 'author' : stored.anchorSetBy,
+    anchorSetBy: broughtBack ? broughtBack.anchorSetBy : setsDate ? 'author' : stored.anchorSetBy,
     duration: givenOr(patch.duration, stored.duration),
     uncertain: givenOr(patch.uncertain, stored.uncertain) ?? false,
     revealChapter: assertRevealChapter(givenOr(patch.revealChapter, stored.revealChapter)),

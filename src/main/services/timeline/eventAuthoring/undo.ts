@@ -19,7 +19,7 @@ function undoDelete({ eventId, linksRemoved = 0 }: EventEditReceipt, before: Sto
       `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
     );
   }
-  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before.participants);
+  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before);
 }
 
 /** Puts an event back as it was before an edit, as long as nothing has changed it since. */
@@ -36,5 +36,8 @@ export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
   if (!before) return deleteEventAndLinks(eventId);
   if (!live) return undoDelete(receipt, before);
   const wasMoved = isAuthoredEvent(eventId) && sceneOf(before) !== sceneOf(live);
-  return updateEvent(eventId, { ...before, scene: wasMoved ? sceneOf(before) : undefined }, before.participants);
+  // Where the edit left the date alone, the story clock may have claimed it since.
+  const anchorSetBy = before.anchorSetBy === after?.anchorSetBy ? live.anchorSetBy : before.anchorSetBy;
+  const patch = { ...before, scene: wasMoved ? sceneOf(before) : undefined };
+  return updateEvent(eventId, patch, { ...before, anchorSetBy });
 }
