@@ -87,6 +87,16 @@ test('an undo brings back also those whom the bible has lost since', async () =>
   expect((await read(id))?.participants).toEqual([who('Ann')]);
 });
 
+test("a deleted event comes back to its place among the author's others in the scene", async () => {
+  const make = (title: string) => ask('timeline:createEvent', { title, seqIndex: 10, scene: 'Dawn' });
+  const [first] = [await make('First'), await make('Second')];
+  const titles = async () => (await ask('timeline:assemble')).events.map(({ title }) => title);
+  const [before, order] = [await read(first.id), await titles()];
+  const { rank } = await ask('timeline:deleteEvent', first.id);
+  await ask('timeline:undoEdit', { verb: 'delete', eventId: first.id, before, after: null, rank });
+  expect(await titles()).toEqual(order);
+});
+
 test('an undo leaves the date to whoever had set it', async () => {
   const CLOCKS = { timeAnchor: '1931-11-09', anchorKind: 'absolute_date', anchorSetBy: 'clock' } as const;
   writeWholeEvent({ id: DAWN, seqIndex: 10, title: 'Dawn', ...CLOCKS });

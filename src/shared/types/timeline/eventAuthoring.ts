@@ -27,6 +27,8 @@ export interface EventWriteResult {
 
 export interface EventDeleteResult extends EventWriteResult {
   linksRemoved: number;
+  /** Its place among events at the same position, which an undo gives back. */
+  rank: number | null;
 }
 
 /** One edit as its undo needs it: the event as it was read before and after. The page keeps the stack of them. */
@@ -36,6 +38,7 @@ export interface EventEditReceipt {
   before: StoryEvent | null;
   after: StoryEvent | null;
   linksRemoved?: number;
+  rank?: number | null;
 }
 
 export interface EventVariantOptions {

@@ -82,6 +82,15 @@ function eventsInOrder(...order: SQL[]): StoryEvent[] {
 /** How two events at one place are ordered. */
 export const DERIVED_FIRST = [sql`${storyEvents.id} LIKE ${`${DERIVED_EVENT_PREFIX}%`} DESC`, sql`rowid`];
 
+/** What orders the author's events at one place. */
+export const eventRank = (eventId: string): number | null =>
+  getRawDatabase().prepare<[string], number>('SELECT rowid FROM story_events WHERE id = ?').pluck().get(eventId) ??
+  null;
+
+/** Does nothing where another event has the rank by now. */
+export const setEventRank = (eventId: string, rank: number): void =>
+  void getRawDatabase().prepare('UPDATE OR IGNORE story_events SET rowid = ? WHERE id = ?').run(rank, eventId);
+
 /** One page asks for the events many times over, so they are read once. Each caller gets copies, which it may change. */
 function keptEvents<Event extends StoryEvent>(read: () => Event[]): () => Event[] {
   const kept = keptUntilWritten(read);

@@ -19,7 +19,7 @@ import {
   listEventVariantLinksFor,
   upsertEventVariantLink,
 } from '../../../db/queries/timeline/eventVariants';
-import { deleteEvent, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
+import { deleteEvent, eventRank, getEvent, writeWholeEvent } from '../../../db/queries/timeline/storyEvents';
 import {
   assertDatabase,
   assertParticipantsWritable,
@@ -106,7 +106,7 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
 /** The events that it was linked to stay, and go on as variants of one scene. */
 export function deleteEventAndLinks(eventId: string): EventDeleteResult {
   requireEvent(eventId, 'delete an event');
-  const partners = listEventVariantLinksFor(eventId);
+  const [partners, rank] = [listEventVariantLinksFor(eventId), eventRank(eventId)];
   inTransaction(() => {
     for (const [at, partner] of partners.entries()) {
       deleteEventVariantLink(...orderedPair(eventId, partner));
@@ -115,5 +115,5 @@ export function deleteEventAndLinks(eventId: string): EventDeleteResult {
     }
     deleteEvent(eventId);
   });
-  return { id: eventId, linksRemoved: partners.length, volatile: !isAuthoredEvent(eventId) };
+  return { id: eventId, linksRemoved: partners.length, rank, volatile: !isAuthoredEvent(eventId) };
 }

@@ -1,14 +1,15 @@
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
 import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
-import { getEvent } from '../../../db/queries/timeline/storyEvents';
+import { inTransaction } from '../../../db/database';
+import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
 import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
 import { assertDatabase } from './guards';
 
 const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
   occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
 
-function undoDelete({ eventId, linksRemoved = 0 }: EventEditReceipt, before: StoryEvent): EventWriteResult {
+function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, before: StoryEvent): EventWriteResult {
   if (linksRemoved > 0) {
     throw new Error(
       `Cannot undo: deleting "${before.title}" also removed ${linksRemoved} link(s) to the same scene in other realities, and bringing it back would not restore them.`,
@@ -19,7 +20,11 @@ function undoDelete({ eventId, linksRemoved = 0 }: EventEditReceipt, before: Sto
       `Cannot undo: "${before.title}" came from the manuscript. Re-derive the timeline to bring it back.`,
     );
   }
-  return createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before);
+  return inTransaction(() => {
+    const result = createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before);
+    if (rank) setEventRank(eventId, rank);
+    return result;
+  });
 }
 
 /** Puts an event back as it was before an edit, as long as nothing has changed it since. */

@@ -2,6 +2,7 @@ import { memo } from 'react';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { dotted } from '../../../../shared/history/historyWords';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
+import { isHistoryKind } from '../../../../shared/types/facts/history';
 import type { SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { ValueText } from '../../history/Value';
 import { Button } from '../../shared/buttons/Button';
@@ -75,7 +76,7 @@ export function QueueRow({
         <Button
           small
           tone="accent"
-          hint={`Write "${row.assertedValue}" into ${row.subjectRef}'s ${row.field}, archive what it replaces, and mark this fact canon + ratified.`}
+          hint={`Write "${row.assertedValue}" into ${row.subjectRef}'s ${row.field}, archive what it replaces, and mark this fact canon + ratified.${isHistoryKind(row.subjectKind) ? '' : ' There is no way back.'}`}
           onClick={() => onAccept(row)}
         >
           Accept into the bible
