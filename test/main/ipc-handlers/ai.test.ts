@@ -80,7 +80,7 @@ const BAD_MOMENTS: [provider: AiProvider, fault: () => Fault, says: string][] = 
   ]),
   ['ollama', () => ({ connection: 'dropped' }), 'is not running at http://127.0.0.1:9.'],
   ['ollama', () => ({ connection: 'hangs' }), 'within 4 seconds'],
-  ['ollama', () => ({ status: 500 }), 'but returned 500'],
+  ['ollama', () => ({ status: 500 }), 'returned 500 Internal Server Error — Internal Server Error. Restart'],
   ['ollama', () => ({ response: Response.json({ models: [] }) }), 'no models have been downloaded yet'],
 ];
 
@@ -108,11 +108,12 @@ test('a key from the environment that no request can carry is refused without be
   expect(() => claudeClient()).toThrow(refusal);
 });
 
-test.each<[Fault, string]>([
+test.each<[Fault, string | RegExp]>([
   [{}, 'did not accept this key'],
   [{ connection: 'dropped' }, 'could not be reached'],
   [{ status: 429 }, 'Gemini 429'],
-  [{ status: 503 }, 'Gemini 503'],
+  [{ status: 503 }, 'Gemini 503 Service Unavailable — Google’s service is overloaded'],
+  [{ response: new Response('<html>Bad Gateway', { status: 502 }) }, /Wait a little and try again, or .*Settings.$/],
 ])('a batch probe that meets %o does not blame the account', async (fault, says) => {
   await ask('apiKey:save', 'google', WRONG_KEY);
   await ask('models:set', 'google', tiersOf('gemini-2.5-flash'));

@@ -105,14 +105,15 @@ test('nothing is sent or kept before the author has agreed to pay', async () => 
 });
 
 test.each([
-  ['anthropic', 'Anthropic returned an empty answer (end_turn).'],
-  ['google', 'Gemini returned an empty answer (finishReason: STOP).'],
-  ['ollama', 'qwen3:8b: the model returned an empty message.'],
+  ['anthropic', 'Anthropic returned an empty answer (end_turn)'],
+  ['google', 'Gemini returned an empty answer (finishReason: STOP)'],
+  ['ollama', 'qwen3:8b: the model returned an empty message'],
 ] as const)('a failure of %s is told in the chat, and what came before it is kept', async (provider, sentence) => {
   setIngestProvider(provider);
   script(calling(draft('a.md')), { text: '' });
   await send();
-  expect([states(), said().at(-1)]).toEqual([['thinking', 'error', 'idle'], `⚠️ ${sentence}`]);
+  const whole = `⚠️ ${sentence}. Try again in other words, or choose another model in Settings.`;
+  expect([states(), said().at(-1)]).toEqual([['thinking', 'error', 'idle'], whole]);
   expect(await cards()).toMatchObject([{ status: 'completed' }]);
 });
 

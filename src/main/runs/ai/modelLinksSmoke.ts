@@ -7,8 +7,8 @@ import { resolveIngestProviderDetailed, resolveModelTiers } from '../../services
 import { generateGeminiContent } from '../../services/ai/gemini/geminiClient';
 import { explainGoogleError, modelNotFoundOnPath } from '../../services/ai/gemini/googleErrors';
 import { checkModelLinks, newerInFamily, proposeSuccessor, setModelListerForGates } from '../../services/ai/modelLinks';
-import { ollamaFailureDetail } from '../../services/ai/ollama/ollamaClient';
 import { assertProviderCanRun, missingModelsMessage } from '../../services/ai/ollama/ollamaContext';
+import { ollamaFailureDetail } from '../../services/ai/ollama/ollamaErrors';
 import { claudeClient, claudeClientOptions, setClaudeFetchForGates } from '../../services/ai/providerClients';
 import { runHealthCheck } from '../../services/support/healthCheck';
 import type { Closing } from '../kit/closings';
@@ -302,10 +302,10 @@ async function checkOtherCalls({ ok }: Recorder): Promise<void> {
   );
   const broken = detail(500, 'Internal Server Error', 'boom');
   ok(
-    '19. ★ Ollama 404 "model not found" (both daemon wordings) ⇒ the sentence with `ollama pull`; a 500 ⇒ today\'s wording',
+    '19. ★ Ollama 404 "model not found" (both daemon wordings) ⇒ the sentence with `ollama pull`; a 500 ⇒ the server\'s own words, and what to do',
     gone.every((text) => text.startsWith('Ollama does not have gone-model:7b')) &&
       gone.every((text) => says(text, 'ollama pull gone-model:7b', 'Ollama said:')) &&
-      broken === `${host} returned 500 Internal Server Error — boom`,
+      broken.startsWith(`${host} returned 500 Internal Server Error — boom. `),
     [...gone, broken],
   );
   const keyless = claudeClientOptions(null);

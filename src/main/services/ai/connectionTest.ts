@@ -5,21 +5,22 @@ import type { KeyTestResult, ListedModel } from '../../../shared/types/ai/ai';
 import { assertProvider, maskKey, resolveApiKey, resolveProviderHost, sendableKey } from './apiKey';
 import { geminiApiRoot } from './gemini/geminiClient';
 import { batchCapable } from './modelLinks/families';
+import { withServerWords } from './ollama/localServer';
 import { claudeClient } from './providerClients';
 import { providerFetch } from './providerFetch';
+import { serverWords } from './serverWords';
 
 /** A provider is tested by asking for its list of models, which costs nothing. */
 
 const KEYED_LIMIT_SECONDS = 10;
 const LOCAL_LIMIT_SECONDS = 4;
+const MOST_QUOTED = 300;
 
 /** The entries of `models` in a JSON body; none when it is anything else. */
 const modelEntriesOf = (body: string) => asList(asRecord(parseJson(body)).models).map(asRecord);
 
-async function describeRefusal(response: Response, mostQuoted: number): Promise<string> {
-  const body = (await response.text().catch(() => '')).slice(0, mostQuoted);
-  return `${response.status} ${response.statusText}${body && ` — ${body}`}`;
-}
+const wordsOf = async (response: Response): Promise<string> =>
+  serverWords(await response.text().catch(() => '')).slice(0, MOST_QUOTED);
 
 async function listClaudeModels(signal: AbortSignal): Promise<ListedModel[]> {
   const client = claudeClient({ timeout: KEYED_LIMIT_SECONDS * 1000, maxRetries: 0 });
@@ -34,7 +35,7 @@ async function listGeminiModels(key: string, signal: AbortSignal): Promise<Liste
   const address = `${geminiApiRoot()}/v1beta/models?pageSize=200`;
   const headers = { 'x-goog-api-key': sendableKey('google', key) };
   const response = await providerFetch('google', address, { headers, signal });
-  if (!response.ok) throw Object.assign(new Error(await describeRefusal(response, 400)), { status: response.status });
+  if (!response.ok) throw Object.assign(new Error(await wordsOf(response)), { status: response.status });
   return modelEntriesOf(await response.text())
     .map(({ name, supportedGenerationMethods: methods }) => ({
       id: asText(name).replace(/^models\//, ''),
@@ -57,9 +58,9 @@ function explainFailure(provider: AiProvider, key: string, failure: unknown, tim
     return `${label} is too busy or out of order just now (${status}). Wait a moment, then test again.`;
   }
   if (status) {
-    // Both providers put their words into a JSON body, of which the message may hold only the beginning.
-    const said = /"message":\s*"((?:[^"\\]|\\.)+)/.exec(message)?.[1];
-    return `${label} refused the check (${said ? `${status}: ${said}` : message}).`;
+    // Anthropic's client quotes the whole body behind the status.
+    const said = serverWords(message.replace(/^\d{3} /, ''));
+    return `${label} refused the check (${said ? `${status}: ${said}` : status}). Look at your account there, then test again.`;
   }
   if (timedOut) return `${label} did not answer within ${KEYED_LIMIT_SECONDS} seconds. Wait a moment, then test again.`;
   return asRecord(failure).cause
@@ -96,7 +97,9 @@ export async function testLocalDaemon(provider: AiProvider): Promise<KeyTestResu
   try {
     const response = await providerFetch(provider, `${host}/api/tags`, { signal });
     if (!response.ok) {
-      return { ok: false, detail: `${label} answered at ${host} but returned ${await describeRefusal(response, 300)}` };
+      const head = `${label} answered at ${host} but returned ${response.status} ${response.statusText}`;
+      const detail = `${withServerWords(head, await wordsOf(response), MOST_QUOTED)}. Restart ${label}, then test again.`;
+      return { ok: false, detail };
     }
     const models = modelEntriesOf(await response.text())
       .flatMap(({ name, model }) => asText(name) || asText(model) || [])

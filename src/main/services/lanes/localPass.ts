@@ -171,7 +171,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     const progress = { done, total: asks.length };
     for (const seconds of PAUSES_SECONDS) {
       if (call.outage !== 'gone') return call;
-      onProgress?.('waiting-local', `${call.error} — asking again in ${seconds} seconds`, undefined, progress);
+      onProgress?.('waiting-local', `no answer — asking again in ${seconds} seconds`, undefined, progress);
       await pause(seconds * 1000, signal);
       onProgress?.(stage, `${label}: asking again`, undefined, progress);
       call = await askInForm(ask);

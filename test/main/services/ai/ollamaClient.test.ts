@@ -97,8 +97,15 @@ test.each<{ what: string; reply?: Reply; fault?: Fault; change?: object; error: 
   },
   { what: 'words', reply: { text: 'No.' }, error: 'not valid JSON despite the format grammar (No.…)' },
   { what: 'a model that is gone', change: { model: 'gone:1b' }, error: 'ollama pull gone:1b' },
-  { what: 'another 404', fault: { status: 404 }, error: `${host} returned 404 Not Found — {"error"` },
-  { what: 'a server that is down', fault: { connection: 'dropped' }, error: `${host} is not answering — ` },
+  { what: 'another 404', fault: { status: 404 }, error: 'returned 404 Not Found — Not Found. Choose another model' },
+  { what: 'a busy server', fault: { status: 503 }, error: 'Unavailable. Ollama is busy. Wait a little' },
+  {
+    what: 'a failure that comes as an answer',
+    reply: { raw: { error: 'model requires more system memory (5.6 GiB) than is available (3.1 GiB).' } },
+    error: '(3.1 GiB). Close other programs, or choose a smaller model in Settings.',
+    more: { outage: 'refused' },
+  },
+  { what: 'a server that is down', fault: { connection: 'dropped' }, error: 'fetch failed. Start Ollama, then try' },
   { what: 'half an answer', fault: { connection: 'cut' }, error: `${host} is not answering — ` },
 ])('$what is refused in a sentence', async ({ reply = read(10), fault, change, error, more }) => {
   standIn.reset({ answer: () => reply, fault: () => fault });

@@ -12,7 +12,7 @@ function sentenceFor({ status, error }: APIError): string {
   if (status === 429)
     return `Anthropic is rate-limiting this key right now (${detail}). Wait a little, then try again.`;
   if (status >= 500) return `Claude is not available right now (${detail}). Wait a little, then try again.`;
-  return `Anthropic refused this request (${detail}).`;
+  return `Anthropic refused this request (${detail}). Look at your account with Anthropic, or choose another model in Settings.`;
 }
 
 /** The client words a failure as a status and a JSON body. This is the same failure as a sentence, with its `status`. */

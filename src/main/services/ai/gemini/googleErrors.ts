@@ -1,5 +1,7 @@
 import { asList, asText, parseJson, valueAt } from '../../../../shared/common/unknownValues';
+import { ASK_OTHERWISE } from '../declined';
 import { modelGoneAtCallMessage } from '../modelLinks/modelGone';
+import { serverWords } from '../serverWords';
 
 const EXPLANATIONS = new Map<unknown, string>([
   [
@@ -33,16 +35,18 @@ const EXPLANATIONS = new Map<unknown, string>([
 export const WRONG_KEY = /API key (not valid|expired)|API_KEY_INVALID/;
 const WRONG_KEY_EXPLANATION = 'Google did not accept this key. Open Settings and check it, or save a new one.';
 
+const BUSY_EXPLANATION =
+  'Google’s service is overloaded or out of order right now. Wait a little and try again, or choose another model in Settings.';
+
 /** Taleweft never sends the text a second time without asking for this. */
 const LOGGING_REFUSED = /\bstore\b/;
 const LOGGING_EXPLANATION =
   'Google did not agree to keep your text out of the logs of your project, and Taleweft does not send it otherwise. Choose another AI in Settings, and please report this message.';
 
-function readError(body: string): { status: unknown; said: string } {
-  const error = valueAt(parseJson(body), 'error');
-  const message = valueAt(error, 'message');
-  return { status: valueAt(error, 'status'), said: typeof message === 'string' ? message : body.slice(0, 600) };
-}
+const readError = (body: string): { status: unknown; said: string } => ({
+  status: valueAt(parseJson(body), 'error', 'status'),
+  said: serverWords(body).slice(0, 600),
+});
 
 function decoded(name: string): string {
   try {
@@ -59,13 +63,14 @@ export function modelNotFoundOnPath(path: string, body: string): string | null {
 }
 
 export function explainGoogleError(status: number, statusText: string, body: string): string {
-  const head = `Gemini ${status} ${statusText}`;
   const error = readError(body);
-  const isAboutLogs = status === 400 && LOGGING_REFUSED.test(error.said);
-  const usual = isAboutLogs ? LOGGING_EXPLANATION : EXPLANATIONS.get(error.status);
-  const explanation = WRONG_KEY.test(body) ? WRONG_KEY_EXPLANATION : usual;
-  if (explanation) return `${head} — ${explanation}\n\nGoogle said: ${error.said}`;
-  return error.said ? `${head} — ${error.said}` : head;
+  function explanation(): string {
+    if (status === 401 || WRONG_KEY.test(body)) return WRONG_KEY_EXPLANATION;
+    if (status === 400 && LOGGING_REFUSED.test(error.said)) return LOGGING_EXPLANATION;
+    return EXPLANATIONS.get(error.status) ?? (status >= 500 ? BUSY_EXPLANATION : ASK_OTHERWISE);
+  }
+  const sentence = `Gemini ${status} ${statusText} — ${explanation()}`;
+  return error.said ? `${sentence}\n\nGoogle said: ${error.said}` : sentence;
 }
 
 /** Google says in the body when to ask again. Once the day's quota is used up, its few seconds don't help. */

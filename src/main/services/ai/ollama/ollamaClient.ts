@@ -1,19 +1,10 @@
-import { asList, asRecord, asText, messageOf, parseJson } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, parseJson } from '../../../../shared/common/unknownValues';
 import type { TruncationVerdict } from '../../../../shared/types/ai/localModels';
 import { abortError } from '../laneProgress';
-import { modelGoneAtCallMessage } from '../modelLinks';
 import { toOllamaFormat } from '../structuredOutput';
 import { type TokenUsage, usageFromOllamaResponse } from '../tokenUsage';
 import { withDeadline } from './deadline';
-import {
-  askLocalServer,
-  bodyTextOf,
-  LOCAL_PROVIDER,
-  localHost,
-  type ServerOptions,
-  statusOf,
-  withServerWords,
-} from './localServer';
+import { askLocalServer, localHost, type ServerOptions } from './localServer';
 import {
   type CallSettings,
   detectPromptTruncation,
@@ -22,6 +13,7 @@ import {
   thinkingRoom,
   withoutThinking,
 } from './ollamaContext';
+import { notAnswering, ollamaFailureDetail, tooSlow } from './ollamaErrors';
 
 /** Long enough for a lane's next item to find the model loaded; the server's own default is several minutes. */
 const OLLAMA_RUN_KEEP_ALIVE = '60s';
@@ -90,24 +82,10 @@ interface CallKind<Answer> {
 
 /** The ways in which versions of the server refuse a prompt that they were told not to cut. */
 const PROMPT_TOO_LONG = /(?:exceeds|longer than) the (?:available )?context|exceed_context_size/i;
-const MODEL_NOT_FOUND = /model\s+(?:\\?['"])?[^'"\s\\]+(?:\\?['"])?\s+not found/i;
 
 const OUT_OF_ROOM = 'the model ran out of room before it said anything';
 
 const isOutputTruncated = (answer: unknown): boolean => asRecord(answer).done_reason === 'length';
-
-const notAnswering = (host: string, error: unknown): string => `${host} is not answering — ${messageOf(error)}`;
-
-export function ollamaFailureDetail(
-  host: string,
-  response: Pick<Response, 'status' | 'statusText'>,
-  body: string,
-  model: string,
-): string {
-  return response.status === 404 && MODEL_NOT_FOUND.test(body)
-    ? modelGoneAtCallMessage(LOCAL_PROVIDER, model, body.slice(0, 200))
-    : withServerWords(`${host} returned ${statusOf(response)}`, body);
-}
 
 /** The server's answer, or why there is none. Only a cancel is thrown. */
 function send(host: string, input: Call, { request, limitMs }: CallKind<unknown>) {
@@ -127,15 +105,16 @@ function send(host: string, input: Call, { request, limitMs }: CallKind<unknown>
   return withDeadline<Sent>(limitMs, signal, async (deadline) => {
     try {
       const response = await askLocalServer(`${host}/api/chat`, deadline.signal, body);
-      if (response.ok) return { answer: await response.json() };
-      const said = await bodyTextOf(response);
-      deadline.signal.throwIfAborted();
+      const said = await response.text();
+      const answer = response.ok ? asRecord(JSON.parse(said)) : null;
+      // A failure that comes late, as while a model loads, has the status of an answer.
+      if (answer && !answer.error) return { answer };
       const failure = ollamaFailureDetail(host, response, said, model);
       return PROMPT_TOO_LONG.test(said) ? { failure, tooLong: true } : { failure, outage: 'refused' };
     } catch (failure) {
       if (signal?.aborted) throw abortError('cancelled during a local model request');
       if (!deadline.expired()) return { failure: notAnswering(host, failure), outage: 'gone' };
-      return { failure: `${host} did not answer within ${limitMs / 60_000} minutes`, outage: 'slow' };
+      return { failure: tooSlow(host, limitMs / 60_000), outage: 'slow' };
     }
   });
 }

@@ -1,6 +1,7 @@
 import { asRecord, parseJson } from '../../../../shared/common/unknownValues';
 import type { PullProgress } from '../../../../shared/types/ai/localModels';
 import { abortError } from '../laneProgress';
+import { serverWords } from '../serverWords';
 import { type Deadline, withDeadline } from './deadline';
 import { askLocalServer, bodyTextOf, localHost, statusOf, withServerWords } from './localServer';
 import { LIBRARY_PAGE } from './ollamaCatalog';
@@ -46,9 +47,7 @@ async function* linesOf(body: ReadableStream<Uint8Array>, deadline: Deadline): A
 /** Answers what the server said went wrong, or null when the model is there. */
 async function follow(response: Response, deadline: Deadline, onProgress: (progress: PullProgress) => void) {
   if (!response.ok || !response.body) {
-    const body = await bodyTextOf(response);
-    const { error } = asRecord(parseJson(body));
-    return withServerWords(statusOf(response), typeof error === 'string' ? error : body, SAID_CHARS);
+    return withServerWords(statusOf(response), serverWords(await bodyTextOf(response)), SAID_CHARS);
   }
   let isComplete = false;
   for await (const line of linesOf(response.body, deadline)) {

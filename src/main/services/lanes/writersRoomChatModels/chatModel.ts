@@ -1,5 +1,6 @@
 import type { AiProvider } from '../../../../shared/ai/constants';
 import type { ChatToolCall, TranscriptEntry } from '../../../../shared/types/writing/chat';
+import { ASK_OTHERWISE } from '../../ai/declined';
 import type { LaneTool } from '../../ai/structuredOutput';
 
 export interface ChatToolSpec {
@@ -46,4 +47,4 @@ export const CLAUDE_ECHO_MARK = 'anthropic:';
 export const isEmptyTurn = ({ text, toolCalls }: ChatTurn): boolean => text.trim() === '' && toolCalls.length === 0;
 
 export const emptyTurn = (provider: string, reason?: string | null): Error =>
-  new Error(`${provider} returned an empty answer${reason ? ` (${reason})` : ''}.`);
+  new Error(`${provider} returned an empty answer${reason ? ` (${reason})` : ''}. ${ASK_OTHERWISE}`);

@@ -1,4 +1,5 @@
 import type { TranscriptEntry } from '../../../../shared/types/writing/chat';
+import { ASK_OTHERWISE } from '../../ai/declined';
 import { callOllamaChat, type OllamaChatInput, type OllamaMessage } from '../../ai/ollama/ollamaClient';
 import { laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { type ChatModel, type ChatRequest, type ChatTurn, mintCallId } from './chatModel';
@@ -61,7 +62,7 @@ export class OllamaChatModel implements ChatModel {
         `This conversation and your story bible need about ${grouped(floor)} tokens, and ${model} can hold ${grouped(numCtx)}. Nothing was sent. Choose a model with a larger context in Settings, or start a new conversation.${wayOn}`,
       );
     }
-    const { message, error, outputTruncated } = await (this.deps.chat ?? callOllamaChat)({
+    const { message, error, outputTruncated, outage } = await (this.deps.chat ?? callOllamaChat)({
       model,
       messages: [{ role: 'system', content: system }, ...messages],
       tools,
@@ -69,7 +70,11 @@ export class OllamaChatModel implements ChatModel {
       numPredict: OLLAMA_CHAT_OUTPUT_TOKENS,
       cpuOnly: this.opts.cpuOnly,
     });
-    if (!message) throw new Error(error?.includes(model) ? error : `${model}: ${error ?? 'no answer'}.`);
+    if (!message) {
+      const why = error ?? 'no answer';
+      // What the server fails with says itself what to do.
+      throw new Error(outage ? why : `${model}: ${why.replace(/\.$/, '')}. ${ASK_OTHERWISE}`);
+    }
     const toolCalls = message.toolCalls.map(({ name, arguments: args }) => ({ id: mintCallId('ollama'), name, args }));
     const turn = { text: message.content, toolCalls };
     // The server doesn't say where the answer stopped, but calls come after words.

@@ -1,7 +1,9 @@
 import { asList, asRecord, asText } from '../../../../../shared/common/unknownValues';
 import type { ModelContextProbe, ResidentModel } from '../../../../../shared/types/ai/localModels';
+import { serverWords } from '../../serverWords';
 import { withDeadline } from '../deadline';
 import { askLocalServer, bodyTextOf, localHost, type ServerOptions, statusOf, withServerWords } from '../localServer';
+import { adviceOn } from '../ollamaErrors';
 import { rememberHabits } from './habits';
 
 /** Questions to the local server that load no model. None of them throws: a failure is part of the answer. */
@@ -10,7 +12,7 @@ const PROBE_TIMEOUT_MS = 4000;
 
 type Probed =
   | { outcome: 'answered'; body: Record<string, unknown> }
-  | { outcome: 'refused'; status: string; said: string }
+  | { outcome: 'refused'; status: string; said: string; advice: string }
   | { outcome: 'timed out' | 'unreachable' };
 
 function probe(url: string, signal?: AbortSignal, body?: object): Promise<Probed> {
@@ -18,7 +20,8 @@ function probe(url: string, signal?: AbortSignal, body?: object): Promise<Probed
     try {
       const response = await askLocalServer(url, deadline.signal, body);
       if (response.ok) return { outcome: 'answered', body: asRecord(await response.json()) };
-      return { outcome: 'refused', status: statusOf(response), said: await bodyTextOf(response) };
+      const said = serverWords(await bodyTextOf(response));
+      return { outcome: 'refused', status: statusOf(response), said, advice: adviceOn(response.status, said) };
     } catch {
       return { outcome: deadline.expired() ? 'timed out' : 'unreachable' };
     }
@@ -92,7 +95,9 @@ export async function probeModelContext(model: string, options: ServerOptions = 
   const probed = await probe(`${host}/api/show`, options.signal, { model });
   switch (probed.outcome) {
     case 'refused':
-      return failed(withServerWords(`${host} returned ${probed.status} for ${model}`, probed.said));
+      return failed(
+        `${withServerWords(`${host} returned ${probed.status} for ${model}`, probed.said)}. ${probed.advice}`,
+      );
     case 'timed out':
       return failed(`${tooSlow(host)} Is Ollama running?`);
     case 'unreachable':

@@ -1,0 +1,8 @@
+import { asText, parseJson, valueAt } from '../../../shared/common/unknownValues';
+
+/** What a provider's server says of a failure, without the JSON around it. The markup of a proxy's page says nothing. */
+export function serverWords(body: string): string {
+  const error = valueAt(parseJson(body), 'error');
+  const said = asText(valueAt(error, 'message')) || asText(error) || body.trim();
+  return said.startsWith('<') ? '' : said;
+}
