@@ -189,6 +189,29 @@ test('a registration wraps longitudes, and skips what falls off the globe', asyn
   expect(warnings).toEqual([expect.stringContaining('"North" resolves off the globe (lat 95.0)')]);
 });
 
+test('what a registration put on the globe moves there with its point, and stays when another plan gets its scale', async () => {
+  plantFrame('Realm', 'region');
+  plantOnFrame('Realm', 'Port', [0, 0], [0, 0]);
+  plantOnFrame('Realm', 'Fort', [10, 0], [0, 10]);
+  for (const [at, name] of ['Ford', 'Abbey'].entries()) plantOnFrame('Realm', name, [at, 20]);
+  const inRealm = { frameKind: 'town', parentFrameId: 'Realm', anchorTy: 20, anchorScale: 0.5 };
+  upsertFrame({ ...inRealm, id: 'Streets', name: 'Ford' });
+  upsertFrame({ ...inRealm, id: 'Cloister', name: 'Abbey', anchorTx: 1 });
+  plantOnFrame('Streets', 'Lane', [4, 0]);
+  plantOnFrame('Cloister', 'Well', [4, 0]);
+  await ask(NOW, 'frame:applyGlobeRegistration', 'Realm');
+
+  await ask(NOW, 'frame:movePlace', { id: 'Ford', frameX: 1, frameY: 5 });
+  const moved = ['5,1 registered?', '5,3 registered?', '20,1 registered?'];
+  expect(['Ford', 'Lane', 'Abbey'].map(standingOf)).toEqual(moved);
+  // Her own placement is evidence for the next registration, which nobody has asked for here.
+  await ask(NOW, 'frame:movePlace', { id: 'Fort', frameX: 30, frameY: 0 });
+  const cloister = { frameId: 'Cloister', anchorScale: 1, anchorRotationDeg: 0.5 };
+  expect(await ask(NOW, 'frame:setChildAnchor', cloister)).toMatchObject({ placed: 0, refreshed: 1 });
+  expect(['Ford', 'Lane', 'Abbey'].map(standingOf)).toEqual(moved);
+  expect(placeNamed('Well').lon).toBeCloseTo(5, 2);
+});
+
 test.each([
   { frameId: 'Realm', channel: 'frame:applyGlobeRegistration' },
   { frameId: 'Town', channel: 'frame:applyChildAnchor' },

@@ -156,6 +156,21 @@ test('a town that she renamed keeps its name, and moves with the new version', a
   expect(listPlacesInFrame(frameId)).toMatchObject([{ name: 'Ur of the Reeds', frameX: 3, frameY: 4 }]);
 });
 
+test('a town that moves with a new version moves on the globe too, where a registration has put it', async () => {
+  const towns = (...rows: string[]) => ({ 'burgs.csv': ['Burg,Longitude,Latitude', ...rows].join('\n') });
+  const place = (name: string) => listPlacesInFrame(frameId).find((one) => one.name === name);
+  await commit(towns('Ur,1,1', 'Kish,2,2', 'Eridu,3,3'));
+  setPlacePosition('import:place:ur', 11, 21);
+  await ask(1, 'frame:applyGlobeRegistration', frameId);
+  await commit(towns('Ur,1,1', 'Kish,5,4', 'Eridu,3,3', 'Nippur,4,4'));
+  expect(['Ur', 'Kish', 'Eridu', 'Nippur'].map(place)).toMatchObject([
+    { lat: 11, lon: 21 },
+    { lat: 14, lon: 25, positionSource: 'registered' },
+    { lat: 13, lon: 23 },
+    { lat: null },
+  ]);
+});
+
 test('a nested map moves with its town, also where another town takes the old spot', async () => {
   const towns = (...rows: string[]) => ({ 'burgs.csv': ['Burg,Longitude,Latitude', ...rows].join('\n') });
   await commit(towns('Ur,1,1', 'Kish,2,2', 'Harbour,3,3', 'Quay,3,3'));

@@ -1,7 +1,12 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { type AnchorFit, type AnchorPair, fitAnchor, toSolvedAnchor } from '../../../../shared/map/frames/anchorFit';
 import { manualAnchorRefusal } from '../../../../shared/map/frames/anchorWords';
-import { hasNoScale, isIdentityAnchor, resolveToGlobe } from '../../../../shared/map/frames/frameAnchors';
+import {
+  hasNoScale,
+  isIdentityAnchor,
+  isLaidOnGlobe,
+  resolveToGlobe,
+} from '../../../../shared/map/frames/frameAnchors';
 import type { ChildAnchorPreview, ChildAnchorSummary, RegistrationForecast } from '../../../../shared/types/map/frames';
 import type { MapFrame } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
@@ -12,6 +17,7 @@ import {
   forecastFor,
   fromGlobeInto,
   type Member,
+  membersWithin,
   NOTHING_FORECAST,
   previewFrameGlobeRegistration,
   readMembers,
@@ -89,8 +95,7 @@ function fanOutEstimate({ child, ancestors }: ChildModel, { anchor }: AnchorFit)
   const [root, ...between] = ancestors;
   if (!root) return NOTHING_FORECAST;
   if (isExactGlobeFold(root)) return forecastFor(membersUnderBasemap([...between, { ...child, ...anchor }]));
-  const { willPlace, willRefresh, lockedCount } = previewFrameGlobeRegistration(root.id);
-  return { willPlace, willRefresh, lockedCount };
+  return forecastFor(membersWithin(child.id));
 }
 
 export function previewChildFrameAnchor(childFrameId: string): ChildAnchorPreview {
@@ -120,13 +125,17 @@ const skippedFanOut = (warning: string): FanOut => ({ placed: 0, refreshed: 0, l
 const NO_SCALE =
   'the scale is not known yet, so its places were not put on the globe — place a second one there, or set the scale.';
 
-/** Registers the frame's tree again, so that the globe positions that came from it follow the new anchor. */
+/**
+ * Has the globe positions that came from the frame, and from the maps inside it, follow its new anchor. The rest of the
+ * tree stays where it is, unless nobody has registered it yet.
+ */
 export function fanOut(frameId: string): FanOut {
   const skipped = (why: string) => skippedFanOut(`the anchor was written, but the globe fan-out was skipped: ${why}`);
   const [root, ...path] = parentChainOf(frameId);
   if (root && isExactGlobeFold(root)) {
     return path.some(hasNoScale) ? skipped(NO_SCALE) : registerMembers(membersUnderBasemap(path), root);
   }
+  if (root && isLaidOnGlobe(root, false)) return registerMembers(membersWithin(frameId), root);
   const { registrable, warnings: reasons } = previewFrameGlobeRegistration(frameId);
   if (!registrable) return skipped(reasons.join('; '));
   try {

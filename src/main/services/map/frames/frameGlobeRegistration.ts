@@ -9,6 +9,7 @@ import {
 import {
   applyAnchor,
   hasNoScale,
+  isLaidOnGlobe,
   longitudeNear,
   resolveFromGlobe,
   resolveToGlobe,
@@ -86,7 +87,7 @@ function buildModel(frameId: string, places?: readonly MapPlace[]) {
   const members = [...collectTree(root)].flatMap(([id, chain]) => {
     const [isExact, carriers] = [!chain.some(hasNoScale), chain.map(withKnownScale)];
     return (membersOf.get(id) ?? []).map(({ place, point }) => {
-      return { place, point: resolveToGlobe(carriers, point), isExact };
+      return { place, point: resolveToGlobe(carriers, point), isExact, chain };
     });
   });
   return { root, members, pairs: vouchedPairs(members.filter(({ isExact }) => isExact)) };
@@ -174,6 +175,29 @@ export function registerMembers(members: readonly Member[], anchor: FrameAnchor)
     }
   }
   return done;
+}
+
+/** The members of a nested frame, and of all inside it. */
+export const membersWithin = (frameId: string): Member[] =>
+  buildModel(frameId).members.filter(({ chain }) => chain.some(({ id }) => id === frameId));
+
+/**
+ * To be called before places move on a frame, and its answer afterwards, in the same transaction: where a registration
+ * has put them on the globe, they and the maps nested in them move there too. Answers what couldn't follow.
+ */
+export function followOnGlobe(frameId: string): () => string[] {
+  const root = resolveRoot(frameId);
+  if (!isLaidOnGlobe(root, isExactGlobeFold(root))) return () => [];
+  /** Of a place on several frames of the tree the one that is reached last decides, as in a registration. */
+  const membersByPlace = () => new Map(buildModel(frameId).members.map((member) => [member.place.id, member]));
+  const before = membersByPlace();
+  return () => {
+    const moved = [...membersByPlace().values()].filter(({ place, point: [x, y] }) => {
+      const old = before.get(place.id)?.point;
+      return old && (old[0] !== x || old[1] !== y) && classify(place) === 'refresh';
+    });
+    return registerMembers(moved, root).warnings;
+  };
 }
 
 export function applyFrameGlobeRegistration(frameId: string): GlobeRegistrationSummary {

@@ -18,11 +18,12 @@ import {
   placeIntoFrame,
   setPlaceFramePosition,
 } from '../../../db/queries/map/mapFrames';
-import { listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
+import { getPlace, listPlaceNames, listPlaces, setPlacePosition, upsertPlace } from '../../../db/queries/map/mapPlaces';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { giveGlobePosition } from '../movement/vesselMovement';
 import { mapKind, readCanonicalNames, variantClassOf } from '../places/seedPlaces';
 import { fanOut } from './childFrameAnchor';
+import { followOnGlobe } from './frameGlobeRegistration';
 
 /** The author puts places, and locations that have no place yet, on a map. Linked names count as one location. */
 
@@ -103,7 +104,10 @@ export const placeBibleLocationOnGlobe = (name: string, lat: number, lon: number
     return place ? { place } : { place: null, refused: MAP_REFUSED };
   });
 
-/** On a basemap that lies where it was made, the place moves on the globe too, with all of a map nested in it. Null when the move is refused. */
+/**
+ * Where a registration has put the place on the globe, it moves there too. On a basemap that lies where it was made any
+ * place does, with all of a map nested in it. Null when the move is refused.
+ */
 export const movePlaceInFrame = (
   id: string,
   frameX: number,
@@ -112,10 +116,14 @@ export const movePlaceInFrame = (
   frameId?: string | null,
 ): MapPlace | null =>
   inTransaction(() => {
+    const onFrame = joinFrameId ?? frameId ?? getPlace(id)?.frameId;
+    const follow = onFrame && getFrame(onFrame) ? followOnGlobe(onFrame) : null;
     const moved = joinFrameId
       ? placeIntoFrame(id, joinFrameId, frameX, frameY)
       : setPlaceFramePosition(id, frameX, frameY, frameId);
-    if (!moved?.frameId || !isExactGlobeFold(getFrame(moved.frameId))) return moved;
+    if (!moved?.frameId) return null;
+    follow?.();
+    if (!isExactGlobeFold(getFrame(moved.frameId))) return getPlaceOnFrame(id, moved.frameId);
     setPlacePosition(id, frameY, frameX);
     for (const { id: nestedId, anchorTx, anchorTy } of listChildFrames(moved.frameId)) {
       if (anchorTx === frameX && anchorTy === frameY) fanOut(nestedId);

@@ -18,6 +18,7 @@ import {
 import { deletePlaces, upsertPlace } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
+import { followOnGlobe } from '../../frames/frameGlobeRegistration';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { planPlaces } from './planPlaces';
 import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
@@ -45,7 +46,9 @@ function writeImport(
   replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, replaced?.features);
   const { toWrite, positions, gone, summary } = planPlaces(frameId, places, replaced?.placeKinds, alignments);
   for (const place of toWrite) upsertPlace(place);
+  const follow = followOnGlobe(frameId);
   putPlacesOnFrame(frameId, positions);
+  summary.warnings.push(...follow());
   takePlacesOffFrame(
     frameId,
     gone.map(({ id }) => id),
