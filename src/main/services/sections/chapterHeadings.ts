@@ -14,6 +14,27 @@ const PREFIX = new RegExp(`^(?:ch\\.?|${CHAPTER_WORDS})\\s+(?=\\S)`, 'i');
 export const withFirstAsNumeral = (heading: string): string =>
   heading.replace(/^([#\s]*chapitre\s+)premier(?!\p{L})/iu, '$1I');
 
+/** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
+const IN_WORDS = '(?:the\\s+)?\\p{L}+(?:[\\s-]+\\p{L}+)?';
+const WORDED_HEADING = new RegExp(
+  `^(?:#{1,6}\\s+)?(?:(?:${CHAPTER_WORDS})\\s+${IN_WORDS}|(?:\\d{1,3}\\.?|${IN_WORDS})\\s+(?:${CHAPTER_WORDS}))(?:\\s*[.:–—-]\\s*(.*))?$`,
+  'iu',
+);
+
+/** The title in "Глава первая. Брод", "Chapter One" or "1. Kapitel", empty where there is none; null for any other line. */
+export function readWordedHeading(line: string): string | null {
+  const heading = WORDED_HEADING.exec(line.trim());
+  return heading && (heading[1] ?? '');
+}
+
+const NUMERAL_ALONE = /^(?:#{1,6}\s+)?([IVXLCDM]+|\d{1,3})\.?$/;
+
+/** The number in "IV" or "4.", where the line holds no more. */
+export function readNumeralAlone(line: string): number | null {
+  const [, numeral = ''] = NUMERAL_ALONE.exec(line.trim()) ?? [];
+  return parseRoman(numeral) ?? (Number(numeral) || null);
+}
+
 /** A mark with a digit right behind it is part of a time, a fraction or a span of years. */
 const NUMBERED = /^([IVXLCDM]+|[0-9]{1,4})(?:(\s*[.:–—-](?!\d)\s*)|\s+|$)/;
 /** A letter that may be no numeral: "M. Duval", "V. I. Lenin", "X-Ray", or the stammer "I—I". */
@@ -98,6 +119,9 @@ function echoesTitle(title: string, body: string): boolean {
 function opensWithHeading(title: string, body: string, isWrittenHere: boolean): boolean {
   if (echoesTitle(title, body)) return true;
   const line = firstNonBlankLine(body);
+  if (readNumeralAlone(line) !== null || readWordedHeading(line) === '') {
+    return !isWrittenHere || echoesTitle(title, body.trimStart().slice(line.length));
+  }
   const numbered = readNumbered(line);
   if (!numbered) return false;
   const { rest, isBare, mayBeInitial } = numbered;

@@ -23,7 +23,7 @@ export interface ChapterSpine {
   chapters: DetectedChapter[];
   /** Low when a heading fell out of the count. */
   confidence: 'high' | 'low' | 'none';
-  ruleFired: 'roman-title-monotonic' | 'labelled-number-monotonic' | 'none';
+  ruleFired: 'roman-title-monotonic' | 'labelled-number-monotonic' | 'bare-numeral-monotonic' | 'none';
   rejected: HeadingRejections;
   titleTreatment: 'as-written-whitespace-collapsed';
   bodyStart: number;

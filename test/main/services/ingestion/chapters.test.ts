@@ -41,6 +41,11 @@ test.each([
   { headings: ['Глава 1', 'ГЛАВА II. БРОД', 'Глава 3 была худшей.'], titles: ['Глава 1', 'БРОД'] },
   { headings: ['Kapitel 1', 'Kapitel 2 Die Furt'], titles: ['Kapitel 1', 'Die Furt'] },
   { headings: ['Capítulo 1', 'CAPÍTULO 2'], titles: ['Capítulo 1', 'CAPÍTULO 2'] },
+  { headings: ['Глава первая', 'Глава вторая. Брод', '1'], titles: ['Глава первая', 'Брод'] },
+  { headings: ['1. Kapitel', '2. Kapitel\n\nDIE FURT'], titles: ['1. Kapitel', 'DIE FURT'] },
+  { headings: ['Chapter One', 'Chapter Two', 'Chapter houses are old.'], titles: ['Chapter One', 'Chapter Two'] },
+  { headings: ['PREMIÈRE PARTIE\n\nI', 'II', 'DEUXIÈME PARTIE\n\nI', 'II'], titles: ['I', 'II', 'I', 'II'] },
+  { headings: ['I. Salt', 'I', 'II', 'II. Tar'], titles: ['Salt', 'Tar'] },
 ])('chapters under $headings', ({ headings, titles, confidence = 'high' }) => {
   const text = headed(...headings);
   const spine = detectChapters(text);
@@ -68,6 +73,7 @@ test.each([
   { book: 'that is a second volume', headings: ['Chapter 13: A', 'Chapter 14: B', 'Chapter 15: C'], titles: 'ABC' },
   { book: 'that is one, with a stray "I."', headings: ['XIII. A', 'I. Stray', 'XIV. B', 'XV. C'], titles: 'ABC' },
   { book: 'without chapters', headings: ['M. Duval rose.', 'V. Hugo', 'M. Duval sat.'], titles: '' },
+  { book: 'with nothing but page numbers', headings: ['1', '2', '3'], titles: '' },
   { book: 'with a gap in part two', headings: ['I. A', 'II. B', 'I. C', 'III. D', 'IV. E'], titles: 'ABDE' },
 ])('a book $book has the chapters $titles', ({ headings, titles }) => {
   const { chapters } = detectChapters(headed(...headings));

@@ -52,6 +52,9 @@ test.each([
   ['Paris', 'Chapter 61', 'Chapter 61'],
   ['Paris', 'CHAPITRE PREMIER', 'CHAPITRE PREMIER'],
   ['Париж', 'Глава 2. Дорога', 'Глава 2. Дорога'],
+  ['Брод', 'Глава двадцать первая\n\nБРОД', 'Глава двадцать первая'],
+  ['Die Furt', '1. Kapitel: Die Furt', '1. Kapitel: Die Furt'],
+  ['Paris', 'IV\n\nShe woke.', 'IV'],
   ['Paris', 'VI. The Man with the Twisted Lip', 'VI. The Man with the Twisted Lip'],
   ['A Case of Identity', 'ADVENTURE III. A CASE OF IDENTITY', 'ADVENTURE III. A CASE OF IDENTITY'],
   ['In which Fogg astounds his servant', 'In which Fogg astounds his\nservant', 'In which Fogg astounds his'],
@@ -64,6 +67,8 @@ test.each([
   ['Abreise', '3. Mai\n\nEs regnete.', null],
   ['The Ford', '12. The Ford\n\nShe woke.', '12. The Ford'],
   ['The Ford', '12.\n\nThe Ford\n\nShe woke.', '12.'],
+  ['The Ford', '1984\n\nShe woke.', null],
+  ['The Ford', '12\n\nShe woke.', null],
   ['The Ford', 'Chapter 12\n\nShe woke.', 'Chapter 12'],
 ])('the heading of a chapter that was written here: %s / %j', (title, body, heading) => {
   expect(ownHeadingLine(title, body, true)).toBe(heading);

@@ -1,13 +1,12 @@
 import { indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { countEach } from '../../../../shared/common/countEach';
-import { parseRoman } from '../../../../shared/common/romanNumerals';
 import {
   type ChapterSpine,
   type DetectedChapter,
   HEADING_REJECTIONS,
 } from '../../../../shared/types/ingestion/chapterSpine';
-import { CHAPTER_WORDS, isInCapitals, withFirstAsNumeral } from '../../sections/chapterHeadings';
 import { isBlank, type Line, toLines } from '../intake/lines';
+import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
 
@@ -15,26 +14,19 @@ import { isBlank, type Line, toLines } from '../intake/lines';
 const MIN_CHAPTER_SPAN = 2000;
 const MIN_CHAPTERS = 2;
 const LONGEST_HEADING = 120;
+/** No page of a printed book is as long. */
+const LONGER_THAN_PAGES = 4000;
 /** So many times as long as the book's chapters mostly are, one may have swallowed others. */
 const UNUSUAL_LENGTH = 3;
-/** A title beneath a heading has ended within so many lines, empty ones included. */
-const TITLE_REACH = 6;
 
 // A text that came as HTML has two asterisks left of the three.
 const START_MARKER = /^\s*\*{2,3}\s*START OF TH(?:E|IS) PROJECT GUTENBERG EBOOK\s(.+?)\*{2}/i;
 const END_MARKER = /^\s*\*{2,3}\s*END OF TH(?:E|IS) PROJECT GUTENBERG EBOOK/i;
 const TITLE_LINE = /^\s*Title:\s*(\S.*)/;
-const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
-const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|adventure)\\s+`, 'i');
-/** "Chapter 3 was the worst." is a sentence. */
-const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
-
 /** In the languages of the chapter words. */
 const PROLOGUE = /^(?:#{1,6}\s+)?(?:prologue?|pr[oó]logo|пролог)\P{L}*$/iu;
 /** Of text above the first heading that has none of its own. */
 const OPENING_TITLE = 'Opening';
-
-const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
 
 interface Body extends Pick<ChapterSpine, 'bookTitle' | 'bodyStart' | 'bodyEnd'> {
   lines: Line[];
@@ -66,46 +58,6 @@ export function bodyOf(content: string): string {
   return sliceByCodepoint(content, bodyStart, bodyEnd);
 }
 
-interface HeadingRule {
-  name: ChapterSpine['ruleFired'];
-  /** Null for a line that is no heading; the title is empty for a numeral that stands alone. */
-  read(heading: string, lines: readonly Line[], at: number): { number: number; title: string } | null;
-}
-
-/** "IV. The Ford". */
-const ROMAN_TITLE: HeadingRule = {
-  name: 'roman-title-monotonic',
-  read(heading) {
-    const [, numeral = '', rest = ''] = ROMAN_HEADING.exec(heading) ?? [];
-    const number = numeral && parseRoman(numeral);
-    return number ? { number, title: collapseWs(rest) } : null;
-  },
-};
-
-/** The short paragraph in capitals that printers set beneath "Chapter IV". */
-function titleBeneath(lines: readonly Line[], headingAt: number): string {
-  const following = lines.slice(headingAt + 1, headingAt + 1 + TITLE_REACH).map(({ text }) => text.trim());
-  const [paragraph = '', after] = following
-    .join('\n')
-    .trimStart()
-    .split(/\n(?:\n|$)/);
-  const title = collapseWs(paragraph);
-  return after !== undefined && isInCapitals(title) ? title : '';
-}
-
-/** "Chapter 4", "ADVENTURE IV. THE FORD"; and the headings of the rule above, since some books change over half-way. */
-const LABELLED_NUMBER: HeadingRule = {
-  name: 'labelled-number-monotonic',
-  read(heading, lines, at) {
-    if (!HEADING_LABEL.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
-    const [, numeral = '', rest = ''] =
-      NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(HEADING_LABEL, '')) ?? [];
-    const number = parseRoman(numeral) ?? Number(numeral);
-    if (!number) return null;
-    return { number, title: collapseWs(rest) || titleBeneath(lines, at) || collapseWs(heading.replace(/^#+/, '')) };
-  },
-};
-
 /** A converted PDF has no empty line around a page break, which stands at the head of the next page's first line. */
 const areApart = (line?: Line, next?: Line): boolean =>
   !line || !next || isBlank(line) || isBlank(next) || /^\s*\f/.test(next.text);
@@ -113,15 +65,27 @@ const areApart = (line?: Line, next?: Line): boolean =>
 function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
   const rejected = countEach(HEADING_REJECTIONS, []);
   const headings = [];
+  const read = (at: number) => {
+    const heading = lines[at]?.text.trim() ?? '';
+    return heading.length <= LONGEST_HEADING ? rule.read(heading, lines, at) : null;
+  };
+  // Numbers in words are told apart and not read: the first is 1, and comes again in a table of contents or another part.
+  const inWords: string[] = [];
+  function orderOf(heading: string): number {
+    const words = heading.toLowerCase();
+    if (!inWords.includes(words)) inWords.push(words);
+    return inWords.indexOf(words) + 1;
+  }
   for (const [at, line] of lines.entries()) {
     const { text, start } = line;
     if (start < bodyStart || start >= bodyEnd) continue;
-    const headingText = text.trim();
-    const heading = headingText.length <= LONGEST_HEADING && rule.read(headingText, lines, at);
+    const heading = read(at);
     if (!heading) continue;
-    if (!areApart(lines[at - 1], line) || !areApart(line, lines[at + 1])) rejected['not-standalone'] += 1;
+    const headingText = text.trim();
+    const endsApart = areApart(line, lines[at + 1]) || (rule.isAboveProse && !read(at + 1));
+    if (!areApart(lines[at - 1], line) || !endsApart) rejected['not-standalone'] += 1;
     else if (heading.title === '') rejected['bare-numeral'] += 1;
-    else headings.push({ ...heading, headingText, charStart: start });
+    else headings.push({ number: orderOf(headingText), ...heading, headingText, charStart: start });
   }
   return { headings, rejected };
 }
@@ -195,7 +159,7 @@ function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: 
   const headingText = first.text.trim();
   const next = lines[lines.indexOf(first) + 1];
   const isHeading = headingText.length <= LONGEST_HEADING && areApart(first, next);
-  const title = isHeading ? collapseWs(headingText.replace(/^#+/, '')) : OPENING_TITLE;
+  const title = isHeading ? asWritten(headingText) : OPENING_TITLE;
   return [{ number: 1, title, headingText, charStart: first.start, charEnd }];
 }
 
@@ -253,6 +217,10 @@ function spineBy(rule: HeadingRule, body: Body): Attempt {
   return { ...attempt, spine: { ...spine, confidence: 'low', reason, ...doubts } };
 }
 
+/** The page numbers of a converted PDF stand alone and count up as well. */
+const areNumberedPages = (chapters: readonly DetectedChapter[]): boolean =>
+  chapters.some(({ headingText }) => /^\d+$/.test(headingText)) && usualLength(chapters) < LONGER_THAN_PAGES;
+
 export function detectChapters(content: string): ChapterSpine {
   const body = findBody(content);
   const byNumerals = spineBy(ROMAN_TITLE, body);
@@ -260,5 +228,8 @@ export function detectChapters(content: string): ChapterSpine {
   const byLabels = spineBy(LABELLED_NUMBER, body);
   const isVolume = byLabels.through === 0 && byNumerals.through === 0;
   const chaptersBy = ({ through, spine }: Attempt): number => (isVolume ? spine.chapters.length : through);
-  return chaptersBy(byLabels) > chaptersBy(byNumerals) ? byLabels.spine : byNumerals.spine;
+  const { spine } = chaptersBy(byLabels) > chaptersBy(byNumerals) ? byLabels : byNumerals;
+  if (spine.chapters.length > 0) return spine;
+  const others = LAST_RULES.map((rule) => spineBy(rule, body).spine);
+  return others.find(({ chapters }) => chapters.length > 0 && !areNumberedPages(chapters)) ?? spine;
 }

@@ -1,5 +1,5 @@
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
-import { CHAPTER_WORDS } from '../../sections/chapterHeadings';
+import { CHAPTER_WORDS, readNumeralAlone, readWordedHeading } from '../../sections/chapterHeadings';
 import { countShared } from './sharedSentences';
 
 /** Which chapter of the book is which of a new draft. */
@@ -14,13 +14,19 @@ export interface ChapterText {
 const LEAST_LIKENESS = 0.2;
 
 /** "Chapter 5" names a place in the book, and after a cut another chapter stands there. */
-const NUMBER_ALONE = new RegExp(`^ (?:${CHAPTER_WORDS}|adventure) (?:\\d+|[ivxlcdm]+|premier) $`);
+const LABELLED_NUMBER = new RegExp(`^ (?:${CHAPTER_WORDS}|adventure) (?:\\d+|[ivxlcdm]+|premier) $`);
+
+const isNumberAlone = (title: string): boolean =>
+  LABELLED_NUMBER.test(skeletonText(title)) || readWordedHeading(title) === '' || readNumeralAlone(title) !== null;
 
 const likeness = ({ sentences: one }: ChapterText, { sentences: other }: ChapterText): number =>
   one.size + other.size === 0 ? 0 : (2 * countShared(one, other)) / (one.size + other.size);
 
 const namesOf = ({ titles }: ChapterText): string[] =>
-  titles.map(skeletonText).filter((name) => name.trim() !== '' && !NUMBER_ALONE.test(name));
+  titles
+    .filter((title) => !isNumberAlone(title))
+    .map(skeletonText)
+    .filter((name) => name.trim() !== '');
 
 /**
  * By their words first and the likest before all others, then by their titles. Never by number alone: what the author

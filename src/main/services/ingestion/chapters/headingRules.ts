@@ -1,0 +1,92 @@
+import { parseRoman } from '../../../../shared/common/romanNumerals';
+import type { ChapterSpine } from '../../../../shared/types/ingestion/chapterSpine';
+import {
+  CHAPTER_WORDS,
+  isInCapitals,
+  readNumeralAlone,
+  readWordedHeading,
+  withFirstAsNumeral,
+} from '../../sections/chapterHeadings';
+import type { Line } from '../intake/lines';
+
+/** What a line must hold to be the heading of a chapter. */
+
+/** A title beneath a heading has ended within so many lines, empty ones included. */
+const TITLE_REACH = 6;
+
+const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
+const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|adventure)\\s+`, 'i');
+/** "Chapter 3 was the worst." is a sentence. */
+const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
+
+export const collapseWs = (text: string): string => text.trim().replace(/\s+/g, ' ');
+
+/** A heading as a title: without its Markdown. */
+export const asWritten = (heading: string): string => collapseWs(heading.replace(/^#+/, ''));
+
+export interface HeadingRule {
+  name: ChapterSpine['ruleFired'];
+  /** Whether prose may follow on the next line. */
+  isAboveProse?: boolean;
+  /**
+   * Null for a line that is no heading. The title is empty for a numeral that opens no chapter, and the number absent where
+   * it is written in words.
+   */
+  read(heading: string, lines: readonly Line[], at: number): { number?: number; title: string } | null;
+}
+
+/** "IV. The Ford". */
+export const ROMAN_TITLE: HeadingRule = {
+  name: 'roman-title-monotonic',
+  read(heading) {
+    const [, numeral = '', rest = ''] = ROMAN_HEADING.exec(heading) ?? [];
+    const number = numeral && parseRoman(numeral);
+    return number ? { number, title: collapseWs(rest) } : null;
+  },
+};
+
+/** The short paragraph in capitals that printers set beneath "Chapter IV". */
+function titleBeneath(lines: readonly Line[], headingAt: number): string {
+  const following = lines.slice(headingAt + 1, headingAt + 1 + TITLE_REACH).map(({ text }) => text.trim());
+  const [paragraph = '', after] = following
+    .join('\n')
+    .trimStart()
+    .split(/\n(?:\n|$)/);
+  const title = collapseWs(paragraph);
+  return after !== undefined && isInCapitals(title) ? title : '';
+}
+
+/** "Chapter 4", "ADVENTURE IV. THE FORD"; and the headings of the rule above, since some books change over half-way. */
+export const LABELLED_NUMBER: HeadingRule = {
+  name: 'labelled-number-monotonic',
+  read(heading, lines, at) {
+    if (!HEADING_LABEL.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
+    const [, numeral = '', rest = ''] =
+      NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(HEADING_LABEL, '')) ?? [];
+    const number = parseRoman(numeral) ?? Number(numeral);
+    if (!number) return null;
+    return { number, title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
+  },
+};
+
+/** "Глава первая", "Chapter One: The Ford", "1. Kapitel". */
+const NUMBER_IN_WORDS: HeadingRule = {
+  name: 'labelled-number-monotonic',
+  read(heading, lines, at) {
+    const title = readWordedHeading(heading);
+    return title === null ? null : { title: collapseWs(title) || titleBeneath(lines, at) || asWritten(heading) };
+  },
+};
+
+/** "IV" and no more, as under "PREMIÈRE PARTIE". */
+const numeralAlone = (written: RegExp): HeadingRule => ({
+  name: 'bare-numeral-monotonic',
+  isAboveProse: true,
+  read(heading, lines, at) {
+    const number = written.test(heading) && readNumeralAlone(heading);
+    return number ? { number, title: titleBeneath(lines, at) || asWritten(heading) } : null;
+  },
+});
+
+/** For a text in which the rules above find nothing: a novel may have such lines within its chapters. */
+export const LAST_RULES = [NUMBER_IN_WORDS, numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)];
