@@ -26,8 +26,10 @@ export function registerPacketChannels(): void {
     pinned((door) => door.viewPacketPlan({ documentId, ...sizing(model, size) })),
   );
   handle('packet:text', textOf);
-  handle('packet:accept', (documentId, index, pasted, answers, model, size) =>
-    pinned((door) => door.acceptPacketAnswer({ ...answers, documentId, index, pasted, ...sizing(model, size) })),
+  handle('packet:accept', (documentId, index, pasted, answers, model, size, isConfirmed) =>
+    pinned((door) =>
+      door.acceptPacketAnswer({ ...answers, documentId, index, pasted, isConfirmed, ...sizing(model, size) }),
+    ),
   );
 
   handle('packet:save', async (documentId, index, model, size) => {

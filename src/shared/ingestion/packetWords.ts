@@ -14,9 +14,14 @@ export function packetContents({ labels, textTokens, chapters, splitChapter }: P
   return `passages ${range}, about ${textTokens.toLocaleString()} tokens${titles}`;
 }
 
-export function reportLines({ report, chapters, candidatesCreated = 0, replaced = 0 }: AcceptedPacket): string[] {
+const OF_ANOTHER_TEXT =
+  'Almost nothing that this answer quotes stands in this packet, so it may belong to another text. Nothing was changed.';
+
+export function reportLines(accepted: AcceptedPacket): string[] {
+  const { report, isDoubtful, chapters, candidatesCreated = 0, replaced = 0 } = accepted;
   const { readable, problem, passagesRead, itemsFound, missing, strangers, unreadItems, unknownKinds } = report;
   if (!readable) return [problem || 'Nothing could be read. Nothing was changed.'];
+  if (isDoubtful) return [OF_ANOTHER_TEXT];
   const kinds = unknownKinds.length === 0 ? '' : ` (kinds Taleweft does not know: ${unknownKinds.join(', ')})`;
   return [
     passagesRead === 0
@@ -24,7 +29,8 @@ export function reportLines({ report, chapters, candidatesCreated = 0, replaced 
       : `Read ${counted(passagesRead, 'passage')}: ${counted(itemsFound, 'finding')}, now ${counted(candidatesCreated, 'proposal')} waiting in Ingestion Review.`,
     replaced > 0 && `They replace ${counted(replaced, 'earlier proposal')} from the same passages.`,
     ...chapterNews(chapters),
-    missing.length > 0 && `No answer came back for: ${missing.join(', ')}. Paste those again, or leave them.`,
+    missing.length > 0 &&
+      `No answer came back for: ${missing.join(', ')}. Paste those again, or leave them. If the reply broke off, make the packets smaller.`,
     strangers.length > 0 && `Ignored, because they are not in this packet: ${strangers.join(', ')}.`,
     unreadItems > 0 && `${counted(unreadItems, 'finding')} could not be read${kinds}; nothing was guessed.`,
   ].filter((line) => line !== false);

@@ -80,3 +80,14 @@ test('a reading that was left goes on where it stopped, and counts as a repeat o
     false,
   );
 });
+
+test("another book's answer is stored only once she has said that it belongs here", async () => {
+  const { documentId } = await ask(0, 'packet:prepare', file, 'author', MODEL);
+  const fields = [{ field: 'name', origin: 'revealed', confidence: 'high', quote: 'Marlow sat cross-legged' }];
+  const pasted = JSON.stringify({ P1: { items: [{ ...finding('Marlow'), fields }] } });
+  const paste = (isConfirmed?: boolean) =>
+    ask(0, 'packet:accept', documentId, 1, pasted, SOURCE, MODEL, 8000, isConfirmed);
+  expect(await paste()).toMatchObject({ isDoubtful: true });
+  expect(listAllCandidates()).toEqual([]);
+  expect(await paste(true)).toMatchObject({ candidatesCreated: 1 });
+});

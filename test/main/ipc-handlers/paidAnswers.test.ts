@@ -151,8 +151,9 @@ test('a chunk that fails in a second reading keeps its part of a merged proposal
 
 test('pasted nonsense takes no proposal away', async () => {
   const { documentId, budget } = await ask(NOW, 'packet:prepare', book, 'author', 'A Chat', 50_000);
+  const size = budget.textTokens;
   const paste = (answer: unknown) =>
-    ask(NOW, 'packet:accept', documentId, 1, JSON.stringify(answer), { hand: 'author' }, 'A Chat', budget.textTokens);
+    ask(NOW, 'packet:accept', documentId, 1, JSON.stringify(answer), { hand: 'author' }, 'A Chat', size, true);
   await paste({ P2: readPassage({ user: 'Wren worked as a pilot in town.', schema: {} } as Question).json });
   expect((await paste({ P2: 'I could not read this passage.' })).report.missing).toContain('P2');
   expect(quotes()).toHaveLength(1);

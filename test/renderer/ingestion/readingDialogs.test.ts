@@ -128,8 +128,9 @@ test('packets keep their cut and their replies while answers come in', async () 
       sizes.push(size);
       return { destFile: '/home/ada/packet.md', bytes: 1 };
     },
-    'packet:accept': (_id, _index, _reply, _source, _model, size) => {
+    'packet:accept': (_id, index, _reply, _source, _model, size, isConfirmed) => {
       sizes.push(size);
+      if (index === 2 && !isConfirmed) return { report, isDoubtful: true };
       return { report, runId: 'run', candidatesCreated: 2 };
     },
   });
@@ -148,6 +149,9 @@ test('packets keep their cut and their replies while answers come in', async () 
   expect(sizes).toEqual([5000, 5000, 5000]);
   expect(await faultsOf(page, 'packets')).toEqual([]);
   await button('Read this answer').last().click();
+  await see('it may belong to another text');
+  await button('It belongs here: read it').click();
+  await page.getByText('Read 1 passage: 2 findings').nth(1).waitFor();
   await button('Done, show the proposals').click();
   expect(await handedBack()).toEqual([true]);
 });

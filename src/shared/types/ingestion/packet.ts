@@ -60,6 +60,8 @@ export interface PacketAnswerReport {
 /** Nothing but the report when nothing was written. */
 export interface AcceptedPacket {
   report: PacketAnswerReport;
+  /** It seems to be of another text, and waits for the author's word. */
+  isDoubtful?: boolean;
   /** What the text has changed in its book; null when it has none, or had been taken over before. */
   chapters?: DocumentSpineResult | null;
   runId?: string;

@@ -34,6 +34,7 @@ export const PACKET_CHANNELS = {
         answers: PacketSourceAnswers,
         model: string,
         size: ShownSize,
+        isConfirmed?: boolean,
       ) => AcceptedPacket
     >()(),
 };

@@ -28,6 +28,7 @@ import { persistExtractions } from '../reading/extraction';
 import { storedTextSource } from '../storedTexts';
 import {
   fixedTokensOf,
+  isOfAnotherText,
   isSizeSet,
   type ModelLimits,
   type PacketChapter,
@@ -52,7 +53,12 @@ interface Sizing {
 
 type PlanRequest = Sizing & { documentId: string };
 type PacketRequest = PlanRequest & { index: number };
-type PastedAnswer = PacketRequest & PacketSourceAnswers & { pasted: string };
+type PastedAnswer = PacketRequest &
+  PacketSourceAnswers & {
+    pasted: string;
+    /** The author has been asked whether it belongs to this text. */
+    isConfirmed?: boolean;
+  };
 
 const LOCAL_MODEL_TAG = /^[\w.-]+(?::[\w.-]+)?$/;
 const NO_LIMITS: ModelLimits = { input: null, output: null };
@@ -177,9 +183,11 @@ async function followFirstAnswer({ documentId, who, materialKind }: PastedAnswer
 export async function acceptPacketAnswer(answer: PastedAnswer): Promise<AcceptedPacket> {
   const model = answer.model.trim();
   if (!model) throw new Error('Name the model you used, so this read can be told apart from others.');
-  const { packet } = await planWithPacket(answer);
+  const { packet, passages } = await planWithPacket(answer);
   const { extractions, report } = readAnswer(answer.pasted, packet);
   if (extractions.length === 0) return { report };
+  const own = passages.filter(({ id }) => packet.passageIds.includes(id));
+  if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
   const chapters = await followFirstAnswer(answer);
   return { report, chapters, ...recordReading({ ...answer, model }, packet, extractions) };
 }

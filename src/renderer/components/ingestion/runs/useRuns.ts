@@ -142,7 +142,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     identityLine: promotionLine ?? names.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {
-      refresh();
+      conclude('What your AI found waits below.');
       await reloadBooks();
     },
     doConsolidate,

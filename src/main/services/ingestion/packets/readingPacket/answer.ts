@@ -1,18 +1,67 @@
-import { asList, asRecord, isOneOf, isRecord, parseJson } from '../../../../../shared/common/unknownValues';
+import { asList, asRecord, isOneOf, parseJson } from '../../../../../shared/common/unknownValues';
+import { skeletonText } from '../../../../../shared/facts/quotes/wordSkeleton';
 import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
 import type { PacketAnswerReport } from '../../../../../shared/types/ingestion/packet';
 import { buildExtraction } from '../../../lanes/extraction/answer';
-import type { ReadingPacket } from './plan';
+import type { Passage, ReadingPacket } from './plan';
+import { PACKET_CLOSING } from './text';
 
 /** Reads the reply that the author has pasted. */
 
-const FENCED = /```[a-z]*(.*?)```/gis;
+/** The label of a passage, and where its answer begins: `"P3": {`, or a code block beneath a line "P3". */
+const LABEL = /(?<![\p{L}\p{N}])(P\d+)[^\p{L}\p{N}{[]*(?:json[^\p{L}\p{N}{[]*)?[{[]/gu;
+const STRING = /"[^"\\]*(?:\\.[^"\\]*)*"/.source;
+const STRING_OR_BRACKET = new RegExp(`${STRING}|[{}[\\]]`, 'gs');
+const STRING_OR_SLIP = new RegExp(`${STRING}|,(?=\\s*[}\\]])|\\s+`, 'gs');
 
-/** Finds it bare, fenced, or in the midst of a chat's pleasantries. */
+/** The list or object that a text begins with; null where the text breaks off within it. */
+function openingValue(text: string): string | null {
+  let depth = 0;
+  for (const { 0: token, index } of text.matchAll(STRING_OR_BRACKET)) {
+    if (token.startsWith('"')) continue;
+    depth += '{['.includes(token) ? 1 : -1;
+    if (depth === 0) return text.slice(0, index + 1);
+  }
+  return null;
+}
+
+/** Forgives a comma before a bracket, a line break in a quotation and a chat window's own blanks; never a word. */
+const parseReply = (json: string): unknown =>
+  parseJson(
+    json.replace(STRING_OR_SLIP, (token) => {
+      if (token === ',') return '';
+      return token.startsWith('"') ? token.replace(/\p{Cc}/gu, (mark) => JSON.stringify(mark).slice(1, -1)) : ' ';
+    }),
+  );
+
+/** What a passage was answered with. Some models leave out the object around the list of findings. */
+function asAnswer(value: unknown): Record<string, unknown> | null {
+  const answer = Array.isArray(value) ? { items: value } : asRecord(value);
+  return Array.isArray(answer.items) ? answer : null;
+}
+
+/**
+ * The answers by their labels, out of one object or many, bare or in code blocks, among a chat's pleasantries. Each is read by
+ * itself, so a reply that breaks off, or has a slip in one passage, keeps the others. The later of two answers counts. None at all is no JSON answer, an empty one has labels alone.
+ */
 export function findAnswerObject(pasted: string): Record<string, unknown> | null {
-  const fenced = Array.from(pasted.matchAll(FENCED), ([, content = '']) => content.trim());
-  const braced = pasted.slice(pasted.indexOf('{'), pasted.lastIndexOf('}') + 1);
-  return [...fenced, braced].map(parseJson).find(isRecord) ?? null;
+  const answers: Record<string, unknown> = {};
+  const labels = new RegExp(LABEL);
+  for (let found = labels.exec(pasted); found; found = labels.exec(pasted)) {
+    const value = openingValue(pasted.slice(labels.lastIndex - 1));
+    const answer = value !== null && asAnswer(parseReply(value));
+    // Else it may be the object around the answers, after "Here are P1 to P3:".
+    if (!answer) continue;
+    answers[found[1] ?? ''] = answer;
+    labels.lastIndex += value.length - 1;
+  }
+  return Object.keys(answers).length > 0 || /"P\d+"\s*:/.test(pasted) ? answers : null;
+}
+
+/** Of a single passage, an answer needs no label. */
+function findOnlyAnswer(pasted: string, [label, another]: readonly string[]): Record<string, unknown> | null {
+  const answer = asAnswer(parseReply(openingValue(pasted.slice(pasted.indexOf('{'))) ?? ''));
+  return answer && label && !another ? { [label]: answer } : null;
 }
 
 function unreadable(pasted: string): PacketAnswerReport {
@@ -28,30 +77,49 @@ function unreadable(pasted: string): PacketAnswerReport {
 
 const isUnknownKind = (kind: unknown): kind is string => typeof kind === 'string' && !isOneOf(CANDIDATE_TYPES, kind);
 
+/** Who copies a whole conversation has the packet in it, with an example of an answer. */
+const withoutPacket = (pasted: string): string => pasted.split(PACKET_CLOSING).at(-1) ?? '';
+
 export function readAnswer(
   pasted: string,
   { labels, passageIds }: Pick<ReadingPacket, 'labels' | 'passageIds'>,
 ): { extractions: ChunkExtraction[]; report: PacketAnswerReport } {
-  const found = findAnswerObject(pasted);
+  const reply = withoutPacket(pasted);
+  const found = findAnswerObject(reply) ?? findOnlyAnswer(reply, labels);
   if (!found) return { extractions: [], report: unreadable(pasted) };
-  const answers = new Map(Object.entries(found).map(([key, answer]) => [key.trim(), asRecord(answer)]));
-  const answered = [...answers].flatMap(([label, answer]) => {
+  const answered = Object.entries(found).flatMap(([label, answer]) => {
     const chunkId = passageIds[labels.indexOf(label)];
-    // Without a list of findings it is no answer, and must not take the place of an earlier one.
-    return chunkId !== undefined && Array.isArray(answer.items) ? { label, chunkId, answer } : [];
+    return chunkId === undefined ? [] : { label, chunkId, answer: asRecord(answer) };
   });
 
-  const extractions = answered.map(({ chunkId, answer }) => buildExtraction(chunkId, answer, false));
+  // One whose findings make no sense must not take the place of an earlier one.
+  const read = answered
+    .map(({ label, chunkId, answer }) => ({ label, extraction: buildExtraction(chunkId, answer, false) }))
+    .filter(({ extraction }) => !extraction.unreadable);
+  const extractions = read.map(({ extraction }) => extraction);
   const itemsGiven = answered.flatMap(({ answer }) => asList(answer.items));
   const itemsFound = extractions.flatMap(({ items }) => items).length;
   const report = {
     readable: true,
     passagesRead: extractions.length,
     itemsFound,
-    missing: labels.filter((label) => !answered.some((one) => one.label === label)),
-    strangers: [...answers.keys()].filter((label) => !labels.includes(label)),
+    missing: labels.filter((label) => !read.some((one) => one.label === label)),
+    strangers: Object.keys(found).filter((label) => !labels.includes(label)),
     unreadItems: itemsGiven.length - itemsFound,
     unknownKinds: [...new Set(itemsGiven.map((item) => asRecord(item).candidate_type).filter(isUnknownKind))],
   };
   return { extractions, report };
+}
+
+/** Of the quotations in an answer, the share that its own text must hold: a short one is found in any. */
+const LEAST_QUOTED = 0.2;
+
+/** Labels begin at P1 in every text, so its quotations alone tell where an answer belongs. */
+export function isOfAnotherText(extractions: readonly ChunkExtraction[], passages: readonly Passage[]): boolean {
+  const quotes = extractions.flatMap(({ items }) =>
+    items.flatMap(({ fields = [] }) => fields.flatMap(({ quote }) => quote ?? [])),
+  );
+  const words = skeletonText(passages.map(({ text }) => text).join('\n'));
+  const found = quotes.filter((quote) => words.includes(skeletonText(quote)));
+  return found.length < quotes.length * LEAST_QUOTED;
 }

@@ -20,6 +20,9 @@ const joined = (blocks: readonly SystemBlock[]): string => blocks.map(({ text })
 export const fixedTokensOf = (blocks: readonly SystemBlock[]): number =>
   estimateTokens(joined(blocks)) + estimateTokens(ANSWER_SCHEMA);
 
+/** The last line of a packet begins so. */
+export const PACKET_CLOSING = 'Now reply with only the JSON object described under ANSWER FORMAT';
+
 function renderPassage(passage: Passage): string {
   const label = labelOf(passage);
   const section = passage.headerPath ? `Section: ${passage.headerPath}\n` : '';
@@ -54,6 +57,6 @@ export function renderPacket({ packet, packetCount, documentTitle, passages, blo
     'PASSAGES',
     ...packet.passageIds.flatMap((id) => byId.get(id) ?? []).map(renderPassage),
     '---',
-    `Now reply with only the JSON object described under ANSWER FORMAT, with one key for each of: ${labels}`,
+    `${PACKET_CLOSING}, with one key for each of: ${labels}`,
   ].join('\n\n');
 }

@@ -59,6 +59,11 @@ export function PacketRow({ packet, reading }: { packet: PacketOutline; reading:
               {line}
             </Note>
           ))}
+          {result.isDoubtful && (
+            <Button small disabled={reading.busy} onClick={() => reading.accept(index, true)}>
+              It belongs here: read it
+            </Button>
+          )}
         </Stack>
       )}
     </li>

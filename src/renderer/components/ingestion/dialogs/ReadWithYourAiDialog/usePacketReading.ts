@@ -84,11 +84,11 @@ export function usePacketReading({ filePath, stored, source }: PacketText, model
 
   const workOn = (index: number): PacketWork => planned?.work[index] ?? UNTOUCHED;
 
-  const accept = useAction(async (index: number) => {
+  const accept = useAction(async (index: number, isConfirmed?: boolean) => {
     const { reply, note } = workOn(index);
     setBeingRead(index);
     await onPacket(index, async (documentId, size) => {
-      const result = await taleweft.packet.accept(documentId, index, reply, source, model, size);
+      const result = await taleweft.packet.accept(documentId, index, reply, source, model, size, isConfirmed);
       change(index, { result, note: note?.failed ? null : note });
       if (!result.runId) return;
       setChanged(true);
