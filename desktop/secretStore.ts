@@ -15,33 +15,65 @@ const KEYCHAINS: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'Secret Service',
 };
 
-async function readMasterKey(applicationName: string): Promise<Buffer | null> {
+/** What the keychain answered: its key, or why there is none. */
+type MasterKey = Buffer | 'locked' | 'absent';
+
+async function readMasterKey(applicationName: string): Promise<MasterKey> {
+  // Without a keychain service, a desktop's keys would land in memory and be gone after the next start.
+  const options = { linux: { store: 'secret-service' } } as const;
+  const ACCOUNT = 'master key';
   try {
-    // Without a keychain service, a desktop's keys would land in memory and be gone after the next start.
-    const entry = new AsyncEntry(applicationName, 'master key', { linux: { store: 'secret-service' } });
-    if (!(await entry.getSecret())) await entry.setSecret(randomBytes(KEY_BYTES));
+    const entry = new AsyncEntry(applicationName, ACCOUNT, options);
+    // A desktop where nobody has ever typed a password has a keychain with nothing in it, not even a place for keys.
+    const ownPlace = AsyncEntry.withTarget(applicationName, applicationName, ACCOUNT, options);
+    const stored = (await entry.getSecret()) ?? (await ownPlace.getSecret());
+    if (stored) return asMasterKey(stored);
+    const fresh = randomBytes(KEY_BYTES);
+    const kept = await entry.setSecret(fresh).then(
+      () => entry,
+      async (failure) => {
+        if (!/no result found/i.test(String(failure))) throw failure;
+        await ownPlace.setSecret(fresh);
+        return ownPlace;
+      },
+    );
     // A keychain counts once it has shown that it keeps what it is given.
-    const key = await entry.getSecret();
-    return key?.length === KEY_BYTES ? Buffer.from(key) : null;
-  } catch {
-    return null;
+    return asMasterKey(await kept.getSecret());
+  } catch (failure) {
+    return (failure as { code?: string }).code === 'NoStorageAccess' ? 'locked' : 'absent';
   }
 }
 
-/**
- * Keeps secrets sealed by one key that lies in the system's keychain. The keychain is asked once, here; sealing and
- * opening need no wait afterwards.
- */
-export async function openSecretStore(applicationName: string): Promise<SecretStore> {
-  return secretStoreOf(await readMasterKey(applicationName));
-}
+const asMasterKey = (secret: ArrayLike<number> | null): MasterKey =>
+  secret?.length === KEY_BYTES ? Buffer.from(secret) : 'absent';
+
+/** Keeps secrets sealed by one key that lies in the system's keychain. Nothing touches that before `unlock`. */
+export const openSecretStore = (applicationName: string): SecretStore =>
+  storeWith('locked', () => readMasterKey(applicationName));
 
 /** The store that seals with this key of 32 bytes; without a key it keeps nothing. */
-export function secretStoreOf(key: Buffer | null): SecretStore {
+export const secretStoreOf = (key: Buffer | null): SecretStore =>
+  storeWith(key ?? 'absent', async () => key ?? 'absent');
+
+function storeWith(first: MasterKey, ask: () => Promise<MasterKey>): SecretStore {
+  let answer = first;
+  let asking: Promise<void> | null = null;
+  const keyOrNull = (): Buffer | null => (typeof answer === 'string' ? null : answer);
   return {
-    isAvailable: () => key !== null,
-    backend: () => (key && KEYCHAINS[process.platform]) ?? 'unknown',
+    async unlock() {
+      if (keyOrNull()) return;
+      // Several may need it at once, and the system is to ask for the password once.
+      asking ??= ask().then((given) => {
+        answer = given;
+        asking = null;
+      });
+      await asking;
+    },
+    isAvailable: () => keyOrNull() !== null,
+    isLocked: () => answer === 'locked',
+    backend: () => (answer !== 'absent' && KEYCHAINS[process.platform]) || 'unknown',
     seal(text) {
+      const key = keyOrNull();
       if (!key) throw new Error('This computer has no keychain that could keep a secret, so nothing was saved.');
       const nonce = randomBytes(NONCE_BYTES);
       const cipher = createCipheriv(CIPHER, key, nonce);
@@ -49,6 +81,7 @@ export function secretStoreOf(key: Buffer | null): SecretStore {
       return Buffer.concat([Buffer.of(FORM), nonce, cipher.getAuthTag(), sealed]);
     },
     open(sealed) {
+      const key = keyOrNull();
       if (!key || sealed[0] !== FORM) return null;
       const nonceEnd = 1 + NONCE_BYTES;
       const tagEnd = nonceEnd + TAG_BYTES;

@@ -159,8 +159,15 @@ export interface InspectedWindow {
 }
 
 export interface SecretStore {
-  /** Whether texts can be sealed; without a system keychain nothing is kept. */
+  /**
+   * Asks the system's keychain for the key that seals, unless it has given it already. The system may ask for a password
+   * first, so this can take as long as its user does. It never fails: what follows says what came of it.
+   */
+  unlock(): Promise<void>;
+  /** Whether texts can be sealed and opened now; without a system keychain nothing is kept. */
   isAvailable(): boolean;
+  /** There is a keychain, as far as is known, and it hasn't given its key: nobody has asked it, or it was refused. */
+  isLocked(): boolean;
   /** The keychain's own name; "unknown" without one. */
   backend(): string;
   seal(text: string): Uint8Array;

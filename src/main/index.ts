@@ -41,7 +41,10 @@ async function start(): Promise<void> {
   installSessionLog(join(folder, 'logs'));
   process.on('uncaughtExceptionMonitor', (failure) => logger.error('The application stops', failure));
   logger.info('Taleweft starting...');
-  setInstallation({ userDataFolder: folder, isPackaged, secrets: await openSecretStore(name) });
+  const secrets = openSecretStore(name);
+  setInstallation({ userDataFolder: folder, isPackaged, secrets });
+  // The window opens without it: its author may never need a key, and may have to type a password for it.
+  if (isHeadlessRunSelected()) await secrets.unlock();
   await dispatchHeadlessRun('A');
   await dispatchHeadlessRun('B');
   if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, bringWindowForward))) {

@@ -13,16 +13,20 @@ afterAll(() => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** Gives this process, and what it starts, a desktop session of its own, so that nobody's real keychain is touched. */
-export async function startKeychain(): Promise<void> {
-  const session = spawn('dbus-daemon', ['--session', '--nofork', '--print-address']);
+/**
+ * Gives this process, and what it starts, a desktop session of its own, so that nobody's real keychain is touched. A new
+ * keychain would have its user choose a password, and has no screen to ask on.
+ */
+export async function startKeychain({ isNew = false } = {}): Promise<void> {
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...withoutScreen } = process.env;
+  const session = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], { env: withoutScreen });
   bus = session;
   process.env.DBUS_SESSION_BUS_ADDRESS = await new Promise<string>((resolve, reject) => {
     session.on('error', reject);
     session.stdout.once('data', (line) => resolve(String(line).trim()));
   });
-  execFileSync('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
-    input: 'a password',
+  execFileSync('gnome-keyring-daemon', [isNew ? '--start' : '--unlock', '--components=secrets'], {
+    input: isNew ? undefined : 'a password',
     env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home },
   });
   // It answers a moment after it has started, and a process that has looked in vain never looks again.

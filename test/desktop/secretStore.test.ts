@@ -5,9 +5,13 @@ import { hasKeychain, NEEDS_KEYCHAIN, startKeychain } from './keychain';
 test('a sealed secret opens after the next start, and only as it was', async ({ skip }) => {
   skip(!hasKeychain(), NEEDS_KEYCHAIN);
   await startKeychain();
-  const first = await openSecretStore('taleweft-test');
+  const first = openSecretStore('taleweft-test');
+  expect([first.isAvailable(), first.isLocked()]).toEqual([false, true]);
+  await first.unlock();
   const sealed = first.seal('sk-Ångström');
-  const store = await openSecretStore('taleweft-test');
+  const store = openSecretStore('taleweft-test');
+  expect(store.open(sealed)).toBeNull();
+  await store.unlock();
   expect(store.open(sealed)).toBe('sk-Ångström');
   expect(Buffer.from(sealed).includes('sk-')).toBe(false);
   for (const at of [0, 5, 20, sealed.length - 1]) {

@@ -4,7 +4,8 @@ import { openSecretStore } from '../../desktop';
 // The keychain is looked for once in a process, so this one never has any.
 test.runIf(process.platform === 'linux')('nothing is kept where there is no keychain', async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
-  const store = await openSecretStore('taleweft-test');
-  expect([store.isAvailable(), store.backend()]).toEqual([false, 'unknown']);
+  const store = openSecretStore('taleweft-test');
+  await store.unlock();
+  expect([store.isAvailable(), store.isLocked(), store.backend()]).toEqual([false, false, 'unknown']);
   expect(() => store.seal('sk-1')).toThrow('nothing was saved');
 });

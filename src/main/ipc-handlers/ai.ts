@@ -18,12 +18,13 @@ import {
   setIngestProvider,
   setLocalRunDevice,
   setModelTiers,
+  unlockSavedKeys,
   usableIngestProviders,
 } from '../services/ai/apiKey';
 import { markModelReportSeen } from '../services/ai/modelRoster';
 import { loadCredential, saveCredential } from '../services/ai/savedCredentials';
 import { modelReportForApp } from '../services/ingestion/modelReport';
-import { handle, pushToPage } from './frame';
+import { handle, handleSeriesWrite, pushToPage } from './frame';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const connectionTest = () => import('../services/ai/connectionTest');
@@ -35,12 +36,15 @@ const localRun = () => ({ device: resolveLocalRunDevice(), forcedByEnv: localRun
 const coTenancy = () => ({ allowed: resolveAllowCoTenancy(), forcedByEnv: coTenancyAllowedForcedByEnv() });
 
 export function registerAiChannels(): void {
-  handle('apiKey:status', () => getAllKeyStatuses());
+  handle('apiKey:status', async () => {
+    await unlockSavedKeys();
+    return getAllKeyStatuses();
+  });
   handle('apiKey:save', (provider, key) => saveApiKey(provider, key));
   handle('apiKey:delete', (provider) => deleteApiKey(provider));
   handle('apiKey:test', async (provider) => (await connectionTest()).testApiKey(provider));
 
-  handle('credentials:save', (service, credential) => saveCredential(service, credential));
+  handleSeriesWrite('credentials:save', (service, credential) => saveCredential(service, credential));
   handle('credentials:load', (service) => loadCredential(service));
   handle('credentials:delete', (service) => deleteCredential(service));
 

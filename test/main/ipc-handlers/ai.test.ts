@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { secretStoreOf } from '../../../desktop';
+import { type SecretStore, secretStoreOf } from '../../../desktop';
 import { readRows } from '../../../src/main/db/queries/ai/modelsSeen';
 import { providerKeyEnvNames } from '../../../src/main/runs/kit/gateEnvNeutral';
 import { tiersOf } from '../../../src/main/runs/kit/providerState';
@@ -65,6 +65,38 @@ test('a key that can’t be sealed, or can’t be sent, is not saved', async () 
   await expect(ask('apiKey:save', 'google', STAND_IN_KEYS.google)).rejects.toThrow('the key was NOT saved');
   expect(everythingOnDisk()).not.toContain(STAND_IN_KEYS.google);
   expect(await ask('apiKey:test', 'google')).toEqual({ ok: false, detail: 'No key is set for this provider yet.' });
+});
+
+test('a locked keychain is asked once a key is needed, and its no is not taken for a missing key', async () => {
+  vi.stubEnv('KELMO_INGEST_PROVIDER', undefined);
+  const key = randomBytes(32);
+  useMasterKey(key);
+  await ask('apiKey:save', 'anthropic', STAND_IN_KEYS.anthropic);
+  await ask('models:set', 'anthropic', tiersOf('claude-haiku-4-5-20251001', 'claude-sonnet-4-6', 'claude-opus-4-8'));
+  await ask('ingestProvider:set', 'anthropic');
+
+  const [open, closed] = [secretStoreOf(key), secretStoreOf(null)];
+  let store = closed;
+  const answers = [closed, open];
+  const unlock = vi.fn(async () => {
+    store = answers.shift() ?? store;
+  });
+  const secrets: SecretStore = {
+    unlock,
+    isAvailable: () => store.isAvailable(),
+    isLocked: () => store === closed,
+    backend: () => 'a keychain',
+    seal: (text) => store.seal(text),
+    open: (sealed) => store.open(sealed),
+  };
+  setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets });
+
+  expect(await ask('ingestProvider:get')).toMatchObject({ refusal: null, usable: ['anthropic'] });
+  expect(await ask('firstRun:status')).toMatchObject({ keys: { anthropic: true, google: false } });
+  await ask('apiKey:test', 'google');
+  expect(unlock).not.toHaveBeenCalled();
+  expect(await ask('apiKey:test', 'anthropic')).toMatchObject({ ok: false, detail: expect.stringContaining('locked') });
+  expect(await ask('apiKey:test', 'anthropic')).toMatchObject({ ok: true });
 });
 
 const WRONG_KEY = 'a-wrong-key-of-some-length';

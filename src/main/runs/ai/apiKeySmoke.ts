@@ -41,33 +41,33 @@ const storedRows = () =>
   }[];
 
 /** Leaves the provider with these keys, and the others with none. */
-function arrange(provider: AiProvider, { env, saved }: { env?: string; saved?: string } = {}): void {
+async function arrange(provider: AiProvider, { env, saved }: { env?: string; saved?: string } = {}): Promise<void> {
   for (const name of providerKeyEnvNames()) delete process.env[name];
   for (const each of KEYED) deleteApiKey(each);
   const [variable] = AI_PROVIDER_ENV_VARS[provider];
   if (env && variable) process.env[variable] = env;
-  if (saved) saveApiKey(provider, saved);
+  if (saved) await saveApiKey(provider, saved);
 }
 
 /** The key that a call would spend, beside what Settings says of it. */
 const look = (provider: AiProvider = 'anthropic') => ({ ...getKeyStatus(provider), key: resolveApiKey(provider) });
 
 async function checkPrecedence({ ok }: Recorder): Promise<void> {
-  arrange('anthropic', { env: MAIN_KEY });
+  await arrange('anthropic', { env: MAIN_KEY });
   const fromEnv = look();
   ok(
     '1. env set + nothing stored → the env value, source "environment"',
     fromEnv.key === MAIN_KEY && fromEnv.source === 'environment' && !fromEnv.hasStoredKey,
     fromEnv,
   );
-  arrange('anthropic', { saved: MAIN_KEY });
+  await arrange('anthropic', { saved: MAIN_KEY });
   const saved = look();
   ok(
     '2. env unset + key stored → the stored value, source "stored"',
     saved.key === MAIN_KEY && saved.source === 'stored' && saved.hasStoredKey,
     saved,
   );
-  arrange('anthropic', { env: OTHER_KEY, saved: MAIN_KEY });
+  await arrange('anthropic', { env: OTHER_KEY, saved: MAIN_KEY });
   const both = look();
   ok(
     '3. BOTH set → the SAVED value wins, and the environment key is reported as present-but-overridden',
@@ -81,13 +81,14 @@ async function checkPrecedence({ ok }: Recorder): Promise<void> {
     { source: 'stored', saved: 'from-the-store' },
     { source: 'stored', env: 'from-the-environment', saved: 'from-the-store' },
   ];
-  const mismatches = KEYED.flatMap((provider) =>
-    combinations.flatMap(({ source, ...keys }) => {
-      arrange(provider, keys);
+  const mismatches: unknown[] = [];
+  for (const provider of KEYED) {
+    for (const { source, ...keys } of combinations) {
+      await arrange(provider, keys);
       const found = look(provider);
-      return found.source === source && found.key === (keys.saved ?? keys.env ?? null) ? [] : [{ keys, found }];
-    }),
-  );
+      if (found.source !== source || found.key !== (keys.saved ?? keys.env ?? null)) mismatches.push({ keys, found });
+    }
+  }
   ok(
     '3b. the source Settings displays and the key the paid paths spend agree in all 4 combinations',
     mismatches.length === 0,
@@ -103,7 +104,7 @@ async function checkPrecedence({ ok }: Recorder): Promise<void> {
       locals.every(({ envVars, key, source }) => envVars.length === 0 && key === null && source === 'none'),
     { refusals, locals },
   );
-  arrange('anthropic');
+  await arrange('anthropic');
   const neither = look();
   ok(
     '4. neither → null, source "none", no stored key, no masked key',
@@ -113,7 +114,7 @@ async function checkPrecedence({ ok }: Recorder): Promise<void> {
 }
 
 async function checkSaving({ ok }: Recorder): Promise<void> {
-  arrange('anthropic', { saved: MAIN_KEY });
+  await arrange('anthropic', { saved: MAIN_KEY });
   ok('5. save → load round-trips a key with +, /, = and _ exactly', look().key === MAIN_KEY, look());
   const data = storedRows()[0]?.data ?? '';
   ok(
@@ -168,7 +169,7 @@ function checkSources({ ok }: Recorder): void {
 }
 
 async function checkConnectionTests({ ok }: Recorder): Promise<void> {
-  arrange('anthropic');
+  await arrange('anthropic');
   await withoutNetwork(async (standIn) => {
     const keyed = await Promise.all(KEYED.map(testApiKey));
     ok(
@@ -201,10 +202,10 @@ async function checkProvidersApart({ ok }: Recorder): Promise<void> {
   );
 
   const holds = (google: string | null) => look().key === MAIN_KEY && look('google').key === google;
-  arrange('anthropic', { saved: MAIN_KEY });
-  saveApiKey('google', GOOGLE_KEY);
+  await arrange('anthropic', { saved: MAIN_KEY });
+  await saveApiKey('google', GOOGLE_KEY);
   const both = holds(GOOGLE_KEY);
-  saveApiKey('google', `${GOOGLE_KEY}-CHANGED`);
+  await saveApiKey('google', `${GOOGLE_KEY}-CHANGED`);
   const unaffected = holds(`${GOOGLE_KEY}-CHANGED`);
   deleteApiKey('google');
   const rows = storedRows().map(({ service }) => service);
@@ -214,12 +215,14 @@ async function checkProvidersApart({ ok }: Recorder): Promise<void> {
     { both, unaffected, rows },
   );
 
-  const broken = KEYED.filter((provider) => {
-    arrange(provider, { saved: `round-trip-${provider}` });
+  const broken: AiProvider[] = [];
+  for (const provider of KEYED) {
+    await arrange(provider, { saved: `round-trip-${provider}` });
     const { key, label, envVars } = look(provider);
     deleteApiKey(provider);
-    return key !== `round-trip-${provider}` || !label || envVars.length === 0 || look(provider).key !== null;
-  });
+    const works = key === `round-trip-${provider}` && label && envVars.length > 0 && look(provider).key === null;
+    if (!works) broken.push(provider);
+  }
   ok(
     '14. every provider in AI_PROVIDERS has a working save/resolve/status/delete path',
     broken.length === 0 &&

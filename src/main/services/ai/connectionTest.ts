@@ -2,7 +2,16 @@ import { AI_PROVIDER_LABELS, type AiProvider, providerNeedsApiKey } from '../../
 import { counted } from '../../../shared/common/counted';
 import { asList, asRecord, asText, messageOf, parseJson } from '../../../shared/common/unknownValues';
 import type { KeyTestResult, ListedModel } from '../../../shared/types/ai/ai';
-import { assertProvider, maskKey, resolveApiKey, resolveProviderHost, sendableKey } from './apiKey';
+import {
+  assertProvider,
+  keySourceOf,
+  maskKey,
+  missingKeyMessage,
+  resolveApiKey,
+  resolveProviderHost,
+  sendableKey,
+  unlockKeyOf,
+} from './apiKey';
 import { geminiApiRoot } from './gemini/geminiClient';
 import { batchCapable } from './modelLinks/families';
 import { withServerWords } from './ollama/localServer';
@@ -69,8 +78,12 @@ function explainFailure(provider: AiProvider, key: string, failure: unknown, tim
 }
 
 export async function testKeyedProvider(provider: AiProvider): Promise<KeyTestResult> {
+  await unlockKeyOf(provider);
   const key = resolveApiKey(provider);
-  if (!key) return { ok: false, detail: 'No key is set for this provider yet.' };
+  if (!key) {
+    const isLocked = keySourceOf(provider) === 'stored';
+    return { ok: false, detail: isLocked ? missingKeyMessage(provider) : 'No key is set for this provider yet.' };
+  }
   const signal = AbortSignal.timeout(KEYED_LIMIT_SECONDS * 1000);
   try {
     const listed = provider === 'google' ? await listGeminiModels(key, signal) : await listClaudeModels(signal);

@@ -1,7 +1,7 @@
 import { type AiProvider, providerNeedsApiKey } from '../../../shared/ai/constants';
 import type { BatchAccessProbe, BookContext, ModelsCheck } from '../../../shared/types/ai/ai';
 import type { ModelContextAnswer, ModelList } from '../../../shared/types/ipc/ai';
-import { assertProvider, requireApiKey, resolveModelTiers } from './apiKey';
+import { assertProvider, requireApiKey, resolveModelTiers, unlockKeyOf } from './apiKey';
 import { testApiKey } from './connectionTest';
 import { probeGeminiBatchAccess } from './gemini/batchAccessProbe';
 import { checkModelLinks, firstRunSuggestion, listModelsForCheck } from './modelLinks';
@@ -32,6 +32,7 @@ export async function checkChosenModels(provider: AiProvider): Promise<ModelsChe
 export async function probeBatchAccess(provider: AiProvider): Promise<BatchAccessProbe> {
   assertProvider(provider);
   if (provider !== 'google') throw new Error('Batch access can only be probed for Gemini right now.');
+  await unlockKeyOf(provider);
   const key = requireApiKey(provider);
   const tiers = resolveModelTiers(provider);
   if (!tiers) throw new Error('Choose models for this provider first.');

@@ -2,7 +2,7 @@ import { messageOf } from '../../../shared/common/unknownValues';
 import type { RescanOutcome, RescanPreview } from '../../../shared/types/ai/lanes';
 import { currentDatabasePath } from '../../db/database';
 import { collectRescanRequests } from '../../db/queries/facts/citationReviewQueue';
-import { resolveIngestProviderDetailed } from '../ai/apiKey';
+import { resolveIngestProviderDetailed, unlockKeyOf } from '../ai/apiKey';
 import { rescannerFor } from '../lanes/ingestEngines';
 import { oneAtATime } from '../tasks/oneAtATime';
 import { finishTask, startTask } from '../tasks/taskRegistry';
@@ -32,7 +32,9 @@ export async function runCitationRescanTask(input: Asked): Promise<RescanOutcome
 }
 
 async function rescanAsTask({ asks, book }: Asked): Promise<RescanOutcome> {
-  const rescanner = rescannerFor(resolveIngestProviderDetailed().provider);
+  const { provider } = resolveIngestProviderDetailed();
+  await unlockKeyOf(provider);
+  const rescanner = rescannerFor(provider);
   const { task, report } = startTask({
     kind: 'rescan',
     series: book?.title || 'unknown',

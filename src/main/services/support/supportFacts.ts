@@ -11,6 +11,7 @@ import {
   resolveIngestProviderDetailed,
   resolveLocalRunDevice,
   resolveModelTiers,
+  unlockSavedKeys,
 } from '../ai/apiKey';
 import { getAppearance } from '../app/appearance';
 import { appIdentity } from '../app/appIdentity';
@@ -86,6 +87,8 @@ export async function buildBundleNow(
   askBrowser: () => Promise<BrowserVersions>,
   onlyFileName?: string,
 ): Promise<SupportBundle> {
+  // The report leaves out any key that the logs may hold, so it has to know them.
+  await unlockSavedKeys();
   return buildSupportBundle({
     logsDir: logsFolder(),
     system: await supportSystemFacts(askBrowser),

@@ -47,7 +47,7 @@ export const AI_CHANNELS = {
   /** Spends nothing. A failed test is an answer. */
   'apiKey:test': channel<(provider: AiProvider) => KeyTestResult>()(),
 
-  'credentials:save': channel<(service: string, credential: Record<string, unknown>) => void>()(),
+  'credentials:save': channel<(service: string, credential: Record<string, unknown>) => void>()({ write: 'series' }),
   'credentials:load': channel<(service: string) => Record<string, unknown> | null>()(),
   'credentials:delete': channel<(service: string) => void>()(),
 

@@ -20,7 +20,7 @@ import type {
 } from '../../../../shared/types/ai/ai';
 import { getSettingIfReadable, setSetting } from '../../../db/queries/app/settings';
 import { assertProvider } from './environment';
-import { resolveApiKey } from './keys';
+import { keySourceOf } from './keys';
 import {
   blankRoles,
   hasModelTiers,
@@ -33,7 +33,7 @@ import {
 /** Which provider reads the author's material. A choice that can't run is never replaced in silence. */
 
 export const isProviderConfigured = (provider: AiProvider): boolean =>
-  !providerNeedsApiKey(provider) || resolveApiKey(provider) !== null;
+  !providerNeedsApiKey(provider) || keySourceOf(provider) !== 'none';
 
 /** Null for a provider that can read. Only one with a key can lack access: the local server is asked at the door. */
 function whyUnusable(provider: AiProvider, noModelsEnding = '.'): string | null {
@@ -50,7 +50,7 @@ export const describeIngestProviders = (): IngestProviderDescription[] =>
   AI_PROVIDERS.map((provider) => ({
     provider,
     label: AI_PROVIDER_LABELS[provider],
-    hasKey: resolveApiKey(provider) !== null,
+    hasKey: keySourceOf(provider) !== 'none',
     accessReady: isProviderConfigured(provider),
     hasModels: hasModelTiers(provider),
   }));

@@ -13,16 +13,34 @@ import { assertProvider, fromEnvironment, resolveProviderHost } from './environm
 export const resolveFromEnv = (provider: AiProvider): string | null =>
   AI_PROVIDER_ENV_VARS[provider].map(fromEnvironment).find((key) => key !== null) ?? null;
 
-/** The saved key. One that this computer can't read, as after a move to another, counts as none. */
-export function resolveFromStore(provider: AiProvider): string | null {
+function sealedKeyOf(provider: AiProvider): Uint8Array | null {
   try {
-    const sealed = getSealedKey(provider);
-    const key = sealed && getInstallation().secrets.open(sealed);
-    return key?.trim() ? key : null;
+    return getSealedKey(provider);
   } catch {
     return null;
   }
 }
+
+/**
+ * Whoever is about to use a key waits for this first. The keychain may ask the author for a password, so it isn't
+ * touched before, and never for an author who has saved no key.
+ */
+export async function unlockKeyOf(provider: AiProvider): Promise<void> {
+  if (sealedKeyOf(provider)) await getInstallation().secrets.unlock();
+}
+
+export const unlockSavedKeys = async (): Promise<void> => void (await Promise.all(AI_PROVIDERS.map(unlockKeyOf)));
+
+/** The saved key. One that this computer can't read, as after a move to another, counts as none. */
+export function resolveFromStore(provider: AiProvider): string | null {
+  const sealed = sealedKeyOf(provider);
+  const key = sealed && getInstallation().secrets.open(sealed);
+  return key?.trim() ? key : null;
+}
+
+/** Saved, and out of reach as long as the keychain is locked. */
+const isKeyLocked = (provider: AiProvider): boolean =>
+  getInstallation().secrets.isLocked() && sealedKeyOf(provider) !== null;
 
 /** The key in force. It belongs into a request to its provider and nowhere else. */
 export const resolveApiKey = (provider: AiProvider): string | null =>
@@ -30,6 +48,9 @@ export const resolveApiKey = (provider: AiProvider): string | null =>
 
 export function missingKeyMessage(provider: AiProvider = 'anthropic'): string {
   const label = AI_PROVIDER_LABELS[provider];
+  if (isKeyLocked(provider)) {
+    return `Your saved ${label} API key is in this computer’s keyring, which stayed locked. Try again, and type the keyring’s password when your computer asks for it.`;
+  }
   return providerNeedsApiKey(provider)
     ? `No ${label} API key is set. Open Settings and add your API key, then try again.`
     : `${label} is not running on this computer. Start it, then open Settings to check the connection and pick your models.`;
@@ -52,10 +73,11 @@ export function requireApiKey(provider: AiProvider): string {
   return sendableKey(provider, key);
 }
 
-/** Where the key in force comes from; a saved key goes before the environment's. */
+/** Where the key in force comes from; a saved key goes before the environment's. This alone opens no keychain. */
 export function keySourceOf(provider: AiProvider): KeyStatus['source'] {
   if (resolveFromStore(provider)) return 'stored';
-  return resolveFromEnv(provider) ? 'environment' : 'none';
+  if (resolveFromEnv(provider)) return 'environment';
+  return isKeyLocked(provider) ? 'stored' : 'none';
 }
 
 export function keyEnvNames(): { set: string[]; unset: string[] } {
@@ -83,7 +105,7 @@ export function getKeyStatus(provider: AiProvider): KeyStatus {
 
 export const getAllKeyStatuses = (): KeyStatus[] => AI_PROVIDERS.map(getKeyStatus);
 
-export function saveApiKey(provider: AiProvider, key: string): void {
+export async function saveApiKey(provider: AiProvider, key: string): Promise<void> {
   assertProvider(provider);
   if (!providerNeedsApiKey(provider)) {
     throw new Error(`${AI_PROVIDER_LABELS[provider]} runs on this computer and has no API key to save.`);
@@ -94,6 +116,12 @@ export function saveApiKey(provider: AiProvider, key: string): void {
     throw new Error('That key holds a line break or a character that no key has. Copy it again, then save again.');
   }
   const { secrets } = getInstallation();
+  await secrets.unlock();
+  if (secrets.isLocked()) {
+    throw new Error(
+      'This computer’s keyring stayed locked, so the key was NOT saved. Save it again, and type the keyring’s password when your computer asks for it.',
+    );
+  }
   if (!secrets.isAvailable()) {
     throw new Error(
       'This computer cannot encrypt saved passwords, so the key was NOT saved. Nothing was written to disk in plain text.',

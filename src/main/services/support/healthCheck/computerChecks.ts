@@ -1,5 +1,6 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { SecretStore } from '../../../../../desktop';
 import { messageOf } from '../../../../shared/common/unknownValues';
 import type { HealthFinding } from '../../../../shared/types/app/support';
 import { probeDatabase } from '../../../db/queries/support/probeDatabase';
@@ -43,8 +44,18 @@ export async function checkGraph(): Promise<HealthFinding> {
   };
 }
 
-function checkLinuxKeyring(isAvailable: boolean, backend: string): HealthFinding {
-  if (isAvailable && backend !== 'basic_text' && backend !== 'unknown') {
+function checkLinuxKeyring(secrets: SecretStore): HealthFinding {
+  const backend = secrets.backend();
+  if (secrets.isLocked()) {
+    return {
+      status: 'attention',
+      found: `Your desktop's keyring (${backend}) stayed locked, so Taleweft can neither save a key nor use a saved one.`,
+      fix: {
+        say: "Run the checks again, and type the keyring's password when your desktop asks for it. A keyring that was never used asks you to choose one.",
+      },
+    };
+  }
+  if (secrets.isAvailable() && backend !== 'basic_text' && backend !== 'unknown') {
     return { status: 'ok', found: `Keys you save are encrypted by your desktop's keyring (${backend}).` };
   }
   return {
@@ -54,10 +65,11 @@ function checkLinuxKeyring(isAvailable: boolean, backend: string): HealthFinding
   };
 }
 
-export function checkKeyStorage(): HealthFinding {
+export async function checkKeyStorage(): Promise<HealthFinding> {
   const { secrets } = getInstallation();
+  await secrets.unlock();
   const isMac = process.platform === 'darwin';
-  if (!isMac && process.platform !== 'win32') return checkLinuxKeyring(secrets.isAvailable(), secrets.backend());
+  if (!isMac && process.platform !== 'win32') return checkLinuxKeyring(secrets);
   if (secrets.isAvailable()) {
     return { status: 'ok', found: `Keys you save are encrypted by ${isMac ? 'the macOS keychain' : 'Windows'}.` };
   }

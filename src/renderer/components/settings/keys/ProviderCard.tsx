@@ -135,6 +135,7 @@ function KeySource({ provider, source, maskedKey, envVars, host }: KeyStatus) {
     );
   }
   if (source === 'none') return <Note>No key set</Note>;
+  if (!maskedKey) return <Note tone="warning">Saved, but this computer’s keyring stayed locked</Note>;
   return (
     <Note>
       <strong className="font-semibold text-success-text">In use</strong>

@@ -1,6 +1,6 @@
 import { AI_PROVIDER_LABELS, providerNeedsApiKey } from '../../../../../shared/ai/constants';
 import type { BookContext, IngestProviderResolution, RunConsent } from '../../../../../shared/types/ai/ai';
-import { ingestChoiceRefusal, requireApiKey, resolveModelTiers, unchosenNotice } from '../../apiKey';
+import { ingestChoiceRefusal, requireApiKey, resolveModelTiers, unchosenNotice, unlockKeyOf } from '../../apiKey';
 import { checkModelLinks, listModelsForCheck } from '../../modelLinks';
 import { extractionContextFloor } from './extractionFloor';
 import { listModelSizes, probeModelContext } from './probes';
@@ -23,6 +23,7 @@ export async function assertProviderCanRun(
   // The models that the run will be handed, which need not be the stored ones.
   const tiers = chosenForRun?.tiers ?? resolveModelTiers(provider);
   if (providerNeedsApiKey(provider)) {
+    await unlockKeyOf(provider);
     requireApiKey(provider);
     const listing = tiers && (await listModelsForCheck(provider));
     if (tiers && listing) refuse(checkModelLinks(provider, tiers, listing, { mentionNewer: false }).message);
