@@ -59,10 +59,11 @@ test('typing is never left without a question, and saved only when it was', asyn
   expect(getSection(id)?.body).toBe('Fog.\r\n\r\nShe waited.');
   expect(listSectionsForBook(bookId)).toHaveLength(2);
 
+  await page.getByLabel('What this chapter is for').fill('The lamp fails.');
   await page.getByRole('combobox').first().selectOption({ label: 'Chapter 2: Ford' });
   await answerQuestion('Save');
   await page.getByRole('heading', { name: 'Chapter 2: Ford' }).waitFor();
-  expect(getSection(id)?.body).toBe(typed);
+  expect(getSection(id)).toMatchObject({ intent: 'The lamp fails.', body: typed });
   expect(marks).toEqual([true, false]);
   await page.close();
 });

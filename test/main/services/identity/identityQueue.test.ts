@@ -10,6 +10,15 @@ const cards = () => assembleIdentityQueue().pending.map(({ members }) => members
 const part = (...members: string[]) =>
   applyDecision({ verdict: 'reject', subjectKind: 'character', identityClass: 'phonetic-variant', members });
 
+test('a group is asked about for as long as two of its names are undecided', () => {
+  addRows('character_profiles', 'name', [['Katrin'], ['Katryn'], ['Katren']]);
+  const link = (face: string) => applyDecision({ verdict: 'variant', anchorRef: 'Katrin', memberRefs: [face] });
+  link('Katryn');
+  expect(cards()).toEqual(['Katren | Katrin']);
+  link('Katren');
+  expect(cards()).toEqual([]);
+});
+
 test('a later spelling is asked about, and names that were parted never meet on a card again', () => {
   addRows('character_profiles', 'name', [['Katrin'], ['Katryn']]);
   expect(cards()).toEqual(['Katrin | Katryn']);

@@ -13,6 +13,13 @@ test('a claim with its middle left out is cited piece by piece', () => {
   expect(found.hits.map(({ quote }) => quote)).toEqual(['The pilot', 'rowed out at dawn', 'Hold the lamp']);
 });
 
+test.each([
+  { claim: 'hold the lamp … the pilot 🚀 rowed', cited: ['The pilot 🚀 rowed', 'Hold the lamp'] },
+  { claim: 'the lamp, cried Mara … hold the lamp', cited: [] },
+])('pieces in another order are cited when they share no word: $claim', ({ claim, cited }) => {
+  expect(classifyClaim('book', book, claim, window).hits.map(({ quote }) => quote)).toEqual(cited);
+});
+
 test('neither a soft hyphen nor a dotted capital I parts a word', () => {
   const text = 'The co\u00adoperative of İzmir 🚀 — closed at dawn.';
   const found = classifyClaim('İzmir', text, 'the cooperative of İzmir, closed', { charStart: 0, charEnd: 46 });
