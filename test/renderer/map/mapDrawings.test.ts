@@ -155,6 +155,14 @@ test('on the globe an armed drop and a pick take the click, and nothing is selec
   ]);
 });
 
+test('by key the globe turns, and takes in its middle the place that is being placed', async () => {
+  const { page, told, change } = await openMap('globe');
+  await change({ placing: 'aden' });
+  await page.getByRole('application', { name: 'Globe' }).focus();
+  for (const key of ['ArrowLeft', 'ArrowUp', '+', 'ArrowUp', 'Enter']) await page.keyboard.press(key);
+  expect(await told()).toEqual([['pick', { lon: about(-15), lat: about(45) }]]);
+});
+
 test('a local map reports frame coordinates at any zoom, and moves places only while editing', async () => {
   const { page, at, told, change } = await openMap('local');
   await drag(page, await at('Aden'), await at('Suez'));

@@ -59,6 +59,25 @@ test('a delete that fails says why and can be tried again', async () => {
   expect(await confirm.isEnabled()).toBe(true);
 });
 
+test('after a delete by key the focus stays in the list, and at its heading once the last row is gone', async () => {
+  let roles = ['Cook', 'Mate', 'Pilot'];
+  const { page } = await openAt('/writers-room', {
+    'writing:getRoles': () => roles.map((name) => ({ name, content: '' })),
+    'writing:deleteRole': (name) => {
+      roles = roles.filter((other) => other !== name);
+    },
+  });
+  const button = (name: string) => page.getByRole('region', { name: 'Roles' }).getByRole('button', { name });
+  await button('Roles 3').press('Enter');
+  await button('Mate').focus();
+  for (const next of ['Pilot', 'Cook', 'Roles 0']) {
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+    await button(next).and(page.locator(':focus')).waitFor();
+  }
+});
+
 test('a book has one chapter in planning, and one with prose can no longer be cancelled', async () => {
   const { bookId, page, push, press, see } = await openAt('/writers-room');
   const titles = () => listSectionsForBook(bookId).map(({ title }) => title);

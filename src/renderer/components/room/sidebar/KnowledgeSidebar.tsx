@@ -118,7 +118,15 @@ const Sections = memo(function Sections({
               count={isSearching ? `${matched} of ${total}` : total}
               heldBy={[isOpen, (open) => isSearching || setOpen(kind, open)]}
               actions={
-                LIST_ROWS[kind].creates && <IconButton small icon={Plus} label="Add new" onClick={() => add(kind)} />
+                LIST_ROWS[kind].creates && (
+                  <IconButton
+                    small
+                    icon={Plus}
+                    label={`Add new to ${LIST_LABEL[kind]}`}
+                    hint="Add new"
+                    onClick={() => add(kind)}
+                  />
+                )
               }
             >
               <RecordList kind={kind} rows={rows} actions={actions} />

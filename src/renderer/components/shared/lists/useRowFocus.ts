@@ -6,6 +6,10 @@ const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex]
 const focusablesIn = (row: Element): HTMLElement[] =>
   [row, ...row.querySelectorAll(FOCUSABLE)].filter((element): element is HTMLElement => element.matches(FOCUSABLE));
 
+/** In a list, that is in its current row. */
+export const firstTabStop = (element: Element): HTMLElement | undefined =>
+  focusablesIn(element).find((control) => control.tabIndex >= 0 && !control.matches(':disabled'));
+
 /** What Tab reaches in a row while it is the current one. The first of them stands for the row. */
 export const controlsOf = (row: Element): HTMLElement[] =>
   focusablesIn(row).filter(

@@ -1,4 +1,5 @@
 import { toCoordinate, turnOnto } from '../../../../../shared/map/drawing/globeGeometry';
+import { wrapLon } from '../../../../../shared/map/places/coordinateSolver';
 import type { Point } from '../../../../../shared/types/map/map';
 import { onDrag, pointerIn } from '../../drawing/surface';
 import type { Globe } from './globe';
@@ -16,6 +17,11 @@ function groundAt(globe: Globe, xy: Point): LatLon | null {
   return { lat, lon };
 }
 
+function zoomTo(globe: Globe, wanted: number): void {
+  const k = Math.max(ZOOM_RANGE.least, Math.min(ZOOM_RANGE.most, wanted));
+  if (k !== globe.view().k) globe.changeView({ k });
+}
+
 /** Turning, zooming, and what the pointer does to markers and to open ground. */
 export function listenToPointer(globe: Globe, { optionsRef, dropArmedRef, onPlaceDropRef }: GlobePage): void {
   const { surface } = globe;
@@ -31,8 +37,7 @@ export function listenToPointer(globe: Globe, { optionsRef, dropArmedRef, onPlac
   function zoom(event: WheelEvent): void {
     event.preventDefault();
     const rate = (WHEEL_RATES[event.deltaMode] ?? WHEEL_RATES[0]) * (event.ctrlKey ? 10 : 1);
-    const k = Math.max(ZOOM_RANGE.least, Math.min(ZOOM_RANGE.most, globe.view().k * 2 ** (-event.deltaY * rate)));
-    if (k !== globe.view().k) globe.changeView({ k });
+    zoomTo(globe, globe.view().k * 2 ** (-event.deltaY * rate));
   }
   surface.addEventListener('wheel', zoom, { passive: false });
 
@@ -68,6 +73,39 @@ export function listenToPointer(globe: Globe, { optionsRef, dropArmedRef, onPlac
       },
       end: () => last && optionsRef.current.onPlaceCommit?.([{ placeId: mark.datum.site.place.id, ...last }]),
     };
+  });
+}
+
+/** How far a key turns the whole globe, east and north; less the nearer it is. */
+const TURN_DEGREES = 15;
+const TURNS: Partial<Record<string, Point>> = {
+  ArrowLeft: [-TURN_DEGREES, 0],
+  ArrowRight: [TURN_DEGREES, 0],
+  ArrowUp: [0, TURN_DEGREES],
+  ArrowDown: [0, -TURN_DEGREES],
+};
+const ZOOMS: Partial<Record<string, number>> = { '+': 1.5, '=': 1.5, '-': 1 / 1.5 };
+
+/** The arrow keys turn the globe, + and − zoom, and Enter puts down in its middle the place that is being placed. */
+export function listenToKeys(globe: Globe, { optionsRef }: GlobePage): void {
+  globe.surface.addEventListener('keydown', (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    const { rotation, k } = globe.view();
+    const [turn, zoom] = [TURNS[event.key], ZOOMS[event.key]];
+    const { placing, onPlacePick } = optionsRef.current;
+    if (turn) {
+      const [lambda, phi, gamma] = rotation;
+      const tilt = Math.max(-90, Math.min(90, phi - turn[1] / k));
+      globe.changeView({ rotation: [lambda - turn[0] / k, tilt, gamma] });
+    } else if (zoom) {
+      zoomTo(globe, k * zoom);
+      // The Enter that began the placing may still be held down.
+    } else if (event.key === 'Enter' && placing && !event.repeat) {
+      onPlacePick?.({ lat: -rotation[1], lon: wrapLon(-rotation[0]) });
+    } else {
+      return;
+    }
+    event.preventDefault();
   });
 }
 

@@ -32,7 +32,7 @@ export function createGlobe(container: HTMLElement, page: GlobePage) {
     hoveredId: null,
   };
 
-  const surface = addSurface(container);
+  const surface = addSurface(container, 'Globe');
   surface.dataset.map = 'globe';
   const earth = addEarth(surface);
   const markers = addMarkers(surface);

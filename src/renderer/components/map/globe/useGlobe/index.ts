@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react';
 import { useDrawing, useLatest, useViewRequest } from '../../drawing/useDrawing';
-import { listenToDrops, listenToPointer } from './gestures';
+import { listenToDrops, listenToKeys, listenToPointer } from './gestures';
 import { createGlobe } from './globe';
 import type { GlobeOptions } from './options';
 
@@ -16,6 +16,7 @@ export function useGlobe(containerRef: RefObject<HTMLElement | null>, options: G
     const made = createGlobe(container, page);
     listenToPointer(made, page);
     listenToDrops(made, page);
+    listenToKeys(made, page);
     return made;
   });
 

@@ -46,9 +46,6 @@ export function listenToKeys(
     if (pick) optionsRef.current.onMovePlace?.(placeId, pick.frameX, pick.frameY);
   }
 
-  surface.tabIndex = 0;
-  surface.setAttribute('role', 'application');
-  surface.setAttribute('aria-label', 'Map');
   surface.addEventListener('keydown', (event) => {
     const { placingPlaceId, selected } = optionsRef.current;
     // The Enter that began the placing may still be held down.

@@ -56,7 +56,7 @@ export function createLocalMap(container: HTMLElement, optionsRef: RefObject<Loc
   const fitted = () => fitInto(box, room, content.geographic);
   let toScreen = fitted();
 
-  const surface = addSurface(container);
+  const surface = addSurface(container, 'Map');
   surface.dataset.map = 'local';
   const terrain = addTerrain(surface);
   const markers = addMarkers(surface);
