@@ -54,6 +54,13 @@ const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) =>
 export const SET_COLS = columnsByKind((catalogue) => fieldNames(catalogue));
 export const FACT_COLS = columnsByKind(factFields);
 
+/** What an edge's own quotation proves. A model may file it under one of the ends, or under the type of a tie. */
+export const EDGE_FIELDS = { containment: 'status', relationship: 'relation', skill: 'level' } as const;
+
+/** The field that a quotation filed under this one belongs to. */
+export const quotedField = (kind: CataloguedKind, field: string): string =>
+  kind in EDGE_FIELDS && !FACT_COLS[kind].includes(field) ? EDGE_FIELDS[kind as keyof typeof EDGE_FIELDS] : field;
+
 /** The values of a record's data that may carry facts. A blank one is written nowhere, and so replaces no fact. */
 export const persistedStrings = (data: Payload, kind: CataloguedKind): Record<string, string> =>
   Object.fromEntries(

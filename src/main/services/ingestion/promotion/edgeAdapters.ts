@@ -1,5 +1,4 @@
 import { asText } from '../../../../shared/common/unknownValues';
-import type { CataloguedKind } from '../../../../shared/facts/bibleFields';
 import { tieInWords } from '../../../../shared/records/kinship';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { SkippedFact } from '../../../../shared/types/ingestion/promotion';
@@ -13,10 +12,12 @@ import { addCharacterRelationshipRows } from '../../records/characters/character
 import {
   type Adapter,
   decline,
+  EDGE_FIELDS,
   type Payload,
   type PromotedSubject,
   type PromotionDecline,
   persistedStrings,
+  quotedField,
 } from './adapter';
 import { proposalSafeValues, storedRowOf } from './enrichment';
 import { planFacts } from './factPlan';
@@ -40,6 +41,8 @@ const IDENTITY_CLAIM_PHRASES = [
   'name variants',
 ];
 const SUGGESTED_NAMES = 3;
+
+type EdgeKind = keyof typeof EDGE_FIELDS;
 
 /** The words by which a tie says that its two ends are one person; empty when it doesn't. */
 export const identityClaimPhrase = ({ relation, dynamic }: Payload): string =>
@@ -76,14 +79,9 @@ function writeIfCitable(
   return { subjectKind, subjectRef, values, before, proposed: safe.conflicts };
 }
 
-/** An edge of one field. Where the text gives it no value, its citation hangs on the stored one, else on the default. */
-function withOneField(
-  payload: Payload,
-  subjectKind: CataloguedKind,
-  subjectRef: string,
-  field: string,
-  byDefault: string,
-) {
+/** An edge's own field. Where the text gives it no value, its citation hangs on the stored one, else on the default. */
+function withOwnField(payload: Payload, subjectKind: EdgeKind, subjectRef: string, byDefault: string) {
+  const field = EDGE_FIELDS[subjectKind];
   const known = [payload[field], storedRowOf(subjectKind, subjectRef)?.[field]].map(asText);
   const value = known.find((text) => text.trim()) ?? byDefault;
   return { subjectKind, subjectRef, values: { [field]: value } };
@@ -98,7 +96,7 @@ export const containment: Adapter = (_, candidate) => {
     );
   }
   if (childRef === parentRef) return undefined;
-  const edge = withOneField(payload, 'containment', `${childRef}|${parentRef}`, 'status', 'within');
+  const edge = withOwnField(payload, 'containment', `${childRef}|${parentRef}`, 'within');
   return writeIfCitable(candidate, edge, ({ status = '' }) =>
     upsertLocationContainment({ childRef, parentRef, status }),
   );
@@ -154,7 +152,10 @@ export const relationship: Adapter = (graph, candidate) => {
   const subjectRef = relationshipSubjectRef(from, to, type);
   const refusal = tieRefusal(from, to, type, payload);
   if (refusal) return decline('relationship', subjectRef, ...refusal);
-  const values = persistedStrings(payload, 'relationship');
+  const given = persistedStrings(payload, 'relationship');
+  const quotesTie = candidate.fieldProvenance.some(({ field }) => quotedField('relationship', field) !== field);
+  const label = listRelationshipTypes().find((one) => one.type === type)?.label ?? type;
+  const values = { ...(quotesTie && withOwnField(payload, 'relationship', subjectRef, label).values), ...given };
   return writeIfCitable(candidate, { subjectKind: 'relationship', subjectRef, values }, (details) =>
     addCharacterRelationshipRows(graph, from, to, type, 'tool', details),
   );
@@ -171,6 +172,6 @@ export const skill: Adapter = (graph, candidate) => {
   const subjectRef = skillSubjectRef(character, name);
   const missing = missingCharacters(character);
   if (missing) return decline('skill', subjectRef, 'unresolvable-ref', missing);
-  const edge = withOneField(payload, 'skill', subjectRef, 'level', 'unspecified');
+  const edge = withOwnField(payload, 'skill', subjectRef, 'unspecified');
   return writeIfCitable(candidate, edge, ({ level }) => addCharacterSkillRows(graph, character, name, level, 'tool'));
 };

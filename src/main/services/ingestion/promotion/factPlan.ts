@@ -12,7 +12,7 @@ import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bible
 import { enqueueCitationReview, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { archiveReplacedValues } from '../../facts/replacedValues';
 import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
-import { type PromotedSubject, SET_COLS } from './adapter';
+import { type PromotedSubject, quotedField, SET_COLS } from './adapter';
 import { authorHeldFields, storedRowOf } from './enrichment';
 import { type ResolvedEvidence, resolveEvidence } from './promotionEvidence';
 
@@ -83,7 +83,7 @@ export function planFacts(
   reviews: ReviewRequest[],
 ): FactPlan[] {
   const plans: FactPlan[] = [];
-  for (const [field, entries] of groupBy(candidate.fieldProvenance, (entry) => entry.field)) {
+  for (const [field, entries] of groupBy(candidate.fieldProvenance, (entry) => quotedField(subjectKind, entry.field))) {
     const skip = (reason: SkippedFact['reason']) => skipped.push({ candidateId: candidate.id, field, reason });
     const assertedValue = Object.hasOwn(values, field) && values[field];
     if (!assertedValue) {
