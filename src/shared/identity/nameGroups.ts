@@ -25,8 +25,8 @@ const formsOf = (name: string): Forms => ({
 function classify(a: Forms, b: Forms, settings: PhoneticSettings): FoundClass | null {
   if (a.name === b.name) return null;
   if (a.normal !== '' && a.normal === b.normal) {
-    // This class is merged without asking, and all that is left of "Анна (1973)" or "Борис (1973)" here is "1973".
-    return wordsOf(a.name).join() === wordsOf(b.name).join() ? 'case-variant' : null;
+    // A case variant is merged without asking, and René and Rene may be two people.
+    return wordsOf(a.name).join() === wordsOf(b.name).join() ? 'case-variant' : 'phonetic-variant';
   }
   if (a.stripped !== '' && a.stripped === b.stripped) return 'parenthetical-suffix';
   if (hasFewerOfSameTokens(a.tokens, b.tokens) || hasFewerOfSameTokens(b.tokens, a.tokens)) return 'near-name';

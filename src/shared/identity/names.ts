@@ -1,13 +1,22 @@
-/** Lower case, with one blank for every run of anything but a to z and digits. */
-export const normalizeName = (name: string): string =>
-  name
+/** Latin and Greek letters have accents, and many write ё as е. But й and the vowel signs of Hindi are letters. */
+const withoutAccents = (text: string): string =>
+  text
     .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
+    .normalize('NFD')
+    .replace(/(?<=[\p{Script=Latin}\p{Script=Greek}])\p{M}+/gu, '')
+    .normalize()
+    .replaceAll('ё', 'е')
+    .replaceAll('œ', 'oe');
+
+/** The form in which names are compared: lower case, without accents, with one blank for all that is no letter or digit. */
+export const normalizeName = (name: string): string =>
+  withoutAccents(name)
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim();
 
 export const tokens = (name: string): string[] => normalizeName(name).split(' ').filter(Boolean);
 
-/** The words of a text in lower case, with the letters of every script. */
+/** The words of a text in lower case, with their accents. */
 export const wordsOf = (text: string): string[] =>
   text
     .normalize()

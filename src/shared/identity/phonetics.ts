@@ -50,11 +50,16 @@ export function phoneticTokenDiff(
 export const phoneticDiff = (a: string, b: string, settings = PHONETIC_STANDARD): PhoneticTokenDiff | null =>
   phoneticTokenDiff(tokens(a), tokens(b), settings);
 
-/** A word as the name has it: names are compared without their accents, and "ren" is no word of "René". */
-function wordIn(name: string, token: string): string {
-  const [words, compared] = [wordsOf(name), tokens(name)];
-  return (words.length === compared.length && words[compared.indexOf(token)]) || token;
+/** The first words in which two names differ that read alike: "rené" and "rene". */
+function accentDiff(a: string, b: string): PhoneticTokenDiff | null {
+  const [words, others] = [wordsOf(a), wordsOf(b)];
+  const at = words.findIndex((word, place) => word !== others[place]);
+  const [from, to] = [words[at], others[at]];
+  return from && to && tokens(a).join() === tokens(b).join() ? { from, to } : null;
 }
+
+/** A word as the name has it, with its accents. */
+const wordIn = (name: string, token: string): string => wordsOf(name)[tokens(name).indexOf(token)] ?? token;
 
 /** The spellings that hold a group together, each pair of them once. */
 export function phoneticPairsIn(members: readonly string[], settings = PHONETIC_STANDARD): PhoneticTokenDiff[] {
@@ -62,10 +67,13 @@ export function phoneticPairsIn(members: readonly string[], settings = PHONETIC_
   const pairs = new Map<string, PhoneticTokenDiff>();
   for (const [at, one] of names.entries()) {
     for (const other of names.slice(at + 1)) {
-      const diff = phoneticTokenDiff(one.tokens, other.tokens, settings);
+      const heard = phoneticTokenDiff(one.tokens, other.tokens, settings);
+      const diff = heard
+        ? { from: wordIn(one.name, heard.from), to: wordIn(other.name, heard.to) }
+        : accentDiff(one.name, other.name);
       if (!diff) continue;
       const key = [diff.from, diff.to].sort().join(' ');
-      if (!pairs.has(key)) pairs.set(key, { from: wordIn(one.name, diff.from), to: wordIn(other.name, diff.to) });
+      if (!pairs.has(key)) pairs.set(key, diff);
     }
   }
   return [...pairs.values()];

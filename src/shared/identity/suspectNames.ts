@@ -1,7 +1,7 @@
 import { variantLabelOf } from '../records/variantNames';
 import type { SuspectName } from '../types/identity/nameTriage';
 
-const CAPITALISED_WORD = /\b[A-Z][\w'’-]*/g;
+const CAPITALISED_WORD = /(?<![\p{L}\p{M}\p{N}_])\p{Lu}[\p{L}\p{M}\p{N}_'’-]*/gu;
 
 /** One comma alone is no list: "A hedge by the road, after dark". */
 function isCommaList(name: string): boolean {
@@ -16,6 +16,6 @@ export function classifySuspectName(name: string, known: ReadonlySet<string>): S
   const inner = variantLabelOf(ref);
   if (inner === '') return null;
   const innerIsKnown = known.has(inner);
-  const shape = !innerIsKnown && /^[a-z]/.test(inner) ? 'qualified' : 'parenthetical';
+  const shape = !innerIsKnown && /^\p{Ll}/u.test(inner) ? 'qualified' : 'parenthetical';
   return { ref, shape, inner, innerIsKnown, filled: 0, stamps: 0 };
 }

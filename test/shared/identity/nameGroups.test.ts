@@ -15,9 +15,14 @@ test.each([
   ['East Street', 'West Street', null, 'phonetic-variant'],
   ['Bran', 'Brandra', null, null],
   ['Ivo', 'Iva', null, null],
-  ['Анна', 'анна', null, null],
+  ['Анна', 'анна', 'case-variant', 'case-variant'],
   ['Анна (1973)', 'Борис (1973)', null, null],
-  ['Müller', 'Möller', null, null],
+  ['Артём Ли', 'Артем Ли', 'phonetic-variant', 'phonetic-variant'],
+  ['Вера Чай', 'Вера Чаи', null, null],
+  ['किरण', 'करण', null, 'phonetic-variant'],
+  ['René', 'Rene', 'phonetic-variant', 'phonetic-variant'],
+  ['Νίκος Ρήγας', 'ΝΙΚΟΣ', 'near-name', 'near-name'],
+  ['Müller', 'Möller', null, 'phonetic-variant'],
   ['Müller', 'MÜLLER', 'case-variant', 'case-variant'],
 ])('%s and %s are %s, and with the wide reach %s', (a, b, standard, wide) => {
   for (const [settings, found] of [

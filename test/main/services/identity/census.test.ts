@@ -17,6 +17,7 @@ emptySeriesForEachTest();
 test.each([
   ['salt, bread, wine', 'comma-list'],
   ['Ada Voss, Tom', 'comma-list'],
+  ['Анна Ли, Пётр', 'comma-list'],
   ['Anne-Marie, O’Neill (as narrator)', 'qualified'],
   ['Ada ( the widow ) ', 'parenthetical'],
   ['(Ada)', undefined],

@@ -1,7 +1,5 @@
 import { normalizeName } from '../../../../shared/identity/names';
 
-const fold = (name: string): string => normalizeName(name.normalize('NFD').replace(/[\u0300-\u036f]/g, ''));
-
 const wordsOf = (folded: string): string[] => [...new Set(folded.split(' ').filter(Boolean))];
 
 /** How many letters have to be put in, taken out or exchanged to make one text of the other. */
@@ -27,9 +25,9 @@ const isCutFrom = (one: string, other: string): boolean =>
 
 /** Whether two names are forms of one: with words left out, with words cut short, or spelled a little differently. */
 export function isSameName(a: string, b: string): boolean {
-  const [foldedA, foldedB] = [fold(a), fold(b)];
+  const [foldedA, foldedB] = [normalizeName(a), normalizeName(b)];
   const [wordsA, wordsB] = [wordsOf(foldedA), wordsOf(foldedB)];
-  // Folding leaves nothing of a name in another script, and nothing is alike to everything.
+  // A name without a letter has no words, and nothing is alike to everything.
   if (wordsA.length === 0 || wordsB.length === 0) return a.trim().toLowerCase() === b.trim().toLowerCase();
   const [fewer, more] = wordsB.length < wordsA.length ? [wordsB, wordsA] : [wordsA, wordsB];
   if (fewer.every((word) => more.includes(word))) return true;

@@ -111,9 +111,10 @@ test.each([
   { typed: ' o’hara, mara ', matchClass: 'normalized', names: ['O’Hara, Mara'], chosen: 'O’Hara, Mara' },
   { typed: 'Mara', matchClass: 'exact', names: ['Mara', 'Mara Finch', 'O’Hara, Mara'], chosen: 'Mara' },
   { typed: 'fin', matchClass: 'partial', names: ['Mara Finch'], chosen: null },
+  { typed: 'АННА', matchClass: 'normalized', names: ['Анна'], chosen: 'Анна' },
   { typed: '…', matchClass: 'none', names: [], chosen: null },
 ])('"$typed" may mean $names', ({ typed, matchClass, names, chosen }) => {
-  for (const name of ['O’Hara, Mara', 'Mara Finch', 'Mara']) upsertCharacterProfile({ name });
+  for (const name of ['O’Hara, Mara', 'Mara Finch', 'Mara', 'Анна']) upsertCharacterProfile({ name });
   const { candidates, ...resolution } = resolveCharacterRef(typed);
   expect(candidates.map(({ name }) => name)).toEqual(names);
   expect(resolution).toEqual({ typed: typed.trim(), matchClass, autoSelectable: chosen });

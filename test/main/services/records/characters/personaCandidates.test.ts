@@ -13,6 +13,7 @@ test.each([
   { a: 'abcdefgh', b: 'abcdefxy', same: true },
   { a: 'abcdefgh', b: 'abcdexyz', same: false },
   { a: 'Иван', b: 'Анна', same: false },
+  { a: 'Анна Карелина', b: 'карелина', same: true },
 ])('"$a" and "$b": one name is $same', ({ a, b, same }) => {
   expect([isSameName(a, b), isSameName(b, a)]).toEqual([same, same]);
 });
