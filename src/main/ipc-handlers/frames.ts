@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { inListOrder } from '../../shared/common/collator';
 import { resolvableName } from '../../shared/map/places/decoratedNames';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
 import { deleteAttributedSource, listAttributedSources } from '../db/queries/map/attributedSources';
@@ -25,7 +26,7 @@ const coordinate = (given: unknown): number => requireFinite(given, 'a coordinat
 const polygonsWritten = ({ polygons }: { polygons: number }): number => polygons;
 
 function registerLocalMaps(): void {
-  handle('frame:list', () => frames.listFrames());
+  handle('frame:list', () => frames.listFrames().sort(inListOrder));
   handle('frame:assemble', (frameId) => assembleFrame(frameId));
   handle('frame:createChild', ({ parentFrameId, name, frameKind, anchorTx, anchorTy }) => {
     requireName(name, 'A frame needs a name.');

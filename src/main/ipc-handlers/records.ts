@@ -1,4 +1,4 @@
-import { byName } from '../../shared/common/collator';
+import { inListOrder } from '../../shared/common/collator';
 import { nameTakenMessage } from '../../shared/records/recordRefusals';
 import { SINGLETON } from '../../shared/types/facts/bible';
 import type { ImageEdits } from '../../shared/types/records/image';
@@ -63,7 +63,7 @@ function registerPeople(): void {
     ),
   );
 
-  handle('writing:getCharacters', () => listCharacterProfiles().sort(byName));
+  handle('writing:getCharacters', () => listCharacterProfiles().sort(inListOrder));
   handle('writing:getCharacter', getCharacterProfile);
   handleSeriesWrite('writing:createCharacter', (data) =>
     createByHand('character', checkFields('character', data).name, () => createCharacterRows(graph(), data)),
@@ -89,7 +89,7 @@ function registerPeople(): void {
   handle('writing:getCharacterSkills', (name) =>
     listSkillsFor(name)
       .map(({ skillName, level }) => ({ name: skillName, level }))
-      .sort(byName),
+      .sort(inListOrder),
   );
   handle('writing:getCharacterRelationships', listDurableRelationshipsFor);
   handleSeriesWrite('writing:addCharacterRelationship', (from, to, type, details) =>
@@ -101,7 +101,7 @@ function registerPeople(): void {
 }
 
 function registerPlacesAndThings(): void {
-  handle('writing:getLocations', () => listLocationProfiles().map(withRoomsInOrder).sort(byName));
+  handle('writing:getLocations', () => listLocationProfiles().map(withRoomsInOrder).sort(inListOrder));
   handleSeriesWrite('writing:createLocation', (data) =>
     createByHand('location', checkFields('location', data).name, () => locationGraph.createLocationRows(graph(), data)),
   );
@@ -137,7 +137,7 @@ function registerStory(): void {
     secretGraph.saveSecretEdits(graph(), name, checkFields('secret', data)),
   );
 
-  handle('writing:getStoryArcs', () => listStoryArcs().map(withPointsInOrder).sort(byName));
+  handle('writing:getStoryArcs', () => listStoryArcs().map(withPointsInOrder).sort(inListOrder));
   handleSeriesWrite('writing:createStoryArc', (data) =>
     createByHand('story_arc', checkFields('story_arc', data).name, () => arcGraph.createStoryArcRows(graph(), data)),
   );
@@ -171,14 +171,14 @@ function registerTexts(): void {
     deletedWrite('draft', filename, () => draftGraph.deleteDraftRows(graph(), filename)),
   );
 
-  handle('writing:getRoles', () => listNotes('role').sort(byName));
+  handle('writing:getRoles', () => listNotes('role').sort(inListOrder));
   handle('writing:getRole', (name) => getNote('role', name));
   handleSeriesWrite('writing:createRole', noteWriter('role', createNew, roleRefGraph.writeRoleByHandRows));
   handleSeriesWrite('writing:updateRole', noteWriter('role', savedWrite, roleRefGraph.writeRoleByHandRows));
   handleSeriesWrite('writing:deleteRole', (name) =>
     deletedWrite('role', name, () => roleRefGraph.deleteRoleRows(graph(), name)),
   );
-  handle('writing:getReferences', () => listNotes('reference').sort(byName));
+  handle('writing:getReferences', () => listNotes('reference').sort(inListOrder));
   handle('writing:getReference', (name) => getNote('reference', name));
   handleSeriesWrite(
     'writing:createReference',
@@ -192,7 +192,7 @@ function registerTexts(): void {
     deletedWrite('reference', name, () => roleRefGraph.deleteReferenceRows(graph(), name)),
   );
 
-  handle('lexicon:list', () => (hasSeries() ? listLexiconTermViews() : []));
+  handle('lexicon:list', () => (hasSeries() ? listLexiconTermViews().sort(inListOrder) : []));
   handleSeriesWrite('lexicon:save', async (name, data) => {
     if (!hasSeries()) return false;
     await saveLexiconTerm(requireRecordName('lexicon', name), checkFields('lexicon', data));

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { inListOrder } from '../../shared/common/collator';
 import { DEFAULT_PROFILE } from '../../shared/map/terrain/geoJsonLayers';
 import { type ControlPoint, RegistrationError } from '../../shared/map/terrain/terrainRegistration';
 import { requireFinite, requireName } from '../db/queries/common/writtenFields';
@@ -41,7 +42,7 @@ function namingRefusal(failure: unknown): never {
 }
 
 export function registerTerrainChannels(): void {
-  handle('terrain:listFrames', () => listFrames());
+  handle('terrain:listFrames', () => listFrames().sort(inListOrder));
   handle('terrain:createFrame', ({ name, frameKind, rootLat = null, rootLon = null }) => {
     requireName(name, 'A frame needs a name.');
     if (rootLat !== null) requireFinite(rootLat, 'the latitude');

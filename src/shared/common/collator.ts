@@ -1,7 +1,14 @@
 /** The order in which an author expects names to stand, on every machine the same. */
 export const inNameOrder = new Intl.Collator('en').compare;
 
-/** Sorts records as the database and the graph do, by the codes of the letters: every capital comes first. */
+/** Sorts the records of a list that the author reads. */
+export const inListOrder = (one: { name: string }, other: { name: string }): number =>
+  inNameOrder(one.name, other.name);
+
+/**
+ * Sorts records as the database and the graph do, by the codes of the letters: every capital comes first, and É after Z.
+ * The prompts go by it.
+ */
 export const byName = (one: { name: string }, other: { name: string }): number => (one.name < other.name ? -1 : 1);
 
 /** For texts that no language orders: ids, and times in ISO form. */

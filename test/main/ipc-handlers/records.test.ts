@@ -105,6 +105,12 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await ask('writing:getCharacters')).toMatchObject([{ name: 'Mara', age: '29' }]);
 });
 
+test('lists stand in the order of the alphabet, whatever the accents and capitals', async () => {
+  for (const name of ['Zoé', 'Émile', 'eve', 'Яна', 'Ёлка', 'Анна']) await ask('writing:createCharacter', { name });
+  const names = (await ask('writing:getCharacters')).map(({ name }) => name);
+  expect(names).toEqual(['Émile', 'eve', 'Zoé', 'Анна', 'Ёлка', 'Яна']);
+});
+
 test('rooms and points are shown in order, and two rooms of one name outlive an edit', async () => {
   const room = (name: string, description = '') => ({ name, description });
   const cells = [room('Cell', 'North.'), room('Cell', 'South.')];

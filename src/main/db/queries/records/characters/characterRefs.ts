@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { byName } from '../../../../../shared/common/collator';
+import { inListOrder } from '../../../../../shared/common/collator';
 import { groupBy } from '../../../../../shared/common/groupBy';
 import { normalizeName } from '../../../../../shared/identity/names';
 import type { NameReader } from '../../../../../shared/timeline/sceneCast';
@@ -52,7 +52,7 @@ export function resolveCharacterRef(text: string): CharacterRefResolution {
       const matchClass = NAME_MATCHES.find((match) => matches.includes(match));
       return matchClass ? [{ name, matchClass }] : [];
     })
-    .sort((one, other) => closeness(one.matchClass) - closeness(other.matchClass) || byName(one, other));
+    .sort((one, other) => closeness(one.matchClass) - closeness(other.matchClass) || inListOrder(one, other));
   const sure = candidates.filter(({ matchClass }) => matchClass !== 'partial');
   return {
     typed,
