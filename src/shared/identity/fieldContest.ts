@@ -44,7 +44,11 @@ export const isHedge = (value: string): boolean => HEDGE.test(value);
 export const nullProseMarker = (value: unknown): string | null =>
   typeof value === 'string' ? (NULL_PROSE.exec(value)?.[0] ?? null) : null;
 
-const isNullProse = (value: unknown): boolean => nullProseMarker(value) !== null;
+/** Only where it is the whole value: "Unknown to most, she spies" and "Na aldeia todos a temem" say a lot. */
+function isNullProse(value: string): boolean {
+  const marker = nullProseMarker(value);
+  return marker !== null && !/[\p{L}\p{N}]/u.test(value.slice(marker.length));
+}
 
 /** The list that a value holds, if it is one of texts only. */
 export function parseJsonArray(value: unknown): string[] | null {

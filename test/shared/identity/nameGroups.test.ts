@@ -56,6 +56,9 @@ test.each([
   { values: ['лоцман', 'контрабандист'], klass: 'genuine', resolvedIndex: null },
   { values: ['капитан Nautilus', 'враг Nautilus'], klass: 'genuine', resolvedIndex: null },
   { values: ['naïve', 'Na’ila’s ward'], klass: 'genuine', dropped: [] },
+  { values: ['(loved) by all', 'Na aldeia todos a temem'], klass: 'genuine', resolvedIndex: null },
+  { values: ['a seamstress', 'Unknown to most, she spies'], klass: 'hedged', resolvedIndex: null },
+  { values: ['a seamstress', 'Not stated.'], klass: 'null-in-prose', resolvedIndex: 0 },
   { values: ['the latest', 'nameless'], klass: 'genuine', resolvedIndex: null },
 ])('the contest of $values', ({ values, ...verdict }) => {
   expect(classifyContest(values)).toMatchObject({ klass: 'subsumption', ...verdict });
