@@ -1,7 +1,8 @@
-/** A text as part of a file name: letters and digits of any script, everything else a hyphen. */
+/** A text as part of a file name: letters of any script with their marks, and digits. Everything else is a hyphen. */
 export function safeName(text: unknown, fallback: string): string {
   const name = String(text ?? '')
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .normalize()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')
     .replace(/^-+|-+$/g, '')
     .slice(0, 80);
   return name || fallback;

@@ -16,7 +16,7 @@ import {
 } from '../../../../src/main/db/queries/records/characters/characterProfiles';
 import { listCharacterRelationships } from '../../../../src/main/db/queries/records/characters/characterRelationships';
 import { listSkillsFor } from '../../../../src/main/db/queries/records/characters/characterSkills';
-import { getDraft, listDrafts } from '../../../../src/main/db/queries/records/drafts';
+import { getDraft, listDrafts, upsertDraft } from '../../../../src/main/db/queries/records/drafts';
 import { getLocationProfile } from '../../../../src/main/db/queries/records/locationProfiles';
 import { getNote } from '../../../../src/main/db/queries/records/roleRefNotes';
 import { getSeriesBible } from '../../../../src/main/db/queries/records/seriesBible';
@@ -74,15 +74,16 @@ describe('in one series', () => {
   emptySeriesForEachTest();
 
   test('passages of one title are all kept, and the same passage only once', async () => {
-    for (const content of ['first', 'second', 'first']) {
-      seedCandidate('draft_prose', 'Глава', { content });
+    upsertDraft({ filename: 't.md', content: 'earlier' });
+    for (const content of ['first', 'second', 'first', 'earlier']) {
+      seedCandidate('draft_prose', 'Été: глава', { content });
       seedCandidate('commentary', 'Notes', { content });
     }
     await runPromotion(graph);
     const drafts = Object.fromEntries(listDrafts().map(({ filename, content }) => [filename, content]));
-    expect(drafts).toEqual({ 'untitled.md': 'first', 'untitled-2.md': 'second' });
-    const notes = ['Notes', 'Notes-2', 'Notes-3'].map((name) => getNote('reference', name)?.content);
-    expect(notes).toEqual(['first', 'second', undefined]);
+    expect(drafts).toEqual({ 't.md': 'earlier', 'été-глава.md': 'first', 'été-глава-2.md': 'second' });
+    const notes = ['Notes', 'Notes-2', 'Notes-3', 'Notes-4'].map((name) => getNote('reference', name)?.content);
+    expect(notes).toEqual(['first', 'second', 'earlier', undefined]);
   });
 
   test('what a later reading leaves out or blank stays as it is', async () => {

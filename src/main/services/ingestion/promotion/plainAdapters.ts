@@ -1,3 +1,4 @@
+import { safeName } from '../../../../shared/common/safeName';
 import { asText } from '../../../../shared/common/unknownValues';
 import { SINGLETON } from '../../../../shared/types/facts/bible';
 import type { NoteKind } from '../../../../shared/types/records/records';
@@ -23,8 +24,9 @@ function pnum(value: unknown, byDefault: number): number {
   return typeof number === 'number' && Number.isFinite(number) ? number : byDefault;
 }
 
-const slug = (text: string): string =>
-  text
+/** Drafts were named without the letters beyond a to z, and are known by those names. */
+const earlierName = (title: string): string =>
+  title
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '') || 'untitled';
@@ -91,10 +93,12 @@ export const note =
 export const draftProse: Adapter = (graph, { payload, title }) => {
   const content = contentOf(payload);
   if (!content) throw new Error('draft_prose candidate has no content (payload.content/text empty)');
-  const wanted = asText(payload.filename) || (title && `${slug(title)}.md`);
+  const wanted = asText(payload.filename) || (title && `${safeName(title, 'untitled').toLowerCase()}.md`);
   if (!wanted) throw new Error('draft_prose candidate has no filename basis (payload.filename and title empty)');
   const stem = wanted.replace(/\.\w+$/, '');
-  const filename = keyFor(content, stem, wanted.slice(stem.length), getDraft);
+  const earlier = keyFor(content, earlierName(title), '.md', getDraft);
+  const isStored = !asText(payload.filename) && getDraft(earlier) !== null;
+  const filename = isStored ? earlier : keyFor(content, stem, wanted.slice(stem.length), getDraft);
   const stored = getDraft(filename);
   saveDraftRows(graph, {
     filename,
