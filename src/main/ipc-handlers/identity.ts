@@ -14,6 +14,7 @@ import { nameNow } from '../services/identity/nameNow';
 import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
 import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
+import { settleWaiting } from '../services/ingestion/reading/settleWaiting';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
@@ -28,6 +29,7 @@ export async function withRebuild<Result extends { graphRebuildRequired: boolean
 
 async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: Promise<Result>) {
   const result = await withRebuild(act);
+  if (result.graphRebuildRequired) settleWaiting();
   return { ...result, graphRebuilt: result.graphRebuildRequired };
 }
 

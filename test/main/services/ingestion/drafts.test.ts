@@ -41,7 +41,9 @@ import { archiveFact } from '../../../../src/main/services/facts/replacedValues'
 import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
+import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
+import { settleWaiting } from '../../../../src/main/services/ingestion/reading/settleWaiting';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { toRoman } from '../../../../src/shared/common/romanNumerals';
@@ -49,10 +51,12 @@ import { AUDIENCE } from '../../../../src/shared/disclosure/assembly';
 import type { BiblePrior } from '../../../../src/shared/types/ingestion/extraction';
 import { DEFAULT_MANUSCRIPT_OPTIONS } from '../../../../src/shared/types/sections/manuscript';
 import { emptySeriesForEachTest } from '../../emptySeries';
+import { graphForAllTests } from '../../graphs';
 
 /** A novel that comes back draft by draft, as its author hands it in and gets it out again. */
 
 emptySeriesForEachTest();
+const graph = graphForAllTests();
 
 /** "Mill", or "Mill 2" where a later draft has changed a third of it. The prose begins with that name. */
 function proseOf(chapter: string): string {
@@ -184,6 +188,72 @@ test('a scene that she has refused stays refused when somebody in it has another
   renameSubject('character', 'Mara', 'Nora');
   expect(await readScene('Nora')).toEqual([]);
   expect(await readScene('Ivo')).toHaveLength(1);
+});
+
+test('what she has approved of two passages that differ is not asked again because a draft tells them the other way round', async () => {
+  const book = { title: 'Salt', logline: '' };
+  const trades: Record<string, string> = { Storm: 'smith', 'Storm 2': 'smith', Tower: 'keeper' };
+  async function askedAfter(...chapters: string[]): Promise<unknown[]> {
+    const extractor = scriptedExtractor(({ text }) =>
+      Object.entries(trades).flatMap(([chapter, occupation]) => {
+        const [quote] = new RegExp(`^${chapter}\\. Behind the \\w+`, 'm').exec(text) ?? [];
+        return quote ? item('character', 'Mara', { name: 'Mara', occupation }, [revealed('occupation', quote)]) : [];
+      }),
+    );
+    await runIngestionFunnel({ text: novel(...chapters), book }, { classifier: worthyClassifier(), extractor });
+    const waiting = listCandidatesByStatus('pending');
+    const ids = waiting.map(({ id }) => id);
+    updateCandidateStatusBulk(ids, 'approved');
+    ids.forEach(markCandidatePromoted);
+    return waiting.map(({ payload }) => payload.occupation);
+  }
+  expect(await askedAfter('Storm', 'Mill', 'Tower', 'Ford')).toEqual(['smith']);
+  expect(await askedAfter('Tower', 'Mill', 'Storm', 'Ford')).toEqual([]);
+  expect(await askedAfter('Storm', 'Tower', 'Mill', 'Ford')).toEqual([]);
+  expect(await askedAfter('Tower', 'Mill 2', 'Ford')).toEqual(['keeper']);
+  expect(await askedAfter('Storm 2', 'Mill 2', 'Ford')).toEqual(['smith']);
+});
+
+test.each([
+  { renamed: 'nowhere but in the text', asks: ['Nora', 'The count'] },
+  { renamed: 'in the bible first', before: true, asks: [] },
+  { renamed: 'in the bible when she sees it', after: true, asks: [] },
+])('somebody who has another name throughout, $renamed, brings back nothing else', async ({ before, after, asks }) => {
+  const book = { title: 'Salt', logline: '' };
+  const rename = () => renameSubject('character', 'Mara', 'Nora');
+  const waiting = () => listCandidatesByStatus('pending').map(({ title }) => title);
+  async function readWith(name: string) {
+    const extractor = scriptedExtractor(({ text }) => {
+      const [quote] = /Behind the Storm \w+ counted lantern 7 1 times/.exec(text) ?? [];
+      if (!quote) return [];
+      return [
+        item('character', name, { name, occupation: 'keeper' }, [revealed('occupation', quote)]),
+        item('character', 'Ivo', { name: 'Ivo', build: 'tall' }, [revealed('build', quote)]),
+        item('scene', 'The count', { participants: [name], synopsis: `${name} counts.` }, [
+          revealed('synopsis', quote),
+        ]),
+      ];
+    });
+    const text = novel('Storm', 'Tower', 'Mill').replace(/they (?=counted lantern \d )/g, `${name} `);
+    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+  }
+  await readWith('Mara');
+  const ids = listCandidatesByStatus('pending').map(({ id }) => id);
+  updateCandidateStatusBulk(ids, 'approved');
+  await runPromotion(graph);
+  if (before) rename();
+  await readWith('Nora');
+  if (!before) expect(listCandidatesByStatus('pending')[0]?.rationale).toContain('If you rename “Mara” in the bible');
+  if (after) {
+    rename();
+    settleWaiting();
+  }
+  expect(waiting()).toEqual(asks);
+  await runPromotion(graph);
+  const name = asks.length === 0 ? 'Nora' : 'Mara';
+  expect(getPlacedSceneProfile('The count')).toMatchObject({ participants: [name], synopsis: `${name} counts.` });
+  const [fact] = listFactsForSubject('character', 'Ivo');
+  expect(fact?.evidence.map(({ quote }) => quote)).toEqual(['Behind the Storm Nora counted lantern 7 1 times']);
 });
 
 test('the next draft is read with the names of the scenes that are known, and is not paid for again because of them', async () => {

@@ -3,8 +3,8 @@ import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 /** How much one text has of another, told by the sentences that stand in both. */
 
 /** Shorter ones stand in every novel: "She said nothing more." */
-const LEAST_CHARACTERS = 30;
-const SENTENCE_END = /[.!?…。！？]+/u;
+export const LEAST_CHARACTERS = 30;
+export const SENTENCE_END = /[.!?…。！？]+/u;
 
 /** Only their words count: a word processor changes quotation marks and line breaks, and a heading its number. */
 export const sentencesOf = (text: string): Set<string> =>

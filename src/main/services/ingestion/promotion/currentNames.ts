@@ -28,12 +28,12 @@ for (const { table, column, kinds } of [...SITES, ...CARRIED_SITES]) {
 }
 
 /** A record that bears the name is the one that is meant, whoever had it before. */
-function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
+export function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
   if (name === '' || kinds.some((kind) => storedRowOf(kind, name))) return name;
   return kinds.map((kind) => latestName(kind, name)).find((latest) => latest !== name) ?? name;
 }
 
-function latestName(kind: MergeSubjectKind, name: string): string {
+export function latestName(kind: MergeSubjectKind, name: string): string {
   const merges = listMergeCanonicals(kind);
   const last = merges.findLastIndex(({ losingRef }) => losingRef === name);
   if (last < 0) return name;
@@ -44,15 +44,15 @@ function latestName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
-export function underCurrentNames<Found extends Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>>(
-  candidate: Found,
-): Found {
+type Named = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>;
+
+export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
   const { candidateType: type } = candidate;
   const goesByName = isOneOf(MERGE_SUBJECT_KINDS, type);
   const payload = { ...candidate.payload };
   if (goesByName) payload.name = asText(payload.name) || candidate.title;
   for (const [field, kinds] of Object.entries(NAMES_IN[type] ?? {})) {
-    const today = (name: unknown) => (typeof name === 'string' ? currentName(kinds, name) : name);
+    const today = (name: unknown) => (typeof name === 'string' ? nameNow(kinds, name) : name);
     const said = payload[field];
     if (said !== undefined) payload[field] = Array.isArray(said) ? [...new Set(said.map(today))] : today(said);
   }

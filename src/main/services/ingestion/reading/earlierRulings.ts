@@ -1,44 +1,120 @@
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
+import { getDocument } from '../../../db/queries/facts/documents';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { underCurrentNames } from '../promotion/currentNames';
-import { isSamePayload, mergePayloads } from './itemMerge';
+import { currentName, underCurrentNames } from '../promotion/currentNames';
+import { changedInBible, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
+import { hasLost, isSamePayload, mergePayloads } from './itemMerge';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
-const quotesOf = (fields: readonly FieldProvenanceEntry[] = []): string[] =>
-  fields.map(({ field, quote = '' }) => `${field} ${skeletonText(quote)}`);
+type Ruling = Pick<IngestionCandidate, 'status' | 'promotedAt'>;
+type Told = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
-const isRefused = ({ status }: IngestionCandidate): boolean => REFUSALS.includes(status);
+const isRefused = ({ status }: Ruling): boolean => REFUSALS.includes(status);
+
+/** Whether the later payload adds nothing to what the earlier ones say together, and contradicts none of it. */
+function isSaidIn(payloads: readonly Told['payload'][], later: Told['payload']): boolean {
+  const said = mergePayloads(payloads).payload;
+  const { payload, conflicts } = mergePayloads([said, later]);
+  return conflicts.length === 0 && isSamePayload(payload, said);
+}
+
+const nowIn = (one: Told): Told['payload'] => underCurrentNames(one).payload;
 
 /**
- * What the author has made of the same finding before, and needn't be asked again. A refusal stands, also after a rename.
- * What the bible has already, in these words and on these quotations, brings nothing new, even if a draft has lost some
- * of them with a chapter. Of two values that she has approved, the bible has the later one.
+ * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
+ * A refusal stands, also after a rename. What the bible has already, in these words and on these quotations, brings nothing
+ * new, even if a draft has lost some of them with a chapter or calls somebody otherwise. But whoever has a new name in the
+ * text alone is a question for her. Of two values that she has approved, the bible has the later one.
  */
-export function earlierRulingOn(
-  { candidateType, title, payload, fields }: ExtractedItem,
-  source: Pick<IngestionCandidate, 'runId' | 'documentId'>,
-): Pick<IngestionCandidate, 'status' | 'promotedAt'> | null {
-  const decided = listDecided(candidateType, title);
-  if (decided.some(isRefused)) {
-    const found = underCurrentNames({ candidateType, title, payload }).payload;
-    const same = decided.find((one) => isSamePayload(underCurrentNames(one).payload, found));
-    if (same && isRefused(same)) return same;
-  }
+export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
+  const names = namesBefore(source.documentId);
+  const inBible = changedInBible(names);
   const disposition = resolveIngestDisposition(source);
-  const promoted = decided.filter((one) => one.promotedAt !== null && resolveIngestDisposition(one) === disposition);
-  const [last] = promoted;
-  if (!last) return null;
-  const held = mergePayloads(promoted.map((one) => one.payload)).payload;
-  const withFound = mergePayloads([held, payload]);
-  const quoted = new Set(promoted.flatMap(({ fieldProvenance }) => quotesOf(fieldProvenance)));
-  const isKnown =
-    withFound.conflicts.length === 0 &&
-    isSamePayload(withFound.payload, held) &&
-    quotesOf(fields).every((quote) => quoted.has(quote));
-  return isKnown ? last : null;
+
+  const wordsOf = (text = ''): string => skeletonText(underNames(names, text));
+  const quotesOf = (fields: readonly FieldProvenanceEntry[] = []): string[] =>
+    fields.map(({ field, quote }) => `${field}${wordsOf(quote)}`);
+  const texts = new Map<string | null, string>();
+  function stoodIn(documentId: string | null, { quote }: FieldProvenanceEntry): boolean {
+    const text = texts.get(documentId) ?? wordsOf(getDocument(documentId ?? '')?.content);
+    texts.set(documentId, text);
+    return !!quote && text.includes(wordsOf(quote));
+  }
+
+  function refusalOf(item: Told, decided: readonly IngestionCandidate[]): Ruling | undefined {
+    if (!decided.some(isRefused)) return undefined;
+    const payloadOf = (one: Told) =>
+      underCurrentNames(one, (kinds, name) => underNames(names, currentName(kinds, name))).payload;
+    const found = payloadOf(item);
+    const same = decided.find((one) => isSamePayload(payloadOf(one), found));
+    return same && isRefused(same) ? same : undefined;
+  }
+
+  /**
+   * Where two passages differ, the first one decides, and a draft may tell them the other way round. If both stood in the
+   * text that she has ruled on, and both still do, there is nothing to decide anew.
+   */
+  function isOldDispute(
+    field: string,
+    { payload, fields = [] }: ExtractedItem,
+    approved: IngestionCandidate[],
+  ): boolean {
+    const [last] = approved.filter((one) => !isEmptyValue(one.payload[field]));
+    if (!last || !hasLost(payload[field], last.payload[field])) return false;
+    const holders = approved.filter((one) => !hasLost(last.payload[field], one.payload[field]));
+    const held = holders.flatMap(({ fieldProvenance }) => fieldProvenance).filter((entry) => entry.field === field);
+    const found = fields.filter((entry) => entry.field === field);
+    const quoted = new Set(quotesOf(held));
+    return (
+      found.length > 0 &&
+      quotesOf(found).every((quote) => !quoted.has(quote)) &&
+      held.some((entry) => stoodIn(source.documentId, entry)) &&
+      holders.every(({ documentId }) => found.every((entry) => stoodIn(documentId, entry)))
+    );
+  }
+
+  /** Answers what is left of the finding without such disputes, and her ruling if that is nothing new. */
+  return <Found extends ExtractedItem>(found: Found): { item: Found; ruling: Ruling | null } => {
+    const { candidateType, title } = found;
+    const decided = [...new Set([title, underNames(names, title)])].flatMap((each) => listDecided(candidateType, each));
+    const refusal = refusalOf(found, decided);
+    if (refusal) return { item: found, ruling: refusal };
+
+    const payloadOf = ({ payload }: Pick<Told, 'payload'>) => payloadUnder(inBible, payload);
+    const known = decided
+      .filter(({ promotedAt }) => promotedAt !== null)
+      .filter((one) => underNames(inBible, one.title) === underNames(inBible, title))
+      .filter((one) => resolveIngestDisposition(one) === disposition);
+    const approved = known.map((one) => ({ ...one, payload: payloadOf(one) }));
+    const [last] = approved;
+    if (!last) {
+      const rationale = [found.rationale, sayFormerName(found, names)].filter(Boolean).join(' ');
+      return { item: { ...found, rationale }, ruling: null };
+    }
+
+    const told = { ...found, payload: payloadOf(found) };
+    const isNew = (field: string): boolean => !isOldDispute(field, told, approved);
+    const newIn = (payload: Told['payload']) =>
+      Object.fromEntries(Object.entries(payload).filter(([field]) => isNew(field)));
+    const fields = found.fields?.filter(({ field }) => isNew(field));
+    const item = { ...found, payload: newIn(found.payload), fields };
+
+    const quoted = new Set(approved.flatMap(({ fieldProvenance }) => quotesOf(fieldProvenance)));
+    const isKnown =
+      isSaidIn(
+        approved.map(({ payload }) => payload),
+        newIn(told.payload),
+      ) && quotesOf(fields).every((quote) => quoted.has(quote));
+    if (!isKnown) return { item, ruling: null };
+    // The bible's own sentences still have the old name, and are written anew with the next promotion.
+    const isWritten = inBible.size === 0 || isSaidIn(known.map(nowIn), nowIn(item));
+    return { item, ruling: isWritten ? last : { ...last, promotedAt: null } };
+  };
 }

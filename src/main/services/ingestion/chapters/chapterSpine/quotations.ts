@@ -4,6 +4,7 @@ import type { StoredDocument } from '../../../../../shared/types/ingestion/docum
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
 import { listQuotations, moveQuotations, type Quotation } from '../../../../db/queries/facts/movedQuotations';
 import { listChunkSpans } from '../../../../db/queries/ingestion/ingestionChunks';
+import { changedNamesBetween, underNames } from '../changedNames';
 import type { FoundChapter } from './readChapters';
 
 /** A chapter as it stood in the draft before, and as the new one has it. */
@@ -23,7 +24,7 @@ function createPlacer(documentId: string) {
 
 /**
  * Has what is quoted from revised chapters quote the new draft, or the facts would have no place in the book any more. What
- * the chapter doesn't say now, or says twice, stays with the old text.
+ * the chapter doesn't say now, or says twice, stays with the old text. It may call somebody by another name.
  */
 export function carryQuotations(
   { id: documentId, content }: StoredDocument,
@@ -39,7 +40,10 @@ export function carryQuotations(
         from.charStart < (before.charEnd ?? 0),
     );
     const rules = { confine: true, refuseAmbiguous: true };
-    const found = chapter && locateQuote(documentId, content, from.quote, chapter.now, rules);
+    if (!chapter) return [];
+    const locate = (quote: string) => locateQuote(documentId, content, quote, chapter.now, rules);
+    const found =
+      locate(from.quote) ?? locate(underNames(changedNamesBetween(from.documentId, documentId), from.quote));
     return found ? place(from, found) : [];
   });
   moveQuotations(moves);
