@@ -1,5 +1,5 @@
 import { index, integer, text } from 'drizzle-orm/sqlite-core';
-import { belongsTo, id, prose, table, times } from './table';
+import { belongsTo, id, list, prose, table, times } from './table';
 
 export const books = table('books', {
   id: id(),
@@ -43,6 +43,22 @@ export const typedChapters = table('typed_chapters', {
   title: prose(),
   intent: prose(),
   body: prose(),
+  ...times(),
+});
+
+/** Where a chapter stood that a later draft has cut, in case the author puts it back. */
+export const cutChapters = table('cut_chapters', {
+  chapterId: text()
+    .primaryKey()
+    .references(() => chapters.id, { onDelete: 'cascade' }),
+  number: integer().notNull(),
+  /** The chapter before it, and the one that took its number. */
+  afterId: text(),
+  takerId: text(),
+  /** What named it by its number. */
+  mentions: list(),
+  /** The state of things after it. */
+  state: text(),
   ...times(),
 });
 

@@ -81,6 +81,7 @@ const TABLE_CLASS: ReadonlyMap<string, StorageClass> = new Map([
   ['document_tables', 'source'],
   ['chapters', 'source'],
   ['typed_chapters', 'source'],
+  ['cut_chapters', 'source'],
   ['drafts', 'source'],
 ]);
 

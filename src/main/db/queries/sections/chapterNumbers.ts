@@ -76,26 +76,39 @@ const listNumberedDrafts = () =>
     .where(isNull(drafts.chapterId))
     .all();
 
-/** The chapter of everything that names one of this book by its number; states are part of their chapter. */
-function numbersNamedIn(bookId: string): number[] {
+/** Something that names a chapter by its number, however often that changes. */
+const MENTIONS = {
+  event: ({ id }: { id: string }) => `event ${id}`,
+  payoff: ({ setup }: { setup: string }) => `payoff ${setup}`,
+  draft: ({ filename }: { filename: string }) => `draft ${filename}`,
+  point: (arc: string, { description }: { description: string }) => `point ${escId(arc, description, 0)}`,
+};
+
+/** Everything that names a chapter of this book by its number; states are part of their chapter. */
+function mentionsIn(bookId: string): { mention: string; chapter: number }[] {
   const isFirst = isFirstBook(bookId);
-  const named = isFirst ? [...listPayoffs(), ...listNumberedDrafts()] : [];
-  const points = isFirst ? listStoryArcs().flatMap(({ escalationPoints }) => escalationPoints) : [];
+  const points = (isFirst ? listStoryArcs() : []).flatMap(({ name, escalationPoints }) =>
+    escalationPoints.map((point) => ({ mention: MENTIONS.point(name, point), chapter: point.episodeNumber })),
+  );
   return [
-    ...[...revealsIn(bookId, isFirst), ...named].map(({ chapter }) => chapter),
-    ...points.map(({ episodeNumber }) => episodeNumber),
+    ...revealsIn(bookId, isFirst).map((event) => ({ mention: MENTIONS.event(event), chapter: event.chapter })),
+    ...(isFirst ? listPayoffs() : []).map((row) => ({ mention: MENTIONS.payoff(row), chapter: row.chapter })),
+    ...(isFirst ? listNumberedDrafts() : []).map((row) => ({ mention: MENTIONS.draft(row), chapter: row.chapter })),
+    ...points,
   ];
 }
 
-/** How many reveals, payoffs, points and drafts name one of these chapters by its number. */
-export const countNaming = (bookId: string, numbers: readonly number[]): number =>
-  numbers.length === 0 ? 0 : numbersNamedIn(bookId).filter((number) => numbers.includes(number)).length;
+/** The reveals, payoffs, points and drafts that name one of these chapters by its number. */
+export const listNaming = (bookId: string, numbers: readonly number[]): string[] =>
+  numbers.length === 0
+    ? []
+    : mentionsIn(bookId).flatMap(({ mention, chapter }) => (numbers.includes(chapter) ? mention : []));
 
 /** The same for one section, before it is deleted. */
 export function countNamingSection(id: string): number {
   const { bookId, number } = chapters;
   const section = getDatabase().select({ bookId, number }).from(chapters).where(eq(chapters.id, id)).get();
-  return section && isInBook(section.number) ? countNaming(section.bookId, [section.number]) : 0;
+  return section && isInBook(section.number) ? listNaming(section.bookId, [section.number]).length : 0;
 }
 
 /** The state of things after a chapter gives way when another chapter takes its number: nobody could tell whose it is. */
@@ -123,11 +136,13 @@ function carryStates(moves: NumberMoves, chapterCount: number): number[] {
   return [...left, ...carried.map(({ chapterNumber }) => chapterNumber)];
 }
 
+type NumberAfter = (mention: string, chapter: number) => number;
+
 /** An older save, restored, brings its old numbers, so each arc that changes gets one with the new ones. */
-function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, moves: NumberMoves): boolean {
+function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, numberAfter: NumberAfter): boolean {
   const carried = escalationPoints.map((point) => ({
     ...point,
-    episodeNumber: moves.get(point.episodeNumber) ?? point.episodeNumber,
+    episodeNumber: numberAfter(MENTIONS.point(name, point), point.episodeNumber),
   }));
   const moved = escalationPoints.flatMap(({ description, episodeNumber }, at): [string, string][] => {
     const next = carried[at]?.episodeNumber ?? episodeNumber;
@@ -143,34 +158,73 @@ function carryPoints({ name, escalationPoints }: KnowledgeStoryArc, moves: Numbe
   return true;
 }
 
-/** To be called before the chapters of the book get their new numbers, and in the same transaction. */
-export function carryNumbers(bookId: string, moves: NumberMoves, chapterCount: number): void {
+/** `carryStates` moves the chapters' states, where they move too. */
+function carryMentions(bookId: string, numberAfter: NumberAfter, carryStatesToo: () => number[]): void {
   const series = getDatabase();
   const isFirst = isFirstBook(bookId);
-  const carried = <Row extends { chapter: number }>(rows: Row[]): Row[] =>
+  const carried = <Row extends { chapter: number }>(rows: Row[], nameOf: (row: Row) => string): Row[] =>
     rows.flatMap((row) => {
-      const chapter = moves.get(row.chapter) ?? row.chapter;
+      const chapter = numberAfter(nameOf(row), row.chapter);
       return chapter === row.chapter ? [] : { ...row, chapter };
     });
 
   withEventActor(BY_THE_CHAPTERS, () => {
-    for (const { id, chapter } of carried(revealsIn(bookId, isFirst))) setRevealChapter(id, chapter);
+    for (const { id, chapter } of carried(revealsIn(bookId, isFirst), MENTIONS.event)) setRevealChapter(id, chapter);
   });
   if (!isFirst) return;
 
-  const setups = carried(listPayoffs());
+  const setups = carried(listPayoffs(), MENTIONS.payoff);
   for (const { setup, chapter: payoffChapter } of setups) {
     series.update(setupPayoffs).set({ payoffChapter }).where(eq(setupPayoffs.setup, setup)).run();
   }
-  const numbered = carried(listNumberedDrafts());
+  const numbered = carried(listNumberedDrafts(), MENTIONS.draft);
   for (const { filename, chapter: chapterNumber } of numbered) {
     series.update(drafts).set({ chapterNumber }).where(eq(drafts.filename, filename)).run();
   }
   const renumbered = {
-    arcs: listStoryArcs().flatMap((arc) => (carryPoints(arc, moves) ? arc.name : [])),
+    arcs: listStoryArcs().flatMap((arc) => (carryPoints(arc, numberAfter) ? arc.name : [])),
     setups: setups.map(({ setup }) => setup),
     drafts: numbered.map(({ filename }) => filename),
-    states: carryStates(moves, chapterCount),
+    states: carryStatesToo(),
   };
   listener?.(renumbered);
+}
+
+/** To be called before the chapters of the book get their new numbers, and in the same transaction. */
+export const carryNumbers = (bookId: string, moves: NumberMoves, chapterCount: number): void =>
+  carryMentions(
+    bookId,
+    (_, chapter) => moves.get(chapter) ?? chapter,
+    () => carryStates(moves, chapterCount),
+  );
+
+type ChapterState = typeof chapterStates.$inferSelect;
+
+/** What a chapter takes along when a draft cuts it, and has again when it is put back. */
+export interface LeftBehind {
+  mentions: string[];
+  state: ChapterState | null;
+}
+
+export const listLeftBehind = (bookId: string, number: number): LeftBehind => ({
+  mentions: listNaming(bookId, [number]),
+  state:
+    (isFirstBook(bookId) &&
+      getDatabase().select().from(chapterStates).where(eq(chapterStates.chapterNumber, number)).get()) ||
+    null,
+});
+
+/** What has another number than `from` by now was given it by the author. */
+export function handBack(bookId: string, { mentions, state }: LeftBehind, from: number, to: number): void {
+  const own = new Set(mentions);
+  function bringBackState(): number[] {
+    if (!state) return [];
+    const written = getDatabase()
+      .insert(chapterStates)
+      .values({ ...state, chapterNumber: to })
+      .onConflictDoNothing()
+      .run();
+    return written.changes > 0 ? [to] : [];
+  }
+  carryMentions(bookId, (mention, chapter) => (chapter === from && own.has(mention) ? to : chapter), bringBackState);
 }

@@ -18,7 +18,16 @@ import { insertedRow } from '../common/returnedRows';
 import { requireText } from '../common/writtenFields';
 import { leaveSlotsToPlacedRelative } from './arrangements';
 import { deleteChapter, getChapter, requireChapterTitle } from './chapters';
-import { nextNumberIn, outlineOf, placedRelativeIn, renumberSpine, setSectionNumber } from './spine';
+import { orderWithCut } from './cutChapters';
+import {
+  familiesIn,
+  nextNumberIn,
+  outlineOf,
+  placedIn,
+  placedRelativeIn,
+  renumberSpine,
+  setSectionNumber,
+} from './spine';
 import { forgetSavedTyping } from './typedChapters';
 
 const { chapters, documents } = schema;
@@ -188,13 +197,19 @@ export function spawnVariant(sourceId: string, reason: string, title?: string): 
   });
 }
 
-/** Gives a section the place in the book that its family holds, or the last one when none of them has a place. */
+/**
+ * Gives a section the place in the book that its family holds. When none of them has a place, it gets the one from which a
+ * draft has cut it, or the last.
+ */
 export function placeSectionInBook(id: string): SectionRow[] {
   const section = getChapter(id);
   if (!section) return [];
   const { bookId } = section;
-  const holder = placedRelativeIn(outlineOf(bookId))(id);
-  if (holder?.id !== id) {
+  const outline = outlineOf(bookId);
+  const holder = placedRelativeIn(outline)(id);
+  const restored = holder ? null : orderWithCut(placedIn(outline), id, familiesIn(outline));
+  if (restored) renumberSpine(bookId, restored, { entering: [id] });
+  else if (holder?.id !== id) {
     inTransaction(() => {
       if (holder) setSectionNumber(holder.id, SECTION_UNPOSITIONED);
       setSectionNumber(id, holder?.number ?? nextNumberIn(bookId));

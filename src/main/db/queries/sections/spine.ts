@@ -3,7 +3,8 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { familyRoot } from '../../../../shared/sections/sectionLineage';
 import { isInBook, SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
-import { carryNumbers, countNaming } from './chapterNumbers';
+import { carryNumbers, listLeftBehind, listNaming } from './chapterNumbers';
+import { rememberCut, returnWhatHung } from './cutChapters';
 
 /** A book's own order: its placed sections, numbered 1 to n. */
 
@@ -34,15 +35,22 @@ export const outlineOf = (bookId: string) =>
 export const placedIn = (outline: OutlineRow[]): string[] =>
   outline.filter(({ number }) => isInBook(number)).map(({ id }) => id);
 
+/** The families of a book's sections, and which member of each has a place in the book. */
+export function familiesIn(outline: OutlineRow[]) {
+  const rows = new Map(outline.map((row) => [row.id, row]));
+  const rootOf = (id: string): string => familyRoot(rows, id).rootId;
+  const placed = groupBy(
+    outline.filter(({ number }) => isInBook(number)),
+    ({ id }) => rootOf(id),
+  );
+  return { rootOf, placedIn: (rootId: string): string | undefined => placed.get(rootId)?.[0]?.id };
+}
+
 /** Answers which member of a section's family has a place in the book, if any has. */
 export function placedRelativeIn(outline: OutlineRow[]): (sectionId: string) => OutlineRow | undefined {
   const rows = new Map(outline.map((row) => [row.id, row]));
-  const familyOf = (id: string) => familyRoot(rows, id).rootId;
-  const placed = groupBy(
-    outline.filter(({ number }) => isInBook(number)),
-    ({ id }) => familyOf(id),
-  );
-  return (sectionId) => placed.get(familyOf(sectionId))?.[0];
+  const { rootOf, placedIn } = familiesIn(outline);
+  return (sectionId) => rows.get(placedIn(rootOf(sectionId)) ?? '');
 }
 
 export const spineOf = (bookId: string): string[] => placedIn(outlineOf(bookId));
@@ -87,11 +95,19 @@ export function renumberSpine(
     // Older series have chapters that share a number: there the first one counts.
     for (const { id, number } of placed) moves.set(number, moves.get(number) ?? numbers.get(id) ?? null);
     const left = placed.filter(({ number }) => moves.get(number) === null).map(({ number }) => number);
-    const leftBehind = countNaming(bookId, left);
+    const leftBehind = listNaming(bookId, left).length;
+    const { rootOf } = familiesIn(outline);
+    const cut = placed.flatMap(({ id, number }, at) => {
+      const place = { number, afterId: placed[at - 1]?.id ?? null, takerId: order[number - 1] ?? null };
+      return stays(id) ? [] : { ...place, ...listLeftBehind(bookId, number), chapterId: rootOf(id) };
+    });
     carryNumbers(bookId, moves, order.length);
 
     for (const { id } of placed) if (!stays(id)) setSectionNumber(id, SECTION_UNPOSITIONED);
     for (const [id, number] of numbers) setSectionNumber(id, number);
+    const families = familiesIn(outlineOf(bookId));
+    for (const id of entering) returnWhatHung(bookId, id, numbers, families);
+    cut.forEach(rememberCut);
     return leftBehind;
   });
 }

@@ -1,0 +1,75 @@
+import { eq } from 'drizzle-orm';
+import { decodeStrings } from '../../../../shared/common/storedValues';
+import { parseJson } from '../../../../shared/common/unknownValues';
+import { getDatabase, schema } from '../../database';
+import { handBack, type LeftBehind } from './chapterNumbers';
+
+/** Where chapters stood that later drafts have cut, so that they can be put back there with all that hung on them. */
+
+const { cutChapters } = schema;
+
+interface CutChapter extends LeftBehind {
+  chapterId: string;
+  number: number;
+  /** The chapter before it, and the one that took its number. */
+  afterId: string | null;
+  takerId: string | null;
+}
+
+/** The families of a book's sections, each known by its first one: any of its members can be put back. */
+interface Families {
+  rootOf(id: string): string;
+  /** Which member has a place in the book. */
+  placedIn(rootId: string): string | undefined;
+}
+
+const placeOf = (rootId: string) =>
+  getDatabase().select().from(cutChapters).where(eq(cutChapters.chapterId, rootId)).get();
+
+export function rememberCut({ chapterId, mentions, state, ...place }: CutChapter): void {
+  const set = { ...place, mentions: JSON.stringify(mentions), state: state && JSON.stringify(state) };
+  getDatabase()
+    .insert(cutChapters)
+    .values({ chapterId, ...set })
+    .onConflictDoUpdate({ target: cutChapters.chapterId, set })
+    .run();
+}
+
+/** The first that has a place in the book, where the one that is asked for may have been cut as well. */
+function follow(link: 'afterId' | 'takerId', from: string, { rootOf, placedIn }: Families): string | undefined {
+  const seen = new Set([from]);
+  for (let id = placeOf(from)?.[link]; id; id = placeOf(rootOf(id))?.[link]) {
+    const root = rootOf(id);
+    if (placedIn(root) || seen.has(root)) return placedIn(root);
+    seen.add(root);
+  }
+  return undefined;
+}
+
+/** The order of the book with a section where its chapter stood; null for one that no draft has cut. */
+export function orderWithCut(order: readonly string[], id: string, families: Families): string[] | null {
+  const rootId = families.rootOf(id);
+  if (!placeOf(rootId)) return null;
+  const before = follow('afterId', rootId, families);
+  return order.toSpliced(before === undefined ? 0 : order.indexOf(before) + 1, 0, id);
+}
+
+/** To be called once the chapters have their new numbers. */
+export function returnWhatHung(
+  bookId: string,
+  id: string,
+  numbers: ReadonlyMap<string, number>,
+  families: Families,
+): void {
+  const chapterId = families.rootOf(id);
+  const place = placeOf(chapterId);
+  const to = numbers.get(id);
+  if (!place || to === undefined) return;
+  const taker = follow('takerId', chapterId, families);
+  const left = {
+    mentions: decodeStrings(place.mentions),
+    state: (parseJson(place.state) as LeftBehind['state'] | undefined) ?? null,
+  };
+  handBack(bookId, left, (taker && numbers.get(taker)) || place.number, to);
+  getDatabase().delete(cutChapters).where(eq(cutChapters.chapterId, chapterId)).run();
+}
