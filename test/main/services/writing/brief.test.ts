@@ -39,22 +39,31 @@ test.each([
   { merges: 'a name that was given back', decided: ['A>B', 'B>A'], inUse: 'A', rules: ['A: B'] },
   {
     merges: 'parts of the name',
-    decided: ['Quill>Hester Quill', 'Mrs. Quill>Hester Quill'],
-    rules: ['Hester Quill: Mrs. Quill'],
+    decided: ['Quill>Hester Quill', 'Hester Quil>Hester Quill'],
+    rules: ['Hester Quill: Hester Quil'],
   },
-])('naming rules from $merges', ({ decided, inUse = '', rules }) => {
+  { merges: 'a false name', decided: ['Mr. Vane>Edmund Marsh'], by: 'authored-merge', rules: [] },
+  {
+    merges: 'a misspelt name',
+    decided: ['Edmond Marsh>Edmund Marsh'],
+    by: 'authored-merge',
+    rules: ['Edmund Marsh: Edmond Marsh'],
+  },
+  { merges: 'a name that it still bears', decided: ['Mr. Vane>Z'], inUse: 'Z', rules: [] },
+])('naming rules from $merges', ({ decided, by = 'authored-rename', inUse = '', rules }) => {
   const decisions = decided.map((decision) => {
     const [losingRef = '', canonicalRef = ''] = decision.split(/[>|]/);
     const verdict = decision.includes('>') ? 'merge' : 'distinct';
-    return { runId: 'run', subjectKind: 'character', losingRef, canonicalRef, verdict };
+    return { runId: 'run', subjectKind: 'character', losingRef, canonicalRef, identityClass: by, verdict };
   });
-  const found = namingRulesFrom(decisions, (_, name) => inUse.includes(name));
+  const found = namingRulesFrom(decisions, (_, name) => (inUse.includes(name) ? ['Vane'] : null));
   expect(found.map((rule) => `${rule.canonical}: ${rule.alsoCalled.join(', ')}`)).toEqual(rules);
 });
 
 const calledDifferent = (...names: string[]) =>
   names.map((name) => {
-    return { runId: 'run', subjectKind: 'character', losingRef: name, canonicalRef: name, verdict: 'reject' };
+    const ruling = { identityClass: 'near-name', verdict: 'reject' };
+    return { runId: 'run', subjectKind: 'character', losingRef: name, canonicalRef: name, ...ruling };
   });
 
 test.each([

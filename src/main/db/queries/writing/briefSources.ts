@@ -116,14 +116,15 @@ export interface IdentityDecision {
   subjectKind: string;
   losingRef: string;
   canonicalRef: string;
+  identityClass: string;
   verdict: string;
 }
 
 /** Oldest first, and without what it would take to undo them, which is most of the ledger. */
 export function identityDecisions(): IdentityDecision[] {
-  const { runId, subjectKind, losingRef, canonicalRef, verdict } = identityMerges;
+  const { runId, subjectKind, losingRef, canonicalRef, identityClass, verdict } = identityMerges;
   return getDatabase()
-    .select({ runId, subjectKind, losingRef, canonicalRef, verdict })
+    .select({ runId, subjectKind, losingRef, canonicalRef, identityClass, verdict })
     .from(identityMerges)
     .orderBy(sql`rowid`)
     .all();

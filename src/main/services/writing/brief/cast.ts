@@ -1,6 +1,7 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
+import { toStringArray } from '../../../../shared/common/storedValues';
 import { BIBLE_FIELDS } from '../../../../shared/facts/bibleFields';
 import {
   BRIEF_CAST_FULL_CAP,
@@ -189,7 +190,10 @@ export function* gatherCast(cited: readonly CastRef[], options: BriefOptions, la
     castSource,
     notices: kinds.flatMap(({ notice }) => notice ?? []),
     collected: kinds.map(({ collected }) => collected),
-    hasRecord: (kind: string, name: string): boolean => profiles[kind as BriefCastKind]?.has(name) ?? false,
+    aliasesOf(kind: string, name: string): readonly string[] | null {
+      const profile = profiles[kind as BriefCastKind]?.get(name);
+      return profile ? toStringArray(profile.aliases) : null;
+    },
     notCarried: options.explicitOnly ? kinds.map(({ notCarried }) => notCarried) : [],
   };
 }

@@ -108,7 +108,7 @@ function* briefSteps(
     notCarried: [...cast.notCarried, ...chosen.notCarried].filter(({ count }) => count > 0),
     openThreads: threads,
     openThreadsTotal: total,
-    namingRules: namingRulesFrom(decisions, cast.hasRecord),
+    namingRules: namingRulesFrom(decisions, cast.aliasesOf),
     suspectedDuplicates: suspectedDuplicates(cast.cast, decidedPairsOf(decisions, listCharacterRelationships())),
   };
   yield;

@@ -1,43 +1,65 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { groupBy } from '../../../../shared/common/groupBy';
+import { classifyPair } from '../../../../shared/identity/nameGroups';
 import { wordsOf } from '../../../../shared/identity/names';
 import type { CharacterRelationship } from '../../../../shared/types/records/character';
 import type { BriefCastMember, NamingRule, SuspectedDuplicate } from '../../../../shared/types/writing/brief';
 import type { IdentityDecision } from '../../../db/queries/writing/briefSources';
 
-/** Follows a name through the merges to one that is in use. Merges in a circle end before the first repeat. */
-function lastNameOf(name: string, successors: ReadonlyMap<string, string>, isInUse: (name: string) => boolean): string {
-  const seen = new Set([name]);
-  let last = name;
-  while (!isInUse(last)) {
-    const next = successors.get(last);
-    if (next === undefined || seen.has(next)) break;
-    seen.add(next);
+const CHOSEN_BY_HAND = ['authored-merge', 'authored-absorb'];
+
+/**
+ * Whether a merge says how a name is written. Of two names that aren't alike it says only that they are one person's: the
+ * book may use both, and to forbid the false one in chapter 3 would give away what the reader learns in chapter 11.
+ */
+const isCorrection = ({ identityClass, losingRef, canonicalRef }: IdentityDecision): boolean =>
+  !CHOSEN_BY_HAND.includes(identityClass) || classifyPair(losingRef, canonicalRef) !== null;
+
+/**
+ * Follows a merged name to one that is in use; null where the way there is more than a correction. Merges in a circle end
+ * before the first repeat.
+ */
+function rightNameFor(
+  merge: IdentityDecision,
+  successors: ReadonlyMap<string, IdentityDecision>,
+  isInUse: (name: string) => boolean,
+): string | null {
+  const seen = new Set<string>();
+  let last = merge;
+  while (isCorrection(last)) {
+    seen.add(last.canonicalRef);
+    const next = successors.get(last.canonicalRef);
+    if (isInUse(last.canonicalRef) || next === undefined || seen.has(next.canonicalRef)) return last.canonicalRef;
     last = next;
   }
-  return last;
+  return null;
 }
 
 /** "Quill" is no wrong name for Hester Quill. */
 function isPartOf(name: string, whole: string): boolean {
-  const words = wordsOf(whole);
-  return wordsOf(name).every((word) => words.includes(word));
+  const [words, ofWhole] = [wordsOf(name), wordsOf(whole)];
+  return words.length > 0 && words.every((word) => ofWhole.includes(word));
 }
 
-/** For each name that others were merged into, the names that it replaced and that nobody bears now. */
+/** For each name that corrected others, those that nobody bears now. `aliasesOf` answers null where there is no record. */
 export function namingRulesFrom(
   decisions: readonly IdentityDecision[],
-  hasRecord: (kind: string, name: string) => boolean,
+  aliasesOf: (kind: string, name: string) => readonly string[] | null,
 ): NamingRule[] {
   const merges = decisions.filter((one) => one.verdict === 'merge' && one.losingRef !== one.canonicalRef);
   return [...groupBy(merges, ({ subjectKind }) => subjectKind)]
     .flatMap(([kind, ofKind]) => {
-      const successors = new Map(ofKind.map(({ losingRef, canonicalRef }) => [losingRef, canonicalRef]));
-      const isInUse = (name: string) => hasRecord(kind, name);
-      return [...groupBy(ofKind, ({ canonicalRef }) => lastNameOf(canonicalRef, successors, isInUse))].map(
+      const successors = new Map(ofKind.map((merge) => [merge.losingRef, merge]));
+      const isInUse = (name: string) => aliasesOf(kind, name) !== null;
+      return [...groupBy(ofKind, (merge) => rightNameFor(merge, successors, isInUse))].flatMap(
         ([canonical, merged]) => {
+          if (canonical === null) return [];
+          const aliases = aliasesOf(kind, canonical) ?? [];
+          const isOwnName = (name: string) =>
+            isPartOf(name, canonical) ||
+            (aliases.some((alias) => isPartOf(alias, name)) && classifyPair(name, canonical) === null);
           const names = merged.map(({ losingRef }) => losingRef);
-          const replaced = new Set(names.filter((name) => !isPartOf(name, canonical) && !isInUse(name)));
+          const replaced = new Set(names.filter((name) => !isOwnName(name) && !isInUse(name)));
           return { kind, canonical, alsoCalled: [...replaced].sort(inNameOrder) };
         },
       );
