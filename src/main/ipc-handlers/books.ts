@@ -45,6 +45,7 @@ export function registerBookChannels(): void {
   handle('section:countNaming', (id) => countNamingSection(id));
   handle('section:spawnVariant', (sourceId, reason, title) => sections.spawnVariant(sourceId, reason, title));
   handle('section:place', (id) => sections.placeSectionInBook(id));
+  handle('section:append', (id) => sections.appendToRelativeInBook(id));
   handle('section:getTyped', (id) => getTypedChapter(id));
   handle('section:keepTyped', (id, typed) => keepTyped(id, typed));
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useParams } from 'react-router';
 import { counted } from '../../shared/common/counted';
+import { placedRelativeIn } from '../../shared/sections/sectionLineage';
 import {
   type LineageRow,
   SECTION_NOUN,
@@ -137,7 +138,9 @@ export function ChapterPage() {
           startAt={startAt}
           busy={changes.busy}
           onEdit={(at) => turnTo(section, at)}
+          standing={placedRelativeIn(lineage)(section.id)}
           onPlace={() => changes.putInBook(section)}
+          onAppend={() => changes.append(section)}
           onSpawn={(reason) => changes.spawn(section, reason)}
         />
       )}

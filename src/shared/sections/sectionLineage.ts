@@ -17,6 +17,27 @@ export function familyRoot(rows: ReadonlyMap<string, Relative>, id: string): { r
   }
 }
 
+type Placeable = Relative & { id: string; number: number };
+
+/** The families of a book's sections, and which member of each has a place in the book. */
+export function familiesIn<Row extends Placeable>(outline: readonly Row[]) {
+  const rows = new Map(outline.map((row) => [row.id, row]));
+  const rootOf = (id: string): string => familyRoot(rows, id).rootId;
+  const placed = groupBy(
+    outline.filter(({ number }) => isInBook(number)),
+    ({ id }) => rootOf(id),
+  );
+  return { rootOf, placedIn: (rootId: string): Row | undefined => placed.get(rootId)?.[0] };
+}
+
+/** Answers which member of a section's family has a place in the book, if any has. */
+export function placedRelativeIn<Row extends Placeable>(
+  outline: readonly Row[],
+): (sectionId: string) => Row | undefined {
+  const { rootOf, placedIn } = familiesIn(outline);
+  return (sectionId) => placedIn(rootOf(sectionId));
+}
+
 type Unplaced = Omit<LineageRow, 'depth' | 'inBook'>;
 
 const bySpawn = (a: Unplaced, b: Unplaced): number =>

@@ -29,15 +29,15 @@ beforeEach(() => {
     question.user.startsWith('THE WORLD SO FAR') ? { text: madeUpBook() } : readPassage(question);
 });
 
-const generate = (retry?: WritingAttempt) =>
-  ask(NOW, 'writing:generate', chapterId, null, DEFAULT_BRIEF_OPTIONS, ' Bring the ship in. ', retry);
+const generate = (retry?: WritingAttempt, request = ' Bring the ship in. ') =>
+  ask(NOW, 'writing:generate', chapterId, null, DEFAULT_BRIEF_OPTIONS, request, retry);
 const listRuns = async () => (await ask(NOW, 'writingRuns:list')).runs;
 const readIn = (runId: string) =>
   ask(NOW, 'ingestion:runFunnel', null, { generation: { runId, callIndex: 0 }, hand: 'author' });
 const makeChapter = (runId: string) => ask(NOW, 'writing:makeChapterFromGeneration', runId, 0);
 
-async function writtenRun(): Promise<string> {
-  const answer = await generate();
+async function writtenRun(request?: string): Promise<string> {
+  const answer = await generate(undefined, request);
   if (!answer.ok) throw new Error(answer.why);
   return answer.runId;
 }
@@ -79,6 +79,31 @@ test('what a chapter is for goes along to each of its versions', async () => {
   for (const version of [made.ok ? made.chapterId : '', id]) {
     expect(await ask(NOW, 'section:get', version)).toMatchObject({ intent: 'The ship must come in.' });
   }
+});
+
+test('scenes written for one chapter are told apart, and stand in it one after another', async () => {
+  const { answer } = standIn.script;
+  const made: string[] = [];
+  for (const text of ['The fog came in.', 'The bell rang.', 'She rowed home.']) {
+    standIn.script.answer = () => ({ text });
+    const runId = await writtenRun(`Begin: ${text}`);
+    standIn.script.answer = answer;
+    await readIn(runId);
+    const chapter = await makeChapter(runId);
+    made.push(chapter.ok ? chapter.chapterId : '');
+  }
+  const [first = '', ...others] = made;
+  const lineage = await ask(NOW, 'section:lineage', ensureBook('First').id);
+  const saying = (request: string) => ({
+    branchReason: expect.stringMatching(` to your brief, .+: Begin: ${request}`),
+  });
+  expect(lineage.slice(1)).toMatchObject([saying('The fog'), saying('The bell'), saying('She rowed')]);
+
+  await ask(NOW, 'section:place', first);
+  for (const scene of others) await ask(NOW, 'section:append', scene);
+  const whole = 'The fog came in.\n\nThe bell rang.\n\nShe rowed home.';
+  expect(await ask(NOW, 'section:get', first)).toMatchObject({ number: 1, body: whole });
+  await expect(ask(NOW, 'section:append', others[0] ?? '')).rejects.toThrow('“The Harbour” holds this text already.');
 });
 
 test('after one short scene, later ones have room for a whole one', async () => {

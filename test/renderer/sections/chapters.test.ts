@@ -10,7 +10,9 @@ import {
   reorderSections,
 } from '../../../src/main/db/queries/sections/sections';
 import { getTypedChapter } from '../../../src/main/db/queries/sections/typedChapters';
+import { storeText } from '../../../src/main/runs/kit/citedText';
 import { guardUnsavedTyping } from '../../../src/main/services/app/unsavedTyping';
+import { makeChapterFromDocument } from '../../../src/main/services/ingestion/chapters/chapterSpine/fromDocument';
 import { backendWith } from '../bookBackend';
 import { closeBrowser, heldBack, openPage } from '../kit';
 import { seriesNamed } from '../standIn';
@@ -144,6 +146,19 @@ test('paragraphs that one Enter parts stand apart on the page, and the text stay
   expect(await paragraphs.evaluateAll(isSpaced)).toEqual([true, true, false]);
   await press('Edit');
   expect(await prose.inputValue()).toBe(`${line}\n“Yes.”\n${line}`);
+  await page.close();
+});
+
+test('a scene that a model wrote says which version stands in the book, and goes behind its text', async () => {
+  const { id, page, push, press } = await openChapter({ Harbour: 'Fog.' });
+  const { id: documentId } = storeText('scene', 'The bell rang.', 'scene');
+  const scene = { documentId, title: 'Harbour', bookTitle: '', parentChapterId: id, branchReason: 'a second scene' };
+  const made = makeChapterFromDocument(scene);
+  await push('ready:navigate', `/chapter/${made.ok ? made.chapterId : ''}`);
+  await page.getByText('In the book stands “Chapter 1: Harbour”, 1 word.').waitFor();
+  await press('Add it to the end of that text');
+  await page.getByRole('heading', { name: 'Chapter 1: Harbour' }).waitFor();
+  expect(getSection(id)?.body).toBe('Fog.\n\nThe bell rang.');
   await page.close();
 });
 

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
-import { numberedTitle, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
+import { counted } from '../../../shared/common/counted';
+import { type LineageRow, numberedTitle, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { askBeforeLeaving } from '../../stores/typing';
 import { Button } from '../shared/buttons/Button';
 import { Prose, type ProseHandle } from '../shared/prose/Prose';
@@ -12,17 +13,26 @@ import { SpawnPanel } from './SpawnPanel';
 const noun = SECTION_NOUN.toLowerCase();
 const PLACE_LABEL = 'Make this the version in the book';
 
+function standingInBook({ number, title, branchReason, divergence }: LineageRow): string {
+  const reason = branchReason === '' || title.endsWith(branchReason) ? '' : ` — ${branchReason}`;
+  return `In the book stands “${numberedTitle(number, title)}”${reason}, ${counted(divergence.wordsAfter, 'word')}.`;
+}
+
 /** Where a chapter is read. */
 export function SectionView({
   section,
   hasRecovered,
   startAt,
   busy,
+  standing,
   onEdit,
   onPlace,
+  onAppend,
   onSpawn,
 }: {
   section: SectionRow;
+  /** The version of it in the book. */
+  standing: LineageRow | undefined;
   /** The editor will open on typing that was neither saved nor given up. */
   hasRecovered: boolean;
   startAt: Place | null;
@@ -30,9 +40,12 @@ export function SectionView({
   /** Told which place in the prose is in view. */
   onEdit(place: Place | null): void;
   onPlace(): void;
+  onAppend(): void;
   onSpawn(reason: string): void;
 }) {
   const { number, title, intent, body, inBook, divergence } = section;
+  // A scene that a model wrote for the chapter. Other variants are copies of it, and would say everything twice.
+  const isScene = section.parentId !== null && section.documentId !== null && body.trim() !== '';
   const [isSpawning, setSpawning] = useState(false);
   const prose = useRef<ProseHandle>(null);
   // The editor takes the place of the spawn panel too, and of a reason typed there.
@@ -78,13 +91,24 @@ export function SectionView({
       )}
       {isSpawning && <SpawnPanel busy={busy} onSpawn={onSpawn} onCancel={() => setSpawning(false)} />}
       {!inBook && (
-        <Callout tone="nonCanon">
+        <Callout
+          tone="nonCanon"
+          actions={
+            standing &&
+            isScene && (
+              <Button small disabled={busy} onClick={onAppend}>
+                Add it to the end of that text
+              </Button>
+            )
+          }
+        >
           <p>
             This variant is <strong>not in the book</strong>
             {` — it is kept beside ${divergence.isVariant ? 'the variant it was branched from' : 'the rest of your chapters'} and is not part of the manuscript. `}
             <strong>Reading or editing it changes nothing</strong> about which variant the book contains; only{' '}
             <strong>{PLACE_LABEL}</strong> does that.
           </p>
+          {standing && <p>{standingInBook(standing)}</p>}
         </Callout>
       )}
       {body === '' ? (

@@ -66,6 +66,9 @@ export function useChapterChanges() {
         return null;
       }),
 
+    append: (section: SectionRow) =>
+      run(section, 'Adding it failed', async () => routeOf(await taleweft.section.append(section.id))),
+
     /** `onDeleted` runs before the page of another chapter opens. */
     remove: (section: SectionRow, onDeleted: () => void) =>
       run(section, 'Delete failed', async () => {

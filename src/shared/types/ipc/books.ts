@@ -43,6 +43,8 @@ export const BOOK_CHANNELS = {
   'section:countNaming': channel<(id: string) => number>()(),
   'section:spawnVariant': channel<(sourceId: string, reason: string, title?: string) => SectionRow>()(),
   'section:place': channel<(id: string) => SectionRow[]>()(),
+  /** Puts its text behind that of the version in the book, and answers that version. */
+  'section:append': channel<(id: string) => SectionRow>()(),
   /** What was typed into a chapter when the application ended without a save. */
   'section:getTyped': channel<(id: string) => TypedChapter | null>()(),
   /** Keeps what is being typed in case the application ends; null once it is saved or given up. */

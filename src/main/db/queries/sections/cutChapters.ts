@@ -20,7 +20,7 @@ interface CutChapter extends LeftBehind {
 interface Families {
   rootOf(id: string): string;
   /** Which member has a place in the book. */
-  placedIn(rootId: string): string | undefined;
+  placedIn(rootId: string): { id: string } | undefined;
 }
 
 const placeOf = (rootId: string) =>
@@ -40,7 +40,7 @@ function follow(link: 'afterId' | 'takerId', from: string, { rootOf, placedIn }:
   const seen = new Set([from]);
   for (let id = placeOf(from)?.[link]; id; id = placeOf(rootOf(id))?.[link]) {
     const root = rootOf(id);
-    if (placedIn(root) || seen.has(root)) return placedIn(root);
+    if (placedIn(root) || seen.has(root)) return placedIn(root)?.id;
     seen.add(root);
   }
   return undefined;

@@ -197,6 +197,17 @@ export function spawnVariant(sourceId: string, reason: string, title?: string): 
   });
 }
 
+/** Puts the text of a section behind that of its relative in the book, and answers that one. */
+export function appendToRelativeInBook(id: string): SectionRow {
+  const section = getSection(id);
+  const holderId = section && placedRelativeIn(outlineOf(section.bookId))(id)?.id;
+  const holder = holderId && holderId !== id ? getSection(holderId) : null;
+  if (!section || !holder) throw new Error('No other variant of this chapter stands in the book.');
+  const [before, added] = [holder.body.trimEnd(), section.body.trim()];
+  if (before.includes(added)) throw new Error(`“${holder.title}” holds this text already.`);
+  return updateSectionBody(holder.id, before === '' ? added : `${before}\n\n${added}`) ?? holder;
+}
+
 /**
  * Gives a section the place in the book that its family holds. When none of them has a place, it gets the one from which a
  * draft has cut it, or the last.

@@ -1,10 +1,11 @@
 import { asc, eq, sql } from 'drizzle-orm';
-import { groupBy } from '../../../../shared/common/groupBy';
-import { familyRoot } from '../../../../shared/sections/sectionLineage';
+import { familiesIn } from '../../../../shared/sections/sectionLineage';
 import { isInBook, SECTION_UNPOSITIONED } from '../../../../shared/types/sections/section';
 import { getDatabase, inTransaction, schema } from '../../database';
 import { carryNumbers, listLeftBehind, listNaming } from './chapterNumbers';
 import { rememberCut, returnWhatHung } from './cutChapters';
+
+export { familiesIn, placedRelativeIn } from '../../../../shared/sections/sectionLineage';
 
 /** A book's own order: its placed sections, numbered 1 to n. */
 
@@ -34,24 +35,6 @@ export const outlineOf = (bookId: string) =>
 
 export const placedIn = (outline: OutlineRow[]): string[] =>
   outline.filter(({ number }) => isInBook(number)).map(({ id }) => id);
-
-/** The families of a book's sections, and which member of each has a place in the book. */
-export function familiesIn(outline: OutlineRow[]) {
-  const rows = new Map(outline.map((row) => [row.id, row]));
-  const rootOf = (id: string): string => familyRoot(rows, id).rootId;
-  const placed = groupBy(
-    outline.filter(({ number }) => isInBook(number)),
-    ({ id }) => rootOf(id),
-  );
-  return { rootOf, placedIn: (rootId: string): string | undefined => placed.get(rootId)?.[0]?.id };
-}
-
-/** Answers which member of a section's family has a place in the book, if any has. */
-export function placedRelativeIn(outline: OutlineRow[]): (sectionId: string) => OutlineRow | undefined {
-  const rows = new Map(outline.map((row) => [row.id, row]));
-  const { rootOf, placedIn } = familiesIn(outline);
-  return (sectionId) => rows.get(placedIn(rootOf(sectionId)) ?? '');
-}
 
 export const spineOf = (bookId: string): string[] => placedIn(outlineOf(bookId));
 

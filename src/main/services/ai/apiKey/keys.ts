@@ -40,7 +40,7 @@ export function resolveFromStore(provider: AiProvider): string | null {
 
 /** Saved, and out of reach as long as the keychain is locked. */
 const isKeyLocked = (provider: AiProvider): boolean =>
-  getInstallation().secrets.isLocked() && sealedKeyOf(provider) !== null;
+  sealedKeyOf(provider) !== null && getInstallation().secrets.isLocked();
 
 /** The key in force. It belongs into a request to its provider and nowhere else. */
 export const resolveApiKey = (provider: AiProvider): string | null =>

@@ -1,6 +1,8 @@
+import { snippetOf } from '../../../../shared/audits/gather';
 import { wordCount } from '../../../../shared/sections/sectionDivergence';
 import type { ChapterFromDocument } from '../../../../shared/types/ingestion/chapterSpine';
 import { type GenerationRef, READ_IN_LABEL } from '../../../../shared/types/writing/writingRun';
+import { runTime } from '../../../../shared/writing/runTime';
 import { hasSeries } from '../../../db/database';
 import { getDocumentByHash } from '../../../db/queries/facts/documents';
 import { getBook } from '../../../db/queries/sections/books';
@@ -35,6 +37,8 @@ export type GenerationForIngest =
       sectionId: string | null;
       words: number;
       model: string;
+      /** When it was written and for which request, which tells the scenes of one chapter apart. */
+      occasion: string;
     });
 
 const refused = (why: string) => ({ ok: false as const, why });
@@ -67,7 +71,10 @@ export function resolveGenerationForIngest(asked: StoredGeneration & OpenSeries)
   const { unit, depth, rep } = run.generations[callIndex] ?? {};
   const title = `${sectionTitle.trim() || book} — ${unit} (${depth}, rep ${rep}) · run ${runId}`;
   const words = wordCount(text);
-  return { ok: true, text, title, series, book, sectionTitle, words, runId, callIndex, sectionId, model: run.model };
+  const [time, request] = [runTime(runId), snippetOf(run.instruction)];
+  const occasion = (time && `, ${time}`) + (request && `: ${request}`);
+  const written = { text, title, words, model: run.model, occasion };
+  return { ok: true, ...written, series, book, sectionTitle, runId, callIndex, sectionId };
 }
 
 /** The chapter stands beside the one that the prose was written for, as a variant of it. */
@@ -86,6 +93,6 @@ export function makeChapterFromGeneration(stored: StoredGeneration): ChapterFrom
     title: generation.sectionTitle.trim() || generation.book,
     bookTitle: (parent && getBook(parent.bookId))?.title ?? generation.book,
     parentChapterId: parent?.id ?? null,
-    branchReason: `written by ${generation.model} to your brief`,
+    branchReason: `written by ${generation.model} to your brief${generation.occasion}`,
   });
 }

@@ -36,10 +36,12 @@ export function WrittenRun({ run, onRetry }: { run: GenerationWritten; onRetry(a
           </Button>
         </div>
       )}
-      <p>
-        It is on the Writing Runs page, unaltered, as a PROPOSAL — nothing has been ingested and no fact has changed.
-        Read it there, and ingest it from there if you want to keep it.
-      </p>
+      {file && (
+        <p>
+          It is on the Writing Runs page, unaltered, as a PROPOSAL — nothing has been ingested and no fact has changed.
+          Read it there, and ingest it from there if you want to keep it.
+        </p>
+      )}
     </Callout>
   );
 }
