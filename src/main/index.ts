@@ -70,7 +70,7 @@ async function start(): Promise<void> {
   const window = createWindow(new Promise((ready) => (loadPage = ready)));
   const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
   // Most of the program hangs on the handlers, and is read while the browser starts.
-  const { registerIpcHandlers } = await import('./ipc-handlers');
+  const { registerIpcHandlers, fetchAnswersLeftBehind } = await import('./ipc-handlers');
   const opening = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
@@ -79,8 +79,9 @@ async function start(): Promise<void> {
   // The browser asks for each file of the page, and the page for what it shows first. Both would wait behind the graph.
   const firstView = new Promise<void>((loaded) => window.onLoaded(loaded)).then(() => wait(FIRST_VIEW_MS));
   deferRebuilds(graphClient, firstView);
-  void fillGraph(graphClient);
+  const filled = fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
+  void filled.then(fetchAnswersLeftBehind);
   setTaskWindow(window);
   reportGraphState(window, graphClient);
   warnOnce(window, [

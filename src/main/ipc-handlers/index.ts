@@ -18,7 +18,7 @@ import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
 import { registerIdentityChannels } from './identity';
 import { registerImageChannels } from './images';
-import { registerIngestionChannels } from './ingestion';
+import { fetchAnswersLeftBehind, registerIngestionChannels } from './ingestion';
 import { registerMapChannels } from './map';
 import { registerMovementChannels } from './movement';
 import { registerPacketChannels } from './packets';
@@ -33,6 +33,8 @@ import { registerUpkeepChannels } from './upkeep';
 import { registerVariantChannels } from './variants';
 import { registerWritersRoomChannels } from './writersRoom';
 import { registerWritingRunChannels } from './writingRuns';
+
+export { fetchAnswersLeftBehind };
 
 let registered = false;
 

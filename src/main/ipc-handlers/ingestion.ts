@@ -2,6 +2,7 @@ import { currentDatabasePath, hasSeries, runInSeriesContext } from '../db/databa
 import { listCandidateIds, listCandidateRows } from '../db/queries/ingestion/candidateRows';
 import * as candidates from '../db/queries/ingestion/candidates';
 import { listRuns } from '../db/queries/ingestion/ingestionRuns';
+import { listSentBatches } from '../db/queries/ingestion/sentBatches';
 import { assembleDraftAudit } from '../services/audits/draftAudit';
 import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
 import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
@@ -12,12 +13,13 @@ import { listStoredTexts } from '../services/ingestion/storedTexts';
 import { promoteApproved } from '../services/ingestion/tasks/promotionTask';
 import { type RunContext, requireOpenSeries } from '../services/ingestion/tasks/runContext';
 import { resolveGenerationForIngest, seriesInForce } from '../services/writing/runs/writingRunIngest';
-import { getHandlerContext, handle, pinToSeries } from './frame';
+import { getHandlerContext, handle, onSeriesSwitched, pinToSeries } from './frame';
 import { runRoot } from './writingRuns';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
 const readingTask = () => import('../services/ingestion/tasks/readingTask');
 const corpusTasks = () => import('../services/ingestion/tasks/corpusTasks');
+const lateAnswers = () => import('../services/ingestion/lateAnswers');
 const runDoors = () => import('./runDoors');
 
 const SOURCE_FILTERS = [
@@ -40,7 +42,15 @@ async function runContext(before: Parameters<typeof requireOpenSeries>[0]): Prom
   return { pinned, graph: graphClient, asks: (await runDoors()).windowAsks(window) };
 }
 
+/** Follows each opening of a series, once nothing waits for it. */
+export async function fetchAnswersLeftBehind(): Promise<void> {
+  if (!hasSeries() || listSentBatches().length === 0) return;
+  const pinned = pinToSeries();
+  await (await lateAnswers()).fetchLateAnswers({ pinned, graph: getHandlerContext().graphClient });
+}
+
 export function registerIngestionChannels(): void {
+  onSeriesSwitched(() => void fetchAnswersLeftBehind());
   handle('ingestion:pickSource', () => pickSource());
   handle('authorship:prepareImport', async (given) => {
     requireOpenSeries('importing');

@@ -25,6 +25,7 @@ export const STAGE_NARRATION = {
   'extraction-local': 'Reading your chapters for characters, places and events',
   'waiting-local': 'Waiting for the AI on your computer, which has stopped answering',
   harvest: 'Collecting the results',
+  'answers-withheld': 'Waiting for answers that are paid for: check your AI key in Settings',
   usage: 'Making a note of what that took',
   promoting: 'Adding what you approved to your story bible',
   summary: 'Writing down what changed',

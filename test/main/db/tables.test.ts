@@ -22,9 +22,9 @@ test('a new series holds every table that series files travel with', () => {
     .prepare(`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'search\\_index\\_%' ESCAPE '\\'`)
     .pluck()
     .all();
-  expect(Object.keys(schema)).toHaveLength(98);
+  expect(Object.keys(schema)).toHaveLength(99);
   expect(stored.sort()).toEqual([...seriesTables.map(getTableName), 'search_index'].sort());
-  expect(stored).toHaveLength(104);
+  expect(stored).toHaveLength(105);
 });
 
 test('a record written through the typed handle gets an id and its defaults', () => {

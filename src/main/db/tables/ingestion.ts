@@ -151,6 +151,23 @@ export const ingestionRuns = table(
   ],
 );
 
+/**
+ * A batch that a provider works on, which may take hours. The row goes with the storing of its answers, so one that is
+ * still here after a restart says what was paid for and has yet to be fetched.
+ */
+export const sentBatches = table('sent_batches', {
+  id: id(),
+  /** The task that sent it. That of a reading has a run of the same id. */
+  taskId: text().notNull(),
+  provider: text().notNull(),
+  model: text().notNull(),
+  /** The provider's name for it, once that has arrived. */
+  batchId: text(),
+  /** What the answers are for, as JSON: all that it takes to store them. */
+  purpose: text().notNull(),
+  sentAt: stamp(),
+});
+
 /** A table found in a source, with the author's version beside the captured one. */
 export const documentTables = table(
   'document_tables',

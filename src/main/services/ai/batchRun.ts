@@ -1,7 +1,10 @@
+import type { AiProvider } from '../../../shared/ai/constants';
 import { counted } from '../../../shared/common/counted';
 import { messageOf, valueAt } from '../../../shared/common/unknownValues';
 import type { TaskStage } from '../../../shared/tasks/taskNarration';
+import { answerLostByClosing } from '../app/workUnderWay';
 import { mayPass, type PollOptions } from './batchPolling';
+import { type KeptBatch, keepBatch } from './keptBatches';
 import { abortError, isAbortError, type LaneProgress, reportUsage, throwIfCancelled } from './laneProgress';
 import type { StructuredAsk } from './structuredOutput';
 import { addUsage, type TokenUsage, ZERO_USAGE } from './tokenUsage';
@@ -33,6 +36,7 @@ export interface BatchJob<Row = unknown> {
 
 /** What differs between the providers' batches. */
 export interface BatchService<Request, Row> {
+  provider: AiProvider;
   /** Of all requests of one batch, as JSON. */
   maxBytes: number;
   toRequest(ask: KeyedAsk): Request;
@@ -67,12 +71,20 @@ function splitBySize<T>(items: readonly T[], bytesOf: (item: T) => number, maxBy
 interface Batch {
   id: string;
   asks: KeyedAsk[];
+  kept: KeptBatch | null;
 }
 
 interface Loss {
   asks: KeyedAsk[];
   failure: unknown;
 }
+
+/** There is nothing to fetch from this batch, now or later. */
+export const lostBatch = (message: string): Error => Object.assign(new Error(message), { name: 'LostBatch' });
+
+/** Not so when only the way to it is closed, such as by a key that was revoked. */
+export const isBatchGone = (failure: unknown): boolean =>
+  isAbortError(failure) || valueAt(failure, 'name') === 'LostBatch' || valueAt(failure, 'status') === 404;
 
 /**
  * Sends a job as one batch, or as several where it is too big, and answers the rows of all. A batch that fails beside
@@ -83,25 +95,35 @@ export async function runBatches<Request, Row>(
   job: BatchJob<Row>,
 ): Promise<Row[]> {
   const { label, progress } = job;
+  const bytesOf = (ask: KeyedAsk) => Buffer.byteLength(JSON.stringify(service.toRequest(ask)));
+  const unsent = splitBySize(job.asks, bytesOf, service.maxBytes);
   const open: Batch[] = [];
   const losses: Loss[] = [];
   const collected: Row[][] = [];
   try {
     throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
-    await submit(service, job, open, losses);
-    for (const { id, asks } of [...open]) {
+    await submit(service, job, unsent, open, losses);
+    for (let batch = open[0]; batch; batch = open[0]) {
+      const { id, asks, kept } = batch;
       const rows = await service.collect(id, pollOptions(job, id)).catch((failure: unknown) => {
         if (progress?.signal?.aborted) throw abortError(`${label} cancelled; requested cancel of batch ${id}`);
+        if (isBatchGone(failure)) kept?.done();
         if (isAbortError(failure)) throw failure;
         losses.push({ asks, failure });
       });
       open.shift();
-      if (!rows) continue;
-      collected.push(rows);
-      await job.onRows?.(rows);
+      if (rows) {
+        collected.push(rows);
+        await job.onRows?.(rows);
+        kept?.done();
+      }
+      await submit(service, job, unsent, open, losses);
     }
   } finally {
-    await Promise.all(open.map(({ id }) => service.cancel(id)));
+    // What the author hasn't cancelled, and can be fetched later, is worth more than the price of the rest.
+    const unwanted = open.filter(({ kept }) => !kept || progress?.signal?.aborted);
+    await Promise.all(unwanted.map(({ id }) => service.cancel(id)));
+    for (const { kept } of unwanted) kept?.done();
     const usages = collected.flat().map(service.usageOf);
     reportUsage(progress, job.model, usages.reduce(addUsage, service.usageBefore ?? ZERO_USAGE));
   }
@@ -109,41 +131,76 @@ export async function runBatches<Request, Row>(
   return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, job, loss))];
 }
 
-/** Too many requests, from this key or from everybody: the provider has taken nothing. */
-const TOO_BUSY: unknown[] = [429, 529];
+/** Waits for a batch that an earlier process sent, and answers its rows. */
+export async function fetchBatch<Request, Row>(
+  service: BatchService<Request, Row>,
+  { id, ...job }: Pick<BatchJob<Row>, 'label' | 'model' | 'progress' | 'narration'> & { id: string },
+): Promise<Row[]> {
+  const rows = await service.collect(id, pollOptions(job, id));
+  reportUsage(job.progress, job.model, rows.map(service.usageOf).reduce(addUsage, ZERO_USAGE));
+  return rows;
+}
+
+const isTooMany = (failure: unknown): boolean => valueAt(failure, 'status') === 429;
+
+/** From this key or from everybody: the provider has taken nothing. */
+const isTooBusy = (failure: unknown): boolean => isTooMany(failure) || valueAt(failure, 'status') === 529;
 
 /** Unless the provider said no, it may have taken the batch, and an author who tries again would pay for two. */
 function explainCreationFailure(label: string, failure: unknown): unknown {
-  if (!mayPass(failure) || TOO_BUSY.includes(valueAt(failure, 'status'))) return failure;
-  const caution = `The ${label} batch was not confirmed, but may exist and be billed: look at the list of batches in your account with the provider before you send it again.`;
-  return new Error(`${messageOf(failure)} ${caution}`, { cause: failure });
+  if (!mayPass(failure) || isTooBusy(failure)) return failure;
+  return new Error(`${messageOf(failure)} ${unconfirmedBatch(label)}`, { cause: failure });
 }
 
-/** Adds to `open` as it goes, so that whatever ends it, the caller knows every batch that exists. */
+export const unconfirmedBatch = (label: string): string =>
+  `The ${label} batch was not confirmed, but may exist and be billed: look at the list of batches in your account with the provider before you send it again.`;
+
+/**
+ * Takes from `unsent` and adds to `open` as it goes, so that whatever ends it, the caller knows every batch that exists.
+ * A provider lets only so much wait at a time. The rest stays unsent while there is a batch whose end makes room.
+ */
 async function submit<Request, Row>(
   service: BatchService<Request, Row>,
-  { label, asks: all, progress, narration }: BatchJob<Row>,
+  { label, model, progress, narration }: BatchJob<Row>,
+  unsent: KeyedAsk[][],
   open: Batch[],
   losses: Loss[],
 ): Promise<void> {
-  const groups = splitBySize(all, (ask) => Buffer.byteLength(JSON.stringify(service.toRequest(ask))), service.maxBytes);
-  for (const [index, asks] of groups.entries()) {
+  for (let asks = unsent[0]; asks; asks = unsent[0]) {
     if (open.length > 0 && progress?.signal?.aborted) return;
+    const { provider } = service;
+    const kept = keepBatch(
+      { provider, model },
+      asks.map(({ key }) => key),
+    );
     let id: string;
     try {
-      id = await service.create(asks.map(service.toRequest));
+      id = await answerLostByClosing('A part of your story is on its way to be read.', provider, () =>
+        service.create(asks.map(service.toRequest)),
+      );
     } catch (failure) {
-      losses.push({ asks: groups.slice(index).flat(), failure: explainCreationFailure(label, failure) });
+      kept?.done();
+      if (isTooMany(failure) && open.length > 0) {
+        return console.log(
+          `[${label}] ${counted(asks.length, 'request')} and all after them will follow: ${messageOf(failure)}`,
+        );
+      }
+      losses.push({ asks: unsent.splice(0).flat(), failure: explainCreationFailure(label, failure) });
       return;
     }
-    open.push({ id, asks });
+    unsent.shift();
+    open.push({ id, asks, kept });
+    kept?.named(id);
     if (!narration) continue;
     const { submitted, subject, noun } = narration;
     progress?.onProgress?.(submitted, `${subject} ${id} created (${counted(asks.length, noun)})`, id);
   }
 }
 
-function pollOptions({ label, progress, narration }: Omit<BatchJob, 'onRows'>, id: string): PollOptions {
+function pollOptions(
+  { label, progress, narration }: Pick<BatchJob, 'label' | 'progress' | 'narration'>,
+  id: string,
+): PollOptions {
   const onPoll = (state: string) => {
     if (narration) progress?.onProgress?.(narration.polling, `${narration.subject} ${id} — ${state}`, id);
   };

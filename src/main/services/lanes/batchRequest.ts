@@ -1,12 +1,13 @@
 import type Anthropic from '@anthropic-ai/sdk';
-import { type ClaudeBatchEntry, runClaudeBatch } from '../ai/anthropic/claudeBatch';
+import { runClaudeBatch } from '../ai/anthropic/claudeBatch';
 import { claudeRefusal, isCutOff, toolInputOf } from '../ai/anthropic/claudeRequest';
 import type { BatchJob } from '../ai/batchRun';
-import { type GeminiBatchResult, runGeminiBatch } from '../ai/gemini/geminiBatch';
+import { runGeminiBatch } from '../ai/gemini/geminiBatch';
 import { geminiRefusal, isCompleteAnswer } from '../ai/gemini/geminiClient';
 import type { OnResult } from '../ai/ollama/localLane';
 import { readStructuredJson } from '../ai/structuredOutput';
 import { letOthersWork } from '../tasks/inSlices';
+import type { RowReaders } from './sentBatch';
 
 export interface LaneBatch extends Omit<BatchJob, 'onRows'> {
   /** Told of each answer when its batch ends: a big job is several batches, and may be stopped between two. */
@@ -46,29 +47,27 @@ async function askBatch<Row>(
   return readAll(await run({ ...batch, onRows: onAnswer && onRows }));
 }
 
+/** How each provider's rows are read. */
+export const READ_ANSWER: RowReaders<BatchAnswer> = {
+  anthropic({ custom_id: key, result }) {
+    if (result.type !== 'succeeded') return { key };
+    const refusal = claudeRefusal(result.message);
+    if (refusal !== null) return { key, refusal };
+    return { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) };
+  },
+  google({ key, body }) {
+    if (!body) return { key };
+    const refusal = geminiRefusal(body);
+    if (refusal !== null) return { key, refusal };
+    return { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) };
+  },
+};
+
 export const askClaudeBatch = (client: Anthropic, batch: LaneBatch): Promise<BatchAnswer[]> =>
-  askBatch<ClaudeBatchEntry>(
-    batch,
-    (job) => runClaudeBatch(client, job),
-    ({ custom_id: key, result }) => {
-      if (result.type !== 'succeeded') return { key };
-      const refusal = claudeRefusal(result.message);
-      if (refusal !== null) return { key, refusal };
-      return { key, answer: toolInputOf(result.message), cut: isCutOff(result.message) };
-    },
-  );
+  askBatch(batch, (job) => runClaudeBatch(client, job), READ_ANSWER.anthropic);
 
 export const askGeminiBatch = (apiKey: string, displayName: string, batch: LaneBatch): Promise<BatchAnswer[]> =>
-  askBatch<GeminiBatchResult>(
-    batch,
-    (job) => runGeminiBatch(apiKey, { ...job, displayName }),
-    ({ key, body }) => {
-      if (!body) return { key };
-      const refusal = geminiRefusal(body);
-      if (refusal !== null) return { key, refusal };
-      return { key, answer: readStructuredJson(body), cut: !isCompleteAnswer(body) };
-    },
-  );
+  askBatch(batch, (job) => runGeminiBatch(apiKey, { ...job, displayName }), READ_ANSWER.google);
 
 /** Reads each answer once, though it is met twice: when its batch ends, where `onResult` is told of it, and at the end. */
 export function answerReader<Value>(

@@ -30,11 +30,11 @@ export interface StartedTask {
 const nowIso = (): string => new Date().toISOString();
 const named = (task: TaskRecord): string => `${task.kind} "${task.title}" (${task.id})`;
 
+/** `id` is that of a task which an earlier process left unfinished. */
 export function startTask(
-  input: Pick<TaskRecord, 'kind' | 'series' | 'title' | 'cancellable' | 'intent'>,
+  input: Pick<TaskRecord, 'kind' | 'series' | 'title' | 'cancellable' | 'intent'> & { id?: string },
 ): StartedTask {
-  const { kind, series, title, cancellable, intent } = input;
-  const id = randomUUID();
+  const { id = randomUUID(), kind, series, title, cancellable, intent } = input;
   const at = nowIso();
   const record: TaskRecord = {
     id,

@@ -54,6 +54,7 @@ export const EXCLUDED_TABLES = [
       'identity_merges',
       'storage_observations',
       'tuning_moves',
+      'sent_batches',
     ],
   },
   { reason: 'pictures', tables: ['entity_images'] },

@@ -66,6 +66,7 @@ export const STORAGE_CLASS_INFO: Record<StorageClass, StorageClassInfo> = {
 /** A table that isn't listed counts under `bible`. */
 const TABLE_CLASS: ReadonlyMap<string, StorageClass> = new Map([
   ['ingestion_chunks', 'paid-cache'],
+  ['sent_batches', 'paid-cache'],
   ['ingestion_candidates', 'provenance'],
   ['ingestion_runs', 'provenance'],
   ['bible_fact_evidence', 'provenance'],

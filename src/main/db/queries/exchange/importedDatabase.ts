@@ -44,6 +44,8 @@ export function upgradeImportedDatabase(
       // Not earlier: a stranger's trigger could sit on the index's own tables.
       if (damage?.inSearchIndex) db.exec("INSERT INTO search_index (search_index) VALUES ('rebuild')");
       leftOut = leavingOutBrokenRows(db, () => applySchema(db, { fromElsewhere: true }));
+      // A stranger's would have us ask a provider, with the author's key, for whatever they name.
+      db.exec('DELETE FROM sent_batches');
     });
     db.pragma('wal_checkpoint(TRUNCATE)');
     return { foreignCode, leftOut, knownTables: [...arrivedWith, ...listTables(db), ...RETIRED_TABLES] };

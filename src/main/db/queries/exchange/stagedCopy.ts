@@ -22,6 +22,8 @@ const PATH_COLUMNS = [
 /** Takes out what is this computer's and not the story's: keys, and the names of its folders. */
 function sanitizeStagedCopy(db: RawDatabase, tables: string[]): void {
   if (tables.includes('saved_credentials')) db.exec('DELETE FROM saved_credentials');
+  // Only this computer's key fetches them, and the series itself still does.
+  if (tables.includes('sent_batches')) db.exec('DELETE FROM sent_batches');
   db.function('last_segment', (path) => String(path).split(/[/\\]/).at(-1));
   for (const { table, column } of PATH_COLUMNS) {
     if (!columnsOf(db, table).has(column)) continue;

@@ -103,6 +103,9 @@ export function addRunUsage(id: string, usage: RunUsage): boolean {
   });
 }
 
+/** For a run whose answers have yet to be fetched, however it ended. */
+export const resumeRun = (id: string): boolean => write(id, { state: 'running', finishedAt: null, error: null });
+
 const withError = (state: string, error?: string | null): string => `'${state}'${error ? ` (${error})` : ''}`;
 
 /** What a closed run says stands. */

@@ -4,6 +4,7 @@ import { getKeyStatus } from '../../../services/ai/apiKey';
 import { authoriseRun, headlessAsks, spendFor } from '../../../services/ai/runAuthorisation';
 import { resolveBookContext } from '../../../services/ingestion/bookIdentity';
 import { runConsolidation } from '../../../services/ingestion/consolidation';
+import { requireNothingLate } from '../../../services/ingestion/lateAnswers';
 import { CONSOLIDATION_LANE } from '../../../services/ingestion/tasks/corpusTasks';
 import { resolverFor } from '../../../services/lanes/ingestEngines';
 
@@ -17,6 +18,7 @@ async function consolidate(): Promise<void> {
     `CONSOLIDATE provider: ${provider} · key source: ${getKeyStatus(provider).source} · stored choice: ${stored}`,
   );
   if (!book) throw new Error('No series open — open one in the app first.');
+  requireNothingLate();
   console.log(`CONSOLIDATE_START book="${book.title}"`);
   const summary = await runInSeriesContext(currentDatabasePath(), () =>
     runConsolidation({ resolver: resolverFor(provider), book }),

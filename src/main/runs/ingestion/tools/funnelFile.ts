@@ -9,6 +9,7 @@ import { authoriseRun, headlessAsks, spendFor } from '../../../services/ai/runAu
 import { getInstallation } from '../../../services/app/installation';
 import { createLogger } from '../../../services/app/logger';
 import { resolveBookContext, resolveBookIdentity } from '../../../services/ingestion/bookIdentity';
+import { requireNothingLate } from '../../../services/ingestion/lateAnswers';
 import { READING_LANE } from '../../../services/ingestion/tasks/readingTask';
 import { classifierFor, extractorFor } from '../../../services/lanes/ingestEngines';
 import { findSeriesCalled } from '../../../services/series/seriesFolders';
@@ -58,6 +59,7 @@ async function readFile(filePath: string): Promise<0 | 1> {
   // A mistyped name fails here, before it leaves an empty series as the open one.
   closeSync(openSync(filePath, 'r'));
   await prepareSeries();
+  if (!preflightOnly) requireNothingLate();
   const identity = resolveBookIdentity();
   const { book } = identity;
   console.log(`FUNNEL_START file=${filePath} book="${book.title}"`);

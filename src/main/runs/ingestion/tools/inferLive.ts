@@ -6,6 +6,7 @@ import type { GraphClient } from '../../../services/graph/GraphClient';
 import { resolveBookContext } from '../../../services/ingestion/bookIdentity';
 import { runInference } from '../../../services/ingestion/inference';
 import { buildDossier } from '../../../services/ingestion/inference/inferenceDossier';
+import { requireNothingLate } from '../../../services/ingestion/lateAnswers';
 import { INFERENCE_LANE } from '../../../services/ingestion/tasks/corpusTasks';
 import { inferenceEngineFor } from '../../../services/lanes/ingestEngines';
 import { rebuildGraphFromSqlite } from '../../../services/series/GraphRebuilder';
@@ -36,6 +37,7 @@ function describeDossier(subject: string): string {
 }
 
 async function infer(graph: GraphClient, engine: ReturnType<typeof inferenceEngineFor>): Promise<void> {
+  requireNothingLate();
   await rebuildGraphFromSqlite(graph);
   const subjects = (process.env.KELMO_INFER_LIVE_SUBJECTS ?? DEFAULT_SUBJECT).split('|');
   for (const subject of subjects) console.log(`INFER_LIVE dossier "${subject}": ${describeDossier(subject)}`);

@@ -1,6 +1,6 @@
 import { asList, asText, parseJson, valueAt } from '../../../../shared/common/unknownValues';
 import { CANCEL_TIMEOUT_MS, type PollOptions, pollOnce, readPatiently } from '../batchPolling';
-import { assertBatchKeys, type BatchJob, runBatches } from '../batchRun';
+import { assertBatchKeys, type BatchJob, type BatchService, lostBatch, runBatches } from '../batchRun';
 import { abortError } from '../laneProgress';
 import { usageFromGeminiResponse } from '../tokenUsage';
 import {
@@ -30,8 +30,8 @@ interface EndedBatch {
   batch: unknown;
 }
 
-/** Google takes 20 MB of requests in the body of one creation. */
-const MAX_BATCH_BYTES = 18_000_000;
+/** Some two million tokens: Google refuses a batch with more than an account may have waiting, which begins at three. */
+const MAX_BATCH_BYTES = 8_000_000;
 const ILLEGAL_KEY = 'gemini batch: illegal request key';
 
 const TERMINAL = new Map<string, TerminalState>([
@@ -114,36 +114,40 @@ async function collect(apiKey: string, label: string, name: string, options: Pol
   const { state, batch } = await pollGeminiBatch(apiKey, name, options);
   const subject = `${label} batch ${name}`;
   if (state === 'cancelled') throw abortError(`${subject} was cancelled`);
-  if (state === 'failed') throw new Error(`${subject} failed on Gemini's side.`);
+  if (state === 'failed') throw lostBatch(`${subject} failed on Gemini's side.`);
   if (state === 'expired') {
-    throw new Error(
+    throw lostBatch(
       `${subject} expired before Gemini finished it (Gemini batches may take up to 24h; the limit is 48h).`,
     );
   }
   const rows = await readPatiently(() => readGeminiResults(apiKey, batch), options);
-  if (rows.length === 0) throw new Error(`${subject} ended on Gemini's side without any results.`);
+  if (rows.length === 0) throw lostBatch(`${subject} ended on Gemini's side without any results.`);
   for (const reason of new Set(rows.flatMap(({ error, body }) => error ?? geminiRefusal(body) ?? []))) {
     console.warn(`[${label}] a request of the batch failed: ${reason}`);
   }
   return rows;
 }
 
-/** Runs a job as a batch that Google lists under `displayName`, from its creation to its results. */
+/** The batches of one model. Google lists a new one under `displayName`. */
+export const geminiBatches = (
+  apiKey: string,
+  { label, model, displayName = '' }: Pick<BatchJob, 'label' | 'model'> & { displayName?: string },
+): BatchService<GeminiBatchRequest, GeminiBatchResult> => ({
+  provider: 'google',
+  maxBytes: MAX_BATCH_BYTES,
+  toRequest: (ask) => ({ key: ask.key, body: outgoingBody(model, geminiBody(ask)) }),
+  create: (requests) => submitGeminiBatch(apiKey, model, requests, displayName),
+  collect: (name, options) => collect(apiKey, label, name, options),
+  cancel: (name) => cancelGeminiBatch(apiKey, name),
+  usageOf: ({ body }) => usageFromGeminiResponse(body),
+  failedRow: (key, error) => ({ key, error }),
+});
+
+/** Runs a job as a batch, from its creation to its results. */
 export async function runGeminiBatch(
   apiKey: string,
   job: BatchJob<GeminiBatchResult> & { displayName: string },
 ): Promise<GeminiBatchResult[]> {
   assertBatchKeys(job.asks, ILLEGAL_KEY);
-  return runBatches<GeminiBatchRequest, GeminiBatchResult>(
-    {
-      maxBytes: MAX_BATCH_BYTES,
-      toRequest: (ask) => ({ key: ask.key, body: outgoingBody(job.model, geminiBody(ask)) }),
-      create: (requests) => submitGeminiBatch(apiKey, job.model, requests, job.displayName),
-      collect: (name, options) => collect(apiKey, job.label, name, options),
-      cancel: (name) => cancelGeminiBatch(apiKey, name),
-      usageOf: ({ body }) => usageFromGeminiResponse(body),
-      failedRow: (key, error) => ({ key, error }),
-    },
-    job,
-  );
+  return runBatches(geminiBatches(apiKey, job), job);
 }

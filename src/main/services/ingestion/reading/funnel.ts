@@ -58,6 +58,18 @@ function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, conn
   };
 }
 
+/** Throws when nothing could be read. */
+export function conclude(
+  extraction: ExtractionSummary,
+  { runId, onProgress }: Pick<ExtractionOptions, 'runId' | 'onProgress'>,
+): void {
+  const verdict = ingestVerdict(extraction);
+  onProgress?.(verdict.stage, verdict.line);
+  const { candidatesCreated, chunksSubmitted, chunksFailed } = extraction;
+  if (runId) setRunCounts(runId, { candidatesCreated, chunksSubmitted, chunksFailed });
+  if (verdict.stage === 'failed') throw new Error(verdict.line);
+}
+
 export async function runIngestionFunnel(
   input: FunnelInput,
   { classifier, extractor }: FunnelEngines,
@@ -86,11 +98,7 @@ export async function runIngestionFunnel(
     },
   });
 
-  const verdict = ingestVerdict(extraction);
-  onProgress?.(verdict.stage, verdict.line);
-  const { candidatesCreated, chunksSubmitted, chunksFailed } = extraction;
-  if (runId) setRunCounts(runId, { candidatesCreated, chunksSubmitted, chunksFailed });
-  if (verdict.stage === 'failed') throw new Error(verdict.line);
+  conclude(extraction, { runId, onProgress });
   const { isNew, sourceFormat, tablesPadded, tablesFellBack } = intake;
   return {
     ...{ documentId, isNew, chunks, tables, sourceFormat, tablesPadded, tablesFellBack, triage, extraction },
@@ -104,18 +112,28 @@ export interface RecordedRun
   task: Pick<TaskRecord, 'id' | 'logPath'>;
 }
 
-export type RecordedOutcome = { state: 'done'; summary: FunnelSummary } | { state: 'cancelled'; summary: null };
+export type RecordedOutcome<Summary = FunnelSummary> =
+  { state: 'done'; summary: Summary } | { state: 'cancelled'; summary: null };
 
-/** The funnel with a run row under its task's id. Task and run end alike; only a failure is thrown on. */
-export async function recordedIngestRun(
+/** The funnel with a run row under its task's id. */
+export const recordedIngestRun = (
   { task: { id, logPath }, kind = 'ingest', ...run }: RecordedRun,
   input: FunnelInput,
   engines: FunnelEngines,
   progress?: LaneProgress,
-): Promise<RecordedOutcome> {
-  try {
+): Promise<RecordedOutcome> =>
+  recordEnd(id, () => {
     openRun({ ...run, id, kind, logPath });
-    const summary = await runIngestionFunnel({ ...input, runId: id }, engines, progress);
+    return runIngestionFunnel({ ...input, runId: id }, engines, progress);
+  });
+
+/** Task and run end alike; only a failure is thrown on. */
+export async function recordEnd<Summary extends Pick<FunnelSummary, 'extraction'>>(
+  id: string,
+  read: () => Promise<Summary>,
+): Promise<RecordedOutcome<Summary>> {
+  try {
+    const summary = await read();
     const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
     finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent });

@@ -9,6 +9,7 @@ import { brokeRule } from '../../../db/queries/common/brokenRule';
 import { listChunksByDocument, updateChunkTriage } from '../../../db/queries/ingestion/ingestionChunks';
 import type { LaneProgress } from '../../ai/laneProgress';
 import type { ChunkClassifier, TriageVerdict } from '../../lanes/triageClassifier';
+import { withPurpose } from '../lateAnswers/purpose';
 import { bookKey } from '../reuse';
 import { planTriage, type TriagePlan } from './readingPlan';
 import { isWorthReading } from './triageHeuristics';
@@ -49,7 +50,11 @@ function storeAsWorthReading(unjudged: Fresh, key: string): void {
 }
 
 /** False when a label breaks a rule of its table: a bad one doesn't cost the others of a paid batch. */
-function storeVerdict({ id, type, worth, bookRelevance }: TriageVerdict, confidence: number, key: string): boolean {
+export function storeVerdict(
+  { id, type, worth, bookRelevance }: TriageVerdict,
+  confidence: number,
+  key: string,
+): boolean {
   try {
     updateChunkTriage(id, { type, worth, bookRelevance, stage: 'llm', confidence }, key);
     return true;
@@ -62,7 +67,7 @@ function storeVerdict({ id, type, worth, bookRelevance }: TriageVerdict, confide
   }
 }
 
-async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void> {
+async function askClassifier(documentId: string, asked: Fresh, options: TriageOptions): Promise<void> {
   const { classifier, book, signal, onProgress, onModel, onUsage } = options;
   const key = bookKey(book);
   const waiting = new Map(asked.map(({ chunk, heuristic }) => [chunk.id, heuristic.confidence]));
@@ -83,7 +88,9 @@ async function askClassifier(asked: Fresh, options: TriageOptions): Promise<void
     segmentKind,
     headerPath,
   }));
-  const verdicts = await classifier.classify(chunks, book, { signal, onProgress, onModel, onUsage, onVerdict });
+  const verdicts = await withPurpose({ lane: 'triage', documentId, bookKey: key }, () =>
+    classifier.classify(chunks, book, { signal, onProgress, onModel, onUsage, onVerdict }),
+  );
   inTransaction(() => verdicts.forEach(onVerdict));
   storeAsWorthReading(
     asked.filter(({ chunk }) => !stored.has(chunk.id)),
@@ -114,7 +121,7 @@ export async function runTriage(documentId: string, options: TriageOptions): Pro
     );
     options.onProgress?.('triage', `reusing ${reused} stored label(s); ${asked.length} chunk(s) to classify`);
   }
-  if (asked.length > 0) await askClassifier(asked, options);
+  if (asked.length > 0) await askClassifier(documentId, asked, options);
 
   const labelled = listChunksByDocument(documentId);
   const stageLlm = labelled.filter(({ triageStage }) => triageStage === 'llm').length;

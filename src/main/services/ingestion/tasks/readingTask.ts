@@ -3,7 +3,7 @@ import { isAiProvider } from '../../../../shared/ai/constants';
 import type { BookContext, RunProviderRequest, SpendWork } from '../../../../shared/types/ai/ai';
 import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/ingestion/reading';
-import { currentDatabasePath } from '../../../db/database';
+import { withBatchesKept } from '../../ai/keptBatches';
 import { authoriseRun, spendFor } from '../../ai/runAuthorisation';
 import { createLogger } from '../../app/logger';
 import { classifierFor, extractorFor } from '../../lanes/ingestEngines';
@@ -12,12 +12,14 @@ import { startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookIdentity } from '../bookIdentity';
 import { dispositionForHand, nonCanonicalForHand } from '../ingestDisposition';
+import { fetchLateAnswers } from '../lateAnswers';
 import { computeIngestPreflight, ingestSpendAmount } from '../preflight';
 import { recordedIngestRun } from '../reading/funnel';
 import { readerModelsOf } from '../reuse';
 import { storedTextSource } from '../storedTexts';
 import { readingProgress } from './readingProgress';
 import type { RunContext } from './runContext';
+import { textKey } from './workKeys';
 
 /** A reading as the author starts it: priced, authorised, and only then begun as a task. */
 
@@ -98,8 +100,9 @@ async function startReading(
   source: Source,
   options: ReadingOptions,
 ): Promise<Reading> {
+  await fetchLateAnswers(context);
   const priced = await context.pinned(() => priceSource(source, options.force, choiceOfRun(options)));
-  const key = `${await context.pinned(currentDatabasePath)}\0${priced.sheet.readHistory.contentHash}`;
+  const key = await context.pinned(() => textKey(priced.sheet.readHistory.contentHash));
   return (
     oneAtATime(key, () => authoriseAndRead(context, { kind, source, ...priced }, options)) ??
     refuse(kind, `${labelOf(source)} is being read already. Wait for that reading to end, or cancel it.`)
@@ -124,11 +127,13 @@ async function authoriseAndRead(
   log.info(`[ingestion:runFunnel] live run — provider=${provider} ${kind}="${label}" book="${book.title}"`);
   const { summary } = await pinned(() => {
     const started = startTask({ kind: 'ingest', series: book.title, title: `Ingest ${label}`, cancellable: true });
-    return recordedIngestRun(
-      { task: started.task, provider, hand, materialKind, disposition },
-      { ...source, book, nonCanonical, materialKind, who, force, readerModels: readerModelsOf(tiers) },
-      engines,
-      readingProgress({ ...started, report: throttledReport(started.report) }),
+    return withBatchesKept(started.task.id, () =>
+      recordedIngestRun(
+        { task: started.task, provider, hand, materialKind, disposition },
+        { ...source, book, nonCanonical, materialKind, who, force, readerModels: readerModelsOf(tiers) },
+        engines,
+        readingProgress({ ...started, report: throttledReport(started.report) }),
+      ),
     );
   });
   return summary;

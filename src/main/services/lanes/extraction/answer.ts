@@ -14,6 +14,7 @@ import { claudeRefusal, isCutOff, toolInputOf } from '../../ai/anthropic/claudeR
 import type { GeminiBatchResult } from '../../ai/gemini/geminiBatch';
 import { geminiRefusal, isGeminiCutOff } from '../../ai/gemini/geminiClient';
 import { coerceJsonObject, readStructuredJson } from '../../ai/structuredOutput';
+import type { RowReaders } from '../sentBatch';
 import { withWrittenNames, writtenName } from '../writtenNames';
 
 const withoutItems = (id: string) => ({ id, items: [], confidence: 'low' }) satisfies ChunkExtraction;
@@ -92,3 +93,6 @@ export function toGeminiExtraction({ key, body }: GeminiBatchResult): ChunkExtra
   if (answer === null || typeof answer !== 'object') return emptyExtraction(key);
   return buildExtraction(key, answer, isGeminiCutOff(body));
 }
+
+/** How each provider's rows are read. */
+export const READ_EXTRACTION: RowReaders<ChunkExtraction> = { anthropic: toExtraction, google: toGeminiExtraction };

@@ -1,0 +1,87 @@
+import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
+import { inTransaction } from '../../../db/database';
+import { getDocument } from '../../../db/queries/facts/documents';
+import { getChunk } from '../../../db/queries/ingestion/ingestionChunks';
+import { resumeRun } from '../../../db/queries/ingestion/ingestionRuns';
+import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
+import type { LaneProgress } from '../../ai/laneProgress';
+import { type BatchAnswer, READ_ANSWER } from '../../lanes/batchRequest';
+import { betterOf, READ_EXTRACTION, shouldEscalate } from '../../lanes/extraction';
+import { coerceTriageVerdict } from '../../lanes/triageClassifier';
+import { startTask } from '../../tasks/taskRegistry';
+import { throttledReport } from '../../tasks/throttledReport';
+import { resolveBookContext } from '../bookIdentity';
+import { followText } from '../chapters/chapterSpineRun';
+import { putAside, runExtraction } from '../reading/extraction';
+import { conclude, recordEnd } from '../reading/funnel';
+import { readBanked } from '../reading/readingPlan';
+import { storeVerdict } from '../reading/triage';
+import { readingProgress } from '../tasks/readingProgress';
+import { fetchLate, takeEach } from './fetchLate';
+import type { AnswerPurpose } from './purpose';
+
+type Sorting = Extract<AnswerPurpose, { lane: 'triage' }>;
+type Reading = Extract<AnswerPurpose, { lane: 'extraction' }>;
+
+const narration = { subject: 'batch', noun: 'request', submitted: 'harvest', polling: 'harvest' } as const;
+
+const ONLY_SORTED =
+  'Taleweft was closed before any passage was read. They are sorted now: read the text again, and that is not asked for again.';
+
+const NOTHING_FINAL =
+  'None of the answers that have arrived is final. Read the text again: only what is still missing is asked for.';
+
+function storeLabels(answers: readonly BatchAnswer[], { bookKey }: Sorting): void {
+  for (const { key, answer } of answers) {
+    const [chunk, verdict] = [getChunk(key), coerceTriageVerdict(key, answer)];
+    if (chunk && verdict) storeVerdict(verdict, chunk.triageConfidence, bookKey);
+  }
+}
+
+/** As the extractor would have put it aside: only the last of its models has the last word on what another was unsure of. */
+function asInTime(answer: ChunkExtraction, { readerModels }: Reading, model: string): ChunkExtraction {
+  if (model !== readerModels.at(-1)) return shouldEscalate(answer) ? { ...answer, awaitsSecondLook: true } : answer;
+  const chunk = getChunk(answer.id);
+  const first = chunk ? readBanked(chunk) : undefined;
+  return betterOf(answer, first?.awaitsSecondLook ? { ...first, awaitsSecondLook: undefined } : undefined);
+}
+
+async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<void> {
+  const { id, model } = batch;
+  const purpose = batch.purpose as AnswerPurpose;
+  // Who finds the row gone has been overtaken.
+  const store = (job: () => void) => inTransaction(() => void (deleteSentBatch(id) && job()));
+  if (purpose.lane === 'triage') {
+    const answers = await fetchLate(batch, { label: 'triage', progress, narration }, READ_ANSWER);
+    return store(() => storeLabels(answers, purpose));
+  }
+  const answers = await fetchLate(batch, { label: 'extraction', progress, narration }, READ_EXTRACTION);
+  store(() => {
+    for (const answer of answers) putAside(asInTime(answer, purpose, model), purpose);
+  });
+}
+
+/** Ends a reading that the application was closed on, with the answers that were asked for. No more are. */
+export async function finishReading(batches: readonly SentBatch[], { documentId }: AnswerPurpose): Promise<void> {
+  const id = batches[0]?.taskId ?? '';
+  const book = resolveBookContext();
+  const title = `Ingest ${getDocument(documentId)?.title ?? 'text'}`;
+  const started = startTask({ id, kind: 'ingest', series: book.title, title, cancellable: true });
+  const progress = readingProgress({ ...started, report: throttledReport(started.report) });
+  resumeRun(id);
+  await recordEnd(id, async () => {
+    progress.onProgress?.('harvest', `${batches.length} batch(es) from before the application was closed`);
+    const losses = await takeEach(batches, progress, (batch) => takeAnswers(batch, progress));
+    const purpose = batches.map((batch) => batch.purpose as AnswerPurpose).find(({ lane }) => lane === 'extraction');
+    if (losses.length === batches.length) throw new Error(losses.join(' '));
+    if (purpose?.lane !== 'extraction') throw new Error(ONLY_SORTED);
+    const { priorKey, readerModels } = purpose;
+    const extraction = await runExtraction(documentId, {
+      ...{ ...progress, extractor: null, book, priorKey, readerModels, runId: id },
+      onRead: async () => void (await followText(documentId)),
+    });
+    if (extraction.chunksReplayed === 0) throw new Error(NOTHING_FINAL);
+    conclude(extraction, { runId: id, onProgress: progress.onProgress });
+    return { extraction };
+  });
+}

@@ -1,0 +1,134 @@
+import { rmSync } from 'node:fs';
+import Database from 'better-sqlite3';
+import { beforeEach, expect, test } from 'vitest';
+import { listSentBatches } from '../../../src/main/db/queries/ingestion/sentBatches';
+import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
+import type { SeenRequest } from '../../../src/main/runs/kit/standIn';
+import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
+import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
+import { TIERS } from '../services/lanes/standInProviders';
+import { ask } from './handlerContext';
+import { isTriage, readPassage } from './passageReader';
+import { book, candidates, first, NOW, other, PEOPLE, standIn } from './readingContext';
+
+/**
+ * A batch goes on when the application is closed. The series as it is at that moment is copied into the place of another,
+ * which is then opened as after a restart.
+ */
+
+// Without one, the book goes by the name of its series, which the copy doesn't keep.
+beforeEach(() => void upsertSeriesBible({ title: 'The Salt Road', logline: 'A pilot goes inland.' }));
+
+const isPoll = ({ method }: SeenRequest) => method === 'GET';
+const isCreation = ({ path }: SeenRequest) => /(batches|batchGenerateContent)$/.test(path);
+const read = () => ask(NOW, 'ingestion:runFunnel', book);
+
+/** Leaves in the other series what a kill would leave of this one, at such a request when so many batches exist. */
+async function closeDuring(work: () => Promise<unknown>, batches: number, isMoment = isPoll): Promise<void> {
+  let copied = false;
+  standIn.script.fault = (request) => {
+    if (copied || !isMoment(request) || standIn.batches.length !== batches) return undefined;
+    copied = true;
+    const series = new Database(first.dbPath, { readonly: true });
+    rmSync(other.dbPath);
+    series.prepare('VACUUM INTO ?').run(other.dbPath);
+    series.close();
+    return undefined;
+  };
+  await work();
+  expect(copied).toBe(true);
+  standIn.script.fault = () => undefined;
+}
+
+const restart = () => ask(NOW, 'series:switch', other.id);
+
+async function taskThat(is: (task: TaskRecord) => boolean): Promise<TaskRecord> {
+  for (;;) {
+    const task = listTasks().find((each) => each.seriesPath === other.dbPath && is(each));
+    if (task) return task;
+    await new Promise(setImmediate);
+  }
+}
+const ended = () => taskThat(({ state }) => state !== 'running');
+
+test.each(['anthropic', 'google'] as const)(
+  '%s: what is read while the application is closed arrives',
+  async (provider) => {
+    setIngestProvider(provider);
+    await closeDuring(read, 2);
+    const asked = standIn.questions.length;
+    await restart();
+    expect(await ended()).toMatchObject({ state: 'done', outcome: { count: PEOPLE } });
+    expect([(await candidates()).length, listSentBatches()]).toEqual([PEOPLE, []]);
+    expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'done' }]);
+    expect(await read()).toMatchObject({ extraction: { chunksSubmitted: 0 } });
+    expect(standIn.questions).toHaveLength(asked);
+  },
+);
+
+/** Who is asked about passages that tell of somebody, while a job runs. */
+async function modelsAskedBy(job: () => Promise<unknown>): Promise<string[]> {
+  const before = standIn.questions.length;
+  await job();
+  const asked = standIn.questions.slice(before).filter(({ user }) => user.includes('worked as'));
+  return [...new Set(asked.map(({ model }) => model))];
+}
+
+test('what was sorted meanwhile is not sorted again, and nothing more is asked without her', async () => {
+  setIngestProvider('anthropic');
+  await closeDuring(read, 1);
+  expect(await modelsAskedBy(() => restart().then(ended))).toEqual([]);
+  expect(listTasks()[0]).toMatchObject({ state: 'failed', error: expect.stringContaining('read the text again') });
+  expect(await modelsAskedBy(read)).toEqual([TIERS.anthropic.extraction]);
+  expect(await candidates()).toHaveLength(PEOPLE);
+});
+
+test.each([
+  { moment: 'the first look', batches: 2, found: 0, next: [TIERS.anthropic.escalation] },
+  { moment: 'the second look', batches: 3, found: PEOPLE, next: [] },
+])('an unsure answer that arrives late during $moment is as good as one in time', async ({ batches, found, next }) => {
+  setIngestProvider('anthropic');
+  standIn.script.answer = (question) => {
+    const reply = readPassage(question);
+    const isUnsure = question.model === TIERS.anthropic.extraction && !isTriage(question);
+    return isUnsure ? { json: { ...(reply.json as object), confidence: 'low' } } : reply;
+  };
+  await closeDuring(read, batches);
+  await restart();
+  await ended();
+  expect(await candidates()).toHaveLength(found);
+  expect(await modelsAskedBy(read)).toEqual(next);
+  expect(await candidates()).toHaveLength(PEOPLE);
+});
+
+test.each([
+  { loss: 'gone', isMoment: isPoll, batches: 2, says: 'No batch with id msgbatch_2' },
+  { loss: 'never confirmed', isMoment: isCreation, batches: 1, says: 'may exist and be billed' },
+])('a batch that is $loss ends its reading, and is named', async ({ isMoment, batches, says }) => {
+  setIngestProvider('anthropic');
+  await closeDuring(read, batches, isMoment);
+  standIn.batches.length = 0;
+  await restart();
+  expect(await ended()).toMatchObject({ state: 'failed', error: expect.stringContaining(says) });
+  expect(listSentBatches()).toEqual([]);
+  expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
+});
+
+test('answers behind a refused key wait for another, and keep the text from being paid for twice until she cancels', async () => {
+  setIngestProvider('anthropic');
+  await closeDuring(read, 2);
+  standIn.script.pollsWhileRunning = 99;
+  standIn.script.fault = (request) => (isPoll(request) ? { status: 401 } : undefined);
+  await restart();
+  const { id } = await taskThat(({ stage }) => stage === 'answers-withheld');
+  const asked = await modelsAskedBy(async () => {
+    expect(await read()).toEqual({ cancelled: true, why: expect.stringContaining('being read already') });
+  });
+  expect(asked).toEqual([]);
+  await ask(NOW, 'task:cancel', id);
+  expect(await ended()).toMatchObject({ state: 'cancelled' });
+  expect([listSentBatches(), standIn.batches[1]]).toMatchObject([[], { cancelled: true }]);
+  standIn.reset();
+  expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
+});
