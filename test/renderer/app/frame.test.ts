@@ -34,6 +34,38 @@ test('without a series a page offers to make one, and then shows itself where th
   await page.close();
 });
 
+test('the rail is one stop of the Tab key, and its rows are reached by arrows and letters', async () => {
+  const { page } = await openPage(standIn(shelfWith('The Salt Road')));
+  const focused = (name: string) =>
+    page.getByRole('complementary').getByRole('button', { name }).and(page.locator(':focus')).waitFor();
+  const back = () => page.keyboard.press('Shift+Tab');
+  await page.getByRole('navigation').getByRole('button', { name: 'Timeline' }).press('Enter');
+  await page.locator('main:focus').waitFor();
+  await back();
+  await focused('Timeline');
+  for (const [key, row] of [
+    ['ArrowUp', 'Arrangements'],
+    ['End', 'Settings'],
+    ['ArrowDown', 'Settings'],
+    ['Home', 'Taleweft'],
+    ['r', 'Ratification'],
+    ['r', 'Retcons'],
+    ['l', 'Lexicon'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await focused(row);
+  }
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Lexicon' }).waitFor();
+  await page.getByRole('button', { name: 'Reference' }).click();
+  await page.getByRole('main').focus();
+  await back();
+  await focused('Reference');
+  await back();
+  await page.getByRole('separator').and(page.locator(':focus')).waitFor();
+  await page.close();
+});
+
 test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
   const { page } = await openPage(
     standIn(shelfWith('The Salt Road'), {

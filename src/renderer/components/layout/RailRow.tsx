@@ -6,7 +6,7 @@ export function RailRow({
   children,
   className = '',
   ...rest
-}: ComponentProps<'button'> & { current: boolean }) {
+}: ComponentProps<'button'> & { current: boolean | 'page' }) {
   return (
     <button
       type="button"

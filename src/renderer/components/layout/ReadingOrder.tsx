@@ -85,6 +85,7 @@ export function ReadingOrder() {
             rows={roster}
             rowKey={({ chapterId }) => chapterId}
             chosen={openChapter?.params.id}
+            followsChosen
             renderRow={(entry) => <ChapterRow entry={entry} />}
           />
         </>
@@ -101,7 +102,7 @@ function ChapterRow({ entry }: { entry: RosterEntry }) {
   const variant = isVariant && branchReason !== '' && `variant — ${branchReason}`;
   return (
     <RailRow
-      current={pathname === route}
+      current={pathname === route && 'page'}
       title={variant ? `${title}\n${variant}` : title}
       onClick={() => navigate(route)}
       style={indent(2)}

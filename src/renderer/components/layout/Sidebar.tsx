@@ -22,6 +22,7 @@ import { PanelResizer } from './PanelResizer';
 import { RailRow } from './RailRow';
 import { ReadingOrder, useReadingOrder } from './ReadingOrder';
 import { useNavCounts } from './useNavCounts';
+import { useRailKeys } from './useRailKeys';
 
 /** Entries that stay current on the pages below their own. */
 const PREFIX_MATCH_ROUTES = ['/writers-room', '/writing-runs'];
@@ -44,6 +45,7 @@ export function Sidebar() {
   useReadingOrder();
 
   const rail = useRef<HTMLElement>(null);
+  const moveByKey = useRailKeys(rail);
   // Whoever opens a page from here goes on in it, without a walk past all the entries below.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new path says that a page was opened
   useEffect(() => {
@@ -69,9 +71,12 @@ export function Sidebar() {
     <aside
       ref={rail}
       aria-label="Main menu"
+      onKeyDownCapture={moveByKey}
       style={panelWidthStyle('nav')}
       className="relative flex shrink-0 flex-col border-r border-border bg-surface"
     >
+      {/* First, so that the way back from the page leads straight to the rows. */}
+      <PanelResizer panel="nav" edge="right" onCommit={keepWidth} />
       <header className="border-b border-border px-4 pt-4 pb-3">
         <div className="flex items-center justify-between">
           <button
@@ -111,11 +116,10 @@ export function Sidebar() {
       </nav>
 
       <footer className="border-t border-border px-4 py-2">
-        <RailRow current={pathname === '/settings'} onClick={() => navigate('/settings')}>
+        <RailRow current={pathname === '/settings' && 'page'} onClick={() => navigate('/settings')}>
           Settings
         </RailRow>
       </footer>
-      <PanelResizer panel="nav" edge="right" onCommit={keepWidth} />
     </aside>
   );
 }
@@ -157,7 +161,7 @@ function NavButton({ entry, depth, counts }: { entry: NavEntry; depth: number; c
     pathname === entry.route || (PREFIX_MATCH_ROUTES.includes(entry.route) && pathname.startsWith(entry.route));
   return (
     <RailRow
-      current={current}
+      current={current && 'page'}
       title={ENTRY_TITLES[entry.route]}
       style={{ paddingLeft: `${navIndentRem(depth)}rem` }}
       onClick={() => navigate(count > 0 && entry.badgeRoute ? entry.badgeRoute : entry.route)}
