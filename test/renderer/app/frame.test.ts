@@ -66,6 +66,22 @@ test('the rail is one stop of the Tab key, and its rows are reached by arrows an
   await page.close();
 });
 
+test('large text leaves a small window to its page, and the rail’s own width alone', async () => {
+  const stored: unknown[] = [];
+  const { page } = await openPage(
+    standIn(shelfWith('The Salt Road'), { 'appearance:set': (changes) => void stored.push(changes) as never }),
+    { width: 1024, height: 700 },
+  );
+  const rail = page.getByRole('complementary', { name: 'Main menu' });
+  const width = async () => (await rail.boundingBox())?.width;
+  expect(await width()).toBe(256);
+  await page.evaluate(() => document.documentElement.style.setProperty('font-size', '24px'));
+  expect(await width()).toBeLessThan(1024 * 0.3);
+  await page.evaluate(() => document.documentElement.style.removeProperty('font-size'));
+  expect([await width(), stored]).toEqual([256, []]);
+  await page.close();
+});
+
 test('a series that could not be made keeps the dialog, what was typed and the reason', async () => {
   const { page } = await openPage(
     standIn(shelfWith('The Salt Road'), {

@@ -58,10 +58,10 @@ async function openGraph(more: Answers = {}) {
   const canvas = page.getByRole('img', { name: 'The knowledge graph' });
 
   /** Where a point of the drawing is in the window, while the view is as it was framed. */
-  async function spot(at: { x: number; y: number }): Promise<[number, number]> {
+  async function spot(at: { x: number; y: number }, padding = 48): Promise<[number, number]> {
     await page.locator('[aria-busy=false]').waitFor();
     const box = (await canvas.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-    const view = fittedView(Object.values(PLACES), { ...box, zoom: 1, pan: at, textScale: 1 }, 48);
+    const view = fittedView(Object.values(PLACES), { ...box, zoom: 1, pan: at, textScale: 1 }, padding);
     const { x, y } = toScreen(at, view);
     return [box.x + x, box.y + y];
   }
@@ -190,6 +190,18 @@ test('connect mode that is switched on during a reload stays on', async () => {
   late.arrive();
   await shown('1 of 1 nodes');
   expect(await page.locator('#gv-connect').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('what was fitted into the view stays fitted when the window shrinks', async () => {
+  const { page, spot, inspector } = await openGraph();
+  await page.locator('#gv-fit').click();
+  await page.setViewportSize({ width: 900, height: 600 });
+  await expect
+    .poll(async () => {
+      await page.mouse.click(...(await spot(PLACES[WEIR], 60)));
+      return inspector.getByText('Weir').count();
+    })
+    .toBeGreaterThan(0);
 });
 
 test('in a small window the panels leave the larger part to the graph', async () => {

@@ -22,6 +22,13 @@ export function PanelResizer({
   const [announced, setAnnounced] = useState(defaultRem);
   useEffect(() => setAnnounced(readPanelWidth(panel)), [panel]);
 
+  /** Less than the author's width where the window has no room for that. */
+  function drawnRem(handle: HTMLElement): number {
+    const chosen = readPanelWidth(panel);
+    const drawn = (handle.parentElement?.getBoundingClientRect().width ?? 0) / pxPerRem();
+    return drawn > 0 && drawn < chosen - 0.1 ? drawn : chosen;
+  }
+
   function settle(desiredRem: number): number {
     const spare = availablePx?.();
     const ceiling = Number.isFinite(spare)
@@ -38,7 +45,7 @@ export function PanelResizer({
   function drag(press: PointerEvent<HTMLElement>): void {
     if (press.button !== 0) return;
     const handle = press.currentTarget;
-    const startRem = readPanelWidth(panel);
+    const startRem = drawnRem(handle);
     const outwards = edge === 'right' ? 1 : -1;
     let settled = startRem;
     const follow = (move: globalThis.PointerEvent): void => {
@@ -56,8 +63,8 @@ export function PanelResizer({
     handle.addEventListener('pointercancel', release, ended);
   }
 
-  function press(event: KeyboardEvent): void {
-    const current = readPanelWidth(panel);
+  function press(event: KeyboardEvent<HTMLElement>): void {
+    const current = drawnRem(event.currentTarget);
     const wanted = new Map([
       ['ArrowLeft', current - KEY_STEP_REM],
       ['ArrowRight', current + KEY_STEP_REM],

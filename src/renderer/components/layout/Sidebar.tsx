@@ -73,7 +73,8 @@ export function Sidebar() {
       aria-label="Main menu"
       onKeyDownCapture={moveByKey}
       style={panelWidthStyle('nav')}
-      className="relative flex shrink-0 flex-col border-r border-border bg-surface"
+      // With large text in a small window the author's width would leave the page too little.
+      className="relative flex max-w-[28vw] shrink-0 flex-col border-r border-border bg-surface"
     >
       {/* First, so that the way back from the page leads straight to the rows. */}
       <PanelResizer panel="nav" edge="right" onCommit={keepWidth} />

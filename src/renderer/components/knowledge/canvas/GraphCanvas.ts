@@ -63,6 +63,8 @@ export class GraphCanvas {
   private points: readonly Point[] = [];
   /** Until the author moves the view, the whole drawing stays in it whatever its size. */
   private isFramed = false;
+  /** What she had fitted into the view stays fitted, also until she moves it. */
+  private fitted: readonly Point[] | null = null;
   private hovered: SceneNode | null = null;
   private glide = 0;
 
@@ -89,6 +91,7 @@ export class GraphCanvas {
     this.input = input;
     if (isResized) this.limitZoom();
     if (isResized && this.isFramed) this.frame(this.points, null);
+    else if (isResized && this.fitted) this.fit(this.fitted);
     this.paint();
   }
 
@@ -114,6 +117,7 @@ export class GraphCanvas {
 
   fit(points: readonly Point[]): void {
     this.glideTo(fittedView(points, this.viewport, FIT_PADDING_PX));
+    this.fitted = points;
   }
 
   centreOn(at: Point): void {
@@ -149,6 +153,7 @@ export class GraphCanvas {
   private takeOverView(): void {
     cancelAnimationFrame(this.glide);
     this.isFramed = false;
+    this.fitted = null;
   }
 
   private followZoom({ transform: { k, x, y }, sourceEvent }: D3ZoomEvent<HTMLElement, unknown>): void {
