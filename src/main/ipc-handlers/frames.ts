@@ -72,11 +72,19 @@ function registerBasemaps(): void {
   handle('basemap:listCountries', async () => (await countryBasemap()).listCountryBasemaps());
   handle('basemap:listMarine', async () => (await marineBasemap()).listMarineBasemaps());
   handle('basemap:createCountry', (code) => {
-    const build = async () => (await countryBasemap()).createCountryBasemap(code);
+    async function build(name: (country: string | undefined) => void) {
+      const { findCountry, createCountryBasemap } = await countryBasemap();
+      name(findCountry(code)?.properties.name);
+      return createCountryBasemap(code);
+    }
     return runMapDoor(`Country basemap — ${code}`, 'map', build, polygonsWritten);
   });
   handle('basemap:createMarine', (id) => {
-    const build = async () => (await marineBasemap()).createMarineBasemap(id);
+    async function build(name: (water: string | undefined) => void) {
+      const { findMarine, createMarineBasemap } = await marineBasemap();
+      name(findMarine(id)?.properties.name);
+      return createMarineBasemap(id);
+    }
     return runMapDoor(`Marine basemap — ${id}`, 'map', build, polygonsWritten);
   });
 }

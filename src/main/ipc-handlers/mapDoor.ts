@@ -17,19 +17,25 @@ async function buildAsRun<Summary>(opening: RunOpening, build: () => Summary | P
   }
 }
 
-/** Brings outside shapes onto a map as a task, with a run row in the series that is in force now. */
+/**
+ * Brings outside shapes onto a map as a task, with a run row in the series that is in force now. `build` can name what they
+ * are the shapes of.
+ */
 export async function runMapDoor<Summary>(
   title: string,
   materialKind: string,
-  build: () => Summary | Promise<Summary>,
+  build: (name: (subject: string | undefined) => void) => Summary | Promise<Summary>,
   countOf: (summary: Summary) => number,
   hand = 'third_party',
 ): Promise<Summary> {
   const series = hasSeries() ? resolveBookContext().title : 'unknown';
-  const { id, logPath } = startTask({ kind: 'map', series, title, cancellable: false }).task;
+  const { task, report } = startTask({ kind: 'map', series, title, cancellable: false });
+  const { id, logPath } = task;
   try {
     const summary = await pinWriteToEntry(currentDatabasePath(), () =>
-      buildAsRun({ id, kind: 'map', hand, materialKind, logPath }, build),
+      buildAsRun({ id, kind: 'map', hand, materialKind, logPath }, () =>
+        build((subject) => report('starting', '', { subject })),
+      ),
     );
     const count = countOf(summary);
     finishTask(id, 'done', undefined, { count, noun: count === 1 ? 'shape' : 'shapes' });

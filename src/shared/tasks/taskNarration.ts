@@ -4,6 +4,8 @@ import type { Quantity, TaskKind, TaskRecord } from '../types/app/task';
 export interface TaskNarration {
   headline: string;
   detail?: string;
+  /** The country, or else the book, that the title doesn't name. */
+  about?: string;
   /** Something now waits for the author; that a run has ended is not enough. */
   ready: boolean;
   flourish?: string;
@@ -100,7 +102,17 @@ export const shouldFlourish = (task: TaskRecord, now: number): boolean =>
 /** 2277 as the author's language writes it. */
 export const n = (value: number): string => value.toLocaleString();
 
-export function narrateTask(task: TaskRecord, now: number): TaskNarration {
+function aboutOf({ subject, series, title }: TaskRecord): string | undefined {
+  const about = subject ?? (series === 'unknown' ? '' : series);
+  return about && !title.includes(about) ? about : undefined;
+}
+
+export const narrateTask = (task: TaskRecord, now: number): TaskNarration => ({
+  ...narrateState(task, now),
+  about: aboutOf(task),
+});
+
+function narrateState(task: TaskRecord, now: number): TaskNarration {
   switch (task.state) {
     case 'running': {
       const headline = STAGE_NARRATION[task.stage] ?? 'Working on your story';
@@ -164,9 +176,9 @@ function narrateResult(task: TaskRecord, now: number): TaskNarration {
 }
 
 export function notificationText(task: TaskRecord, now: number): { title: string; body: string } {
-  const { headline, detail, ready, flourish } = narrateTask(task, now);
+  const { headline, detail, about, ready, flourish } = narrateTask(task, now);
   return {
     title: flourish ? `${flourish} ${headline}` : headline,
-    body: detail ?? (ready ? 'Ready when you are.' : ''),
+    body: [about, detail ?? (ready && 'Ready when you are.')].filter(Boolean).join(' — '),
   };
 }

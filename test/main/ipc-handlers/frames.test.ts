@@ -63,7 +63,9 @@ test('a country adopts the places inside it, as a task, and is refreshed in plac
   plantPlace('Nowhere');
   const made = await ask(NOW, 'basemap:createCountry', FRANCE);
   expect(made).toMatchObject({ adopted: 2, alsoOnAnotherFrame: 1, refusedAboard: 1, notAdopted: 1, reused: false });
-  expect(mapTasks()).toMatchObject([{ state: 'done', outcome: { count: made.polygons, noun: 'shapes' } }]);
+  expect(mapTasks()).toMatchObject([
+    { state: 'done', subject: 'France', outcome: { count: made.polygons, noun: 'shapes' } },
+  ]);
   expect(listRuns()).toMatchObject([{ kind: 'map', hand: 'third_party', state: 'done' }]);
   const assembled = await ask(NOW, 'frame:assemble', made.frameId);
   expect(assembled).toMatchObject({ coordinateSpace: 'geographic', places: [{ name: 'Corte' }, { frameX: 2.35 }] });

@@ -186,6 +186,7 @@ test('the task card shows what runs and what has ended since the page was loaded
     }),
   );
   const cards = page.getByRole('region', { name: 'Background tasks' }).getByRole('article');
+  await cards.getByText('The Salt Road', { exact: true }).waitFor();
   await cards.getByRole('button', { name: 'Cancel' }).click();
   await cards.getByRole('button', { name: 'Cancelling…' }).waitFor();
   expect(cancelled).toEqual(['a']);

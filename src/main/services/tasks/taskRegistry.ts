@@ -17,7 +17,7 @@ let taskWindow: DesktopWindow | null = null;
 export type TaskReport = (
   stage: TaskStage,
   detail?: string,
-  patch?: { batchId?: string; progress?: TaskProgress },
+  patch?: { batchId?: string; progress?: TaskProgress; subject?: string },
 ) => void;
 
 export interface StartedTask {
@@ -60,12 +60,13 @@ export function startTask(
 }
 
 function reporterOf(id: string): TaskReport {
-  return (stage, detail = '', { batchId, progress } = {}) => {
+  return (stage, detail = '', { batchId, progress, subject } = {}) => {
     const record = tasks.get(id)?.record;
     if (!record) return;
     if (progress) record.progress = { ...progress };
     else if (stage !== record.stage) delete record.progress;
     if (batchId) record.batchId = batchId;
+    if (subject) record.subject = subject;
     Object.assign(record, { stage, detail, updatedAt: nowIso() });
     appendLog(record.logPath, actionLine({ ...record, at: record.updatedAt }));
     emit(record);

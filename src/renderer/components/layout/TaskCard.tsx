@@ -28,7 +28,7 @@ export function TaskCard({
   onLog(): void;
 }) {
   const { id, title, state, stage, detail, progress, error, batchId, cancellable } = task;
-  const { headline, detail: counts, flourish } = narrateTask(task, now);
+  const { headline, detail: counts, about, flourish } = narrateTask(task, now);
   const [cancelling, setCancelling] = useState(false);
 
   function cancel(): void {
@@ -69,6 +69,7 @@ export function TaskCard({
       </div>
       <div className="flex flex-wrap items-baseline gap-x-4">
         <p title={detail ? `${stage} — ${detail}` : stage}>{flourish ? `${flourish} ${headline}` : headline}</p>
+        {about && <p className="text-muted">{about}</p>}
         {counts && <p className="text-muted tabular-nums">{counts}</p>}
         {batchId && <p title={batchId} className="truncate text-xs text-muted">{`batch ${batchId}`}</p>}
       </div>

@@ -23,6 +23,8 @@ export interface TaskRecord {
   /** The file of that series: two can have one title. */
   seriesPath?: string;
   title: string;
+  /** What it works on, in the author's words, where that isn't the whole book: a country, where the title has its code. */
+  subject?: string;
   startedAt: string;
   updatedAt: string;
   stage: TaskStage;
