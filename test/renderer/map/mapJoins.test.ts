@@ -100,6 +100,26 @@ test('whoever stands at a place of a local map is put on the globe with that pla
   await page.getByText('Click the globe where Dock lies.').waitFor();
 });
 
+test('a place that was searched for is found off the globe, and lies where the author types', async () => {
+  for (let farm = 1; farm <= 12; farm++) plantPlace(`A farm ${farm}`);
+  const { page, button } = await open('/map?place=Weir');
+  await page.getByRole('button', { name: /^Weir ?found/ }).waitFor();
+  await page.getByLabel('Latitude').fill('48');
+  await page.getByLabel('Longitude').fill('2');
+  await button('Set').click();
+  await page.getByText('48.00° N, 2.00° E').waitFor();
+});
+
+test('an author who places several stays in her list, and can place the next', async () => {
+  const { page, button } = await open('/map');
+  await button('Place several').click();
+  await page.getByRole('tab', { name: /^Audit/ }).click();
+  const row = page.getByRole('listitem').filter({ hasText: 'Hollow Tor' });
+  await row.getByRole('button', { name: 'Place on globe' }).click();
+  await page.locator('.map-surface').click();
+  await row.getByText('placed, provisional').waitFor();
+});
+
 test('the box for a new location stays inside the map, and hands over what was typed', async () => {
   const page = await openGallery('map');
   const { width = 0, height = 0 } = page.viewportSize() ?? {};
