@@ -1,6 +1,6 @@
 import type { SentBatch } from '../../db/queries/ingestion/sentBatches';
 import { type ClaudeBatchEntry, claudeBatches } from '../ai/anthropic/claudeBatch';
-import { requireApiKey, resolveApiKey } from '../ai/apiKey';
+import { requireApiKey, resolveApiKey, unlockKeyOf } from '../ai/apiKey';
 import { type BatchJob, fetchBatch } from '../ai/batchRun';
 import { type GeminiBatchResult, geminiBatches } from '../ai/gemini/geminiBatch';
 import { claudeClient } from '../ai/providerClients';
@@ -20,6 +20,7 @@ export async function fetchAnswers<Value>(
   lane: Pick<BatchJob, 'label' | 'progress' | 'narration'>,
   read: RowReaders<Value>,
 ): Promise<Value[]> {
+  await unlockKeyOf(provider);
   const key = requireApiKey(provider);
   const job = { ...lane, model, id };
   if (provider === 'google') return (await fetchBatch(geminiBatches(key, job), job)).map(read.google);
@@ -28,6 +29,7 @@ export async function fetchAnswers<Value>(
 
 /** Never fails. */
 export async function cancelSentBatch({ provider, model, batchId }: Sent): Promise<void> {
+  await unlockKeyOf(provider);
   const key = resolveApiKey(provider);
   const lane = { label: 'batch', model };
   if (key)
