@@ -3,7 +3,8 @@ import { backendWith } from './bookBackend';
 import { type Answers, openPage } from './kit';
 
 const none = () => [];
-const BIBLE: Answers = {
+/** What the room's lists hold. */
+export const BIBLE: Answers = {
   'graph:getState': () => 'connected',
   'writing:getSeriesBible': () => null,
   'writing:getCharacters': () =>

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { unwrapIpcMessage } from '../../shared/ai/runOutcome';
-import { type BriefSelectionRef, withKindSelected } from '../../shared/records/briefSelection';
+import { withKindSelected } from '../../shared/records/briefSelection';
 import type { ListKind } from '../../shared/records/knowledgeSidebar';
 import { planningOpener } from '../../shared/writing/conversation';
 import {
@@ -9,16 +9,17 @@ import {
   conversationActions,
   emptyConversation,
 } from './conversationSlice';
+import { type BriefTicks, keepTicks, readTicks } from './keptTicks';
 import { type BibleLists, emptyBibleLists, type RecordWrites, readBibleLists, recordWrites } from './recordWrites';
 import { noteSeries, registerSeriesScopedStore } from './seriesScope';
 
-interface SeriesState extends BibleLists, ConversationState {
+interface SeriesState extends BibleLists, ConversationState, BriefTicks {
   /** Every list has been read once, so that unread lists aren't taken for empty ones. */
   worldLoaded: boolean;
   /** Why the lists could not be read the last time. */
   worldFailure: string | null;
-  /** The records ticked for the brief, in the order in which they were ticked. */
-  selection: readonly BriefSelectionRef[];
+  /** The series whose ticks these are; null until they have been read. */
+  ticksOf: string | null;
 }
 
 interface WritingState extends SeriesState, RecordWrites, ConversationActions {
@@ -31,6 +32,8 @@ interface WritingState extends SeriesState, RecordWrites, ConversationActions {
   setSelected(kind: ListKind, refs: Iterable<string>): void;
   toggleSelected(kind: ListKind, ref: string): void;
   selectMany(kind: ListKind, refs: readonly string[]): void;
+  /** Ticks what belongs to a chapter, once: what she unticks of it stays so. */
+  tickFor(chapterId: string, found: readonly { kind: ListKind; refs: readonly string[] }[]): void;
   clearSelection(kind?: ListKind): void;
   /**
    * Selects the book's chapter that is in planning, which is made when there is none, and answers its id. It doesn't wait
@@ -45,6 +48,8 @@ const emptySeries = (): SeriesState => ({
   worldLoaded: false,
   worldFailure: null,
   selection: [],
+  tickedFor: null,
+  ticksOf: null,
   ...emptyConversation(),
 });
 
@@ -63,8 +68,10 @@ export const useWritingStore = create<WritingState>((set, get) => {
     async loadWorldData() {
       const sameSeries = noteSeries();
       try {
-        const lists = await readBibleLists();
-        if (sameSeries()) set({ ...lists, worldFailure: null, worldLoaded: true });
+        const [lists, series] = await Promise.all([readBibleLists(), taleweft.series.getActive()]);
+        if (!sameSeries()) return;
+        const ticks = series && get().ticksOf === null && { ...readTicks(series.id, lists), ticksOf: series.id };
+        set({ ...lists, ...ticks, worldFailure: null, worldLoaded: true });
       } catch (failure) {
         console.error('Failed to load world data:', failure);
         if (sameSeries()) set({ worldFailure: unwrapIpcMessage(failure) });
@@ -81,6 +88,11 @@ export const useWritingStore = create<WritingState>((set, get) => {
       get().setSelected(kind, refs);
     },
     selectMany: (kind, refs) => get().setSelected(kind, [...selectedOf(kind), ...refs]),
+    tickFor(chapterId, found) {
+      if (get().tickedFor === chapterId) return;
+      set({ tickedFor: chapterId });
+      for (const { kind, refs } of found) get().selectMany(kind, refs);
+    },
     clearSelection: (kind) => (kind ? get().setSelected(kind, []) : set({ selection: [] })),
 
     async startChapterCreation(bookId, { ask = true } = {}) {
@@ -107,4 +119,8 @@ export const useWritingStore = create<WritingState>((set, get) => {
   };
 });
 
+useWritingStore.subscribe((now, before) => {
+  if (now.ticksOf === null || (now.selection === before.selection && now.tickedFor === before.tickedFor)) return;
+  keepTicks(now.ticksOf, now);
+});
 registerSeriesScopedStore('writingStore', () => useWritingStore.setState(emptySeries()));

@@ -6,9 +6,11 @@ import { createBook } from '../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../src/main/db/queries/sections/chapters';
 import { createAuthoredSection } from '../../../src/main/db/queries/sections/sections';
 import { storeManuscript } from '../../../src/main/runs/sections/manuscriptFixture';
+import { blankLocation } from '../../../src/shared/records/blankRecords';
 import type { GenerationAnswer } from '../../../src/shared/types/writing/writingRun';
 import { backendWith } from '../bookBackend';
 import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
+import { BIBLE } from '../roomBackend';
 
 afterAll(closeBrowser);
 
@@ -26,14 +28,18 @@ async function openBrief(more: Answers = {}) {
   upsertFact({ subjectKind: 'location', subjectRef: 'Quay', field: 'mood', ...told });
 
   const { page, push } = await openPage(answers);
-  await page.getByRole('main').getByRole('listitem').first().waitFor();
-  await push('ready:navigate', `/writers-room/${id}`);
+  async function openRoom(): Promise<void> {
+    await page.getByRole('main').getByRole('listitem').first().waitFor();
+    await push('ready:navigate', `/writers-room/${id}`);
+  }
+  await openRoom();
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
   const see = (text: string | RegExp) => page.getByText(text).waitFor();
   await see('1 characters · 1 locations in the cast');
   return {
     page,
     push,
+    openRoom,
     button,
     see,
     choose: (label: string) => page.getByLabel('Chapter', { exact: true }).selectOption({ label }),
@@ -57,6 +63,22 @@ test('whom the chapter before cites starts ticked, once, and writing waits for t
   await button('Characters (0 of 2 checked)').click();
   await see('Nothing is written before this chapter');
   await see('Nobody in the cast');
+});
+
+test('what is checked for the brief outlasts the window, and nobody is checked anew', async () => {
+  const { page, button, see, openRoom } = await openBrief({
+    ...BIBLE,
+    'writing:getLocations': () => [blankLocation('Quay')],
+  });
+  await button('Characters (1 of 1 checked)').click();
+  await page.getByRole('checkbox', { name: 'Ada', exact: true }).uncheck();
+  await see(/^1 locations in the cast/);
+  // The room starts anew on the dashboard, as a window does.
+  await page.goto('/');
+  await page.reload();
+  await openRoom();
+  await see(/^1 locations in the cast/);
+  await button('Locations (1 of 1 checked)').waitFor();
 });
 
 test('a cancelled export leaves the line of the one before, and a failed one takes it away', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { BRIEF_SELECTION_KINDS, type BriefOptions, type BriefPreview } from '../../../../shared/types/writing/brief';
 import { type Request, useRequest } from '../../../hooks/useRequest';
@@ -26,14 +26,11 @@ export function useBriefPreview(subject: BriefSubject): Request<BriefPreview | n
     [subject, bible],
   );
 
-  const tickedFor = useRef<string | null>(null);
   useEffect(() => {
-    if (!preview.data || tickedFor.current === chapterId) return;
-    tickedFor.current = chapterId;
-    for (const { kind, derived, derivedFrom } of preview.data.collected) {
-      const refs = derived.map(({ ref }) => ref);
-      if (derivedFrom === 'chapters') useWritingStore.getState().selectMany(kind, refs);
-    }
+    if (!preview.data || chapterId === null) return;
+    const cited = preview.data.collected.filter(({ derivedFrom }) => derivedFrom === 'chapters');
+    const found = cited.map(({ kind, derived }) => ({ kind, refs: derived.map(({ ref }) => ref) }));
+    useWritingStore.getState().tickFor(chapterId, found);
   }, [preview.data, chapterId]);
 
   return preview;

@@ -1,0 +1,31 @@
+import type { BriefSelectionRef } from '../../shared/records/briefSelection';
+import type { ListedRecords, ListKind } from '../../shared/records/knowledgeSidebar';
+import { LIST_ROWS } from '../components/room/sidebar/listRows';
+import { type BibleLists, LIST_FIELD } from './recordWrites';
+
+/** What is ticked for the brief of each series, which outlasts the window. */
+
+export interface BriefTicks {
+  /** The records ticked for the brief, in the order in which they were ticked. */
+  selection: readonly BriefSelectionRef[];
+  /** The chapter that ticks were last made for by themselves. */
+  tickedFor: string | null;
+}
+
+const keyOf = (seriesId: string): string => `taleweft.briefTicks.${seriesId}`;
+
+export const keepTicks = (seriesId: string, { selection, tickedFor }: BriefTicks): void =>
+  localStorage.setItem(keyOf(seriesId), JSON.stringify({ selection, tickedFor }));
+
+function refsIn<Kind extends ListKind>(kind: Kind, lists: BibleLists): string[] {
+  const records = lists[LIST_FIELD[kind]] as ListedRecords[Kind][];
+  return records.map(LIST_ROWS[kind].refOf);
+}
+
+/** Without those whose record is gone: no list would show them, to be unticked. */
+export function readTicks(seriesId: string, lists: BibleLists): Partial<BriefTicks> {
+  const kept = localStorage.getItem(keyOf(seriesId));
+  if (kept === null) return {};
+  const { selection, tickedFor } = JSON.parse(kept) as BriefTicks;
+  return { selection: selection.filter(({ kind, ref }) => refsIn(kind, lists).includes(ref)), tickedFor };
+}
