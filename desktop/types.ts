@@ -102,8 +102,8 @@ export interface DesktopWindow {
   /** When the window is gone: closed by the author or by `close`, or lost to the failure that is handed over. */
   onClosed(listener: (failure: Error | null) => void): () => void;
   /**
-   * Asked whenever the author reloads or closes the window, by whatever way; null lets it happen. Several callers are
-   * asked in turn, and the `onAgreed` of each question is called once all of them were answered with a yes.
+   * Asked whenever the author reloads or closes the window, by whatever way; null lets it happen. Where several callers
+   * have a question, she is asked the last one with the details of all, and a yes calls the `onAgreed` of each.
    */
   beforeLeaving(question: (leaving: Leaving) => MessageQuestion | null, onAgreed?: () => void): void;
   /** Restores, shows and focuses the window. */

@@ -72,7 +72,7 @@ beforeAll(async () => {
     onForeignAddress: (asked) => foreign.push(asked),
   });
   for (const title of ['Discard it?', 'Stop it?']) {
-    const question = { title, message: '', buttons: ['Keep', 'Leave'] };
+    const question = { title, message: '', detail: `${title} `, buttons: ['Keep', 'Leave'] };
     window.beforeLeaving(
       () => (questionsBeforeLeaving.includes(title) ? question : null),
       () => agreed.push(title),
@@ -252,11 +252,11 @@ test('the author is asked before a reload or a close, and may stay', async () =>
   await page.close({ runBeforeUnload: true });
   await dialogs.press('Keep');
   await dialogs.closed();
-  // Of two questions, a no to the last gives up nothing of the first.
+  // Two askers make one question.
   questionsBeforeLeaving.push('Stop it?');
   await page.keyboard.press('Control+r');
-  await dialogs.press('Leave');
   await expect.poll(() => dialogs.title()).toBe('Stop it?');
+  expect(await dialogs.text()).toContain('Discard it?');
   await dialogs.press('Keep');
   await dialogs.closed();
   expect([documents, agreed]).toEqual([[], []]);

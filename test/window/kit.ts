@@ -138,6 +138,11 @@ export class Dialogs {
     return textOf(await until(async () => (await this.top('H1'))[0]));
   }
 
+  /** What stands below the title. */
+  async text(): Promise<string> {
+    return (await this.top('P')).map(textOf).join('\n');
+  }
+
   async press(button: string): Promise<void> {
     const { backendNodeId } = await until(async () =>
       (await this.top('BUTTON')).find((node) => textOf(node) === button),
