@@ -10,6 +10,7 @@ import { longWorld } from '../kit/longWorld';
 import { createStopwatch, has } from '../kit/shownAfter';
 import { startOnSeries } from '../kit/startOnSeries';
 import { median } from '../kit/timing';
+import { showElements, showFrames } from '../kit/windowFrames';
 
 const SHAPES = 5_000;
 const DRAGS = 5;
@@ -92,6 +93,18 @@ export const measure = (): Promise<void> =>
       drops.push(await page.evaluate('drop'));
     }
     const terrainChanges = await page.evaluate<number>('terrainChanges');
+
+    await press(/^Edit$/)();
+    await showElements(page);
+    const scrubber = page.getByRole('slider', { name: 'Scrub story-time' });
+    await scrubber.fill(String(Math.round(Number(await scrubber.getAttribute('max')) / 2)));
+    await press(/^▶ Play$/)();
+    await showFrames(page, 'a frame of playing', { turning: false });
+    // Close up, most of the ways lead out of sight.
+    await page.mouse.move(x + width / 2, y + height / 2);
+    for (let turn = 0; turn < 12; turn += 1) await page.mouse.wheel(0, -200);
+    await page.waitForTimeout(1000);
+    await showFrames(page, '… close up', { turning: false });
     await page.close();
     await ended;
     showMedians();

@@ -244,6 +244,22 @@ test('one place among thousands is clicked like any other', async () => {
   expect(await told()).toEqual([['select', { kind: 'place', id: '32/32' }]]);
 });
 
+test('a dot is as large as what stands there, and the selected one lies on top also when it is first shown', async () => {
+  const { page, change } = await openMap('globe');
+  const placeAt = (name: string, lon: number) => ({ id: name, name, placeKind: 'settlement', lon, lat: 40 });
+  const show = (...places: object[]) => change({ places, relations: [], moverFeed: null } as never);
+  const millRadius = async () =>
+    Number(await page.locator('.map-place', { hasText: 'Mill' }).locator('.map-shape').getAttribute('r'));
+  await show(placeAt('Mill', 20), placeAt('Inn', 20));
+  const ofTwo = await millRadius();
+  await show(placeAt('Mill', 20), placeAt('Inn', 30));
+  expect(await millRadius()).toBeLessThan(ofTwo);
+
+  await change({ selectedId: 'Ford' } as never);
+  await show(placeAt('Ford', 10), placeAt('Weir', 10.1), placeAt('Quay', 10.2));
+  expect(await page.locator('.map-place').last().textContent()).toContain('Ford');
+});
+
 test('a frame that is read again keeps its terrain, and a drag that was not stored is taken back', async () => {
   const { page, at, change } = await openMap('local');
   const line = [

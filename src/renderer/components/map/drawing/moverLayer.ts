@@ -38,6 +38,9 @@ const CARRIER_MARK: MarkKind = {
     addSvg(group, 'polygon', { class: 'map-shape', points: '0,-9 7.8,-4.5 7.8,4.5 0,9 -7.8,4.5 -7.8,-4.5' });
     return addSvg(group, 'text', { class: 'map-total', y: 3 });
   },
+  setDetail(text, total) {
+    text.textContent = total;
+  },
   labelSpot: { x: 11, y: -8, 'text-anchor': 'start' },
 };
 
@@ -78,7 +81,7 @@ export interface MoverGround<Mover> {
   toScreen(point: Readonly<Point>): Point | null;
   /** The room that the places and their names have taken. */
   placeLabels(): LabelSpace;
-  legsPath(legs: readonly Leg[]): string;
+  legsPath(legs: readonly Leg[], room: Room): string;
   /** The tooltip of a stack, without the words on what can be done with it. */
   describe(members: readonly [Mover, ...Mover[]]): string;
   landingAt(xy: Point): { names: string[]; xy: Point } | null;
@@ -148,7 +151,7 @@ export function addMoverLayer<Mover extends PlacedMover>(
   function distinctLegsPath(): string {
     const distinct = [...new Map(legs.map((leg) => [legKey(leg), leg])).values()];
     setAttributes(legsPath, { 'stroke-opacity': lineOpacity(0.85, distinct.length) });
-    return ground.legsPath(distinct);
+    return ground.legsPath(distinct, room);
   }
   const drawLegs = () => legLines.follow(legs.length, distinctLegsPath);
 
@@ -242,8 +245,7 @@ export function addMoverLayer<Mover extends PlacedMover>(
       carriers.join(glyphs, ({ key }) => key);
       for (const mark of carriers.marks.values()) {
         const { label, total } = mark.datum;
-        const count = total > LARGEST_TOTAL ? `${LARGEST_TOTAL}+` : String(total);
-        if (mark.shape.textContent !== count) mark.shape.textContent = count;
+        mark.detail = total > LARGEST_TOTAL ? `${LARGEST_TOTAL}+` : String(total);
         mark.describe(`${label} · ${total}`, `${label} — ${total} travelling together. Click to list them all.`);
       }
       placeMarks();

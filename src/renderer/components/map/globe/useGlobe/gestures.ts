@@ -120,11 +120,11 @@ export function listenToDrops(globe: Globe, { optionsRef, dropArmedRef, onPlaceD
   layer.on('dragover', ({ element }, event) => {
     if (!dropArmedRef.current) return;
     event.preventDefault();
-    element.toggleAttribute('data-drop-target', true);
+    element?.toggleAttribute('data-drop-target', true);
   });
-  layer.on('dragleave', ({ element }) => element.removeAttribute('data-drop-target'));
+  layer.on('dragleave', ({ element }) => element?.removeAttribute('data-drop-target'));
   layer.on('drop', ({ element, datum }, event) => {
-    element.removeAttribute('data-drop-target');
+    element?.removeAttribute('data-drop-target');
     if (!dropArmedRef.current) return;
     event.preventDefault();
     event.stopPropagation();

@@ -88,7 +88,7 @@ export function addMarkers(surface: HTMLElement) {
       const look = grouped.has(id) ? 'grouped' : `${id === placeId ? 'selected' : ''} ${uncertain ? 'uncertain' : ''}`;
       mark.describe(name, `${name} (${placeKind})`, look);
     }
-    if (placeId) places.marks.get(placeId)?.raise();
+    if (placeId) places.raise(places.marks.get(placeId));
     for (const mark of points.marks.values()) {
       const isSelected = selected?.kind === 'feature' && selected.id === mark.datum.id;
       mark.describe('', featureTooltip(mark.datum), isSelected ? 'selected' : '');

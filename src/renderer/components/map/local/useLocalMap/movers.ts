@@ -1,4 +1,5 @@
 import type { RefObject } from 'react';
+import { dashedPath } from '../../../../../shared/map/drawing/dashedPath';
 import {
   type NamedAnchor,
   placePointUnder,
@@ -11,6 +12,9 @@ import type { LabelSpace } from '../../drawing/labelSpace';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
 import { type FrameProjection, isGeographic } from '../frameProjection';
 import type { GlyphOnFrame, LocalMapOptions, MoverOnFrame } from './options';
+
+/** A dash and a gap, as in the style sheet. */
+const LEG_PATTERN_PX = 5;
 
 interface Ground {
   projection(): FrameProjection;
@@ -28,7 +32,8 @@ export function addFrameMovers(surface: HTMLElement, ground: Ground, optionsRef:
     options: () => optionsRef.current,
     toScreen,
     placeLabels: ground.placeLabels,
-    legsPath: (legs) => legs.map(([from, to]) => `M${toScreen(from)}L${toScreen(to)}`).join(''),
+    legsPath: (legs, room) =>
+      legs.map(([from, to]) => dashedPath(toScreen(from), toScreen(to), LEG_PATTERN_PX, room)).join(''),
     describe(members) {
       const names = members.map(({ name }) => name).join(', ');
       const off = members[0].isOffMap ? ' — off this map (drawn at its true position)' : '';
