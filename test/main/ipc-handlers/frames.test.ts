@@ -85,6 +85,14 @@ test.each([
   expect(await ask(NOW, 'basemap:createCountry', code)).toMatchObject({ adopted: 1 });
 });
 
+test('a port just off the coarse coast belongs to its country, and a ship further out or a town abroad doesn’t', async () => {
+  plantPlace('Le Havre', [49.49, 0.05]);
+  plantPlace('Ship at anchor', [49.49, -0.1]);
+  plantPlace('Geneva', [46.2, 6.15]);
+  const { frameId } = await ask(NOW, 'basemap:createCountry', FRANCE);
+  expect((await ask(NOW, 'frame:assemble', frameId)).places.map(({ name }) => name)).toEqual(['Le Havre']);
+});
+
 test('a converted sea becomes a zone', async () => {
   plantPlace('Wreck', [5, -175]);
   plantPlace('Inland', [5, 100]);

@@ -85,10 +85,9 @@ function LineageText({ row: { title, number, inBook, depth, branchReason, diverg
     >
       <span className="min-w-4 shrink-0 text-right tabular-nums">{inBook ? number : '↳'}</span>
       <span className="min-w-0 grow">
-        {/* One line high: beside a long title the tag gives way. */}
-        <span className="flex max-h-[1lh] flex-wrap items-baseline gap-x-2 overflow-hidden text-sm">
-          <span className="truncate font-serif text-text-strong">{title}</span>
-          {inBook && <span className="text-xs">in book</span>}
+        <span className="flex items-baseline gap-x-2 text-sm">
+          <span className="min-w-0 truncate font-serif text-text-strong">{title}</span>
+          {inBook && <span className="shrink-0 text-xs">in book</span>}
         </span>
         {divergence.isVariant && (
           <span className={`block ${divergenceState(divergence) === 'untouched' ? 'text-warning-text' : ''}`}>

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { inQuotes } from '../../../shared/common/inQuotes';
 import { isVerbatim } from '../../../shared/facts/evidence';
 import type { EvidenceContext } from '../../../shared/types/facts/citation';
 import type { FactEvidence } from '../../../shared/types/facts/facts';
@@ -23,7 +24,7 @@ export function EvidenceRow({ evidence, onUseQuote }: { evidence: FactEvidence; 
 
   return (
     <div className="space-y-1.5 border-l-2 border-border pl-3">
-      <p className="font-serif wrap-anywhere italic">{`“${quote}”`}</p>
+      <p className="font-serif wrap-anywhere italic">{inQuotes(quote)}</p>
       <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
         {isVerbatim(locator) ? (
           <Badge tone="success" hint="The quote itself was located in the source: this span pins the passage.">
@@ -68,7 +69,7 @@ function Source({ context, claimed }: { context: EvidenceContext; claimed: strin
       <>
         <Note tone="warning">⚠ Could not verify this citation.</Note>
         <Note tone="plain">{context.unresolvedReason}</Note>
-        <Note>{`What was claimed: “${claimed}”`}</Note>
+        <Note>{`What was claimed: ${inQuotes(claimed)}`}</Note>
       </>
     );
   }

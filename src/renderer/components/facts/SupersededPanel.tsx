@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { counted } from '../../../shared/common/counted';
 import { groupBy } from '../../../shared/common/groupBy';
+import { inQuotes } from '../../../shared/common/inQuotes';
 import { fieldLabel } from '../../../shared/history/fieldLabels';
 import { formatWhen, stampInWords } from '../../../shared/history/historyWords';
 import type { SupersededForSubject, SupersededRecord } from '../../../shared/types/facts/superseded';
@@ -89,7 +90,7 @@ function RecordCard({ record }: { record: SupersededRecord }) {
       {reasoning && <p className="text-sm wrap-anywhere text-muted italic">{reasoning}</p>}
       {evidence.map(({ id, quote, locator }) => (
         <p key={id} className="border-l-2 border-border pl-3 font-serif text-sm wrap-anywhere">
-          {`“${quote}”`} <span className="font-sans text-xs text-muted uppercase">{locator}</span>
+          {inQuotes(quote)} <span className="font-sans text-xs text-muted uppercase">{locator}</span>
         </p>
       ))}
       {context.length > 0 && (

@@ -1,4 +1,5 @@
 import { clamp } from '../../common/clamp';
+import { distanceToSegment } from '../../common/distanceToSegment';
 import { boundsOf, type Point } from './graphArrangements';
 import type { GraphScene, SceneEdge, SceneNode } from './graphScene';
 
@@ -109,12 +110,6 @@ export function edgeCurve({ from, to, bow }: SceneEdge, viewport: Viewport): Edg
 export function pointOnCurve({ start, control, end }: EdgeCurve, share: number): Point {
   const [a, b, c] = [(1 - share) ** 2, 2 * share * (1 - share), share ** 2];
   return { x: a * start.x + b * control.x + c * end.x, y: a * start.y + b * control.y + c * end.y };
-}
-
-function distanceToSegment(point: Point, start: Point, end: Point): number {
-  const [dx, dy] = [end.x - start.x, end.y - start.y];
-  const share = clamp(((point.x - start.x) * dx + (point.y - start.y) * dy) / (dx * dx + dy * dy || 1), 0, 1);
-  return distance(point, { x: start.x + dx * share, y: start.y + dy * share });
 }
 
 function distanceToEdge(point: Point, edge: SceneEdge, viewport: Viewport): number {

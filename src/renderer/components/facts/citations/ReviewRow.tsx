@@ -1,6 +1,7 @@
 import { memo, type RefObject, useState } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { counted } from '../../../../shared/common/counted';
+import { inQuotes } from '../../../../shared/common/inQuotes';
 import { isCitedReviewState } from '../../../../shared/facts/citationReview';
 import { DETACHED_CLAIM, missSentence, STATE_LABEL, VERDICT_ACTIONS } from '../../../../shared/facts/citationWords';
 import { rangeInContext } from '../../../../shared/facts/strongRanges';
@@ -46,11 +47,7 @@ export const ReviewRow = memo(({ row, review }: RowProps) => {
 });
 
 const Quoted = ({ children }: { children: string }) => (
-  <p className="font-serif wrap-anywhere text-text-strong">
-    <span aria-hidden="true">“</span>
-    {children}
-    <span aria-hidden="true">”</span>
-  </p>
+  <p className="font-serif wrap-anywhere text-text-strong">{inQuotes(children)}</p>
 );
 
 function ClaimBesideBook({ row, pointedAt }: { row: CitationReviewListing; pointedAt: CodePointSpan | null }) {
@@ -136,7 +133,7 @@ function PassageChooser({
           >
             <span className="text-left font-normal wrap-anywhere">
               <span className="text-muted tabular-nums">{`${characters} · `}</span>
-              <span className="font-serif">{`“${shortened(span.quote)}”`}</span>
+              <span className="font-serif">{inQuotes(shortened(span.quote))}</span>
             </span>
           </Button>
         );

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { inQuotes } from '../../../../shared/common/inQuotes';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
 import { dotted } from '../../../../shared/history/historyWords';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
@@ -50,7 +51,7 @@ const FactText = memo(({ row, attribution }: { row: RatificationRow; attribution
             title={quote}
             className="line-clamp-4 border-l-2 border-border pl-3 font-serif wrap-anywhere italic"
           >
-            {`“${quote}”`}
+            {inQuotes(quote)}
           </blockquote>
         )}
       </div>
@@ -112,11 +113,9 @@ export function SubjectRow({ row }: { row: SubjectQueueRow }) {
         </Badge>
       </RowHead>
       {preview && <Clamped text={preview} />}
-      <p className="text-xs text-muted">
-        {canonSetBy
-          ? dotted(`canon set by ${canonSetBy}`, canonSetAt?.slice(0, 10))
-          : 'never stamped — this row predates the canon axis'}
-      </p>
+      {canonSetBy && (
+        <p className="text-xs text-muted">{dotted(`canon set by ${canonSetBy}`, canonSetAt?.slice(0, 10))}</p>
+      )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { inGroupsOf } from '../../../../../shared/common/inGroupsOf';
 import { isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { BasemapSummary } from '../../../../../shared/types/map/frames';
-import type { FeatureKind } from '../../../../../shared/types/map/map';
+import type { FeatureKind, Point } from '../../../../../shared/types/map/map';
 import { inTransaction } from '../../../../db/database';
 import {
   assignPlaceToFrame,
@@ -11,7 +11,7 @@ import {
 } from '../../../../db/queries/map/mapFrames';
 import { getPlace, listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { forEachInSlices } from '../../../tasks/inSlices';
-import { insideTestOf, mainlandCentroid, measure, type Outline, polygonsOf } from './catalogue';
+import { mainlandCentroid, measure, type Outline, polygonsOf } from './catalogue';
 
 interface BasemapInput {
   feature: Outline;
@@ -20,6 +20,8 @@ interface BasemapInput {
   featureKind: FeatureKind;
   /** Stamped on every polygon. */
   properties: Record<string, unknown>;
+  /** Whether a place there is put on the frame. */
+  holds(point: Point): boolean;
 }
 
 const PLACES_IN_ONE_COMMIT = 25;
@@ -37,15 +39,14 @@ function writeOutline({ feature, frameId, source, featureKind, properties }: Bas
   });
 }
 
-async function adoptPlaces({ feature, frameId }: BasemapInput) {
+async function adoptPlaces({ frameId, holds }: BasemapInput) {
   const counts = { adopted: 0, notAdopted: 0, alsoOnAnotherFrame: 0, refusedAboard: 0 };
-  const isInside = insideTestOf(feature);
 
   function adopt(placeId: string): void {
     // Read again: the author may have moved it since the list was made.
     const place = getPlace(placeId);
     if (!place || !isPositioned(place)) return;
-    if (!isInside([place.lon, place.lat])) counts.notAdopted += 1;
+    if (!holds([place.lon, place.lat])) counts.notAdopted += 1;
     else if (!assignPlaceToFrame(placeId, frameId, place.lon, place.lat)) counts.refusedAboard += 1;
     else {
       counts.adopted += 1;
@@ -60,7 +61,7 @@ async function adoptPlaces({ feature, frameId }: BasemapInput) {
   return counts;
 }
 
-/** Makes or refreshes a root frame whose coordinates are the globe's, and puts on it every place inside the outline. */
+/** Makes or refreshes a root frame whose coordinates are the globe's, and puts on it every place that it holds. */
 export async function createBasemapFrame(input: BasemapInput): Promise<BasemapSummary> {
   const { feature, frameId } = input;
   const reused = getFrame(frameId) !== null;

@@ -1,6 +1,8 @@
 import { geoArea, geoBounds, geoCentroid, geoContains } from 'd3-geo';
 import type { MultiPolygon, Polygon } from 'geojson';
 import { inNameOrder } from '../../../../../shared/common/collator';
+import { distanceToSegment } from '../../../../../shared/common/distanceToSegment';
+import { longitudeNear } from '../../../../../shared/map/frames/frameAnchors';
 import type { Point } from '../../../../../shared/types/map/map';
 
 /** A real country or body of water, in longitude and latitude. Its outer rings run clockwise. */
@@ -46,4 +48,25 @@ export function insideTestOf(outline: Outline): (point: Point) => boolean {
       const width = west <= east ? east - west : degreesEast(west, east);
       return lat >= south && lat <= north && degreesEast(west, lon) <= width && geoContains(polygon, [lon, lat]);
     });
+}
+
+const KM_A_DEGREE = 111.2;
+
+/** Whether a point is no further than that from the outline. So near, the earth is flat. */
+export function nearTestOf(outline: Outline, km: number): (point: Point) => boolean {
+  const reach = km / KM_A_DEGREE;
+  const rings = polygonsOf(outline).flatMap(({ coordinates }) => coordinates);
+  return ([lon, lat]) => {
+    const width = Math.cos((lat * Math.PI) / 180);
+    const fromPoint = ([x = 0, y = 0]: number[]) => ({ x: (longitudeNear(x, lon) - lon) * width, y: y - lat });
+    return rings.some((ring) =>
+      ring.some((end, at) => {
+        const start = ring[at - 1] ?? end;
+        // Most of a long coast is nowhere near, which is quickly seen by the latitudes alone.
+        const [one = 0, other = 0] = [start[1], end[1]];
+        if (Math.min(one, other) > lat + reach || Math.max(one, other) < lat - reach) return false;
+        return distanceToSegment({ x: 0, y: 0 }, fromPoint(start), fromPoint(end)) <= reach;
+      }),
+    );
+  };
 }

@@ -4,9 +4,10 @@ import atlasText from 'world-atlas/countries-50m.json?raw';
 import { slugify } from '../../../../../shared/common/safeName';
 import { COUNTRY_BASEMAP_SOURCE } from '../../../../../shared/map/frames/basemapSources';
 import type { CountryBasemapEntry, CountryBasemapSummary } from '../../../../../shared/types/map/frames';
+import type { Point } from '../../../../../shared/types/map/map';
 import { forEachInSlices } from '../../../tasks/inSlices';
 import { createBasemapFrame } from './basemapFrame';
-import { mainlandCentroid, makeCatalogue, measure, type Outline } from './catalogue';
+import { insideTestOf, mainlandCentroid, makeCatalogue, measure, nearTestOf, type Outline } from './catalogue';
 
 type Countries = FeatureCollection<Outline['geometry'], { name: string }>;
 
@@ -34,6 +35,18 @@ export async function listCountryBasemaps(): Promise<CountryBasemapEntry[]> {
   return entries;
 }
 
+/** The outlines are coarse: half of the seaports lie up to 6 km outside. Ships at anchor begin not much further out. */
+const SHORE_KM = 8;
+
+async function groundTestOf(country: Outline): Promise<(point: Point) => boolean> {
+  const [isInside, isNear] = [insideTestOf(country), nearTestOf(country, SHORE_KM)];
+  const abroad: (typeof isInside)[] = [];
+  await forEachInSlices(countries.list(), (other) => {
+    if (other !== country) abroad.push(insideTestOf(other));
+  });
+  return (point) => isInside(point) || (isNear(point) && !abroad.some((holds) => holds(point)));
+}
+
 export async function createCountryBasemap(code: string): Promise<CountryBasemapSummary> {
   const feature = findCountry(code);
   if (!feature) throw new Error(`createCountryBasemap: no country with code "${code}" in the 50m catalogue`);
@@ -43,6 +56,7 @@ export async function createCountryBasemap(code: string): Promise<CountryBasemap
     source: COUNTRY_BASEMAP_SOURCE,
     featureKind: 'landmass',
     properties: { countryCode: code },
+    holds: await groundTestOf(feature),
   });
   return { ...summary, code };
 }

@@ -1,7 +1,7 @@
 import { MARINE_BASEMAP_SOURCE } from '../../../../../shared/map/frames/basemapSources';
 import type { MarineBasemapEntry, MarineBasemapSummary } from '../../../../../shared/types/map/frames';
 import { createBasemapFrame } from './basemapFrame';
-import { makeCatalogue, measure, type Outline } from './catalogue';
+import { insideTestOf, makeCatalogue, measure, type Outline } from './catalogue';
 import areasText from './marineAreas.jsonl?raw';
 
 /** One outline a line. The file is empty until scripts/convertNaturalEarth.mjs has been given the published one. */
@@ -32,6 +32,7 @@ export async function createMarineBasemap(id: string): Promise<MarineBasemapSumm
     source: MARINE_BASEMAP_SOURCE,
     featureKind: 'zone',
     properties: { marineId: id, waterKind },
+    holds: insideTestOf(feature),
   });
   return { ...summary, id, waterKind };
 }
