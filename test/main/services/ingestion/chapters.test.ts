@@ -115,6 +115,15 @@ test('a heading at the head of a page needs no empty line above it', () => {
   expect(detectChapters(pages)).toMatchObject({ confidence: 'high', chapters: [{}, {}, {}] });
 });
 
+test.each([
+  { text: 'plain text out of a word processor', rewrite: (text: string) => text.replace(/\n+/g, '\n') },
+  { text: 'Markdown with bold headings', rewrite: (text: string) => text.replace(/Chapter \d/g, '# **$&**') },
+])('$text has its chapters', ({ rewrite }) => {
+  const titles = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
+  const book = rewrite(bookOf(...titles, 'Salt', ...titles.flatMap((title) => [title, 30])));
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters: titles.map((title) => ({ title })) });
+});
+
 test('a preface behind the table of contents is a chapter, and makes none of an entry', () => {
   const headings = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
   const book = bookOf(...headings, 'Letter 1', 40, ...headings.flatMap((heading) => [heading, 30]));

@@ -62,13 +62,9 @@ export function bodyOf(content: string): string {
 const areApart = (line?: Line, next?: Line): boolean =>
   !line || !next || isBlank(line) || isBlank(next) || /^\s*\f/.test(next.text);
 
-function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
+function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule, isSpaced: boolean) {
   const rejected = countEach(HEADING_REJECTIONS, []);
   const headings = [];
-  const read = (at: number) => {
-    const heading = lines[at]?.text.trim() ?? '';
-    return heading.length <= LONGEST_HEADING ? rule.read(heading, lines, at) : null;
-  };
   // Numbers in words are told apart and not read: the first is 1, and comes again in a table of contents or another part.
   const inWords: string[] = [];
   function orderOf(heading: string): number {
@@ -79,11 +75,11 @@ function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule) {
   for (const [at, line] of lines.entries()) {
     const { text, start } = line;
     if (start < bodyStart || start >= bodyEnd) continue;
-    const heading = read(at);
-    if (!heading) continue;
     const headingText = text.trim();
-    const endsApart = areApart(line, lines[at + 1]) || (rule.isAboveProse && !read(at + 1));
-    if (!areApart(lines[at - 1], line) || !endsApart) rejected['not-standalone'] += 1;
+    const heading = headingText.length <= LONGEST_HEADING && rule.read(headingText, lines, at);
+    if (!heading) continue;
+    const standsAlone = areApart(lines[at - 1], line) && areApart(line, lines[at + 1]);
+    if (isSpaced && !standsAlone) rejected['not-standalone'] += 1;
     else if (heading.title === '') rejected['bare-numeral'] += 1;
     else headings.push({ number: orderOf(headingText), ...heading, headingText, charStart: start });
   }
@@ -170,9 +166,10 @@ interface Attempt {
   isThrough: boolean;
 }
 
-function spineBy(rule: HeadingRule, body: Body): Attempt {
+/** Plain text out of a word processor has no empty lines, neither around its headings nor anywhere else. */
+function spineBy(rule: HeadingRule, body: Body, isSpaced = true): Attempt {
   const { bookTitle, bodyStart, bodyEnd } = body;
-  const { headings, rejected } = findHeadings(body, rule);
+  const { headings, rejected } = findHeadings(body, rule, isSpaced);
   const entries = findEntries(headings, bodyEnd);
   const openings = headings.filter((heading) => !entries.has(heading));
   const fromOne = countThrough(openings);
@@ -230,6 +227,8 @@ export function detectChapters(content: string): ChapterSpine {
   const chaptersBy = ({ through, spine }: Attempt): number => (isVolume ? spine.chapters.length : through);
   const { spine } = chaptersBy(byLabels) > chaptersBy(byNumerals) ? byLabels : byNumerals;
   if (spine.chapters.length > 0) return spine;
-  const others = LAST_RULES.map((rule) => spineBy(rule, body).spine);
+  const others = LAST_RULES.flatMap((rules) =>
+    [true, false].flatMap((isSpaced) => rules.map((rule) => spineBy(rule, body, isSpaced).spine)),
+  );
   return others.find(({ chapters }) => chapters.length > 0 && !areNumberedPages(chapters)) ?? spine;
 }

@@ -26,8 +26,6 @@ export const asWritten = (heading: string): string => collapseWs(heading.replace
 
 export interface HeadingRule {
   name: ChapterSpine['ruleFired'];
-  /** Whether prose may follow on the next line. */
-  isAboveProse?: boolean;
   /**
    * Null for a line that is no heading. The title is empty for a numeral that opens no chapter, and the number absent where
    * it is written in words.
@@ -81,12 +79,20 @@ const NUMBER_IN_WORDS: HeadingRule = {
 /** "IV" and no more, as under "PREMIÈRE PARTIE". */
 const numeralAlone = (written: RegExp): HeadingRule => ({
   name: 'bare-numeral-monotonic',
-  isAboveProse: true,
   read(heading, lines, at) {
     const number = written.test(heading) && readNumeralAlone(heading);
     return number ? { number, title: titleBeneath(lines, at) || asWritten(heading) } : null;
   },
 });
 
-/** For a text in which the rules above find nothing: a novel may have such lines within its chapters. */
-export const LAST_RULES = [NUMBER_IN_WORDS, numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)];
+/** A word processor's headings come with their bold and italics. */
+const withoutEmphasis = (rule: HeadingRule): HeadingRule => ({
+  ...rule,
+  read: (heading, lines, at) => rule.read(heading.replace(/[*_]+/g, ''), lines, at),
+});
+
+/** For a text in which the plain rules find nothing: a novel may have such lines within its chapters. */
+export const LAST_RULES = [
+  [LABELLED_NUMBER, NUMBER_IN_WORDS],
+  [numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)],
+].map((rules) => rules.map(withoutEmphasis));
