@@ -1,5 +1,5 @@
 /** A word worth looking for on the map: four letters at least, so that "The" and "Old" are none. */
-const WORD = /[A-Za-zÀ-ÿ][A-Za-zÀ-ÿ']{3,}/g;
+const WORD = /\p{L}[\p{L}\p{M}']{3,}/gu;
 
 function hits(names: readonly string[], query: string): boolean {
   const sought = query.trim().toLowerCase();

@@ -37,6 +37,13 @@ test.each([
   expect(judge(prose).aliasViolations.map(({ alias, hits }) => `${alias} ${hits}`)).toEqual(hits);
 });
 
+test('a Russian name is found as a whole word, and an unknown one listed', () => {
+  const brief = '## Naming rules\n- Write **Анна** — never Аня.\n';
+  const { aliasViolations, unknown } = judge('Ваня спал. Тогда Аня и Ваня ушли.', brief);
+  expect(aliasViolations).toEqual([{ canonical: 'Анна', alias: 'Аня', hits: 1 }]);
+  expect(unknown.candidates).toContainEqual({ word: 'Ваня', hits: 1 });
+});
+
 test('a verdict counts the cast that is named, and lists names that the world does not hold', () => {
   const verdict = judge('Mara met Quentin in Paris on Monday. Quentin smiled at Toby.');
   expect(verdict.unknown.candidates).toEqual([

@@ -4,7 +4,7 @@ import { groupBy } from '../../../../../shared/common/groupBy';
 import type { NamingRule } from '../../../../../shared/types/writing/brief';
 import type { AliasViolation, UnknownNameCandidates } from '../../../../../shared/types/writing/writingRun';
 
-const isWordChar = (character = ''): boolean => /[\w'À-ÿ]/.test(character);
+const isWordChar = (character = ''): boolean => /[\p{L}\p{M}\p{N}_']/u.test(character);
 
 /** Whatever the letters' case. The ends are exclusive. */
 function wholeWordSpans(hay: string, needle: string): [start: number, end: number][] {
@@ -41,8 +41,8 @@ const NEVER_A_NAME = new Set(
     'January February March April May June July August September October November December',
   ].flatMap((words) => words.split(' ')),
 );
-const BETWEEN_NAMES = /[^A-Za-zÀ-ÿ'-]+/g;
-const CAPITALISED = /[A-ZÀ-Þ][A-Za-zÀ-ÿ'-]+/g;
+const BETWEEN_NAMES = /[^\p{L}\p{M}'-]+/gu;
+const CAPITALISED = /\p{Lu}[\p{L}\p{M}'-]+/gu;
 const BETWEEN_SENTENCES = /(?<=[.!?…])\s+|\n+/;
 
 /** The first word of a sentence has its capital anyway. */
