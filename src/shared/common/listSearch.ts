@@ -1,3 +1,5 @@
+import { plainLetters } from './plainLetters';
+
 /**
  * The one way in which lists are searched. A list hands over exactly the texts that its rows show, so that no row stays
  * for a word that is nowhere on screen.
@@ -21,8 +23,8 @@ type Texts = readonly unknown[];
 export const isInertQuery = (query: string): boolean => query.trim() === '';
 
 function matcherOf(query: string): (texts: Texts) => boolean {
-  const wanted = query.trim().toLowerCase();
-  const holds = (text: unknown) => text !== null && text !== undefined && String(text).toLowerCase().includes(wanted);
+  const wanted = plainLetters(query.trim());
+  const holds = (text: unknown) => text !== null && text !== undefined && plainLetters(String(text)).includes(wanted);
   return (texts) => wanted === '' || texts.some(holds);
 }
 

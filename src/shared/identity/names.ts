@@ -1,16 +1,8 @@
-/** Latin and Greek letters have accents, and many write ё as е. But й and the vowel signs of Hindi are letters. */
-const withoutAccents = (text: string): string =>
-  text
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/(?<=[\p{Script=Latin}\p{Script=Greek}])\p{M}+/gu, '')
-    .normalize()
-    .replaceAll('ё', 'е')
-    .replaceAll('œ', 'oe');
+import { plainLetters } from '../common/plainLetters';
 
 /** The form in which names are compared: lower case, without accents, with one blank for all that is no letter or digit. */
 export const normalizeName = (name: string): string =>
-  withoutAccents(name)
+  plainLetters(name)
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim();
 

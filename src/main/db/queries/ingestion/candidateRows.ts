@@ -1,6 +1,7 @@
 import { and, type Column, count, inArray, type SQL, sql } from 'drizzle-orm';
 import { byCodeUnits, inNameOrder } from '../../../../shared/common/collator';
 import { firstInOrder } from '../../../../shared/common/firstInOrder';
+import { plainLetters } from '../../../../shared/common/plainLetters';
 import {
   CANDIDATES_A_PAGE,
   type CandidateFilter,
@@ -51,7 +52,7 @@ interface Match {
  * comes as one JSON text, which is quicker than 100,000 rows.
  */
 function matchesOf(filter: CandidateFilter, key: SQL | Column): Match[] {
-  const sought = filter.search.trim().toLowerCase();
+  const sought = plainLetters(filter.search.trim());
   const listOf = <Value>(column: SQL | Column) =>
     sql`json_group_array(${column})`.mapWith((text): Value[] => JSON.parse(text));
   const columns = {
@@ -62,7 +63,7 @@ function matchesOf(filter: CandidateFilter, key: SQL | Column): Match[] {
   const found = getDatabase().select(columns).from(reviewIndex).where(whereOf(filter)).get();
   const { places = [], titles = [], keys = [] } = found ?? {};
   const matches = places.map((at, row) => ({ place: at, title: titles[row] ?? '', key: keys[row] ?? '' }));
-  return sought ? matches.filter(({ title }) => title.toLowerCase().includes(sought)) : matches;
+  return sought ? matches.filter(({ title }) => plainLetters(title).includes(sought)) : matches;
 }
 
 function gradeRank(grade: Column): SQL {
