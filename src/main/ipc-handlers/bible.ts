@@ -1,5 +1,5 @@
 import { currentDatabasePath } from '../db/database';
-import { declareAuthorship, offerReflagAsNonCanon, resolveAuthorship } from '../db/queries/facts/authorship';
+import { declareAuthorship, offerReflag, resolveAuthorship, takeBackIntoCanon } from '../db/queries/facts/authorship';
 import {
   ratifyFactsByIds,
   setFactCanonical,
@@ -48,7 +48,7 @@ export function registerBibleChannels(): void {
 
   handle('authorship:get', resolveAuthorship);
   handle('authorship:declare', declareAuthorship);
-  handle('authorship:reflagOffer', offerReflagAsNonCanon);
+  handle('authorship:reflagOffer', offerReflag);
   handle('authorship:reflagApply', ({ ids, actor }) => setFactsCanonicalByIds(ids, false, actor));
-  handle('authorship:reflagUndo', ({ ids, actor }) => setFactsCanonicalByIds(ids, true, actor));
+  handle('authorship:reflagUndo', ({ ids, actor }) => takeBackIntoCanon(ids, actor));
 }

@@ -125,3 +125,30 @@ test('somebody else’s material: Undo puts back only what the offer took out of
   expect(await inCanon()).toEqual(before.filter((field) => field !== 'b'));
   await page.getByText('No authorship decision has been recorded.').waitFor({ state: 'detached' });
 });
+
+test('somebody else’s material can be taken back when the next file is read, with what she wrote meanwhile', async () => {
+  await main('authorship:declare', { isOriginalAuthor: false, declaredBy: 'human', source: 'import-ask' });
+  await main('writing:createLocation', { name: 'Weir', mood: 'calm' });
+  const written = async () =>
+    (await main('bible:assembleFacts', 'location', 'Weir')).facts.filter(({ field }) => field === 'mood');
+  await main('writing:updateLocation', 'Weir', { mood: 'grim' });
+  expect(await written()).toMatchObject([{ assertedValue: 'grim', inCanon: false, ratified: false }]);
+  const { page, press, see } = await openRoom(undefined, {
+    'authorship:prepareImport': async () => {
+      return { filePath: '/letters/grandmother.txt', scan: null, state: await main('authorship:get') };
+    },
+  });
+  await page.evaluate("location.hash = '/ingestion'");
+  await see('Nothing waits for review.');
+  await press('Ingest a file…');
+  await see('This whole story is recorded as someone else’s material');
+  await press('Change');
+  await page.keyboard.press('Escape');
+  await press('Change');
+  await press(/^This is my own work/);
+  await press(/^Take \d+ back into canon/);
+  await press('Done');
+  await see('Where did this material come from?');
+  expect(await page.getByText('This whole story is recorded').count()).toBe(0);
+  expect(await written()).toMatchObject([{ assertedValue: 'grim', inCanon: true, ratified: true }]);
+});

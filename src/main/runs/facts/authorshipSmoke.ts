@@ -2,7 +2,7 @@ import type { BibleFact } from '../../../shared/types/facts/facts';
 import {
   declareAuthorship,
   getAuthorshipDeclaration,
-  offerReflagAsNonCanon,
+  offerReflag,
   resolveAuthorship,
 } from '../../db/queries/facts/authorship';
 import { listFactsForSubject, setFactsCanonicalByIds, upsertFact } from '../../db/queries/facts/bibleFacts';
@@ -146,7 +146,7 @@ function checkReflag({ ok }: Recorder): number {
   const [undeclared, mine, theirs] = [SUBJ_UNDECLARED, SUBJ_AUTHOR, SUBJ_NOT_AUTHOR].map(
     (name) => occupationFact(name)?.id,
   );
-  const { count, ids } = offerReflagAsNonCanon();
+  const { count, ids } = offerReflag();
   const isExact = [undeclared, mine].every((id) => id !== undefined && ids.includes(id)) && !ids.includes(theirs ?? '');
   ok(
     "11. AC-7 ★ the offer names the author's facts that are canon, and no others",

@@ -49,15 +49,20 @@ export const AuthorshipDialog = (props: AuthorshipDialogProps) => (props.open ? 
 
 function Question({ onOpenChange, context, scan, materialName, onDeclared }: AuthorshipDialogProps) {
   const { data: state } = useRequest(() => taleweft.authorship.get(), []);
-  const [offeredIds, setOfferedIds] = useState<string[] | null>(null);
+  const [offer, setOffer] = useState<{ ids: string[]; intoCanon: boolean } | null>(null);
   const close = () => onOpenChange(false);
 
   const declare = useAction(async (isOriginalAuthor: boolean) => {
+    const { declaration: withdrawn } = await taleweft.authorship.get();
     const scanned = scan ? { scannedAuthorName: scan.name } : {};
     await taleweft.authorship.declare({ isOriginalAuthor, declaredBy: 'human', source: context, ...scanned });
     onDeclared?.(isOriginalAuthor);
-    const ids = isOriginalAuthor ? [] : (await taleweft.authorship.reflagOffer()).ids;
-    if (ids.length > 0) setOfferedIds(ids);
+    const since = withdrawn?.isOriginalAuthor === false ? withdrawn.declaredAt : undefined;
+    const hasOffer = !isOriginalAuthor || since !== undefined;
+    const { ids } = hasOffer
+      ? await taleweft.authorship.reflagOffer(isOriginalAuthor ? since : undefined)
+      : { ids: [] };
+    if (ids.length > 0) setOffer({ ids, intoCanon: isOriginalAuthor });
     else close();
   });
 
@@ -67,12 +72,12 @@ function Question({ onOpenChange, context, scan, materialName, onDeclared }: Aut
       width="medium"
       onClose={close}
       title={TITLES[context]}
-      description={!offeredIds && descriptionOf(context, materialName)}
+      description={!offer && descriptionOf(context, materialName)}
       failure={declare.failure}
-      actions={!offeredIds && <Button onClick={close}>Cancel</Button>}
+      actions={!offer && <Button onClick={close}>Cancel</Button>}
     >
-      {offeredIds ? (
-        <ReflagOffer ids={offeredIds} onClose={close} />
+      {offer ? (
+        <ReflagOffer {...offer} onClose={close} />
       ) : (
         <>
           {scan && (
@@ -95,6 +100,7 @@ function Question({ onOpenChange, context, scan, materialName, onDeclared }: Aut
               </button>
             ))}
           </Stack>
+          <Note>Your answer is about the whole story, and not about one file.</Note>
           {state?.declared && <Note>{recordedLine(state)}</Note>}
         </>
       )}

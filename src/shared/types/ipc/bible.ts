@@ -40,7 +40,7 @@ export const BIBLE_CHANNELS = {
 
   'authorship:get': channel<() => AuthorshipState>()(),
   'authorship:declare': channel<(declaration: NewAuthorshipDeclaration) => AuthorshipDeclaration>()(),
-  'authorship:reflagOffer': channel<() => { count: number; ids: string[] }>()(),
+  'authorship:reflagOffer': channel<(ruledOutSince?: string) => { count: number; ids: string[] }>()(),
   'authorship:reflagApply': channel<(facts: { ids: string[]; actor: BibleActor }) => Changed>()(),
   'authorship:reflagUndo': channel<(facts: { ids: string[]; actor: BibleActor }) => Changed>()(),
 };

@@ -33,6 +33,7 @@ export function Exhibit() {
         scannedName="Ada Vane"
         onConfirm={close}
         onCancel={() => close()}
+        onChangeAuthorship={close}
       />
     ),
     price: () => (

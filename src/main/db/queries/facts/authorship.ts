@@ -1,10 +1,12 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gte } from 'drizzle-orm';
 import type {
   AuthorshipDeclaration,
   AuthorshipState,
   NewAuthorshipDeclaration,
 } from '../../../../shared/types/facts/authorship';
-import { getDatabase, schema } from '../../database';
+import type { BibleActor } from '../../../../shared/types/facts/bible';
+import { getDatabase, inTransaction, schema } from '../../database';
+import { ratifyFactsByIds, setFactsCanonicalByIds } from './bibleFacts';
 
 const { authorshipDeclaration, bibleFacts } = schema;
 
@@ -17,14 +19,18 @@ export function getAuthorshipDeclaration(): AuthorshipDeclaration | null {
   return declaration;
 }
 
-/** Says whose work the series is. A later answer replaces this one, and keeps the scanned name unless it brings another. */
+/**
+ * Says whose work the series is. A later answer replaces this one, and keeps the scanned name unless it brings another. The
+ * same answer given again holds since it was first given.
+ */
 export function declareAuthorship(answer: NewAuthorshipDeclaration): AuthorshipDeclaration {
   const { isOriginalAuthor, declaredBy, source, scannedAuthorName } = answer;
+  const earlier = getAuthorshipDeclaration();
   const declaration = {
     isOriginalAuthor,
     declaredBy,
     source,
-    declaredAt: new Date().toISOString(),
+    declaredAt: earlier?.isOriginalAuthor === isOriginalAuthor ? earlier.declaredAt : new Date().toISOString(),
     ...(scannedAuthorName ? { scannedAuthorName } : {}),
   };
   getDatabase()
@@ -42,12 +48,29 @@ export function resolveAuthorship(): AuthorshipState {
   return { isOriginalAuthor: declaration?.isOriginalAuthor ?? true, declared: declaration !== null, declaration };
 }
 
-/** The author's own facts that are in canon, for whoever says late that the series is somebody else's work. */
-export function offerReflagAsNonCanon(): { count: number; ids: string[] } {
+/**
+ * The author's own facts that are in canon, for whoever says late that the series is somebody else's work. For whoever takes
+ * that back, those that have left canon since she said so.
+ */
+export function offerReflag(ruledOutSince?: string): { count: number; ids: string[] } {
+  const { id, origin, inCanon, canonSetAt } = bibleFacts;
   const facts = getDatabase()
-    .select({ id: bibleFacts.id })
+    .select({ id })
     .from(bibleFacts)
-    .where(and(eq(bibleFacts.origin, 'authored'), eq(bibleFacts.inCanon, true)))
+    .where(
+      and(
+        eq(origin, 'authored'),
+        eq(inCanon, ruledOutSince === undefined),
+        ruledOutSince === undefined ? undefined : gte(canonSetAt, ruledOutSince),
+      ),
+    )
     .all();
   return { count: facts.length, ids: facts.map((fact) => fact.id) };
 }
+
+/** In the author's own work her word needs nobody's confirmation. */
+export const takeBackIntoCanon = (ids: readonly string[], actor: BibleActor): { changed: string[] } =>
+  inTransaction(() => {
+    ratifyFactsByIds(ids, true, actor);
+    return setFactsCanonicalByIds(ids, true, actor);
+  });

@@ -27,8 +27,14 @@ export function IngestSourceDialog({
   fileName,
   onConfirm,
   onCancel,
+  onChangeAuthorship,
   ...hints
-}: SourceHints & { fileName: string; onConfirm(answers: SourceAnswers): void; onCancel(): void }) {
+}: SourceHints & {
+  fileName: string;
+  onConfirm(answers: SourceAnswers): void;
+  onCancel(): void;
+  onChangeAuthorship(): void;
+}) {
   const [form, setForm] = useState(() => seedSourceForm(hints));
   const change = (changes: Partial<SourceForm>): void => setForm({ ...form, ...changes });
   const hand = handOf(form.who, form.keepSeparate);
@@ -65,6 +71,17 @@ export function IngestSourceDialog({
         Only your own material is accepted as canon. Anything an AI or another person wrote is recorded with its sources
         and waits for you to bless it.
       </Callout>
+      {!hints.isOriginalAuthor && (
+        <Callout
+          actions={
+            <Button small onClick={onChangeAuthorship}>
+              Change
+            </Button>
+          }
+        >
+          This whole story is recorded as someone else’s material, so what you write yourself stays out of its canon.
+        </Callout>
+      )}
       <Stack>
         <Radios label="Who wrote this?" options={WHO_CHOICES} value={form.who} onChange={(who) => change({ who })} />
         {form.who === 'person' && (

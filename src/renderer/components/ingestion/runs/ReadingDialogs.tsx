@@ -60,6 +60,11 @@ export function ReadingDialogs({
           {...step.hints}
           fileName={name}
           onCancel={close}
+          onChangeAuthorship={() => {
+            // Who leaves that question without an answer is back at this one.
+            declared.current = step.hints.isOriginalAuthor;
+            setStep({ at: 'authorship', reading, scan: null });
+          }}
           onConfirm={(source) => setStep({ at: reading.by, reading, source })}
         />
       );
