@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { getDocument, listDocuments } from '../../../../src/main/db/queries/facts/documents';
 import { withTemporaryFolder } from '../../../../src/main/runs/kit/series';
 import { chunkDocument } from '../../../../src/main/services/ingestion/intake/chunker';
-import { htmlToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
+import { htmlToMarkdown, pageToMarkdown } from '../../../../src/main/services/ingestion/intake/htmlToMarkdown';
 import {
   documentIdForFile,
   ingestSourceFile,
@@ -59,6 +59,38 @@ test.each([
   ['<table><tr><td/><td>a<br>b|c</td></tr></table>', '|  | a b\\|c |\n| --- | --- |'],
 ])('HTML: %s', (html, text) => {
   expect(htmlToMarkdown(html).text).toBe(text);
+});
+
+const long = 'The tide came in. '.repeat(120).trim();
+
+test.each([
+  [
+    '<p>a</p><p>***</p><p>&#42;&#42;&#42;</p><p>two crowns.*</p><p>b<hr>c</p>',
+    'a\n\n***\n\n***\n\ntwo crowns.*\n\nb\n\n***\n\nc',
+  ],
+  ['<p>\ue000 <i>so</i> <b>it<p>is</b>', '\ue000 *so* it\n\nis'],
+  ['<hr><p><b>Chapter 1</b></p><p><b>Run</b>, she said.</p>', 'Chapter 1\n\n**Run**, she said.'],
+  [
+    `<table><tr><td>Home<br>Links</td><td><p>One.<br><br>${long}</p><table><tr><td>a</td><td>b</td></tr></table></td></tr></table>`,
+    `Home\nLinks\n\nOne.\n\n${long}\n\n| a | b |\n| --- | --- |`,
+  ],
+  ['<table><tr><td>&nbsp;</td><td><h1>Salt</h1>One<p>Two</td></tr></table>', 'Salt\n\nOne\n\nTwo'],
+])('a page that is new: %s', (html, text) => {
+  expect(pageToMarkdown(html).text).toBe(text);
+});
+
+test('a page stays the document that it was, in a series that has read it', () =>
+  withFile('book.html', '<p>One.</p><p>***</p><p>Two.</p>', (path) => {
+    const { content } = getDocument(ingestSourceFile(path).documentId) ?? {};
+    expect(content).toBe('One.\n\n***\n\nTwo.');
+    const { documentId } = ingestSourceText('as before', 'One.\n\nTwo.', 'markdown');
+    expect(ingestSourceFile(path)).toMatchObject({ documentId, isNew: false });
+  }));
+
+test('no page takes long, whatever it is made of', () => {
+  const started = performance.now();
+  for (const part of ['<', '<!--', '<td>', '<script>']) pageToMarkdown(part.repeat(100_000));
+  expect(performance.now() - started).toBeLessThan(5000);
 });
 
 test.each([

@@ -1,7 +1,12 @@
 import { decodeHTMLStrict as decodeEntities } from 'entities';
+import { escapeRegExp } from '../../../../shared/common/escapeRegExp';
 import { serializeGfmTable } from '../../../../shared/ingestion/gfmTable';
+import { findElements, findOutermostTables, type HtmlElement, replaceElements } from './htmlElements';
 
-/** What comes out of here is hashed and stored: after a change, a file that was read before becomes a new document. */
+/**
+ * What comes out of here is hashed and stored: after a change, a file that was read before becomes a new document. So
+ * `htmlToMarkdown` stays as it is to the byte, for the files that a series holds already, and `pageToMarkdown` is for all others.
+ */
 
 export interface TableCounts {
   tablesConverted: number;
@@ -18,18 +23,16 @@ export interface HtmlConversion extends TableCounts {
 export const NO_TABLES: TableCounts = { tablesConverted: 0, tablesPadded: 0, tablesFellBack: 0 };
 
 /** Word keeps its own settings in comments, and an author the passages that she took out. */
-const NOT_SHOWN = /<!--.*?-->|<(script|style)\b.*?<\/\1\s*>/gis;
+const HIDDEN = /<!--|<(script|style)\b/;
 const ANY_TAG = /<[^>]*>/g;
 const LINE_BREAK = /<(?:br|hr)(?:\s[^>]*)?\/?>/gi;
-const TABLE = /(<table[\s>].*?<\/table>)/is;
-const ROW = /<tr[\s>].*?<\/tr>/gis;
-const CELL = /<t[hd](?:\s[^>]*)?\/>|<(t[hd])(?:\s[^>]*)?>(.*?)<\/\1>/gis;
+const CELL = /<t[hd](?:\s[^>]*)?\/>|<(t[hd])(?:\s[^>]*)?>/;
 
-/** In this order. */
-const TAG_REWRITES: readonly [RegExp, string][] = [
+/** In this order. `mark` stands for an asterisk. */
+const tagRewrites = (mark: string): readonly [RegExp, string][] => [
   [/<(strong|b|em|i)(?:\s[^>]*)?>\s*<\/\1>/gi, ''],
-  [/<\/?(?:strong|b)(?:\s[^>]*|\/)?>/gi, '**'],
-  [/<\/?(?:em|i)(?:\s[^>]*|\/)?>/gi, '*'],
+  [/<\/?(?:strong|b)(?:\s[^>]*|\/)?>/gi, mark + mark],
+  [/<\/?(?:em|i)(?:\s[^>]*|\/)?>/gi, mark],
   [LINE_BREAK, '\n'],
   [/<li(?:\s[^>]*)?>/gi, '\n- '],
   [/<\/(?:p|div|li|ul|ol|blockquote|h[1-6]|tr|table)>/gi, '\n'],
@@ -43,6 +46,19 @@ export const looksLikeHtml = (sample: string): boolean => /<!doctype\s+html|<(?:
 
 const collapseBlankLines = (text: string): string => text.replace(/\n{3,}/g, '\n\n');
 
+const withoutHidden = (html: string): string =>
+  replaceElements(
+    html,
+    findElements(html, HIDDEN, (name) => (name ? new RegExp(`</${name}\\s*>`) : /-->/)),
+    { within: () => '' },
+  );
+
+/** No tag ends behind the last ">": a text of nothing but "<" would be searched to its end for each of them. */
+function replaceTags(text: string, tag: RegExp, replacement: string): string {
+  const end = text.lastIndexOf('>') + 1;
+  return text.slice(0, end).replace(tag, replacement) + text.slice(end);
+}
+
 function withoutUnpaired(line: string, mark: RegExp): string {
   const marks = [...line.matchAll(mark)];
   const unpaired = marks.length % 2 === 1 && marks.at(-1);
@@ -50,14 +66,20 @@ function withoutUnpaired(line: string, mark: RegExp): string {
 }
 
 /** A mark that doesn't close on its own line is dropped, or it would run on through the book. */
-const normalizeEmphasis = (line: string): string =>
-  withoutUnpaired(withoutUnpaired(line.replace(/\*{3,}/g, '**'), /\*\*/g), /(?<!\*)\*(?!\*)/g);
+function emphasisNormalizer(mark: string): (line: string) => string {
+  const one = escapeRegExp(mark);
+  const [many, double, single] = [`${one}{3,}`, one + one, `(?<!${one})${one}(?!${one})`].map(
+    (pattern) => new RegExp(pattern, 'g'),
+  ) as [RegExp, RegExp, RegExp];
+  return (line) => withoutUnpaired(withoutUnpaired(line.replace(many, mark + mark), double), single);
+}
 
 /** References are decoded after the tags are gone, so that an escaped tag stays as visible text. */
-function htmlToText(html: string): string {
-  const untagged = TAG_REWRITES.reduce((text, [tag, replacement]) => text.replace(tag, replacement), html);
-  const lines = decodeEntities(untagged).split('\n');
-  return lines
+function htmlToText(html: string, mark: string): string {
+  const untagged = tagRewrites(mark).reduce((text, [tag, replacement]) => replaceTags(text, tag, replacement), html);
+  const normalizeEmphasis = emphasisNormalizer(mark);
+  return decodeEntities(untagged)
+    .split('\n')
     .map((line) =>
       normalizeEmphasis(line)
         .replace(/[ \t\u00a0\u202f]+/g, ' ')
@@ -67,29 +89,113 @@ function htmlToText(html: string): string {
 }
 
 const cellText = (html: string): string =>
-  decodeEntities(html.replace(LINE_BREAK, ' ').replace(ANY_TAG, '')).replace(/\s+/g, ' ').trim();
+  decodeEntities(replaceTags(replaceTags(html, LINE_BREAK, ' '), ANY_TAG, ''))
+    .replace(/\s+/g, ' ')
+    .trim();
 
-function tableToGfm(html: string): { markdown: string; padded: boolean } | null {
-  const all = (html.match(ROW) ?? [])
-    .map((row) => Array.from(row.matchAll(CELL), (cell) => cellText(cell[2] ?? '')))
+const cellsByRow = (table: string): string[][] =>
+  findElements(table, /<tr[\s>]/, () => /<\/tr>/)
+    .map((row) =>
+      findElements(table.slice(row.start, row.end), CELL, (name) => (name ? new RegExp(`</${name}>`) : null)),
+    )
+    .map((cells) => cells.map(({ inner }) => cellText(inner)))
     .filter((cells) => cells.length > 0);
-  const [first, ...rows] = all;
+
+function tableToGfm([first, ...rows]: string[][]): { markdown: string; padded: boolean } | null {
   if (!first) return null;
+  const all = [first, ...rows];
   const width = all.reduce((widest, cells) => Math.max(widest, cells.length), 0);
   const header = Array.from({ length: width }, (_, column) => first[column] ?? '');
   return { markdown: serializeGfmTable({ header, rows }), padded: all.some((cells) => cells.length !== width) };
 }
 
+/** Counts what becomes of each table in `counts`. */
+function convertTable(html: string, cells: string[][], mark: string, counts: TableCounts): string {
+  const table = tableToGfm(cells);
+  counts[table ? 'tablesConverted' : 'tablesFellBack'] += 1;
+  if (table?.padded) counts.tablesPadded += 1;
+  return table ? `\n\n${table.markdown}\n\n` : htmlToText(html, mark);
+}
+
 export function htmlToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
-  const shown = html.replace(NOT_SHOWN, '');
-  // Splitting at a captured pattern leaves the tables at the odd places.
-  const pieces = shown.split(TABLE).map((piece, index) => {
-    if (index % 2 === 0) return htmlToText(piece);
-    const table = tableToGfm(piece);
-    counts[table ? 'tablesConverted' : 'tablesFellBack'] += 1;
-    if (table?.padded) counts.tablesPadded += 1;
-    return table ? `\n\n${table.markdown}\n\n` : htmlToText(piece);
+  const shown = withoutHidden(html);
+  const text = replaceElements(
+    shown,
+    findElements(shown, /<table[\s>]/, () => /<\/table>/),
+    {
+      around: (piece) => htmlToText(piece, '*'),
+      within({ start, end }) {
+        const table = shown.slice(start, end);
+        return convertTable(table, cellsByRow(table), '*', counts);
+      },
+    },
+  );
+  return { text: collapseBlankLines(text).trim(), ...counts };
+}
+
+/** In characters: no cell of a real table is as long as a chapter. */
+const CHAPTER_LENGTH = 2000;
+const LONGEST_HEADING = 120;
+
+/** A page may be laid out in a table. Then it holds other tables, or its text, or never two things side by side. */
+function isLayout(table: string, { inner }: HtmlElement): boolean {
+  if (/<table[\s>]/i.test(inner)) return true;
+  const rows = cellsByRow(table);
+  const isLong = rows.some((cells) => cells.some(({ length }) => length >= CHAPTER_LENGTH));
+  return isLong || (rows.length > 0 && rows.every((cells) => cells.filter(Boolean).length < 2));
+}
+
+/** The cells become paragraphs, and a table inside of one is the next to be looked at. */
+function withoutLayout(page: string): string {
+  const layouts = findOutermostTables(page).filter((table) => isLayout(page.slice(table.start, table.end), table));
+  if (layouts.length === 0) return page;
+  const asBlocks = (piece: string): string => replaceTags(piece, /<\/?t[hd](?:\s[^>]*)?\/?>/gi, '<div>');
+  return replaceElements(page, layouts, {
+    within: ({ inner }) =>
+      `<div>${replaceElements(inner, findOutermostTables(inner), {
+        around: asBlocks,
+        within: ({ start, end }) => inner.slice(start, end),
+      })}<div>`,
   });
-  return { text: collapseBlankLines(pieces.join('')).trim(), ...counts };
+}
+
+/** A rule across the page parts two scenes, unless a heading follows. */
+const SCENE_BREAK = /<hr(?:\s[^>]*)?\/?>(?!(?:\s|&nbsp;|<(?!(?:h[1-6]|b|strong)\b)[^>]*>)*<(?:h[1-6]|b|strong)\b)/gi;
+
+/** Stands for the asterisks that the tags make, so that the author's own stay as they are. She may use any character. */
+function unusedCharacter(html: string): string {
+  const text = decodeEntities(html);
+  let code = 0xe000;
+  while (text.includes(String.fromCodePoint(code))) code += 1;
+  return String.fromCodePoint(code);
+}
+
+/** A heading is one by its words, and marks would hide them. */
+const plainHeading = (line: string, mark: string): string =>
+  line.length <= LONGEST_HEADING && line.startsWith(mark + mark) && line.endsWith(mark + mark)
+    ? line.replaceAll(mark, '')
+    : line;
+
+/** Older pages have no tags at the end of their paragraphs. */
+const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote)(?:\s[^>]*)?>/gi;
+
+export function pageToMarkdown(html: string): HtmlConversion {
+  const counts = { ...NO_TABLES };
+  const mark = unusedCharacter(html);
+  const shown = replaceTags(withoutHidden(html), SCENE_BREAK, '<p>***</p>');
+  let page = replaceTags(shown, PARAGRAPH, ' <p></p> ');
+  for (let before = ''; before !== page; ) {
+    before = page;
+    page = withoutLayout(page);
+  }
+  const converted = replaceElements(page, findOutermostTables(page), {
+    around: (piece) => htmlToText(piece, mark),
+    within({ start, end }) {
+      const table = page.slice(start, end);
+      return convertTable(table, cellsByRow(table), mark, counts);
+    },
+  });
+  const lines = converted.split('\n').map((line) => plainHeading(line, mark));
+  return { text: collapseBlankLines(lines.join('\n').replaceAll(mark, '*')).trim(), ...counts };
 }

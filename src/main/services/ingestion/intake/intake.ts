@@ -2,9 +2,17 @@ import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { codePointCount } from '../../../../shared/common/codePoints';
 import type { DocumentInput } from '../../../../shared/types/ingestion/document';
+import { hasSeries } from '../../../db/database';
 import { getDocumentByHash, insertDocumentIfNew } from '../../../db/queries/facts/documents';
 import { sha256 } from '../../../files/sha256';
-import { type HtmlConversion, htmlToMarkdown, looksLikeHtml, NO_TABLES, type TableCounts } from './htmlToMarkdown';
+import {
+  type HtmlConversion,
+  htmlToMarkdown,
+  looksLikeHtml,
+  NO_TABLES,
+  pageToMarkdown,
+  type TableCounts,
+} from './htmlToMarkdown';
 import { notAManuscript, nothingToRead } from './notAManuscript';
 
 /** Plain text counts as Markdown. */
@@ -46,9 +54,7 @@ const isHtmlSource = (path: string, head: string): boolean =>
 
 const withLineFeeds = (text: string): string => text.replace(/\r\n?/g, '\n');
 
-export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat = 'markdown'): PreparedContent {
-  const text = withLineFeeds(rawText);
-  const conversion = sourceFormat === 'html' ? htmlToMarkdown(text) : undefined;
+function prepare(text: string, sourceFormat: SourceFormat, conversion?: HtmlConversion): PreparedContent {
   // A character reference can bring a carriage return back.
   const content = conversion ? withLineFeeds(conversion.text) : text;
   return {
@@ -59,6 +65,16 @@ export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat
     sourceFormat,
     conversion,
   };
+}
+
+export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat = 'markdown'): PreparedContent {
+  const text = withLineFeeds(rawText);
+  if (sourceFormat !== 'html') return prepare(text, sourceFormat);
+  // As it was converted before, the text may be in the series, and read and paid for.
+  const asBefore = prepare(text, sourceFormat, htmlToMarkdown(text));
+  return hasSeries() && getDocumentByHash(asBefore.contentHash)
+    ? asBefore
+    : prepare(text, sourceFormat, pageToMarkdown(text));
 }
 
 function readSourceFile(path: string): PreparedContent | { refusal: string } {
