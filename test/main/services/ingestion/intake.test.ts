@@ -27,6 +27,13 @@ test.each([
   { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
   { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
   { name: 'tags.html', bytes: '<html><body><p> </p></body></html>', refusal: 'is empty' },
+  { name: 'word.rtf', bytes: '{\\rtf1\\ansi The tide came in.}', refusal: 'is a Rich Text file' },
+  {
+    name: 'page.mht',
+    bytes: `From: <Saved>\r\nReceived: ${'a'.repeat(5000)}\r\nMIME-Version: 1.0\r\n\r\n<html>`,
+    refusal: 'web archive',
+  },
+  { name: 'book.fb2', bytes: '\ufeff<?xml version="1.0"?>\n<FictionBook><p>One.</p>', refusal: 'is an XML file' },
   { name: 'ascii.txt', bytes: '%PDF-1.4\nBT (Mara) Tj ET', refusal: 'is a PDF' },
 ])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
   withFile(name, bytes, (path) => {
@@ -34,6 +41,16 @@ test.each([
     expect(documentIdForFile(path)).toBeNull();
     expect(listDocuments()).toEqual([]);
   }),
+);
+
+test.each([
+  { name: 'letter.txt', bytes: 'From: Ada\nTo: Ivo\n\nMIME-Version: 1.0 means nothing to me.' },
+  {
+    name: 'page.xhtml',
+    bytes: '<?xml version="1.0"?>\n<!DOCTYPE html>\n<html xmlns="http://www.w3.org/1999/xhtml"><p>One.</p></html>',
+  },
+])('$name is read', ({ name, bytes }) =>
+  withFile(name, bytes, (path) => expect(ingestSourceFile(path)).toMatchObject({ isNew: true })),
 );
 
 test('one text is one document, whatever its line ends and however it arrives', () =>

@@ -16,12 +16,25 @@ export function headOf(path: string): Buffer {
   }
 }
 
+/** Texts that are read as prose with all their codes, by how they begin. */
+const CODED: readonly { what: string; isSo(head: string): boolean }[] = [
+  { what: 'a PDF', isSo: (head) => head.startsWith('%PDF-') },
+  { what: 'a Rich Text file', isSo: (head) => head.startsWith('{\\rtf') },
+  // The headers end at the first empty line, and a letter that somebody typed may begin with "From:" too.
+  {
+    what: 'a saved mail or web archive',
+    isSo: (head) => /^mime-version:/im.test(head.split(/(?:\r\n|\r|\n){2}/, 1)[0] ?? ''),
+  },
+  { what: 'an XML file', isSo: (head) => /^<(?:\?xml|[\w:]+\s[^>]*xmlns)/i.test(head) && !/<html[\s>]/i.test(head) },
+];
+
 /** A file in another encoding would be stored with its letters replaced, for good. */
-function faultOf(path: string): 'PDF' | 'not text' | 'empty' | null {
+function faultOf(path: string): { coded: string } | 'not text' | 'empty' | null {
   try {
     const head = headOf(path);
-    // Some PDFs are all ASCII.
-    if (head.toString('latin1', 0, 5) === '%PDF-') return 'PDF';
+    const beginning = head.toString('latin1').replace(/^(?:\u00ef\u00bb\u00bf)?\s*/, '');
+    const coded = CODED.find(({ isSo }) => isSo(beginning))?.what;
+    if (coded) return { coded };
     if (head.includes(0)) return 'not text';
     const bytes = head.length < BINARY_PROBE_BYTES ? head : readFileSync(path);
     if (!isUtf8(bytes)) return 'not text';
@@ -45,7 +58,8 @@ export function notAManuscript(path: string): string | null {
   const fault = faultOf(path);
   if (fault === null) return null;
   if (fault === 'empty') return nothingToRead(path);
-  if (fault === 'PDF')
-    return `${name} is a PDF, so it was not read. Convert it to plain text (.txt) or Markdown (.md) first.`;
+  if (fault !== 'not text') {
+    return `${name} is ${fault.coded}, so it was not read. Convert it to plain text (.txt) or Markdown (.md) first: the program that made it can usually save it so.`;
+  }
   return `${name} is not a text file (it holds binary data, or a text encoding Taleweft does not read, such as UTF-16), so it was not read. Save the manuscript as plain text (.txt) or Markdown (.md), in UTF-8.`;
 }
