@@ -33,6 +33,7 @@ test.each([
     bytes: `From: <Saved>\r\nReceived: ${'a'.repeat(5000)}\r\nMIME-Version: 1.0\r\n\r\n<html>`,
     refusal: 'web archive',
   },
+  { name: 'mail.eml', bytes: 'Subject: Salt\rMIME-Version: 1.0\r\rThe tide came in.', refusal: 'is a saved mail' },
   { name: 'book.fb2', bytes: '\ufeff<?xml version="1.0"?>\n<FictionBook><p>One.</p>', refusal: 'is an XML file' },
   { name: 'ascii.txt', bytes: '%PDF-1.4\nBT (Mara) Tj ET', refusal: 'is a PDF' },
 ])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
