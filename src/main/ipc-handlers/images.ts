@@ -1,4 +1,5 @@
-import type { EntityImage, ImageView, StagedImage } from '../../shared/types/records/image';
+import { basename } from 'node:path';
+import type { EntityImage, ImageView, RefusedImage, StagedImage } from '../../shared/types/records/image';
 import { currentDatabasePath } from '../db/database';
 import { listEntityImages, primaryImageFor } from '../db/queries/pictures/entityImages';
 import { failureMessage } from '../services/app/failureMessage';
@@ -22,17 +23,20 @@ const viewOf = ({ fileName, thumbName, ...image }: EntityImage): ImageView => ({
   ...addressesOf(fileName, thumbName),
 });
 
-async function stageAll(root: string, paths: string[]): Promise<StagedImage[]> {
+async function stageAll(root: string, paths: string[]) {
   const staged: StagedImage[] = [];
+  const refused: RefusedImage[] = [];
   for (const path of paths) {
     try {
       const { fileName, thumbName } = await stageImageFile(root, path);
       staged.push({ fileName, ...addressesOf(fileName, thumbName) });
     } catch (failure) {
-      log.warn(`images:stage skipped ${path}: ${failureMessage(failure)}`);
+      const why = failureMessage(failure);
+      log.warn(`images:stage skipped ${path}: ${why}`);
+      refused.push({ name: basename(path), why });
     }
   }
-  return staged;
+  return { staged, refused };
 }
 
 export function registerImageChannels(): void {
@@ -50,8 +54,8 @@ export function registerImageChannels(): void {
       filters: [PICTURES],
     });
     if (!paths || paths.length === 0) return { cancelled: true };
-    const staged = await pinWriteToEntry(dbPath, () => stageAll(mediaRootFor(dbPath), paths));
-    return { cancelled: false, staged };
+    const answer = await pinWriteToEntry(dbPath, () => stageAll(mediaRootFor(dbPath), paths));
+    return { cancelled: false, ...answer };
   });
 
   handleSeriesWrite('images:discard', (fileNames) =>

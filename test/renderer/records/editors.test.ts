@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -113,6 +113,17 @@ test('Escape asks before it throws typing and pictures away; Ctrl+S stores them,
   await editor.button('Keep it').first().click();
   await editor.save();
   expect(await captions('Quay')).toEqual(['green', 'blue']);
+});
+
+test('of many pictures that are added at once, those that were not taken are named', async () => {
+  const editor = await openEditor('location:Quay');
+  await addPictures(editor, 'plum');
+  const scan = join(context.folder, 'scan.tif');
+  writeFileSync(scan, 'II*');
+  getHandlerContext().window.chooseFiles = async () => [scan, join(context.folder, 'plum.png')];
+  await editor.button('Add images…').click();
+  await editor.dialog.getByText('not saved yet').nth(1).waitFor();
+  expect(await editor.failure()).toMatch(/^Not added: “scan\.tif”\. It is no picture/);
 });
 
 test('leaving asks only when something is unsaved, and its Save takes a picture and an add line along', async () => {

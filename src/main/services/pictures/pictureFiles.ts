@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { extname, parse } from 'node:path';
 import { decode as decodeBitmap } from 'bmp-ts';
 import type { default as openPicture, Sharp } from 'sharp';
+import { messageOf } from '../../../shared/common/unknownValues';
 import { sha256 } from '../../files/sha256';
 import { writeWhole } from '../../files/writeWhole';
 import { resolveMediaPath } from './mediaStore';
@@ -34,22 +35,25 @@ async function decoded(picture: Buffer, sharp: typeof openPicture): Promise<Shar
   return FORMATS.includes(format) ? sharp(picture).autoOrient() : null;
 }
 
+const TOO_LARGE = 'It is too large: a picture may have up to 268 million pixels.';
+const NO_PICTURE = 'It is no picture that can be shown here. PNG, JPEG, GIF, WebP and BMP can.';
+
 /** The small copy, which is also the proof that the file is a picture, whatever its ending says. */
-async function makeThumbnail(picture: Buffer): Promise<Buffer | null> {
+async function makeThumbnail(picture: Buffer): Promise<Buffer> {
   // It takes a while to load, which start-up shouldn't wait for.
   const { default: sharp } = await import('sharp');
   try {
     const image = await decoded(picture, sharp);
-    return image && (await image.resize({ width: THUMB_WIDTH }).png().toBuffer());
-  } catch {
-    return null;
+    if (image) return await image.resize({ width: THUMB_WIDTH }).png().toBuffer();
+  } catch (failure) {
+    if (/pixel limit/i.test(messageOf(failure))) throw new Error(TOO_LARGE);
   }
+  throw new Error(NO_PICTURE);
 }
 
 export async function storeImageFile(root: string, sourcePath: string): Promise<StoredPicture> {
   const picture = readFileSync(sourcePath);
   const thumbnail = await makeThumbnail(picture);
-  if (!thumbnail) throw new Error(`Not a readable image: ${sourcePath}`);
   const fingerprint = sha256(picture).slice(0, 16);
   const fileName = `${fingerprint}${extname(sourcePath).toLowerCase() || '.png'}`;
   const thumbName = thumbNameOf(fileName);

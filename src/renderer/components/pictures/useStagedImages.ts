@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
+import { groupBy } from '../../../shared/common/groupBy';
+import { listTitles } from '../../../shared/common/listWords';
 import { imageEditsOf, type PictureEntry } from '../../../shared/pictures/pictureEdits';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
-import type { ImageEdits } from '../../../shared/types/records/image';
+import type { ImageEdits, RefusedImage } from '../../../shared/types/records/image';
 import { useAction } from '../../hooks/useAction';
 import { useRequest } from '../../hooks/useRequest';
 import { useUnsavedPart } from '../../hooks/useUnsavedParts';
@@ -10,6 +12,11 @@ export type StagedImages = ReturnType<typeof useStagedImages>;
 
 async function listPictures(kind: MergeSubjectKind, name: string): Promise<PictureEntry[]> {
   return (await taleweft.images.list(kind, name)).map((picture) => ({ ...picture, key: picture.id }));
+}
+
+function refusalOf(refused: readonly RefusedImage[]): string {
+  const groups = [...groupBy(refused, ({ why }) => why)];
+  return groups.map(([why, files]) => `Not added: ${listTitles(files.map(({ name }) => name))}. ${why}`).join('\n');
 }
 
 /**
@@ -57,7 +64,6 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
     if (name === undefined) return;
     const answer = await taleweft.images.stage(kind, name);
     if (answer.cancelled) return;
-    if (answer.staged.length === 0) throw new Error('None of those files could be read as an image.');
     const added = answer.staged.map(({ fileName, thumbUrl }) => ({
       key: files.note(fileName),
       fileName,
@@ -67,6 +73,7 @@ export function useStagedImages(kind: MergeSubjectKind, name: string | undefined
       addedBy: 'human',
     }));
     changeShown((last) => [...last, ...added]);
+    if (answer.refused.length > 0) throw new Error(refusalOf(answer.refused));
   }
   const adding = useAction(() => files.keepDuring(stage()));
 

@@ -1,5 +1,5 @@
 import type { BringBackPreview, DeletedRecord, RecordHistory, RecordSave, RestorePreview } from '../facts/history';
-import type { ImageView, StagedImage } from '../records/image';
+import type { ImageView, RefusedImage, StagedImage } from '../records/image';
 import { channel } from './channel';
 
 type RecordRef = { kind: string; ref: string };
@@ -21,6 +21,11 @@ export const HISTORY_CHANNELS = {
   'images:primary': channel<(kind: string, ref: string) => ImageView | null>()(),
   /** Asks for picture files and stores them; a record shows them only after its Save. */
   'images:stage':
-    channel<(kind: string, ref: string) => { cancelled: true } | { cancelled: false; staged: StagedImage[] }>()(),
+    channel<
+      (
+        kind: string,
+        ref: string,
+      ) => { cancelled: true } | { cancelled: false; staged: StagedImage[]; refused: RefusedImage[] }
+    >()(),
   'images:discard': channel<(fileNames: string[]) => number>()({ write: 'series' }),
 };

@@ -31,6 +31,12 @@ export interface ImageView extends Omit<EntityImage, 'fileName' | 'thumbName'> {
   thumbUrl: string;
 }
 
+/** A picture file that was not taken, and the reason as a sentence. */
+export interface RefusedImage {
+  name: string;
+  why: string;
+}
+
 export interface StagedImage {
   fileName: string;
   url: string;

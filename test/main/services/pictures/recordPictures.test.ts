@@ -1,6 +1,7 @@
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { crc32 } from 'node:zlib';
 import { encode } from 'bmp-ts';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -62,6 +63,17 @@ test('the small copy of a bitmap has its colours', async () => {
   expect(channels.map(({ mean }) => mean)).toEqual([255, 0, 0, 255]);
 });
 
+test('a picture that is too large says so', async () => {
+  const small = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  // Only its head says that it has 300 megapixels.
+  small.writeUInt32BE(20_000, 16);
+  small.writeUInt32BE(15_000, 20);
+  small.writeUInt32BE(crc32(small.subarray(12, 29)), 29);
+  await expect(stageImageFile(root, source('map.png', small))).rejects.toThrow('It is too large');
+});
+
 test.each([
   { what: 'a text', content: 'Not a picture.' },
   {
@@ -70,6 +82,6 @@ test.each([
   },
 ])('$what is no picture, whatever its ending says', async ({ content }) => {
   const path = source('sketch.png', content);
-  await expect(stageImageFile(root, path)).rejects.toThrow(`Not a readable image: ${path}`);
+  await expect(stageImageFile(root, path)).rejects.toThrow('It is no picture');
   expect(existsSync(root)).toBe(false);
 });
