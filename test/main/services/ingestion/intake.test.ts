@@ -87,6 +87,7 @@ test.each([
     'a\n\n***\n\n***\n\ntwo crowns.*\n\nb\n\n***\n\nc',
   ],
   ['<p>\ue000 <i>so</i> <b>it<p>is</b>', '\ue000 *so* it\n\nis'],
+  ['<title>Salt</title><body><center><b>One</b></center>', 'Salt\n\nOne'],
   ['<hr><p><b>Chapter 1</b></p><p><b>Run</b>, she said.</p>', 'Chapter 1\n\n**Run**, she said.'],
   [
     `<table><tr><td>Home<br>Links</td><td><p>One.<br><br>${long}</p><table><tr><td>a</td><td>b</td></tr></table></td></tr></table>`,

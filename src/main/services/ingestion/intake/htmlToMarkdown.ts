@@ -178,7 +178,7 @@ const plainHeading = (line: string, mark: string): string =>
     : line;
 
 /** Older pages have no tags at the end of their paragraphs. */
-const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote)(?:\s[^>]*)?>/gi;
+const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote|title|body|center|section|article|address|pre|d[td])(?:\s[^>]*)?>/gi;
 
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
