@@ -42,7 +42,7 @@ function steerClause({ priorSource, priorEntries, entitiesOmitted }: FunnelSumma
 
 export function readingSentence(summary: FunnelSummary): string {
   const { chunks, triage, extraction } = summary;
-  const { worthyChunks, candidatesCreated, ruledBefore, chunksFailed } = extraction;
+  const { worthyChunks, candidatesCreated, ruledBefore, chunksFailed, failure } = extraction;
   const answersKept = extraction.chunksReused + extraction.chunksReplayed;
   return [
     steerClause(summary),
@@ -50,7 +50,8 @@ export function readingSentence(summary: FunnelSummary): string {
     ruledBefore > 0 && `${ruledBefore} more came again just as you had ruled on them.`,
     (triage.reused > 0 || answersKept > 0) &&
       `Reused ${triage.reused} stored label(s) and ${answersKept} prior extraction(s).`,
-    chunksFailed > 0 && `${chunksFailed} chunk(s) could not be read — this run's log says why. ${READ_THE_REST}`,
+    chunksFailed > 0 &&
+      `${chunksFailed} chunk(s) could not be read — ${failure ?? "this run's log says why."} ${READ_THE_REST}`,
     ...chapterNews(summary.chapters),
     'Review below.',
   ]

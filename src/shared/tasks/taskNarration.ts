@@ -120,7 +120,7 @@ function narrateState(task: TaskRecord, now: number): TaskNarration {
       return { headline, detail: progress && `${n(progress.done)} of ${n(progress.total)}`, ready: false };
     }
     case 'cancelled':
-      return { headline: 'Stopped, as you asked', ready: false };
+      return { headline: 'Stopped, as you asked', detail: HOW_TO_GO_ON[task.kind], ready: false };
     case 'failed':
       return {
         headline: FAILED_HEADLINE[task.kind] ?? "That didn't finish",

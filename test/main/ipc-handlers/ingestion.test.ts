@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import type { DesktopWindow } from '../../../desktop';
 import { inTransaction, readSeriesFile } from '../../../src/main/db/database';
 import { listFactsForSubject } from '../../../src/main/db/queries/facts/bibleFacts';
 import {
@@ -13,6 +14,7 @@ import { seedBible } from '../../../src/main/runs/ingestion/inference/inferenceF
 import { slicesBack } from '../../../src/main/runs/ingestion/kit';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { getInstallation, setInstallation } from '../../../src/main/services/app/installation';
+import { guardWorkUnderWay } from '../../../src/main/services/app/workUnderWay';
 import { listCharacterNames } from '../../../src/main/services/ingestion/inference/inferenceDossier';
 import { listTasks, subscribeTaskUpdates } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
@@ -76,6 +78,18 @@ test('an inference that broke off says how many characters got an answer, and ho
     headline: expect.stringContaining('1 of 3 characters'),
     detail: expect.stringContaining('go on with the others'),
   });
+});
+
+test.each([
+  ['ollama', 'Read the same file again: only the rest is asked for.'],
+  ['anthropic', undefined],
+] as const)('closing over a reading by %s asks what it would stop: %s', async (provider, wayOn) => {
+  setIngestProvider(provider);
+  const details: (string | undefined)[] = [];
+  const beforeLeaving: DesktopWindow['beforeLeaving'] = (ask) => details.push(ask('close')?.detail);
+  duringExtraction(1, async () => guardWorkUnderWay({ beforeLeaving } as DesktopWindow));
+  await ask(NOW, 'ingestion:runFunnel', book);
+  expect(details).toEqual([wayOn && expect.stringContaining(wayOn)]);
 });
 
 test('a cancelled reading answers nothing, and the next asks only for the rest', async () => {

@@ -149,6 +149,33 @@ test('a chunk that fails in a second reading keeps its part of a merged proposal
   expect([quotes().sort(), listAllCandidates().length]).toEqual([found, 1]);
 });
 
+test('an evening on which the model can not be loaded costs none of those before it', async () => {
+  const isLate = ({ user }: Question) => user.includes('worked as a smith');
+  answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));
+  await read();
+  const late = new Set(
+    extractions()
+      .filter(isLate)
+      .map(({ user }) => user),
+  );
+  await ask(NOW, 'writing:createCharacter', { name: 'Wren' });
+  answerPassages(() => ({ error: 'out of memory' }));
+  await expect(read()).rejects.toThrow('Close other programs, or choose a smaller model in Settings. Read the same');
+  standIn.reset();
+  await read();
+  expect(new Set(extractions().map(({ user }) => user))).toEqual(late);
+});
+
+test('a passage in which the model finds nothing, and is unsure of it, is not asked about at every reading', async () => {
+  const isDull = ({ user }: Question) => user.includes('worked as a smith');
+  const unsure = { json: { items: [], confidence: 'low' } };
+  answerPassages((question) => (isDull(question) ? unsure : readPassage(question)));
+  await read();
+  standIn.reset();
+  await read();
+  expect(extractions()).toEqual([]);
+});
+
 test('pasted nonsense takes no proposal away', async () => {
   const { documentId, budget } = await ask(NOW, 'packet:prepare', book, 'author', 'A Chat', 50_000);
   const size = budget.textTokens;

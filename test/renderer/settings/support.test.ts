@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { SUPPORT_TO } from '../../../src/shared/support/makerAddresses';
 import type { LogFileRow, SupportBundle } from '../../../src/shared/types/app/support';
+import type { TaskRecord } from '../../../src/shared/types/app/task';
 import type { IngestionRun } from '../../../src/shared/types/ingestion/ingestionRun';
 import { faultsOf } from '../faultsOf';
 import { type Answers, closeBrowser, openPage } from '../kit';
@@ -34,9 +35,10 @@ const run = (changes: Partial<IngestionRun>) =>
 async function openWith(answers: Answers) {
   const series = seriesNamed('The Salt Road');
   const shelf = { ...emptyShelf(), series: [series], open: series };
-  const { page } = await openPage(standIn(shelf, { 'logs:list': () => [LOG], ...answers }));
+  const { page, push } = await openPage(standIn(shelf, { 'logs:list': () => [LOG], ...answers }));
   return {
     page,
+    push,
     press: (name: string | RegExp) => page.getByRole('button', { name }).click(),
     shows: (text: string) => page.getByText(text).first().waitFor(),
   };
@@ -56,6 +58,7 @@ test('a failed run is reported with its own log, and nothing leaves before the p
       run({ id: 'm', kind: 'map', state: 'done' }),
       run({ state: 'failed', error: 'No answer.' }),
     ],
+    'task:list': () => [{ id: 'a', state: 'running' } as TaskRecord],
     'support:preview': noting(BUNDLE),
     'support:save': noting({ path: '/Downloads/report.txt', shown: false }),
     'support:mail': noting({ opened: false, reason: '', to: '', cc: '', subject: '' }),
@@ -73,6 +76,16 @@ test('a failed run is reported with its own log, and nothing leaves before the p
     [BUNDLE.text, 'report.txt'],
     ['In short', 'ingest failed'],
   ]);
+});
+
+test('a reading that ended with the application says how to go on, until another has ended', async () => {
+  const { page, push, shows } = await openWith({
+    'ingestion:listRuns': () => [run({ state: 'running', finishedAt: null })],
+  });
+  await shows("The last run didn't finish");
+  await shows('Read the same file again: only the rest is asked for.');
+  await push('task:update', { id: 'c', kind: 'ingest', state: 'done' } as TaskRecord);
+  await page.getByText("The last run didn't finish").waitFor({ state: 'detached' });
 });
 
 test('a run that read only a part says so, and a log that is gone is told', async () => {

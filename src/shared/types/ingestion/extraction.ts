@@ -70,6 +70,10 @@ export interface ChunkExtraction {
   confidence: ChunkConfidence;
   /** No answer came back at all. */
   failed?: true;
+  /** Why not, where whoever was asked has said so. */
+  failure?: string;
+  /** It never got through to a model, so another time may well bring an answer. */
+  unheard?: true;
   /** An answer came, but nothing in it could be read. A stronger model may do better. */
   unreadable?: true;
   /** The service declined to read it. A stronger model may not; when none is left, the chunk has failed. */

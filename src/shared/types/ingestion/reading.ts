@@ -28,6 +28,8 @@ export interface ExtractionSummary {
   chunksSubmitted: number;
   /** Only this tells a reading that failed from a text that held nothing. */
   chunksFailed: number;
+  /** What most of them failed with. */
+  failure?: string;
   /** Those that wait for the author. */
   candidatesCreated: number;
   /** Found again just as she had ruled on them. */

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
+import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../../shared/types/app/task';
 import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/ingestion/reading';
 import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
@@ -24,23 +25,28 @@ export interface FunnelEngines {
 
 const CANCELLED = 'ingestion cancelled';
 
+type Outcome = Pick<ExtractionSummary, 'chunksSubmitted' | 'chunksFailed' | 'candidatesCreated' | 'failure'> &
+  Partial<Pick<ExtractionSummary, 'chunksReused'>>;
+
 export function ingestVerdict({
   chunksSubmitted: submitted,
   chunksFailed: failed,
   candidatesCreated,
-}: Pick<ExtractionSummary, 'chunksSubmitted' | 'chunksFailed' | 'candidatesCreated'>): {
-  stage: 'done' | 'failed';
-  line: string;
-} {
+  failure,
+  chunksReused = 0,
+}: Outcome): { stage: 'done' | 'failed'; line: string } {
   if (submitted > 0 && failed === submitted) {
-    return {
-      stage: 'failed',
-      line: `nothing could be read — all ${failed} chunk(s) sent to the model came back without an answer. This is NOT an empty book: no part of it was successfully read. Check the run log for the reason each one gave.`,
-    };
+    const line = [
+      `nothing could be read — all ${failed} chunk(s) sent to the model came back without an answer.`,
+      chunksReused === 0 && 'This is NOT an empty book: no part of it was successfully read.',
+      failure ?? 'Check the run log for the reason each one gave.',
+      READ_THE_REST,
+    ];
+    return { stage: 'failed', line: line.filter(Boolean).join(' ') };
   }
-  const unread =
-    failed > 0 ? ` — ⚠️ ${failed} of ${submitted} chunk(s) came back without an answer and were NOT read` : '';
-  return { stage: 'done', line: `${candidatesCreated} candidate(s) in quarantine${unread}` };
+  const unread = `${failed} of ${submitted} chunk(s) came back without an answer and were NOT read`;
+  const gap = failed > 0 ? ` — ⚠️ ${unread}${failure ? `: ${failure}` : ''}` : '';
+  return { stage: 'done', line: `${candidatesCreated} candidate(s) in quarantine${gap}` };
 }
 
 function summariseSteer({ primed, known, prior: { entries, entitiesOmitted, connections, lexicon } }: ReadingSteer) {

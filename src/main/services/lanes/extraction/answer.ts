@@ -21,9 +21,22 @@ const withoutItems = (id: string) => ({ id, items: [], confidence: 'low' }) sati
 
 export const emptyExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), unreadable: true });
 
-export const failedExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), failed: true });
+export const failedExtraction = (id: string, failure?: string): ChunkExtraction => ({
+  ...withoutItems(id),
+  failed: true,
+  ...(failure && { failure }),
+});
 
-const declinedExtraction = (id: string): ChunkExtraction => ({ ...withoutItems(id), declined: true });
+export const unheardExtraction = (id: string, failure?: string): ChunkExtraction => ({
+  ...failedExtraction(id, failure),
+  unheard: true,
+});
+
+const declinedExtraction = (id: string, failure: string): ChunkExtraction => ({
+  ...withoutItems(id),
+  declined: true,
+  failure,
+});
 
 /** Whether an entry has its quote or its reasoning is for promotion to judge. */
 const toFields = (raw: unknown): FieldProvenanceEntry[] =>
@@ -79,16 +92,19 @@ export function buildExtraction(
 }
 
 export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
-  if (result.type !== 'succeeded') return failedExtraction(id);
-  if (claudeRefusal(result.message) !== null) return declinedExtraction(id);
+  if (result.type === 'errored') return unheardExtraction(id, result.error?.error?.message);
+  if (result.type !== 'succeeded') return unheardExtraction(id);
+  const refusal = claudeRefusal(result.message);
+  if (refusal !== null) return declinedExtraction(id, refusal);
   const answer = toolInputOf(result.message);
   if (answer === undefined) return emptyExtraction(id);
   return buildExtraction(id, answer, isCutOff(result.message), 'max_tokens');
 }
 
-export function toGeminiExtraction({ key, body }: GeminiBatchResult): ChunkExtraction {
-  if (!body) return failedExtraction(key);
-  if (geminiRefusal(body) !== null) return declinedExtraction(key);
+export function toGeminiExtraction({ key, body, error }: GeminiBatchResult): ChunkExtraction {
+  if (!body) return unheardExtraction(key, error);
+  const refusal = geminiRefusal(body);
+  if (refusal !== null) return declinedExtraction(key, refusal);
   const answer = readStructuredJson(body);
   if (answer === null || typeof answer !== 'object') return emptyExtraction(key);
   return buildExtraction(key, answer, isGeminiCutOff(body));

@@ -10,7 +10,7 @@ import { MAX_TOKENS, ollamaOutputBudget, ollamaRetryOutputBudget } from '../../a
 import { type LaneProgress, reportUsage, throwIfCancelled } from '../../ai/laneProgress';
 import { type LaneWindow, laneWindow, probeModelContext, withThinking } from '../../ai/ollama/ollamaContext';
 import { demandOf, type LocalEngineOptions, runLocalPass } from '../localPass';
-import { buildExtraction, failedExtraction } from './answer';
+import { buildExtraction, failedExtraction, unheardExtraction } from './answer';
 import { type LocalReading, reportReAsk, reportReading, reportStep, STAGE } from './localReports';
 import { ChunkExtractor, type ExtractionPass } from './passes';
 
@@ -31,20 +31,22 @@ async function readChunks(
 ): Promise<LocalReading> {
   const outputTokens: number[] = [];
   const truncated: KeyedAsk[] = [];
+  const heard = new Set<string>();
   const read = await runLocalPass({
     ...pass,
     stage: STAGE,
     label,
     demand,
     onWindow,
-    onCall({ usage, outputTruncated }, ask) {
+    onCall({ usage, outputTruncated, outage }, ask) {
+      if (!outage) heard.add(ask.key);
       if (usage.outputTokens > 0) outputTokens.push(usage.outputTokens);
       if (outputTruncated) truncated.push(ask);
     },
     read: (answer, { key }, cut) => buildExtraction(key, answer, cut),
     onResult: (extraction) => pass.progress.onChunkExtracted?.(extraction),
   });
-  return { ...read, outputTokens, truncated };
+  return { ...read, outputTokens, truncated, heard };
 }
 
 /** An answer that was cut off wants more room, not a stronger model. It is asked for once more, and never a third time. */
@@ -109,7 +111,10 @@ export class OllamaBatchExtractor extends ChunkExtractor {
     const stillFailed = first.failures.filter(({ id }) => !answered.has(id));
     reportReading(pass, first, { budget, stillFailed });
     reportUsage(progress, model, first.usage);
-    return asks.map(({ key }) => answered.get(key) ?? failedExtraction(key));
+    const reasons = new Map(stillFailed.map(({ id, reason }) => [id, reason]));
+    const failed = (key: string) =>
+      (first.heard.has(key) ? failedExtraction : unheardExtraction)(key, reasons.get(key));
+    return asks.map(({ key }) => answered.get(key) ?? failed(key));
   }
 
   protected reportSkippedEscalation(model: string, progress: LaneProgress): void {

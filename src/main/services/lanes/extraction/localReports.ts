@@ -19,6 +19,8 @@ export interface LocalReading extends SequentialResult<ChunkExtraction> {
   outputTokens: number[];
   /** The questions whose answer stopped at its budget, readable or not. */
   truncated: KeyedAsk[];
+  /** The questions that got through to the model. */
+  heard: ReadonlySet<string>;
 }
 
 export function reportStep(progress: LaneProgress, detail: string): void {

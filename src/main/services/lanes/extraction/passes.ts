@@ -67,11 +67,17 @@ export abstract class ChunkExtractor {
     }
     return chunks.map(({ id }) => {
       const answer = byId.get(id) ?? emptyExtraction(id);
-      return answer.declined ? failedExtraction(id) : answer;
+      return answer.declined ? failedExtraction(id, answer.failure) : answer;
     });
   }
 }
 
-/** What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. */
-export const betterOf = (second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction =>
-  first?.items.length && second.items.length === 0 && second.confidence === 'low' ? first : second;
+/**
+ * What the first pass found has been paid for: a second look that brought nothing readable doesn't wipe it out. Where the
+ * stronger model can't be had at all, even an unsure "nothing here" stands, or it would be asked for at every reading.
+ */
+export function betterOf(second: ChunkExtraction, first: ChunkExtraction | undefined): ChunkExtraction {
+  if (!first || second.items.length > 0 || second.confidence !== 'low') return second;
+  const isAnswer = !first.unreadable && !first.declined;
+  return first.items.length > 0 || (second.failed && isAnswer) ? first : second;
+}
