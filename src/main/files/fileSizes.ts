@@ -8,6 +8,13 @@ export const fileBytes = (path: string): Promise<number> =>
     () => 0,
   );
 
+/** Changes whenever the file is written. A missing file and an empty one are the same. */
+export const fileState = (path: string): Promise<string> =>
+  stat(path).then(
+    ({ size, mtimeMs }) => (size > 0 ? `${size} ${mtimeMs}` : ''),
+    () => '',
+  );
+
 /** Nothing for a folder that is missing or can't be read. */
 export const entriesOf = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);
 

@@ -81,7 +81,7 @@ test('an inference that broke off says how many characters got an answer, and ho
 });
 
 test.each([
-  ['ollama', 'Read the same file again: only the rest is asked for.'],
+  ['ollama', 'To go on later, read the same file again'],
   ['anthropic', undefined],
 ] as const)('closing over a reading by %s asks what it would stop: %s', async (provider, wayOn) => {
   setIngestProvider(provider);

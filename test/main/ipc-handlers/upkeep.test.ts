@@ -1,9 +1,23 @@
-import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  rmSync,
+  statfsSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import Database from 'better-sqlite3';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { getRawDatabase, runInSeriesContext } from '../../../src/main/db/database';
 import { searchAll } from '../../../src/main/db/queries/knowledge/search';
 import { addRows } from '../../../src/main/runs/identity/seriesRows';
+import { compactSeries } from '../../../src/main/services/upkeep/seriesMaintenance';
 import { readRuns, timeExpectationFor } from '../../../src/main/services/upkeep/tuningEstimator';
 import type { SeriesRecord } from '../../../src/shared/types/app/series';
 import { ask, openHandlerContext } from './handlerContext';
@@ -31,6 +45,40 @@ test('a damaged series is listed with its reason, and only the open one gets a s
   rmSync(closed.dbPath);
   await expect(ask(2, 'storage:compact', closed.id)).rejects.toThrow('No database at');
   expect(existsSync(closed.dbPath)).toBe(false);
+});
+
+test('a story that has not changed is not read again', async () => {
+  const errorOfClosed = async () => (await ask(2, 'storage:census')).series[0]?.error;
+  const yesterday = new Date('2026-08-01');
+  utimesSync(closed.dbPath, yesterday, yesterday);
+  expect(await errorOfClosed()).toBe('');
+  writeFileSync(closed.dbPath, 'x'.repeat(statSync(closed.dbPath).size));
+  utimesSync(closed.dbPath, yesterday, yesterday);
+  expect(await errorOfClosed()).toBe('');
+  utimesSync(closed.dbPath, yesterday, new Date());
+  expect(await errorOfClosed()).toBe('file is not a database');
+});
+
+test('work on a file that fills the disk gives the room back', async ({ skip }) => {
+  const disk = mkdtempSync(join(tmpdir(), 'small-disk-'));
+  onTestFinished(() => rmSync(disk, { recursive: true }));
+  const { status } = spawnSync('mount', ['-t', 'tmpfs', '-o', 'size=6m', 'tmpfs', disk]);
+  skip(status !== 0, 'Only root can make a small disk.');
+  const dbPath = join(disk, 'series.db');
+  getRawDatabase().exec(`VACUUM INTO '${dbPath}'`);
+  // As the application has it open, the log outlives the work.
+  const opened = new Database(dbPath);
+  onTestFinished(() => {
+    opened.close();
+    spawnSync('umount', [disk]);
+  });
+  opened.pragma('journal_mode = WAL');
+  opened.prepare('SELECT count(*) FROM books').get();
+  const room = () => statfsSync(disk).bavail * statfsSync(disk).bsize;
+  writeFileSync(join(disk, 'others'), Buffer.alloc(room() - 300_000));
+  const before = room();
+  await expect(compactSeries({ dbPath })).rejects.toMatchObject({ code: 'SQLITE_FULL' });
+  expect(before - room()).toBeLessThan(50_000);
 });
 
 test('a save waits for a compaction, and a compaction does not begin beside a task', async () => {

@@ -12,6 +12,7 @@ import {
   type StorageClass,
   type StorageClassTally,
 } from '../../../shared/types/upkeep/storage';
+import { currentDatabasePath } from '../../db/database';
 import { exclusiveWorkOn } from '../../db/exclusiveWork';
 import { listSeries } from '../../db/queries/series/series';
 import { type FileContents, readFileContents } from '../../db/queries/upkeep/fileContents';
@@ -19,7 +20,7 @@ import { recordObservation } from '../../db/queries/upkeep/storageObservations';
 import { registryPathIn } from '../../db/registry';
 import { DECLARED_TABLES } from '../../db/upgrade/declared';
 import { withReadOnly } from '../../db/workerConnection';
-import { entriesOf, fileBytes } from '../../files/fileSizes';
+import { entriesOf, fileBytes, fileState } from '../../files/fileSizes';
 import { createLogger } from '../app/logger';
 import { corpusBytes, measureSeriesFiles } from './seriesFiles';
 
@@ -76,6 +77,29 @@ async function measureClasses(dbPath: string, dbBytes: number): Promise<Partial<
   }
 }
 
+interface Reading {
+  state: string;
+  isRunning: boolean;
+  breakdown: ReturnType<typeof measureClasses>;
+}
+
+const readings = new Map<string, Reading>();
+
+/** A breakdown takes the reading of the whole file, so there is one for each state of a file and its log. */
+async function classesOf(dbPath: string, dbBytes: number): ReturnType<typeof measureClasses> {
+  const state = (await Promise.all([dbPath, `${dbPath}-wal`].map(fileState))).join();
+  // Windows may note late that a file has changed which is still open.
+  const isOpen = dbPath === currentDatabasePath();
+  const known = readings.get(dbPath);
+  if (known?.state === state && (known.isRunning || !isOpen)) return known.breakdown;
+  const reading = { state, isRunning: true, breakdown: measureClasses(dbPath, dbBytes) };
+  readings.set(dbPath, reading);
+  const { error } = await reading.breakdown;
+  reading.isRunning = false;
+  if (error) readings.delete(dbPath);
+  return reading.breakdown;
+}
+
 /** How much disk a series takes and what that holds. A file that can't be read still has its sizes. */
 export async function censusSeries({ id, slug, name, dbPath }: SeriesRecord): Promise<SeriesCensus> {
   await exclusiveWorkOn(dbPath);
@@ -96,7 +120,7 @@ export async function censusSeries({ id, slug, name, dbPath }: SeriesRecord): Pr
     unaccountedBytes: 0,
     pruneCount: 0,
     lastPrunedAt: null,
-    ...(exists ? await measureClasses(dbPath, sizes.dbBytes) : {}),
+    ...(exists ? await classesOf(dbPath, sizes.dbBytes) : {}),
   };
 }
 

@@ -8,18 +8,26 @@ export async function truncateLog(db: WorkerConnection): Promise<void> {
   if (outcome?.busy) throw Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
 }
 
-export async function vacuum(db: WorkerConnection): Promise<void> {
+/** All that is rewritten goes through the log first. Left as long as it got, one that filled the disk would keep it full. */
+async function throughEmptyLog(db: WorkerConnection, statements: string[]): Promise<void> {
   await truncateLog(db);
-  await db.query('VACUUM');
+  try {
+    for (const statement of statements) await db.query(statement);
+  } catch (failure) {
+    await truncateLog(db).catch(() => undefined);
+    throw failure;
+  }
   await truncateLog(db);
 }
 
-export async function rebuildSearchIndex(db: WorkerConnection): Promise<void> {
-  // In this order, since a damaged index can't be optimised.
-  await db.query("INSERT INTO search_index (search_index) VALUES ('rebuild')");
-  await db.query("INSERT INTO search_index (search_index) VALUES ('optimize')");
-  await truncateLog(db);
-}
+export const vacuum = (db: WorkerConnection): Promise<void> => throughEmptyLog(db, ['VACUUM']);
+
+export const rebuildSearchIndex = (db: WorkerConnection): Promise<void> =>
+  throughEmptyLog(db, [
+    // In this order, since a damaged index can't be optimised.
+    "INSERT INTO search_index (search_index) VALUES ('rebuild')",
+    "INSERT INTO search_index (search_index) VALUES ('optimize')",
+  ]);
 
 export interface SearchProbe {
   entries: number;

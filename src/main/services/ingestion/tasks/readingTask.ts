@@ -1,6 +1,5 @@
 import { basename } from 'node:path';
 import { isAiProvider, providerNeedsApiKey } from '../../../../shared/ai/constants';
-import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { BookContext, RunProviderRequest, SpendWork } from '../../../../shared/types/ai/ai';
 import type { IngestPreflight } from '../../../../shared/types/ingestion/preflight';
 import type { FunnelSummary, ReadingOptions, RunDeclined } from '../../../../shared/types/ingestion/reading';
@@ -29,7 +28,8 @@ const log = createLogger('IPC');
 
 export const READING_LANE = 'Read this manuscript into your story bible';
 
-const LOCAL_READING = `The AI on your computer is still reading, and would stop. ${READ_THE_REST}`;
+const LOCAL_READING =
+  'The AI on your computer is still reading, and would stop. To go on later, read the same file again: only the rest is asked for.';
 
 type Source = { filePath: string } | { text: string; title: string; textFormat: 'markdown' };
 
