@@ -70,7 +70,7 @@ async function start(): Promise<void> {
   const window = createWindow(new Promise((ready) => (loadPage = ready)));
   const closed = new Promise<Error | null>((resolve) => window.onClosed(resolve));
   // Most of the program hangs on the handlers, and is read while the browser starts.
-  const { registerIpcHandlers, fetchAnswersLeftBehind } = await import('./ipc-handlers');
+  const { registerIpcHandlers, takeUpBrokenOffWork } = await import('./ipc-handlers');
   const opening = openLastSeries(folder);
   const graphClient = await openGraph();
   rebuildAfterMissedWrites(graphClient);
@@ -81,7 +81,7 @@ async function start(): Promise<void> {
   deferRebuilds(graphClient, firstView);
   const filled = fillGraph(graphClient);
   registerIpcHandlers({ window, graphClient, userDataFolder: folder });
-  void filled.then(fetchAnswersLeftBehind);
+  void filled.then(takeUpBrokenOffWork);
   setTaskWindow(window);
   reportGraphState(window, graphClient);
   warnOnce(window, [

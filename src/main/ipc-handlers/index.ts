@@ -18,7 +18,7 @@ import { registerGraphChannels } from './graph';
 import { registerHistoryChannels } from './history';
 import { registerIdentityChannels } from './identity';
 import { registerImageChannels } from './images';
-import { fetchAnswersLeftBehind, registerIngestionChannels } from './ingestion';
+import { registerIngestionChannels, takeUpBrokenOffWork } from './ingestion';
 import { registerMapChannels } from './map';
 import { registerMovementChannels } from './movement';
 import { registerPacketChannels } from './packets';
@@ -34,7 +34,7 @@ import { registerVariantChannels } from './variants';
 import { registerWritersRoomChannels } from './writersRoom';
 import { registerWritingRunChannels } from './writingRuns';
 
-export { fetchAnswersLeftBehind };
+export { takeUpBrokenOffWork };
 
 let registered = false;
 

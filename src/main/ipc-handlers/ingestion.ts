@@ -4,6 +4,7 @@ import * as candidates from '../db/queries/ingestion/candidates';
 import { listRuns } from '../db/queries/ingestion/ingestionRuns';
 import { listSentBatches } from '../db/queries/ingestion/sentBatches';
 import { assembleDraftAudit } from '../services/audits/draftAudit';
+import { closeBrokenOffRuns } from '../services/ingestion/brokenOffRuns';
 import { pruneUnrelated, ruleOnCandidates } from '../services/ingestion/bulkReview';
 import { detectionCounts, runChapterSpineDetection } from '../services/ingestion/chapters/chapterSpineRun';
 import { seedDevCandidates } from '../services/ingestion/devSeed';
@@ -43,14 +44,16 @@ async function runContext(before: Parameters<typeof requireOpenSeries>[0]): Prom
 }
 
 /** Follows each opening of a series, once nothing waits for it. */
-export async function fetchAnswersLeftBehind(): Promise<void> {
-  if (!hasSeries() || listSentBatches().length === 0) return;
+export async function takeUpBrokenOffWork(): Promise<void> {
+  if (!hasSeries()) return;
+  closeBrokenOffRuns();
+  if (listSentBatches().length === 0) return;
   const pinned = pinToSeries();
   await (await lateAnswers()).fetchLateAnswers({ pinned, graph: getHandlerContext().graphClient });
 }
 
 export function registerIngestionChannels(): void {
-  onSeriesSwitched(() => void fetchAnswersLeftBehind());
+  onSeriesSwitched(() => void takeUpBrokenOffWork());
   handle('ingestion:pickSource', () => pickSource());
   handle('authorship:prepareImport', async (given) => {
     requireOpenSeries('importing');

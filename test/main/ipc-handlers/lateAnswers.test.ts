@@ -1,8 +1,12 @@
-import { rmSync } from 'node:fs';
+import { rmSync, utimesSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test } from 'vitest';
+import { insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
+import { openRun, setRunCounts } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { listSentBatches } from '../../../src/main/db/queries/ingestion/sentBatches';
+import { getCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
+import { CLERK, DETECTIVE, LANDLADY, seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
 import type { SeenRequest } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
@@ -10,7 +14,7 @@ import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
 import { isTriage, readPassage } from './passageReader';
-import { book, candidates, first, NOW, other, PEOPLE, standIn } from './readingContext';
+import { book, candidates, fileWith, first, main, NOW, other, PEOPLE, standIn } from './readingContext';
 
 /**
  * A batch goes on when the application is closed. The series as it is at that moment is copied into the place of another,
@@ -103,6 +107,39 @@ test.each([
 });
 
 test.each([
+  {
+    pass: 'ingestion:consolidate' as const,
+    prepare: async () => {
+      for (const title of ['Kessa', 'Kessa Wynn'])
+        insertCandidate({ candidateType: 'character', title, qualityGrade: 'high', relevanceGrade: 'high' });
+    },
+    json: { groups: [{ canonical_title: 'Kessa Wynn', member_indexes: [0, 1] }] },
+    stored: () => listAllCandidates().filter(({ status }) => status === 'superseded').length / 2,
+  },
+  {
+    pass: 'ingestion:infer' as const,
+    prepare: () => seedBible(main.graphClient),
+    json: {
+      fields: [
+        { field: 'greatestFear', value: 'The tide', confidence: 'high', reasoning: 'Thrice.', passage_indices: [0] },
+      ],
+    },
+    stored: () =>
+      [DETECTIVE, LANDLADY, CLERK].filter((name) => getCharacterProfile(name)?.greatestFear === 'The tide').length,
+  },
+])('the answers to $pass arrive as well', async ({ pass, prepare, json, stored }) => {
+  setIngestProvider('google');
+  await prepare();
+  standIn.script.answer = () => ({ json });
+  await closeDuring(() => ask(NOW, pass), 1);
+  const asked = standIn.questions.length;
+  await restart();
+  const { state, outcome } = await ended();
+  expect([state, outcome?.count, listSentBatches()]).toEqual(['done', asked, []]);
+  expect([stored(), standIn.questions.length]).toEqual([asked, asked]);
+});
+
+test.each([
   { loss: 'gone', isMoment: isPoll, batches: 2, says: 'No batch with id msgbatch_2' },
   { loss: 'never confirmed', isMoment: isCreation, batches: 1, says: 'may exist and be billed' },
 ])('a batch that is $loss ends its reading, and is named', async ({ isMoment, batches, says }) => {
@@ -131,4 +168,15 @@ test('answers behind a refused key wait for another, and keep the text from bein
   expect([listSentBatches(), standIn.batches[1]]).toMatchObject([[], { cancelled: true }]);
   standIn.reset();
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
+});
+
+test('of the runs that were broken off, only those stay open that may still be at it', async () => {
+  const logs = { silent: fileWith('silent.log', ''), busy: fileWith('busy.log', '') };
+  utimesSync(logs.silent, 0, 0);
+  for (const [id, logPath] of Object.entries({ ...logs, counted: '' })) openRun({ id, kind: 'ingest', logPath });
+  setRunCounts('counted', { chunksSubmitted: 3 });
+  await ask(NOW, 'series:switch', other.id);
+  await ask(NOW, 'series:switch', first.id);
+  const states = (await ask(NOW, 'ingestion:listRuns')).map(({ id, state }) => [id, state]);
+  expect(Object.fromEntries(states)).toEqual({ silent: 'failed', busy: 'running', counted: 'done' });
 });

@@ -16,12 +16,24 @@ const twoDigits = (place: number): string => String(place).padStart(2, '0');
  * while the rail doesn't show them: every page works on them.
  */
 export function useReadingOrder(): void {
-  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId } = useProductionStore();
+  const { books, activeBookId, sectionsRevision, loadBooks, loadChapters, setActiveBookId, bumpSections } =
+    useProductionStore();
   const hasSeries = useHasOpenSeries();
 
   useEffect(() => {
     if (hasSeries) void loadBooks();
   }, [hasSeries, loadBooks]);
+
+  // A reading writes chapters too. It may have been started on another page, or before the application was closed.
+  useEffect(
+    () =>
+      taleweft.on('task:update', ({ kind, state }) => {
+        if (kind !== 'ingest' || state !== 'done') return;
+        bumpSections();
+        void loadBooks();
+      }),
+    [bumpSections, loadBooks],
+  );
 
   const firstBookId = books[0]?.id;
   useEffect(() => {

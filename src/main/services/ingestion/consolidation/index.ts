@@ -5,6 +5,7 @@ import { inTransaction } from '../../../db/database';
 import { getCandidate, insertCandidate, updateCandidateStatusBulk } from '../../../db/queries/ingestion/candidates';
 import type { ClusterResolution, EntityResolver, ResolvedGroup } from '../../lanes/consolidationResolver';
 import { forEachInSlices } from '../../tasks/inSlices';
+import { withPurpose } from '../lateAnswers/purpose';
 import { buildClusters, type CandidateCluster, eligibleForConsolidation, type Member } from './clusters';
 import { mergedCandidate } from './mergedCandidate';
 
@@ -45,7 +46,6 @@ function mergeCluster(cluster: CandidateCluster, groups: readonly ResolvedGroup[
   }
 }
 
-/** What was merged before a failure stays merged. */
 export async function runConsolidation({
   resolver,
   book,
@@ -55,8 +55,22 @@ export async function runConsolidation({
 }): Promise<ConsolidationSummary> {
   const eligible = await eligibleForConsolidation();
   const clusters = await buildClusters(eligible);
+  const summary = await mergeAsResolved(clusters, (store) =>
+    withPurpose(
+      (keys) => ({ lane: 'consolidation', clusters: clusters.filter(({ id }) => keys.has(id)) }),
+      () => resolver.resolve(clusters, book, store),
+    ),
+  );
+  return { ...summary, eligible: eligible.length };
+}
+
+/** `resolve` hands over each answer as it arrives, or all at its end. What was merged before a failure stays merged. */
+export async function mergeAsResolved(
+  clusters: readonly CandidateCluster[],
+  resolve: (store: (resolution: ClusterResolution) => void) => Promise<ClusterResolution[]>,
+): Promise<ConsolidationSummary> {
   const summary: ConsolidationSummary = {
-    ...{ eligible: eligible.length, clusters: clusters.length },
+    ...{ eligible: clusters.flatMap(({ members }) => members).length, clusters: clusters.length },
     ...{ consolidated: 0, superseded: 0, byType: {}, unresolved: 0 },
   };
   if (clusters.length === 0) return summary;
@@ -69,7 +83,7 @@ export async function runConsolidation({
     mergeCluster(cluster, groups, summary);
   }
 
-  const answers = new Map((await resolver.resolve(clusters, book, store)).map((answer) => [answer.clusterId, answer]));
+  const answers = new Map((await resolve(store)).map((answer) => [answer.clusterId, answer]));
   await forEachInSlices(
     clusters.flatMap(({ id }) => answers.get(id) ?? []),
     store,

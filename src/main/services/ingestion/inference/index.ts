@@ -2,8 +2,9 @@ import { messageOf } from '../../../../shared/common/unknownValues';
 import type { BookContext } from '../../../../shared/types/ai/ai';
 import type { InferenceProposal, InferenceResult } from '../../../../shared/types/ingestion/inference';
 import type { GraphClient } from '../../graph/GraphClient';
-import type { InferenceEngine } from '../../lanes/inference';
+import { batchCustomId, type InferenceEngine } from '../../lanes/inference';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
+import { withPurpose } from '../lateAnswers/purpose';
 import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
 import { writeInference } from './writeInference';
 
@@ -108,12 +109,32 @@ function logResult(result: InferenceResult): void {
   for (const error of result.errors) console.log(`[inference] ERROR ${error}`);
 }
 
-/** The caller pins the series. What was written before a failure of the engine stays written. */
+/** The caller pins the series. */
 export async function runInference(graph: GraphClient, options: InferenceOptions): Promise<InferenceResult> {
   const result = emptyResult();
   const names = chooseSubjects(options, result.errors);
   result.subjectsConsidered = names.length;
   const dossiers = await buildDossiers(names, result);
+  const keyed = dossiers.map((dossier, index) => [batchCustomId(index), dossier] as const);
+  return writeAsInferred(
+    graph,
+    dossiers,
+    (store) =>
+      withPurpose(
+        (keys) => ({ lane: 'inference', dossiers: Object.fromEntries(keyed.filter(([key]) => keys.has(key))) }),
+        () => options.engine.infer(dossiers, options.book, store),
+      ),
+    result,
+  );
+}
+
+/** `infer` hands over each answer as it arrives, or all at its end. What was written before a failure stays written. */
+export async function writeAsInferred(
+  graph: GraphClient,
+  dossiers: readonly CitedDossier[],
+  infer: (store: (proposal: InferenceProposal) => Promise<void>) => Promise<InferenceProposal[]>,
+  result: InferenceResult = { ...emptyResult(), subjectsConsidered: dossiers.length },
+): Promise<InferenceResult> {
   if (dossiers.length === 0) return result;
   result.coverage.sent = dossiers.length;
 
@@ -126,7 +147,7 @@ export async function runInference(graph: GraphClient, options: InferenceOptions
     await writeProposal(graph, dossier, proposal, result);
   }
 
-  const proposals = await options.engine.infer(dossiers, options.book, store);
+  const proposals = await infer(store);
   const bySubject = new Map(proposals.map((proposal) => [proposal.subjectRef, proposal]));
   for (const proposal of dossiers.flatMap(({ subjectRef }) => bySubject.get(subjectRef) ?? [])) await store(proposal);
   for (const name of waiting.keys()) result.errors.push(`${name}: the model gave no usable answer — nothing inferred`);

@@ -2,9 +2,11 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listSentBatches, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
 import { createLogger } from '../../app/logger';
+import type { GraphClient } from '../../graph/GraphClient';
 import { oneAtATime } from '../../tasks/oneAtATime';
 import type { RunContext } from '../tasks/runContext';
-import { textKey } from '../tasks/workKeys';
+import { passKey, textKey } from '../tasks/workKeys';
+import { finishConsolidation, finishInference } from './passes';
 import type { AnswerPurpose } from './purpose';
 import { finishReading } from './reading';
 
@@ -24,19 +26,24 @@ export function requireNothingLate(): void {
 }
 
 function keyOf({ purpose }: SentBatch): string {
-  const { documentId } = purpose as AnswerPurpose;
-  return textKey(getDocument(documentId)?.contentHash ?? documentId);
+  const answers = purpose as AnswerPurpose;
+  if (answers.lane === 'consolidation') return passKey('consolidate');
+  if (answers.lane === 'inference') return passKey('infer');
+  return textKey(getDocument(answers.documentId)?.contentHash ?? answers.documentId);
 }
 
-async function finishWork(taskId: string): Promise<void> {
-  // Whoever held the key until now may have stored them.
+async function finishWork(taskId: string, graph: GraphClient): Promise<void> {
   const batches = listSentBatches().filter((batch) => batch.taskId === taskId);
   const purpose = batches[0]?.purpose as AnswerPurpose | undefined;
-  if (purpose) await finishReading(batches, purpose);
+  // Whoever held the key until now may have stored them.
+  if (!purpose) return;
+  if (purpose.lane === 'consolidation') return finishConsolidation(taskId, batches);
+  if (purpose.lane === 'inference') return finishInference(taskId, batches, graph);
+  return finishReading(taskId, batches, purpose.documentId);
 }
 
 /** Returns once nobody can begin the same work anew. What a reading or pass of this process waits for is left to it. */
-export async function fetchLateAnswers({ pinned }: Pick<RunContext, 'graph' | 'pinned'>): Promise<void> {
+export async function fetchLateAnswers({ graph, pinned }: Pick<RunContext, 'graph' | 'pinned'>): Promise<void> {
   const left = await pinned(() =>
     [...groupBy(listSentBatches(), ({ taskId }) => taskId)].map(([taskId, [first]]) => ({
       taskId,
@@ -44,7 +51,7 @@ export async function fetchLateAnswers({ pinned }: Pick<RunContext, 'graph' | 'p
     })),
   );
   for (const { taskId, key } of left) {
-    const work = oneAtATime(key, () => pinned(() => finishWork(taskId)));
+    const work = oneAtATime(key, () => pinned(() => finishWork(taskId, graph)));
     work?.catch((failure: unknown) => log.warn('Answers that were paid for could not all be stored', failure));
   }
 }

@@ -18,7 +18,7 @@ import { readBanked } from '../reading/readingPlan';
 import { storeVerdict } from '../reading/triage';
 import { readingProgress } from '../tasks/readingProgress';
 import { fetchLate, takeEach } from './fetchLate';
-import type { AnswerPurpose } from './purpose';
+import { type AnswerPurpose, purposesOf } from './purpose';
 
 type Sorting = Extract<AnswerPurpose, { lane: 'triage' }>;
 type Reading = Extract<AnswerPurpose, { lane: 'extraction' }>;
@@ -48,7 +48,7 @@ function asInTime(answer: ChunkExtraction, { readerModels }: Reading, model: str
 
 async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<void> {
   const { id, model } = batch;
-  const purpose = batch.purpose as AnswerPurpose;
+  const purpose = batch.purpose as Sorting | Reading;
   // Who finds the row gone has been overtaken.
   const store = (job: () => void) => inTransaction(() => void (deleteSentBatch(id) && job()));
   if (purpose.lane === 'triage') {
@@ -62,8 +62,7 @@ async function takeAnswers(batch: SentBatch, progress: LaneProgress): Promise<vo
 }
 
 /** Ends a reading that the application was closed on, with the answers that were asked for. No more are. */
-export async function finishReading(batches: readonly SentBatch[], { documentId }: AnswerPurpose): Promise<void> {
-  const id = batches[0]?.taskId ?? '';
+export async function finishReading(id: string, batches: readonly SentBatch[], documentId: string): Promise<void> {
   const book = resolveBookContext();
   const title = `Ingest ${getDocument(documentId)?.title ?? 'text'}`;
   const started = startTask({ id, kind: 'ingest', series: book.title, title, cancellable: true });
@@ -72,9 +71,9 @@ export async function finishReading(batches: readonly SentBatch[], { documentId 
   await recordEnd(id, async () => {
     progress.onProgress?.('harvest', `${batches.length} batch(es) from before the application was closed`);
     const losses = await takeEach(batches, progress, (batch) => takeAnswers(batch, progress));
-    const purpose = batches.map((batch) => batch.purpose as AnswerPurpose).find(({ lane }) => lane === 'extraction');
+    const [purpose] = purposesOf(batches, 'extraction');
     if (losses.length === batches.length) throw new Error(losses.join(' '));
-    if (purpose?.lane !== 'extraction') throw new Error(ONLY_SORTED);
+    if (!purpose) throw new Error(ONLY_SORTED);
     const { priorKey, readerModels } = purpose;
     const extraction = await runExtraction(documentId, {
       ...{ ...progress, extractor: null, book, priorKey, readerModels, runId: id },

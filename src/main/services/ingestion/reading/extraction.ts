@@ -191,10 +191,7 @@ function markLost({ toAsk }: ExtractionPlan, all: readonly ChunkExtraction[], is
   });
   const idsOf = (chunks: typeof lost) => chunks.map(({ id }) => id);
   if (!isAnswered) {
-    const given = lost.filter(({ id, extractedPriorKey }) => {
-      const answer = answers.get(id);
-      return extractedPriorKey === LOST && answer && !answer.unheard;
-    });
+    const given = lost.filter(({ id, extractedPriorKey }) => extractedPriorKey === LOST && !answers.get(id)?.unheard);
     setChunkExtractedPriorKey(idsOf(given), '');
     return;
   }
@@ -222,7 +219,8 @@ function replaceReading(documentId: string, plan: ExtractionPlan, all: ChunkExtr
       setChunkExtractedPriorKey(idsOf(some), key);
     }
     clearBankedExtractions(idsOf(answers.length > 0 ? answers : all.filter(wasRead)));
-    markLost(plan, all, answers.length > 0);
+    // Where nobody was asked, nothing new is known of what has no answer.
+    if (options.extractor || answers.length > 0) markLost(plan, all, answers.length > 0);
     // A chunk that holds nothing, or whose findings went unquoted into another's candidate, has no candidate to show
     // that it was read, and would be paid for at every reading.
     for (const answer of answers.filter(({ id }) => !stored.chunksShown.has(id))) {

@@ -1,4 +1,5 @@
 import { currentDatabasePath } from '../../../db/database';
 
-/** For `oneAtATime`: whoever holds it is having the text read, or fetches the answers. */
+/** For `oneAtATime`: whoever holds one is having that work done on the series in force, or fetches its answers. */
 export const textKey = (contentHash: string): string => `${currentDatabasePath()}\0${contentHash}`;
+export const passKey = (pass: 'consolidate' | 'infer'): string => `${currentDatabasePath()}\0${pass}`;

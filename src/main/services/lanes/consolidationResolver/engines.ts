@@ -37,7 +37,7 @@ function asksFor(clusters: readonly ConsolidationCluster[], book: BookContext): 
 const unresolved = (clusterId: string): ClusterResolution => ({ clusterId, groups: [] });
 
 /** A group takes the place of its members, so one with half its payload would lose the other half. */
-function readBatchAnswer({ key, answer, cut }: BatchAnswer): ClusterResolution {
+export function readBatchAnswer({ key, answer, cut }: BatchAnswer): ClusterResolution {
   if (!cut) return toResolution(key, answer);
   console.warn(`[consolidate] cluster ${key} hit the output budget — resolution DISCARDED`);
   return unresolved(key);

@@ -35,6 +35,13 @@ const label = 'inference';
 /** A name would not do as the key of a request: it may hold blanks, or any letter. */
 export const batchCustomId = (index: number): string => `subject-${index}`;
 
+export const readBatchProposal = (
+  { answer, cut }: BatchAnswer,
+  dossier: InferenceDossier,
+  limitName?: string,
+): InferenceProposal =>
+  cut ? discardProposal(dossier.subjectRef, label, limitName) : toInferenceProposal(answer, dossier);
+
 async function inferInBatch(
   dossiers: readonly InferenceDossier[],
   book: BookContext,
@@ -44,10 +51,9 @@ async function inferInBatch(
 ): Promise<InferenceProposal[]> {
   if (dossiers.length === 0) return [];
   const byKey = new Map(dossiers.map((dossier, index) => [batchCustomId(index), dossier]));
-  const { onAnswer, readAll } = answerReader(({ key, answer, cut }) => {
-    const dossier = byKey.get(key);
-    if (!dossier) return null;
-    return cut ? discardProposal(dossier.subjectRef, label, limitName) : toInferenceProposal(answer, dossier);
+  const { onAnswer, readAll } = answerReader((answer) => {
+    const dossier = byKey.get(answer.key);
+    return dossier ? readBatchProposal(answer, dossier, limitName) : null;
   }, onResult);
   const asks = [...byKey].map(([key, dossier]) => ({ key, ...inferenceAsk(dossier, book) }));
   return readAll(requireSomeAnswer(label, await send({ label, asks, onAnswer })));

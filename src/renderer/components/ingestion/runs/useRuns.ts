@@ -20,7 +20,7 @@ const TAKES_A_WHILE = '(Batch jobs can take a while).';
 
 const loadIdentityCounts = () => taleweft.writing.countTriage().catch(() => null);
 
-/** What is read or detected writes chapters too, and other pages show them. */
+/** What is detected or pasted writes chapters too, and other pages show them. */
 async function reloadBooks(): Promise<void> {
   const { loadBooks, bumpSections } = useProductionStore.getState();
   bumpSections();
@@ -80,7 +80,6 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
       const answer = await taleweft.ingestion.runFunnel(filePath, options);
       if (!answer || 'cancelled' in answer) return say(answer?.why || `${label} cancelled.`);
       conclude(readingSentence(answer), answer.extraction.chunksFailed === 0);
-      await reloadBooks();
     });
   }
 

@@ -1,0 +1,59 @@
+import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
+import type { LaneProgress } from '../../ai/laneProgress';
+import type { GraphClient } from '../../graph/GraphClient';
+import { type BatchAnswer, READ_ANSWER } from '../../lanes/batchRequest';
+import { readBatchAnswer } from '../../lanes/consolidationResolver';
+import { readBatchProposal } from '../../lanes/inference';
+import { resolveBookContext } from '../bookIdentity';
+import { mergeAsResolved } from '../consolidation';
+import { writeAsInferred } from '../inference';
+import { runConsolidationTask, runInferenceTask } from '../tasks/passTask';
+import { fetchLate, takeEach } from './fetchLate';
+import { type AnswerPurpose, purposesOf } from './purpose';
+
+/** Ends the passes that the application was closed on. Their answers may be stored twice, so the row goes afterwards. */
+
+async function handOver(
+  batches: readonly SentBatch[],
+  progress: LaneProgress,
+  label: AnswerPurpose['lane'],
+  take: (answer: BatchAnswer) => Promise<void> | void,
+): Promise<[]> {
+  const losses = await takeEach(batches, progress, async (batch) => {
+    for (const answer of await fetchLate(batch, { label, progress }, READ_ANSWER)) await take(answer);
+    deleteSentBatch(batch.id);
+  });
+  if (losses.length === batches.length) throw new Error(losses.join(' '));
+  return [];
+}
+
+export async function finishConsolidation(taskId: string, batches: readonly SentBatch[]): Promise<void> {
+  const clusters = purposesOf(batches, 'consolidation').flatMap((purpose) => purpose.clusters);
+  await runConsolidationTask({
+    lateId: taskId,
+    series: resolveBookContext().title,
+    work: (progress) =>
+      mergeAsResolved(clusters, (store) =>
+        handOver(batches, progress, 'consolidation', (answer) => store(readBatchAnswer(answer))),
+      ),
+  });
+}
+
+export async function finishInference(
+  taskId: string,
+  batches: readonly SentBatch[],
+  graph: GraphClient,
+): Promise<void> {
+  const byKey = new Map(purposesOf(batches, 'inference').flatMap(({ dossiers }) => Object.entries(dossiers)));
+  await runInferenceTask({
+    lateId: taskId,
+    series: resolveBookContext().title,
+    work: (progress) =>
+      writeAsInferred(graph, [...byKey.values()], (store) =>
+        handOver(batches, progress, 'inference', async (answer) => {
+          const dossier = byKey.get(answer.key);
+          if (dossier) await store(readBatchProposal(answer, dossier));
+        }),
+      ),
+  });
+}
