@@ -95,7 +95,15 @@ testRuns([
         ...harvest(),
         writes: true,
         says: ['backup   :', 'HARVEST_OK 2 candidate(s) recovered · run stopped stays cancelled'],
-        check: leaves('cancelled', HARVESTED),
+        async check(at) {
+          await leaves('cancelled', HARVESTED)(at);
+          // The next reading has only the third to ask for.
+          const keys = await rowsOf(
+            at.third,
+            'SELECT extracted_prior_key AS key FROM ingestion_chunks ORDER BY ordinal',
+          );
+          expect(keys).toEqual([{ key: expect.stringMatching(/^\w{16}$/) }, keys[0], { key: 'lost' }]);
+        },
       },
       { ...harvest(), code: 2, says: 'ALREADY been claimed: 2 candidate(s)' },
     ],

@@ -1,13 +1,19 @@
+import { modelsWithin, readerOf } from '../../../../../shared/ai/modelNames';
 import { messageOf } from '../../../../../shared/common/unknownValues';
 import { finishRun } from '../../../../db/queries/ingestion/ingestionRuns';
-import { getSeriesBible } from '../../../../db/queries/records/seriesBible';
+import { deleteSentBatch } from '../../../../db/queries/ingestion/sentBatches';
 import { getSeriesBySlug, listSeries } from '../../../../db/queries/series/series';
 import { registryPathIn } from '../../../../db/registry';
+import { resolveModelTiers } from '../../../../services/ai/apiKey';
 import { getInstallation } from '../../../../services/app/installation';
-import { runExtraction } from '../../../../services/ingestion/reading/extraction';
+import { resolveBookContext } from '../../../../services/ingestion/bookIdentity';
+import { purposesOf } from '../../../../services/ingestion/lateAnswers/purpose';
+import { buildReadingSteer, priorKeyOf } from '../../../../services/ingestion/priors/readingSteer';
+import { putAside, runExtraction } from '../../../../services/ingestion/reading/extraction';
+import { readerModelsOf } from '../../../../services/ingestion/reuse';
 import { isApplicationOpen, listIn, printLines, repairSeries, withCopyOfRegistry } from '../../../kit/realSeries';
-import { type BatchReport, HarvestedBatchExtractor } from './harvestedBatchExtractor';
 import { peekRun, type RunPeek, readBatchIdsFromLog } from './peek';
+import { type BatchReport, readBatches } from './readBatches';
 
 /** Makes candidates of the answers that Claude's batches gave, and billed, after their reading had stopped. */
 
@@ -70,10 +76,10 @@ function reportBatches(reports: BatchReport[]): void {
   if (reports.length > 0 && reports.every(isUnreadable)) throw new Error('no batch could be read; nothing was written');
 }
 
-async function inspect(extractor: HarvestedBatchExtractor): Promise<0> {
-  await extractor.extract([]);
-  reportBatches(extractor.reports);
-  const claimable = extractor.reports.reduce((sum, { harvested }) => sum + harvested, 0);
+async function inspect(batchIds: readonly string[]): Promise<0> {
+  const { reports } = await readBatches(batchIds);
+  reportBatches(reports);
+  const claimable = reports.reduce((sum, { harvested }) => sum + harvested, 0);
   printLines([
     '',
     `HARVEST_DRY_OK — ${claimable} already-paid chunk extraction(s) are claimable for this run.`,
@@ -97,14 +103,28 @@ function closingLines({ id, state }: RunPeek, candidates: number, unfinished: Ba
   ];
 }
 
+/** Those of the run, so that the next reading knows what it has. Of an older run, only the models are known. */
+async function keysOf({ sent, modelsUsed }: RunPeek, documentId: string) {
+  const [purpose] = purposesOf(sent, 'extraction');
+  // Naming the models spares what others have proposed since.
+  if (purpose) return { priorKey: purpose.priorKey, readerModels: purpose.readerModels };
+  const tiers = readerModelsOf(resolveModelTiers('anthropic'));
+  const readerModels = modelsWithin(modelsUsed, readerOf(tiers)) ? tiers : modelsUsed;
+  return { priorKey: priorKeyOf(resolveBookContext(), await buildReadingSteer(documentId)), readerModels };
+}
+
 /** Into the series in force. Answers the closing lines, which are true only once it is committed. */
-async function claim(run: RunPeek, documentId: string, seriesName: string, extractor: HarvestedBatchExtractor) {
-  const bible = getSeriesBible();
-  const book = { title: bible?.title || seriesName, logline: bible?.logline ?? '' };
-  // Naming the run's models spares what other models have proposed since.
-  const summary = await runExtraction(documentId, { extractor, book, runId: run.id, readerModels: run.modelsUsed });
-  reportBatches(extractor.reports);
-  const unfinished = extractor.reports.filter(({ problem }) => problem !== undefined);
+async function claim(run: RunPeek, documentId: string, batchIds: readonly string[]) {
+  const { reports, answers } = await readBatches(batchIds);
+  reportBatches(reports);
+  const keys = await keysOf(run, documentId);
+  for (const answer of answers) putAside(answer, { ...keys, force: true });
+  const book = resolveBookContext();
+  const summary = await runExtraction(documentId, { ...keys, extractor: null, book, runId: run.id });
+  const unfinished = reports.filter(({ problem }) => problem !== undefined);
+  for (const { id, batchId } of run.sent) {
+    if (reports.some((report) => report.batchId === batchId && !report.problem)) deleteSentBatch(id);
+  }
   if (unfinished.length === 0 && run.state === 'running') finishRun(run.id, 'done');
   const { worthyChunks, extracted, candidatesCreated, merged, fieldsUnioned, valueConflicts } = summary;
   return [
@@ -132,16 +152,16 @@ async function harvest(settings: Settings): Promise<0 | 2> {
     `  log=${run.logPath}`,
   ]);
 
-  const batchIds = namedBatchIds.length > 0 ? namedBatchIds : readBatchIdsFromLog(run.logPath);
+  const sentIds = run.sent.flatMap(({ batchId }) => batchId ?? []);
+  const batchIds = [namedBatchIds, sentIds, readBatchIdsFromLog(run.logPath)].find(({ length }) => length > 0) ?? [];
   if (batchIds.length === 0) return refuse('the run log names no extraction batch; nothing was ever submitted');
   console.log(`  extraction batches, in submission order: ${batchIds.join(', ')}`);
-  const extractor = new HarvestedBatchExtractor(batchIds);
-  if (isDry) return inspect(extractor);
+  if (isDry) return inspect(batchIds);
 
   const refusal = isForced ? null : refuseLiveOrClaimed(run);
   if (refusal) return refusal;
   if (isApplicationOpen(dbPath)) return refuse('Taleweft is open, so nothing was written. Close it, then harvest.');
-  printLines(await repairSeries(dbPath, {}, () => claim(run, documentId, name, extractor)));
+  printLines(await repairSeries(dbPath, {}, () => claim(run, documentId, batchIds)));
   return 0;
 }
 
