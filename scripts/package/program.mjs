@@ -12,14 +12,19 @@ const UNUSED = [
   /\.(map|d\.[cm]?ts)$/,
   /^node_modules\/better-sqlite3\/(deps|src)$/,
   /^node_modules\/better-sqlite3\/build\/(?!Release$|Release\/better_sqlite3\.node$)/,
-  // Installing copies the engine out of this package into its loader's.
-  /^node_modules\/@ladybugdb\/core-/,
 ];
 
-function copyPackages(target) {
-  for (const [path, { dev, devOptional }] of Object.entries(readJson('package-lock.json').packages)) {
+/** The packages that the program loads, each with its path below the checkout. */
+export const loadedPackages = () =>
+  Object.entries(readJson('package-lock.json').packages)
     // The lock file also lists the packages of other systems.
-    if (!path || dev || devOptional || !existsSync(join(root, path))) continue;
+    .filter(([path, { dev, devOptional }]) => path && !dev && !devOptional && existsSync(join(root, path)))
+    // Installing copies the graph's engine out of this package into its loader's.
+    .filter(([path]) => !path.startsWith('node_modules/@ladybugdb/core-'))
+    .map(([path, { version, license }]) => ({ path, version, license }));
+
+function copyPackages(target) {
+  for (const { path } of loadedPackages()) {
     const isUsed = (file) => {
       const name = relative(root, file).replaceAll(sep, '/');
       return name !== `${path}/node_modules` && !UNUSED.some((pattern) => pattern.test(name));

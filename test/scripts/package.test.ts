@@ -1,7 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 
 const root = join(import.meta.dirname, '../..');
@@ -21,6 +21,18 @@ test.runIf(canPackage)('the installer holds a program that runs with nothing of 
   expect(report).toContain(`Working · Where your writing is kept · ${folder}/.config/taleweft `);
   expect(report).toContain('Working · The database · ');
   expect(report).toContain('Working · The graph engine · ');
+
+  const documents = join(folder, 'usr/share/doc/taleweft');
+  const pages = readdirSync(documents, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.md'));
+  const links = pages.flatMap((page) =>
+    [...readFileSync(join(documents, page), 'utf8').matchAll(/\]\((?!\w+:)([^)#]+)/g)].map(([, to = '']) =>
+      join(documents, dirname(page), to),
+    ),
+  );
+  const licenses = readFileSync(join(documents, 'copyright'), 'utf8').match(/(?<=^ {2}\/)\S+/gm) ?? [];
+  const places = licenses.map((place) => join(place.startsWith('usr/share/common-licenses') ? '/' : folder, place));
+  expect([...links, ...places].filter((place) => !existsSync(place))).toEqual([]);
+  expect([links.length, licenses.length].every(Boolean)).toBe(true);
 
   // Some packages are loaded only when a picture is added or a model is asked.
   const imported = readdirSync(join(home, 'out/main')).flatMap((file) => {
