@@ -5,19 +5,23 @@ import type { BibleSubjectKind } from '../types/facts/bible';
  * which fields carry facts, and is what History, restore and the readable export go through: a new field changes all
  * of them.
  */
-export interface FieldSpec {
+export interface FieldSpec<Name extends string = string> {
   /** The record's own name for it. */
-  field: string;
+  field: Name;
   kind: 'scalar' | 'array' | 'number';
   /** What a reading is told to put there. */
   description: string;
 }
 
-const scalar = (field: string, description: string): FieldSpec => ({ field, kind: 'scalar', description });
-const array = (field: string, description: string): FieldSpec => ({ field, kind: 'array', description });
-const number = (field: string, description: string): FieldSpec => ({ field, kind: 'number', description });
+const specOf =
+  (kind: FieldSpec['kind']) =>
+  <Name extends string>(field: Name, description: string): FieldSpec<Name> => ({ field, kind, description });
+const [scalar, array, number] = [specOf('scalar'), specOf('array'), specOf('number')];
 
-export const CHARACTER_FIELDS: readonly FieldSpec[] = [
+/** The list knows its names, so that the store of a record can't lack one of them. */
+const catalogue = <Name extends string>(specs: readonly FieldSpec<Name>[]): readonly FieldSpec<Name>[] => specs;
+
+export const CHARACTER_FIELDS = catalogue([
   array(
     'aliases',
     'Other names the text uses for this character — nicknames, titles, epithets, a name taken or given.',
@@ -58,9 +62,9 @@ export const CHARACTER_FIELDS: readonly FieldSpec[] = [
   array('verbalTics', 'Words or phrases they repeat; a catchphrase, an oath, a filler.'),
   array('sampleLines', 'Lines of their dialog, quoted exactly, that show how they sound.'),
   array('additionalLanguages', 'Other languages they speak or read.'),
-];
+]);
 
-export const LOCATION_FIELDS: readonly FieldSpec[] = [
+export const LOCATION_FIELDS = catalogue([
   array(
     'aliases',
     'Other names the text uses for this place — older names, local names, the name a different people call it.',
@@ -79,27 +83,27 @@ export const LOCATION_FIELDS: readonly FieldSpec[] = [
   scalar('productionNotes', 'Practical notes about the place worth keeping. Usually omit for prose.'),
   scalar('locationType', 'Its standing in the story: primary, secondary, or incidental.'),
   array('keyFeatures', 'The concrete things IN it a scene can use — the stair, the bow window, the well.'),
-];
+]);
 
-export const STORY_ARC_FIELDS: readonly FieldSpec[] = [
+export const STORY_ARC_FIELDS = catalogue([
   scalar('type', 'Which kind of thread this is — use exactly one of: main, subplot, character, mystery.'),
   scalar('summary', 'What the thread IS, in a sentence or two: whose story it is and what is at stake.'),
   scalar('setup', 'How the thread is planted — the early beat that starts it running.'),
   scalar('crisisPoint', 'The moment it comes to a head; the beat where it can no longer be deferred.'),
   scalar('resolution', 'How it lands — only if the text actually resolves it. Omit if it is still open.'),
   scalar('currentStatus', 'Where the thread stands as of the latest material: active, resolved, dormant, abandoned.'),
-];
+]);
 
-const SETUP_PAYOFF_FIELDS: readonly FieldSpec[] = [
+const SETUP_PAYOFF_FIELDS = catalogue([
   scalar('introduced', 'Where and how the setup is planted — the passage that plants the gun on the mantel.'),
   scalar('payoff', 'How it is paid off — the later beat that discharges it. Omit if the text never pays it off.'),
   number(
     'payoffEpisode',
     'The chapter number in which it pays off, if the text makes that determinable. Omit otherwise.',
   ),
-];
+]);
 
-export const SERIES_BIBLE_FIELDS: readonly FieldSpec[] = [
+export const SERIES_BIBLE_FIELDS = catalogue([
   scalar('title', 'The title of the work, as the text itself gives it.'),
   scalar('logline', 'The story in one sentence: who wants what, and what stands in the way.'),
   scalar('synopsis', 'What happens across the work as a whole, in a short paragraph.'),
@@ -117,23 +121,23 @@ export const SERIES_BIBLE_FIELDS: readonly FieldSpec[] = [
   scalar('matureContent', 'What else the work holds that is meant for adults. Leave empty if there is none.'),
   scalar('easterEggs', 'Recurring nods and hidden references that an attentive reader is meant to find.'),
   array('secondaryThemes', 'Further themes that the work keeps returning to, one an entry.'),
-];
+]);
 
-export const ROLE_FIELDS: readonly FieldSpec[] = [
+export const ROLE_FIELDS = catalogue([
   scalar(
     'content',
     'What this narrative ROLE is — the function a character serves in the story (the confidant, the client, the rival) and what the text establishes about it.',
   ),
-];
+]);
 
-export const REFERENCE_FIELDS: readonly FieldSpec[] = [
+export const REFERENCE_FIELDS = catalogue([
   scalar(
     'content',
     'The substance of this reference note — a fact about the world, a convention, or a piece of standing canon worth keeping beside the bible.',
   ),
-];
+]);
 
-export const PROP_FIELDS: readonly FieldSpec[] = [
+export const PROP_FIELDS = catalogue([
   array('aliases', 'Other names the text uses for this object.'),
   scalar('propType', 'What kind of thing it is — a weapon, a document, a jewel, a keepsake, a container, a vehicle.'),
   scalar('description', 'The object itself: what a reader would see, hold, or smell. Its physical particulars.'),
@@ -166,9 +170,9 @@ export const PROP_FIELDS: readonly FieldSpec[] = [
     'tags',
     'Short free-form labels for grouping and filtering objects that have nothing else in common — a motif, a set, a collection, a recurring bit of business. NOT a substitute for propType, narrativeFunction or symbolism, which say what the object IS and MEANS; use those first and leave this empty if they cover it.',
   ),
-];
+]);
 
-export const SECRET_FIELDS: readonly FieldSpec[] = [
+export const SECRET_FIELDS = catalogue([
   array('aliases', 'Other ways the text names or refers to this secret.'),
   scalar(
     'secretType',
@@ -199,9 +203,9 @@ export const SECRET_FIELDS: readonly FieldSpec[] = [
     'currentStatus',
     'Where the concealment stands as of the latest material: concealed, suspected, partially known, exposed.',
   ),
-];
+]);
 
-export const SCENE_FIELDS: readonly FieldSpec[] = [
+export const SCENE_FIELDS = catalogue([
   scalar('synopsis', 'What happens in the scene, in a sentence or two.'),
   scalar('setting', 'Where it takes place, as the prose names the place — however small that place is.'),
   scalar('timeOfDay', 'When it takes place, as far as the text says: dawn, after supper, the night of the storm.'),
@@ -209,26 +213,26 @@ export const SCENE_FIELDS: readonly FieldSpec[] = [
   scalar('mood', 'The feeling that the scene leaves: tense, tender, comic, uneasy.'),
   scalar('storyFunction', 'What the scene does for the story — what it reveals, turns or sets going.'),
   array('participants', "The characters who are present and act or speak, by the bible's exact names."),
-];
+]);
 
-const CONTAINMENT_FIELDS: readonly FieldSpec[] = [
+const CONTAINMENT_FIELDS = catalogue([
   scalar('status', 'How the smaller place belongs to the larger one — almost always "within".'),
-];
+]);
 
-export const RELATIONSHIP_FIELDS: readonly FieldSpec[] = [
+export const RELATIONSHIP_FIELDS = catalogue([
   scalar('relation', 'What the tie is, in the words of the text — "his late wife\'s brother", "her old captain".'),
   scalar('since', 'Since when the tie has stood, as far as the text says.'),
   scalar('history', 'What the two have been through together.'),
   scalar('dynamic', 'How the tie feels now: who leads, who yields, what is left unsaid.'),
   scalar('speaksToThem', 'How the first addresses the second — a first name, a title, a pet name, an insult.'),
   scalar('reason', 'Why the tie endures: what holds the two to each other.'),
-];
+]);
 
-const SKILL_FIELDS: readonly FieldSpec[] = [
+const SKILL_FIELDS = catalogue([
   scalar('level', 'How good they are at it, where the text gives that. Leave empty otherwise.'),
-];
+]);
 
-export const LEXICON_FIELDS: readonly FieldSpec[] = [
+export const LEXICON_FIELDS = catalogue([
   scalar(
     'termType',
     'Which kind of term this is — "coined" for a word the book invents, "repurposed" for one it bends.',
@@ -242,7 +246,7 @@ export const LEXICON_FIELDS: readonly FieldSpec[] = [
   scalar('firstAppearance', 'Where the term first turns up in the story.'),
   array('variants', 'Other spellings of the same word. NOT other words for the same thing.'),
   array('relatedTerms', 'Other terms of this lexicon that belong with it.'),
-];
+]);
 
 export const BIBLE_FIELDS = {
   character: CHARACTER_FIELDS,

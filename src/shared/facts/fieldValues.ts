@@ -1,4 +1,4 @@
-import { BIBLE_FIELDS, type CataloguedKind } from './bibleFields';
+import { BIBLE_FIELDS, type CataloguedKind, type FieldSpec } from './bibleFields';
 
 /** The one way in which values of record fields are compared, wherever they come from. */
 export function serializeFieldValue(value: unknown): string {
@@ -21,7 +21,7 @@ function scalarText(value: unknown): string {
 
 /** Makes what a reading sent fit the fields of its kind. What isn't there stays away: an empty text would count as read. */
 export function coercePayload(kind: CataloguedKind, payload: Record<string, unknown>): Record<string, unknown> {
-  const kinds = new Map(BIBLE_FIELDS[kind].map((spec) => [spec.field, spec.kind]));
+  const kinds = new Map<string, FieldSpec['kind']>(BIBLE_FIELDS[kind].map((spec) => [spec.field, spec.kind]));
   const coerced: Record<string, unknown> = {};
   for (const [key, value] of Object.entries(payload)) {
     const fieldKind = kinds.get(key);

@@ -9,7 +9,7 @@ export const {
   list: listDrafts,
   upsert: upsertDraft,
   remove: deleteDraft,
-} = recordStore<KnowledgeDraft>({
+} = recordStore<KnowledgeDraft>()({
   table: schema.drafts,
   key: 'filename',
   fields: {

@@ -16,7 +16,7 @@ const words: Field = {
   read: (stored) => wordsOf(decodeList(stored)).map((word) => word.trim()),
 };
 
-const store = recordStore<LexiconTerm>({
+const store = recordStore<LexiconTerm>()({
   table: lexiconTerms,
   fields: { ...cataloguedFields(LEXICON_FIELDS, LENIENT), variants: words, relatedTerms: words },
   shown: ['createdAt', 'updatedAt'],

@@ -33,7 +33,7 @@ const locationType: Field = {
   read: (stored) => (LOCATION_TYPES.includes(stored as LocationType) ? stored : 'primary'),
 };
 
-const store = recordStore<KnowledgeLocation>({
+const store = recordStore<KnowledgeLocation>()({
   table: schema.locationProfiles,
   fields: { ...cataloguedFields(LOCATION_FIELDS, LENIENT), locationType, subLocations },
 });

@@ -9,4 +9,4 @@ export const {
   upsert: upsertPropProfile,
   update: updatePropProfile,
   remove: deletePropProfile,
-} = recordStore<PropProfile>({ table: schema.propProfiles, fields: cataloguedFields(PROP_FIELDS, STRICT) });
+} = recordStore<PropProfile>()({ table: schema.propProfiles, fields: cataloguedFields(PROP_FIELDS, STRICT) });

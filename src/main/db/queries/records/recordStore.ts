@@ -33,13 +33,16 @@ export const STRICT: Coercion = {
   list: (given) => (Array.isArray(given) ? given.map(serializeFieldValue) : []),
 };
 
-export const cataloguedFields = (catalogue: readonly FieldSpec[], { text, list }: Coercion): Record<string, Field> =>
+export const cataloguedFields = <Name extends string>(
+  catalogue: readonly FieldSpec<Name>[],
+  { text, list }: Coercion,
+): Record<Name, Field> =>
   Object.fromEntries(
-    catalogue.map(({ field, kind }) => [
+    catalogue.map(({ field, kind }): [string, Field] => [
       field,
       kind === 'array' ? { write: (given) => JSON.stringify(list(given)), read: decodeStrings } : { write: text },
     ]),
-  );
+  ) as Record<Name, Field>;
 
 export const coerceList = (given: unknown): string => JSON.stringify(Array.isArray(given) ? given : []);
 
@@ -84,7 +87,7 @@ type Row = Record<string, unknown>;
  * The rows of one kind of record. Whether a record exists and what it holds is read here and nowhere else: a service
  * changes one with `update`, and tells facts, History and the graph about the record before and after.
  */
-export function recordStore<Stored>({ table, key = 'name', fields, shown = [], sorted = false }: RecordShape) {
+function openStore<Stored>({ table, key = 'name', fields, shown = [], sorted = false }: RecordShape) {
   const tableColumns = getTableColumns(table);
   const keyColumn = tableColumns[key] as SQLiteColumn;
   const rules = Object.entries(fields);
@@ -175,3 +178,17 @@ export function recordStore<Stored>({ table, key = 'name', fields, shown = [], s
     },
   };
 }
+
+interface WholeShape<Stored, Key extends keyof Stored, Shown extends keyof Stored> extends RecordShape {
+  key?: Key & string;
+  fields: Record<Exclude<keyof Stored, Key | Shown>, Field>;
+  shown?: readonly (Shown & string)[];
+}
+
+/** `recordStore<PropProfile>()({ … })`. What the record has and the store lacks doesn't compile: Save would drop it. */
+export const recordStore =
+  <Stored>() =>
+  <Key extends keyof Stored = keyof Stored & 'name', Shown extends keyof Stored = never>(
+    shape: WholeShape<Stored, Key, Shown>,
+  ) =>
+    openStore<Stored>(shape);

@@ -4,8 +4,8 @@ import { schema } from '../../database';
 import { cataloguedFields, LENIENT, recordStore } from './recordStore';
 
 const notes = {
-  role: recordStore<KnowledgeNote>({ table: schema.roles, fields: cataloguedFields(ROLE_FIELDS, LENIENT) }),
-  reference: recordStore<KnowledgeNote>({
+  role: recordStore<KnowledgeNote>()({ table: schema.roles, fields: cataloguedFields(ROLE_FIELDS, LENIENT) }),
+  reference: recordStore<KnowledgeNote>()({
     table: schema.referenceNotes,
     fields: cataloguedFields(REFERENCE_FIELDS, LENIENT),
   }),

@@ -8,4 +8,4 @@ export const {
   list: listSecretProfiles,
   upsert: upsertSecretProfile,
   update: updateSecretProfile,
-} = recordStore<SecretProfile>({ table: schema.secretProfiles, fields: cataloguedFields(SECRET_FIELDS, STRICT) });
+} = recordStore<SecretProfile>()({ table: schema.secretProfiles, fields: cataloguedFields(SECRET_FIELDS, STRICT) });

@@ -4,7 +4,7 @@ import type { StoredSeriesBible } from '../../../../shared/types/records/records
 import { schema } from '../../database';
 import { cataloguedFields, type Given, LENIENT, type RecordChange, recordStore } from './recordStore';
 
-const store = recordStore<StoredSeriesBible & { id: string }>({
+const store = recordStore<StoredSeriesBible & { id: string }>()({
   table: schema.seriesBible,
   key: 'id',
   fields: cataloguedFields(SERIES_BIBLE_FIELDS, LENIENT),

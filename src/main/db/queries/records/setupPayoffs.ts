@@ -7,7 +7,7 @@ export const {
   get: getSetupPayoff,
   list: listSetupPayoffs,
   upsert: storeSetupPayoff,
-} = recordStore<SetupPayoffRecord>({
+} = recordStore<SetupPayoffRecord>()({
   table: schema.setupPayoffs,
   key: 'setup',
   fields: {

@@ -21,7 +21,7 @@ const escalationPointOf = (entry: unknown): EscalationPoint => {
 
 const escalationPoints: Field = { write: coerceList, read: (stored) => decodeList(stored).map(escalationPointOf) };
 
-const store = recordStore<KnowledgeStoryArc>({
+const store = recordStore<KnowledgeStoryArc>()({
   table: schema.storyArcs,
   fields: { ...cataloguedFields(STORY_ARC_FIELDS, LENIENT), escalationPoints },
 });

@@ -16,7 +16,7 @@ const { sceneProfiles } = schema;
 /** As the key of a scene's presence read: the author has said who is only named, and no model says otherwise. */
 export const AUTHOR_PRESENCE_KEY = 'author';
 
-const profiles = recordStore<SceneProfile>({ table: sceneProfiles, fields: cataloguedFields(SCENE_FIELDS, STRICT) });
+const profiles = recordStore<SceneProfile>()({ table: sceneProfiles, fields: cataloguedFields(SCENE_FIELDS, STRICT) });
 
 export const { get: getSceneProfile, remove: deleteSceneProfile } = profiles;
 

@@ -17,7 +17,7 @@ function entryLine({ candidateType, title, aliases, missingFields }: PriorEntry)
 /** The longest things that the bible says of the listed characters: a short one could be a name by chance. */
 function liveValues(entries: readonly PriorEntry[]): string[] {
   const listed = new Set(entries.map(({ title }) => title));
-  const fields = BIBLE_FIELDS.character.filter(({ kind, field }) => kind === 'scalar' && field !== 'name');
+  const fields = BIBLE_FIELDS.character.filter(({ kind }) => kind === 'scalar');
   return listSubjectRows('character')
     .filter((row) => listed.has(asText(row.name)))
     .flatMap((row) => fields.map(({ field }) => asText(row[field])))

@@ -14,7 +14,7 @@ export const {
   upsert: upsertCharacterProfile,
   update: updateCharacterProfile,
   remove: deleteCharacterProfile,
-} = recordStore<CharacterProfile>({
+} = recordStore<CharacterProfile>()({
   table: schema.characterProfiles,
   fields: { ...cataloguedFields(CHARACTER_FIELDS, LENIENT), gender: token, pronouns: token },
   shown: ['inCanon', 'canonSetAt', 'canonSetBy', 'createdAt', 'updatedAt'],
