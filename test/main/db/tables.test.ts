@@ -17,14 +17,17 @@ const insert = (table: string, row: object) =>
     )
     .run(Object.values(row));
 
+const WHOSE_NAME =
+  'A new table? Does it hold the name of a character, a location or a prop? Then it belongs in SITES of src/shared/identity/nameSites.ts, or a rename and a merge leave the old name in it. After that, count it here.';
+
 test('a new series holds every table that series files travel with', () => {
   const stored = getRawDatabase()
     .prepare(`SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'search\\_index\\_%' ESCAPE '\\'`)
     .pluck()
     .all();
-  expect(Object.keys(schema)).toHaveLength(99);
+  expect(Object.keys(schema), WHOSE_NAME).toHaveLength(100);
   expect(stored.sort()).toEqual([...seriesTables.map(getTableName), 'search_index'].sort());
-  expect(stored).toHaveLength(105);
+  expect(stored, WHOSE_NAME).toHaveLength(106);
 });
 
 test('a record written through the typed handle gets an id and its defaults', () => {
