@@ -11,7 +11,7 @@ import {
   PACE_CEILING_KMH,
   paceLine,
 } from './legJudgement';
-import { type AuditSnapshot, type GlobeContext, type Leg, legKey, type MeasuredLeg, type Stop } from './legs';
+import { type AuditSnapshot, type GlobeContext, type Leg, legFindingId, type MeasuredLeg, type Stop } from './legs';
 
 /** What the globe and the local maps say of a leg that was flagged. */
 
@@ -72,7 +72,7 @@ export function findingOf(
     ? `"${entityRef}" is at "${from.placeName}" and "${to.placeName}" at the same story moment (${sceneWords(context, to)}): ${apart} apart with no story time between them.`
     : `"${entityRef}" moves from "${from.placeName}" to "${to.placeName}", ${sceneWords(context, from)} → ${sceneWords(context, to)}: ${apart} over ${counted(sceneSteps, 'scene')}, ${whyImpossible(reason, perScene ?? 0, measured)}.`;
   return {
-    id: `${kind}|${legKey(mover, from.eventId, to.eventId)}`,
+    id: legFindingId(kind, mover, from.eventId, to.eventId),
     kind,
     title: isBilocation ? `${entityRef} in two places at once` : `${entityRef} travels too far, too fast`,
     detail: carrier ? `${what} Judged from ${carrier.judgedFrom}'s stop at that scene (${carrier.carrierPace}).` : what,

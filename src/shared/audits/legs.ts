@@ -1,11 +1,12 @@
 import type { Steps } from '../common/steps';
+import { findingId } from '../identity/findingIds';
 import { stepsOf } from '../map/movement/asideStops';
 import type { StoryMovement } from '../map/movement/frameMovement';
 import { isOnGlobe } from '../map/movement/presenceLadder';
 import { isAfloat } from '../map/movement/vesselPositions';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
 import { greatCircleKm } from '../timeline/travelRates';
-import type { LegBasisCounts } from '../types/audits/audit';
+import type { LegBasisCounts, SpatialFindingKind, TraversalFindingKind } from '../types/audits/audit';
 import type { Movement, MovementWaypoint, VesselLens } from '../types/map/movement';
 import type { StoryClock } from '../types/timeline/storyClock';
 import { clockEventsOf, type StoryEvent } from '../types/timeline/timeline';
@@ -32,9 +33,13 @@ export const legsOf = <End extends Stop>(mover: Mover, stops: readonly End[]): L
     return { mover, from, to, returns };
   });
 
-/** A finding's id after its kind. It is the same on the globe and on every map. */
-export const legKey = ({ entityKind, entityRef }: Mover, fromEventId: string, toEventId: string): string =>
-  `${entityKind}:${entityRef}|${fromEventId}|${toEventId}`;
+/** It is the same on the globe and on every map. */
+export const legFindingId = (
+  kind: SpatialFindingKind | TraversalFindingKind,
+  { entityKind, entityRef }: Mover,
+  fromEventId: string,
+  toEventId: string,
+): string => findingId(kind, `${entityKind}:${entityRef}`, fromEventId, toEventId);
 
 export interface GlobeContext {
   /** By the ids of the events. Every event of the story counts, from 1. */

@@ -1,5 +1,6 @@
 import { inGroupsOf } from '../common/inGroupsOf';
 import { finishAtOnce, type Steps } from '../common/steps';
+import { findingId } from '../identity/findingIds';
 import { splitNodeId } from '../knowledge/graphIds';
 import { STRUCTURAL_FINDING_KINDS, type StructuralAudit, type StructuralFinding } from '../types/audits/audit';
 import type { WholeGraphEdge } from '../types/knowledge/graphView';
@@ -39,7 +40,7 @@ function danglingEdge(edge: Edge, labels: ReadonlyMap<string, string>, axes: Var
   const { type, key } = splitNodeId(missing);
   const axis = AXIS_FOR_TYPE.get(type);
   return {
-    id: `dangling-edge|${id}`,
+    id: findingId('dangling-edge', id),
     kind: 'dangling-edge',
     title: `${labelForId(from)} —${relType}→ ${labelForId(missing)}`,
     detail: `"${labelForId(missing)}" is referenced by a ${relType} relationship but is not in the bible.`,
@@ -51,7 +52,7 @@ function danglingEdge(edge: Edge, labels: ReadonlyMap<string, string>, axes: Var
 function orphan({ id, label, type }: Node, axes: VariantAxes): StructuralFinding {
   const axis = AXIS_FOR_TYPE.get(type);
   return {
-    id: `orphan|${id}`,
+    id: findingId('orphan', id),
     kind: 'orphan',
     title: label,
     detail: `${type} "${label}" has no relationships — introduced but never linked to anything.`,
@@ -61,7 +62,7 @@ function orphan({ id, label, type }: Node, axes: VariantAxes): StructuralFinding
 }
 
 const unpaidSetup = ({ setup, introduced }: SetupPayoffRecord): StructuralFinding => ({
-  id: `unpaid-setup|${setup}`,
+  id: findingId('unpaid-setup', setup),
   kind: 'unpaid-setup',
   title: setup,
   detail: introduced ? `Setup introduced (${introduced}) but has no payoff.` : 'Setup has no payoff.',

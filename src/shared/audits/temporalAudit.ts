@@ -1,4 +1,5 @@
 import { groupBy } from '../common/groupBy';
+import { findingId } from '../identity/findingIds';
 import { markAsides, whatIfsAmong } from '../map/movement/asideStops';
 import { norm } from '../map/movement/presenceLadder';
 import { orderingConflicts } from '../timeline/glideParameter';
@@ -33,7 +34,7 @@ function datesAgainstOrder({ events, layout, axes }: TimelineSnapshot): Temporal
     const [current, previous] = [eventWithId.get(eventId), eventWithId.get(relatedEventId)];
     if (!current || !previous || placeOf(current) < placeOf(previous)) return [];
     return {
-      id: `ordering-conflict|${eventId}|${relatedEventId}`,
+      id: findingId('ordering-conflict', eventId, relatedEventId),
       kind: 'ordering-conflict',
       title: `${eventLabel(current)} dated before ${eventLabel(previous)}`,
       detail: `"${eventLabel(current)}" (${current.timeAnchor}) is placed AFTER "${eventLabel(previous)}" (${previous.timeAnchor}) on the story spine, but its stated date is earlier — the fabula order and the absolute dates disagree.`,
@@ -83,7 +84,7 @@ function presenceOverlaps({ events, axes }: TimelineSnapshot): TemporalFinding[]
     const locations = placesOf(standing);
     const [eventId = ''] = eventIds;
     const finding: TemporalFinding = {
-      id: `presence-overlap|${name}|${eventId}`,
+      id: findingId('presence-overlap', name, eventId),
       kind: 'presence-overlap',
       title: `${name} in two places at once`,
       detail: `"${name}" is present at ${eventIds.length} simultaneous events (same story moment) naming different locations: ${locations.join(', ')}.`,
@@ -140,7 +141,7 @@ function revealsBeforeSetup(snapshot: TimelineSnapshot): TemporalFinding[] {
       const when = introduction && revealedSooner(event, introduction, snapshot);
       if (!when) return [];
       return {
-        id: `reveal-before-setup|${key}|${event.id}`,
+        id: findingId('reveal-before-setup', key, event.id),
         kind: 'reveal-before-setup',
         title: `${name} revealed before introduction`,
         detail: `"${name}" appears in "${eventLabel(event)}" (revealed ${when[0]}), which is disclosed BEFORE its introduction "${eventLabel(introduction)}" (revealed ${when[1]}).`,

@@ -13,7 +13,7 @@ import {
 import type { MapPlace, TraversalEdge } from '../types/map/map';
 import type { EventPresence } from '../types/map/movement';
 import { classifyCrossVariant, type VariantAxes, withCounts } from './crossVariant';
-import { legKey } from './legs';
+import { legFindingId } from './legs';
 
 /** Holds every move against the doors, stairs and roads that the author has named. It needs no coordinates. */
 
@@ -85,7 +85,7 @@ function findingOf([from, to]: Move, via: string[] | null, axes: VariantAxes): T
   const kind = via ? 'skipped-passage' : 'unreachable-move';
   const goes = `"${entityRef}" goes from "${from.place.name}" to "${to.place.name}"`;
   return {
-    id: `${kind}|${legKey(from, from.eventId, to.eventId)}`,
+    id: legFindingId(kind, from, from.eventId, to.eventId),
     kind,
     title: via
       ? `${entityRef} passes through ${via.length === 1 ? 'a place' : `${via.length} places`} on the way`

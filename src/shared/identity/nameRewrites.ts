@@ -1,12 +1,11 @@
-import { escapeRegExp } from '../common/escapeRegExp';
 import { decodeList } from '../common/storedValues';
 import { parseJson } from '../common/unknownValues';
 import { readingsOf } from '../facts/joinedRefs';
-import { arcId, subId } from '../knowledge/graphIds';
+import { subId } from '../knowledge/graphIds';
 import type { MergeSubjectKind } from '../types/identity/identity';
-import { rebuildExposureId } from './exposureIds';
 import { listElements, listOfElements, parseJsonArray } from './fieldContest';
-import { LAYOUT_PREFIX, type MergeSite, PARTICIPANT_KIND } from './nameSites';
+import { rewriteFindingIdSegments } from './findingIds';
+import { LAYOUT_PREFIX, type MergeSite } from './nameSites';
 
 /** How one name takes the place of another in each shape of cell. Names are compared exactly. */
 
@@ -47,38 +46,6 @@ const joinedRewrite = (shape: JoinedShape) => (ref: string, losing: string, cano
 export const rewritePipeRef = joinedRewrite('composite-pipe');
 export const rewriteTripleRef = joinedRewrite('relationship-triple');
 export const rewriteSkillRef = joinedRewrite('skill-pipe');
-
-/** Whether a prefix such as "location:" says that the name after it is that of another kind of subject. */
-function namesOtherKind(prefix: string, kind: MergeSubjectKind): boolean {
-  if (prefix === arcId('')) return true;
-  const said = prefix.toLowerCase().slice(0, -1);
-  return Object.entries(PARTICIPANT_KIND).some((words) => words[0] !== kind && words.includes(said));
-}
-
-/** A draft audit puts the auditor before the id. A setup is free text, also when it reads like a name. */
-const NAMES_NOBODY = /^(structural\|)?unpaid-setup\|/;
-const NAMES_A_CHARACTER = /^(temporal\|)?presence-overlap\|/;
-
-/** A name stands in a finding's id between bars, bare or after a prefix. */
-export function rewriteFindingIdSegments(
-  findingId: string,
-  losing: string,
-  canonical: string,
-  kind?: MergeSubjectKind,
-): string {
-  if (NAMES_NOBODY.test(findingId)) return findingId;
-  const rebuilt = rebuildExposureId(findingId, losing, canonical);
-  const namesCharactersOnly = rebuilt !== null || NAMES_A_CHARACTER.test(findingId);
-  if (namesCharactersOnly && kind && kind !== 'character') return findingId;
-  if (rebuilt !== null) return rebuilt;
-  // There the name stands bare, so a colon in it ends no prefix.
-  const anyPrefix = namesCharactersOnly ? '()' : '([^|:]+:)??';
-  const literal = escapeRegExp(losing);
-  const segment = new RegExp(`(?<=^|\\|)${anyPrefix}${literal}(?=\\||$)`, 'g');
-  return findingId.replace(segment, (whole, prefix = '') =>
-    kind && namesOtherKind(prefix, kind) ? whole : prefix + canonical,
-  );
-}
 
 /** Null when no entry of the kind names the losing name. */
 function rewriteMintedJson(rawJson: string, kindValue: string, losing: string, canonical: string): string | null {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { classifyContest } from '../../../src/shared/identity/fieldContest';
+import { rewriteFindingIdSegments } from '../../../src/shared/identity/findingIds';
 import { chooseCanonical } from '../../../src/shared/identity/mergeRefusals';
 import { classifyPair, groupNames } from '../../../src/shared/identity/nameGroups';
-import { revertCell, rewriteFindingIdSegments, rewriteTripleRef } from '../../../src/shared/identity/nameRewrites';
+import { revertCell, rewriteTripleRef } from '../../../src/shared/identity/nameRewrites';
 import { EXCLUDED_SITES, SITES } from '../../../src/shared/identity/nameSites';
 import { PHONETIC_STANDARD, PHONETIC_WIDE, phoneticPairsIn } from '../../../src/shared/identity/phonetics';
 
@@ -68,6 +69,8 @@ test.each([
   ['travel|character:Ilsa|e1', 'Ilsa', 'travel|character:$&|e1'],
   ['travel|Ilsa|Ilsa|location:Ilsa|item:Ilsa', 'Ilsa', 'travel|$&|$&|location:Ilsa|item:Ilsa'],
   ['travel|Character:Ilsabeth|:Ilsa|a:b:Ilsa', 'Ilsa', 'travel|Character:Ilsabeth|:Ilsa|a:b:Ilsa'],
+  ['carrier-split:ship:Ilsa:e1', 'Ilsa', 'carrier-split:ship:$&:e1'],
+  ['rate-contradiction|Ilsa|e1', 'Ilsa', 'rate-contradiction|Ilsa|e1'],
   ['travel|character:A|B (x)|e1', 'A|B (x)', 'travel|character:$&|e1'],
 ])('the finding %s without %s', (id, losing, rewritten) => {
   expect(rewriteFindingIdSegments(id, losing, '$&', 'character')).toBe(rewritten);

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/common/unknownValues';
-import { rewriteFindingIdSegments } from '../../../shared/identity/nameRewrites';
+import { rewriteFindingIdSegments } from '../../../shared/identity/findingIds';
 import {
   AUDIT_FINDING_KINDS,
   type AuditFindingKind,

@@ -69,11 +69,11 @@ async function checkRealities({ graph, attempt }: HistoryCheck): Promise<void> {
     await savedWrite('location', name, () => createLocationRows(graph, { name, description: name }));
 
   await attempt('a link made by an act is noted on BOTH ends (the link is part of each record now)', async () => {
-    await notedWrite('link', () => linkEntityVariantPair('location', hall, drowned, 'human'));
+    await notedWrite('variant', () => linkEntityVariantPair('location', hall, drowned, 'human'));
     const last = lastOf('location', hall);
     return [
-      last?.act === 'link' &&
-        lastOf('location', drowned)?.act === 'link' &&
+      last?.act === 'variant' &&
+        lastOf('location', drowned)?.act === 'variant' &&
         marksOnly('realities', [last]) &&
         same(last.snapshot.realities, [drowned]),
       describeSaves(listRecordSaves('location', hall)),

@@ -69,7 +69,7 @@ async function measureNotedWrite(dbPath: string): Promise<void> {
   const times: string[] = [];
   for (let round = 0; round < 5; round += 1) {
     const start = performance.now();
-    await notedWrite('timing', () => undefined);
+    await notedWrite('canon', () => undefined);
     times.push((performance.now() - start).toFixed(1));
   }
   console.log(

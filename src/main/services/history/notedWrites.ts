@@ -72,21 +72,50 @@ function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange
   };
 }
 
+interface HistoryOfAct {
+  /** A record that the act made begins a History of its own, or goes on with that of its name. */
+  made: 'begins' | 'goes on';
+  /** The note that ends the History of a record that the act removed. */
+  removed: string;
+  /** Where a deleted record has its name back, that note of its end stays the last. */
+  keepsDeletedNote?: boolean;
+}
+
+/** What each act does to the History of the records that it touches. */
+const HISTORY_OF_ACT = {
+  accept: { made: 'begins', removed: 'accept' },
+  canon: { made: 'begins', removed: 'canon' },
+  variant: { made: 'begins', removed: 'variant' },
+  persona: { made: 'begins', removed: 'persona' },
+  contain: { made: 'begins', removed: 'contain' },
+  merge: { made: 'begins', removed: 'merge' },
+  'promote-alias': { made: 'begins', removed: 'promote-alias' },
+  disown: { made: 'begins', removed: 'deleted' },
+  // It has joined two on purpose.
+  absorb: { made: 'goes on', removed: 'absorb' },
+  undo: { made: 'goes on', removed: 'undo', keepsDeletedNote: true },
+} as const satisfies Record<string, HistoryOfAct>;
+
+export type NotedAct = keyof typeof HISTORY_OF_ACT;
+
 /** Something done at once, such as a merge: every record it touched gets a note of it, in the same act. */
-export function notedWrite<T>(act: string, write: TransactionJob<T>, { method }: { method?: string } = {}): Promise<T> {
+export function notedWrite<T>(
+  act: NotedAct,
+  write: TransactionJob<T>,
+  { method }: { method?: string } = {},
+): Promise<T> {
+  const { made, removed, keepsDeletedNote }: HistoryOfAct = HISTORY_OF_ACT[act];
   return runAct<T>(() => {
     const listChanges = watchRecords(NOTED_KINDS);
     const outcome = write();
     for (const { kind, ref, before, after, lastBefore } of [...listChanges()].filter((one) => one !== null)) {
       if (after) {
-        // What an undo brings back goes on with the History of its name, and an absorb has joined two on purpose.
-        if (!before && act !== 'undo' && act !== 'absorb') setAsideDeleted(kind, ref);
+        if (!before && made === 'begins') setAsideDeleted(kind, ref);
         recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
       } else if (before && (!lastBefore || anySaveUnder(kind, ref))) {
-        // A merge takes the History of a name along, and then nothing ends here. The undo of a rename may have given
-        // the name back to a deleted record.
-        if (act === 'undo' && deletedNoteOf(kind, ref)) continue;
-        recordDeletion(kind, ref, before, act === 'disown' ? 'deleted' : act, method);
+        // A merge takes the History of a name along, and then nothing ends here.
+        if (keepsDeletedNote && deletedNoteOf(kind, ref)) continue;
+        recordDeletion(kind, ref, before, removed, method);
       } else if (lastBefore) {
         noteJoined(kind, lastBefore, act, method);
       }
@@ -113,7 +142,7 @@ function noteJoined(kind: ListedKind, moved: RecordSave, act: string, method?: s
 export function notedOneWrite<T>(
   kind: HistoryKind,
   ref: string,
-  act: string,
+  act: NotedAct,
   write: TransactionJob<T>,
   { method }: { method?: string } = {},
 ): Promise<T> {

@@ -1,3 +1,4 @@
+import { findingId } from '../../identity/findingIds';
 import type {
   LegReading,
   LegTimeSolution,
@@ -53,7 +54,7 @@ export function legFindings({ leg, impliedRate, statedRate }: LegReading): RateC
   if (ratio <= RATE_DISAGREEMENT_TOLERANCE) return [];
   return [
     {
-      id: `rate-contradiction|${leg.fromEventId}|${leg.toEventId}`,
+      id: findingId('rate-contradiction', leg.fromEventId, leg.toEventId),
       kind: 'rate-contradiction',
       title: `${leg.frameName}: ${leg.fromPlaceName} → ${leg.toPlaceName} cannot have gone at the stated rate`,
       detail: `The distance and the corpus' own dates MEASURE ${inKnots(measured.kmh)}; the prose STATES ${inKnots(stated.kmh)} — ${percent(ratio)} apart, past the ${percent(RATE_DISAGREEMENT_TOLERANCE)} this audit treats as loose description. The measurement is ${measured.detail} The claim is ${stated.detail}`,

@@ -111,7 +111,7 @@ export interface FrameAuditResult extends AuditResult<FrameFinding> {
 /** Passages. */
 
 export const TRAVERSAL_FINDING_KINDS = ['unreachable-move', 'skipped-passage'] as const;
-type TraversalFindingKind = (typeof TRAVERSAL_FINDING_KINDS)[number];
+export type TraversalFindingKind = (typeof TRAVERSAL_FINDING_KINDS)[number];
 
 export interface TraversalFinding extends LegFinding<TraversalFindingKind> {
   fromPlaceId: string;

@@ -1,6 +1,7 @@
 import { inNameOrder } from '../../../common/collator';
 import { groupBy } from '../../../common/groupBy';
 import type { Steps } from '../../../common/steps';
+import { carrierSplitId } from '../../../identity/findingIds';
 import type { MapPlace } from '../../../types/map/map';
 import type {
   CarriedJoin,
@@ -51,7 +52,7 @@ function collectFindings(events: readonly Scene[]) {
   });
   return {
     split(frame: Carrier, scene: Scene, memberRef: string, memberPlace: string, carrierPlace: string): void {
-      const id = `carrier-split:${frame.id}:${memberRef}:${scene.id}`;
+      const id = carrierSplitId(frame.id, memberRef, scene.id);
       if (found.has(id)) return;
       const sentence = `${memberRef} is with ${frame.name} over this scene, but the scene puts ${memberRef} at ${memberPlace} while ${frame.name} is at ${carrierPlace}. The scene's placement is used.`;
       found.set(id, { id, kind: 'split', memberRef, memberPlace, carrierPlace, sentence, ...where(frame, scene) });

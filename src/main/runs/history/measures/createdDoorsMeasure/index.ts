@@ -29,7 +29,7 @@ async function measureDoors(graph: GraphClient, say: Transcript['say']) {
   const notedWriteMs: number[] = [];
   while (notedWriteMs.length < 3) {
     const elapsedMs = startClock();
-    await notedWrite('measure', () => undefined);
+    await notedWrite('canon', () => undefined);
     notedWriteMs.push(elapsedMs());
   }
   say(`\n── notedWrite's whole-table read (an act that moves nothing), 3 runs: ${notedWriteMs.join(' / ')} ms`);
