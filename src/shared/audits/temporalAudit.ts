@@ -3,7 +3,7 @@ import { findingId } from '../identity/findingIds';
 import { markAsides, whatIfsAmong } from '../map/movement/asideStops';
 import { norm } from '../map/movement/presenceLadder';
 import { orderingConflicts } from '../timeline/glideParameter';
-import { sharedMoments } from '../timeline/moments';
+import { roundsOfLoops, sharedMoments } from '../timeline/moments';
 import { TEMPORAL_FINDING_KINDS, type TemporalAudit, type TemporalFinding } from '../types/audits/audit';
 import type { MoverAtEvent } from '../types/map/movement';
 import { clockEventsOf, type StoryEvent, type TimelineLayout } from '../types/timeline/timeline';
@@ -26,13 +26,15 @@ export interface TimelineSnapshot {
 
 const eventLabel = ({ id, title }: StoryEvent): string => title.trim() || id;
 
-/** Where the author has dragged a flashback to its date, the two agree. */
+/** Where the author has dragged a flashback to its date, the two agree; in a time loop a day begins anew. */
 function datesAgainstOrder({ events, layout, axes }: TimelineSnapshot): TemporalFinding[] {
   const placeOf = ({ id, seqIndex }: StoryEvent): number => layout[id] ?? seqIndex;
   const eventWithId = new Map(events.map((event) => [event.id, event]));
+  const rounds = roundsOfLoops(events);
   return orderingConflicts(clockEventsOf(events)).flatMap(({ eventId, relatedEventId }) => {
     const [current, previous] = [eventWithId.get(eventId), eventWithId.get(relatedEventId)];
     if (!current || !previous || placeOf(current) < placeOf(previous)) return [];
+    if (rounds.has(eventId) && rounds.has(relatedEventId)) return [];
     return {
       id: findingId('ordering-conflict', eventId, relatedEventId),
       kind: 'ordering-conflict',

@@ -53,6 +53,37 @@ test.each<[string, StoryEvent[], string[], TimelineSnapshot['axes']?]>([
   expect(found(events, { axes })).toEqual(ids);
 });
 
+const CLOCK = { inn: '08:00', tram: '21:00', wake: '08:00', tower: '21:00', again: '08:00', quay: '21:00' };
+
+test.each([
+  { story: 'a day that she lives three times', told: ['inn', 'tram', 'wake', 'tower', 'again', 'quay'], ids: [] },
+  {
+    story: 'a day that is told anew once',
+    told: ['inn', 'tram', 'wake', 'tower'],
+    ids: ['ordering-conflict|wake|tram', 'presence-overlap|Dr. Vane|inn', 'presence-overlap|Dr. Vane|tower'],
+  },
+  {
+    story: 'two places in one round',
+    told: ['inn', 'tram', 'wake', 'tower', 'quay', 'again'],
+    ids: ['presence-overlap|Dr. Vane|quay'],
+  },
+  {
+    story: 'flashbacks to one night from the days after it',
+    told: ['inn', 'tram', '10', 'wake', 'tower', '11', 'again'],
+    ids: [
+      ...['ordering-conflict|wake|10', 'ordering-conflict|again|11'],
+      ...['presence-overlap|Dr. Vane|again', 'presence-overlap|Dr. Vane|tower'],
+    ],
+  },
+])('the same hour again: $story', ({ told, ids }) => {
+  const events = told.map((id, at) =>
+    id in CLOCK
+      ? dated(id, at, `1931-11-09 ${CLOCK[id as keyof typeof CLOCK]}`, seen(id))
+      : dated(id, at, `1931-11-${id}`, seen('The office')),
+  );
+  expect(found(events).sort()).toEqual([...ids].sort());
+});
+
 test('a flashback that is told late is named once, and a chapter of no known book accuses nobody', () => {
   const cast = { participants: [who('Ann'), who('Bo')] };
   const events = [
