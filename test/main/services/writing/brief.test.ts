@@ -11,6 +11,7 @@ import {
   dispositionCitationReviews,
 } from '../../../../src/main/db/queries/facts/citationReviewQueue';
 import { upsertCharacterProfile } from '../../../../src/main/db/queries/records/characters/characterProfiles';
+import { upsertSecretProfile } from '../../../../src/main/db/queries/records/secretProfiles';
 import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../../src/main/db/queries/sections/chapters';
@@ -112,11 +113,17 @@ test('what the reader learns after this chapter is told, and marked, of everybod
     const fact = { subjectKind: 'character', subjectRef, origin: 'inferred', confidence: 'high' } as const;
     upsertFact({ ...fact, field: 'role', ...proposal });
   }
-  const cast = (chapterId: string) => assembleBriefFor(chapterId, null, DEFAULT_BRIEF_OPTIONS).text;
+  upsertSecretProfile({ name: 'The drowning', content: 'It was murder.', keeper: 'A' });
+  const secret = { subjectKind: 'secret', subjectRef: 'The drowning', field: 'content' } as const;
+  const told = { origin: 'revealed', confidence: 'high', evidence: [text.cite('murder')] } as const;
+  upsertFact({ ...secret, ...told, assertedValue: 'It was murder.' });
+  const options = { ...DEFAULT_BRIEF_OPTIONS, selection: [{ kind: 'secret' as const, ref: 'The drowning' }] };
+  const cast = (chapterId: string) => assembleBriefFor(chapterId, null, options).text;
   const mark = '(the reader learns this only in chapter 2)';
   expect(cast(id)).toContain(`- **occupation**: salter\n- **role**: the murderer _${mark}_\n`);
   expect(cast(id).match(/_\(the reader learns this only in chapter 2\)_/g)).toHaveLength(12);
   expect(cast(id)).toContain(`#### M\nthe murderer ${mark} · salter\n`);
+  expect(cast(id)).toContain(`The drowning: It was murder. ${mark} Kept by A.`);
   expect(cast(last)).not.toContain('learns this only');
   expect(cast(last), 'a scene without a synopsis').toContain('\n- **The find**\n');
 });

@@ -1,5 +1,6 @@
 import { and, asc, between, eq, gte, inArray, lt, max, sql } from 'drizzle-orm';
 import type { Steps } from '../../../../shared/common/steps';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import { BRIEF_KIND_ORDER, type BriefCastKind } from '../../../../shared/types/writing/brief';
 import { getDatabase, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -97,7 +98,7 @@ export function* listCastCitations(documentId: string, start: number, end: numbe
   return citations;
 }
 
-export const listCastFacts = (kind: BriefCastKind, refs: readonly string[]) =>
+export const listFactsOf = (kind: BibleSubjectKind, refs: readonly string[]) =>
   getDatabase()
     .select({
       id: bibleFacts.id,

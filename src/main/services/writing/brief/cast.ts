@@ -18,7 +18,7 @@ import { keptUntilWritten } from '../../../db/keptUntilWritten';
 import { listCharacterProfiles } from '../../../db/queries/records/characters/characterProfiles';
 import { listLocationProfiles } from '../../../db/queries/records/locationProfiles';
 import { listPropProfiles } from '../../../db/queries/records/propProfiles';
-import { listCastFacts } from '../../../db/queries/writing/briefSources';
+import { listFactsOf } from '../../../db/queries/writing/briefSources';
 import { refusedOfKind, withoutRefused } from '../../facts/refusedValues';
 import { joinFilled, laterMark } from './briefText/markup';
 import type { LaterTellings } from './laterTellings';
@@ -63,7 +63,7 @@ function headlineFor(kind: BriefCastKind, profile: Profile, facts: readonly Brie
   return joinFilled(parts, ' · ');
 }
 
-type CastFact = ReturnType<typeof listCastFacts>[number];
+type CastFact = ReturnType<typeof listFactsOf>[number];
 
 /** The record goes on showing what the author's book says, while the fact of that field holds another text's proposal. */
 function withFormerValue({ id, field, value, inCanon }: CastFact, profile: Profile) {
@@ -141,7 +141,7 @@ function* castMembers(
     for (let start = 0; start < members.length; start += MEMBERS_AT_ONCE) {
       const some = members.slice(start, start + MEMBERS_AT_ONCE);
       const names = some.map(({ ref }) => ref);
-      const told = listCastFacts(kind, names).filter(
+      const told = listFactsOf(kind, names).filter(
         ({ ref, field, value }) => refused(ref, { [field]: value }).length === 0,
       );
       const factsOf = groupBy(told, ({ ref }) => ref);

@@ -1,3 +1,4 @@
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import type { NoteKind, SecretProfile } from '../../../../shared/types/records/records';
 import {
   BRIEF_CHOSEN_KINDS,
@@ -9,14 +10,20 @@ import { listDrafts } from '../../../db/queries/records/drafts';
 import { listNotes } from '../../../db/queries/records/roleRefNotes';
 import { listSecretProfiles } from '../../../db/queries/records/secretProfiles';
 import { listStoryArcs } from '../../../db/queries/records/storyArcs';
+import { listFactsOf } from '../../../db/queries/writing/briefSources';
 import { withoutRefused } from '../../facts/refusedValues';
-import { ifFilled, joinFilled } from './briefText/markup';
+import { ifFilled, joinFilled, laterMark } from './briefText/markup';
+import type { LaterTellings } from './laterTellings';
 import { applyTicks } from './ticks';
 
-const secretBody = ({ content, keeper, keptFrom, knownBy, stakes, revelation }: SecretProfile): string =>
+/** Adds to a field of the record where the reader learns it, if that is later than this chapter. */
+type Mark = (field: string, value: string) => string;
+type Chosen = [name: string, bodyOf: (marked: Mark) => string];
+
+const secretBody = ({ content, keeper, keptFrom, knownBy, stakes, revelation }: SecretProfile, marked: Mark): string =>
   joinFilled(
     [
-      content,
+      marked('content', content),
       ifFilled('Kept by ', keeper, '.'),
       ifFilled('Kept from ', keptFrom.join(', '), '.'),
       ifFilled('Known by ', knownBy.join(', '), '.'),
@@ -27,23 +34,46 @@ const secretBody = ({ content, keeper, keptFrom, knownBy, stakes, revelation }: 
   );
 
 const notesOf = (kind: NoteKind) =>
-  withoutRefused(kind, listNotes(kind)).map(({ name, content }): [string, string] => [name, content]);
+  withoutRefused(kind, listNotes(kind)).map(({ name, content }): Chosen => [name, () => content]);
 
-const BODIES: Record<BriefChosenKind, () => [name: string, body: string][]> = {
-  arc: () => withoutRefused('story_arc', listStoryArcs()).map(({ name, summary }) => [name, summary]),
-  secret: () => withoutRefused('secret', listSecretProfiles()).map((secret) => [secret.name, secretBody(secret)]),
-  draft: () => listDrafts().map(({ filename, content }) => [filename, content ?? '']),
+const BODIES: Record<BriefChosenKind, () => Chosen[]> = {
+  arc: () =>
+    withoutRefused('story_arc', listStoryArcs()).map(({ name, summary }) => [
+      name,
+      (marked) => marked('summary', summary),
+    ]),
+  secret: () =>
+    withoutRefused('secret', listSecretProfiles()).map((secret) => [
+      secret.name,
+      (marked) => secretBody(secret, marked),
+    ]),
+  draft: () => listDrafts().map(({ filename, content }) => [filename, () => content ?? '']),
   role: () => notesOf('role'),
   reference: () => notesOf('reference'),
 };
 
+const SUBJECT_KIND: Partial<Record<BriefChosenKind, BibleSubjectKind>> = { arc: 'story_arc', secret: 'secret' };
+
+function markerFor(kind: BriefChosenKind, names: readonly string[], laterAmong: LaterTellings) {
+  const subjectKind = SUBJECT_KIND[kind];
+  const facts = subjectKind && names.length > 0 ? listFactsOf(subjectKind, names) : [];
+  const toldLater = laterAmong(facts.map(({ id }) => ({ id })));
+  return (name: string): Mark =>
+    (field, value) => {
+      const fact = facts.find((one) => one.ref === name && one.field === field && one.value.trim() === value.trim());
+      const toldIn = fact && toldLater.get(fact.id);
+      return toldIn ? `${value} ${laterMark(toldIn)}` : value;
+    };
+}
+
 /** Records that no brief takes by itself: they are carried when ticked, and only counted otherwise. */
-export function gatherChosen(options: BriefOptions) {
+export function gatherChosen(options: BriefOptions, laterAmong: LaterTellings) {
   const kinds = BRIEF_CHOSEN_KINDS.map((kind) => {
     const bodies = new Map(BODIES[kind]());
     const { carried, notice } = applyTicks(kind, [], options, bodies);
+    const markOf = markerFor(kind, carried, laterAmong);
     return {
-      rows: carried.map((name): BriefChosenRow => ({ kind, name, body: bodies.get(name) ?? '' })),
+      rows: carried.map((name): BriefChosenRow => ({ kind, name, body: bodies.get(name)?.(markOf(name)) ?? '' })),
       notices: notice ? [{ ...notice, beyondDerived: 0 }] : [],
       notCarried: { kind, count: bodies.size - carried.length },
     };

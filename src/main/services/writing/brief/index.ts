@@ -78,9 +78,10 @@ function* briefSteps(
     written,
   );
 
-  const cast = yield* gatherCast(cited, options, laterTellings(section?.bookId ?? '', order, slot));
+  const laterAmong = laterTellings(section?.bookId ?? '', order, slot);
+  const cast = yield* gatherCast(cited, options, laterAmong);
   const events = gatherEvents(chapterId, options);
-  const chosen = gatherChosen(options);
+  const chosen = gatherChosen(options, laterAmong);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);
   const decisions = identityDecisions();
