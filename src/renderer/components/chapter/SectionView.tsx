@@ -45,7 +45,7 @@ export function SectionView({
 }) {
   const { number, title, intent, body, inBook, divergence } = section;
   // A scene that a model wrote for the chapter. Other variants are copies of it, and would say everything twice.
-  const isScene = section.parentId !== null && section.documentId !== null && body.trim() !== '';
+  const isScene = section.branchReason !== '' && section.documentId !== null && body.trim() !== '';
   const [isSpawning, setSpawning] = useState(false);
   const prose = useRef<ProseHandle>(null);
   // The editor takes the place of the spawn panel too, and of a reason typed there.
