@@ -41,6 +41,7 @@ test.each([
   { headings: ['Глава 1', 'ГЛАВА II. БРОД', 'Глава 3 была худшей.'], titles: ['Глава 1', 'БРОД'] },
   { headings: ['Kapitel 1', 'Kapitel 2 Die Furt'], titles: ['Kapitel 1', 'Die Furt'] },
   { headings: ['Capítulo 1', 'CAPÍTULO 2'], titles: ['Capítulo 1', 'CAPÍTULO 2'] },
+  { headings: ['Capi\u0301tulo 1', 'Capi\u0301tulo 2'], titles: ['Capítulo 1', 'Capítulo 2'] },
   { headings: ['Глава первая', 'Глава вторая. Брод', '1'], titles: ['Глава первая', 'Брод'] },
   { headings: ['1. Kapitel', '2. Kapitel\n\nDIE FURT'], titles: ['1. Kapitel', 'DIE FURT'] },
   { headings: ['Chapter One', 'Chapter Two', 'Chapter houses are old.'], titles: ['Chapter One', 'Chapter Two'] },

@@ -69,6 +69,7 @@ test('a packet that was pasted back is no answer, and a single passage needs no 
 
 test.each([
   { quotes: ['— Анна, — сказал он', 'вошла в комнату'], isOther: false },
+  { quotes: ['Анна … сказал он…'], isOther: false },
   { quotes: ['Вошла', 'she came in', 'said he', 'a cold room', 'at last', 'the door'], isOther: true },
   { quotes: [], isOther: false },
 ])('an answer that quotes $quotes is of another text: $isOther', ({ quotes, isOther }) => {

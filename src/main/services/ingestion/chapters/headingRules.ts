@@ -85,14 +85,14 @@ const numeralAlone = (written: RegExp): HeadingRule => ({
   },
 });
 
-/** A word processor's headings come with their bold and italics. */
-const withoutEmphasis = (rule: HeadingRule): HeadingRule => ({
+/** A word processor's headings come with their bold and italics, and those of a Mac with accents that stand apart. */
+const onPlainText = (rule: HeadingRule): HeadingRule => ({
   ...rule,
-  read: (heading, lines, at) => rule.read(heading.replace(/[*_]+/g, ''), lines, at),
+  read: (heading, lines, at) => rule.read(heading.replace(/[*_]+/g, '').normalize(), lines, at),
 });
 
 /** For a text in which the plain rules find nothing: a novel may have such lines within its chapters. */
 export const LAST_RULES = [
   [LABELLED_NUMBER, NUMBER_IN_WORDS],
   [numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)],
-].map((rules) => rules.map(withoutEmphasis));
+].map((rules) => rules.map(onPlainText));

@@ -1,4 +1,5 @@
 import { asList, asRecord, isOneOf, parseJson } from '../../../../../shared/common/unknownValues';
+import { piecesOf } from '../../../../../shared/facts/quotes/quoteRecovery';
 import { skeletonText } from '../../../../../shared/facts/quotes/wordSkeleton';
 import { CANDIDATE_TYPES, type ChunkExtraction } from '../../../../../shared/types/ingestion/extraction';
 import type { PacketAnswerReport } from '../../../../../shared/types/ingestion/packet';
@@ -120,6 +121,6 @@ export function isOfAnotherText(extractions: readonly ChunkExtraction[], passage
     items.flatMap(({ fields = [] }) => fields.flatMap(({ quote }) => quote ?? [])),
   );
   const words = skeletonText(passages.map(({ text }) => text).join('\n'));
-  const found = quotes.filter((quote) => words.includes(skeletonText(quote)));
+  const found = quotes.filter((quote) => piecesOf(quote).every((piece) => words.includes(skeletonText(piece))));
   return found.length < quotes.length * LEAST_QUOTED;
 }
