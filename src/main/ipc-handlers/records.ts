@@ -112,7 +112,7 @@ function registerPlacesAndThings(): void {
     deletedWrite('location', name, () => locationGraph.deleteLocationRows(graph(), name)),
   );
 
-  handle('writing:getProps', listPropProfiles);
+  handle('writing:getProps', () => listPropProfiles().sort(inListOrder));
   handle('writing:getProp', getPropProfile);
   handleSeriesWrite('writing:createProp', (data) =>
     createByHand('prop', checkFields('prop', data).name, () => propGraph.createPropRows(graph(), data)),
@@ -126,7 +126,7 @@ function registerPlacesAndThings(): void {
 }
 
 function registerStory(): void {
-  handle('writing:getSecrets', listSecretProfiles);
+  handle('writing:getSecrets', () => listSecretProfiles().sort(inListOrder));
   handleSeriesWrite('writing:createSecret', (data) => {
     const name = requireRecordName('secret', checkFields('secret', data).name).trim();
     const isTaken = listSecretProfiles().some((secret) => secret.name.toLowerCase() === name.toLowerCase());

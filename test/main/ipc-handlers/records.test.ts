@@ -105,9 +105,12 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await ask('writing:getCharacters')).toMatchObject([{ name: 'Mara', age: '29' }]);
 });
 
-test('lists stand in the order of the alphabet, whatever the accents and capitals', async () => {
-  for (const name of ['Zoé', 'Émile', 'eve', 'Яна', 'Ёлка', 'Анна']) await ask('writing:createCharacter', { name });
-  const names = (await ask('writing:getCharacters')).map(({ name }) => name);
+test.each([
+  ['characters', 'writing:createCharacter', 'writing:getCharacters'],
+  ['props', 'writing:createProp', 'writing:getProps'],
+] as const)('%s stand in the order of the alphabet, whatever the accents and capitals', async (_, create, list) => {
+  for (const name of ['Zoé', 'Émile', 'eve', 'Яна', 'Ёлка', 'Анна']) await ask(create, { name });
+  const names = (await ask(list)).map(({ name }) => name);
   expect(names).toEqual(['Émile', 'eve', 'Zoé', 'Анна', 'Ёлка', 'Яна']);
 });
 
