@@ -16,10 +16,13 @@ export const withFirstAsNumeral = (heading: string): string =>
 
 /** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
 const IN_WORDS = '(?:the\\s+)?\\p{L}+(?:[\\s-]+\\p{L}+)?';
-const WORDED_HEADING = new RegExp(
-  `^(?:#{1,6}\\s+)?(?:(?:${CHAPTER_WORDS})\\s+${IN_WORDS}|(?:\\d{1,3}\\.?|${IN_WORDS})\\s+(?:${CHAPTER_WORDS}))(?:\\s*[.:–—-]\\s*(.*))?$`,
-  'iu',
-);
+const WORDED_HEADINGS = [
+  `(?:${CHAPTER_WORDS})\\s+${IN_WORDS}`,
+  `\\d{1,3}\\.?\\s+(?:${CHAPTER_WORDS})`,
+  // In English "Read the chapter." would be one.
+  `${IN_WORDS}\\s+(?:глава|kapitel)`,
+];
+const WORDED_HEADING = new RegExp(`^(?:#{1,6}\\s+)?(?:${WORDED_HEADINGS.join('|')})(?:\\s*[.:–—-]\\s*(.*))?$`, 'iu');
 
 /** The title in "Глава первая. Брод", "Chapter One" or "1. Kapitel", empty where there is none; null for any other line. */
 export function readWordedHeading(line: string): string | null {

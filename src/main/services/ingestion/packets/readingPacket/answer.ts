@@ -42,8 +42,9 @@ function asAnswer(value: unknown): Record<string, unknown> | null {
 }
 
 /**
- * The answers by their labels, out of one object or many, bare or in code blocks, among a chat's pleasantries. Each is read by
- * itself, so a reply that breaks off, or has a slip in one passage, keeps the others. The later of two answers counts. None at all is no JSON answer, an empty one has labels alone.
+ * The answers by their labels, out of one object or many, bare or in code blocks, among a chat's pleasantries. Each is read
+ * by itself, so a reply that breaks off, or has a slip in one passage, keeps the others. The later of two answers counts.
+ * Null where there is not even a label.
  */
 export function findAnswerObject(pasted: string): Record<string, unknown> | null {
   const answers: Record<string, unknown> = {};
