@@ -195,10 +195,11 @@ test('a scene that she has refused stays refused when somebody in it has another
 test('what she has approved of two passages that differ is not asked again because a draft tells them the other way round', async () => {
   const book = { title: 'Salt', logline: '' };
   const trades: Record<string, string> = { Storm: 'smith', 'Storm 2': 'smith', Tower: 'keeper' };
+  let goesOn = '';
   async function askedAfter(...chapters: string[]): Promise<unknown[]> {
     const extractor = scriptedExtractor(({ text }) =>
       Object.entries(trades).flatMap(([chapter, occupation]) => {
-        const [quote] = new RegExp(`^${chapter}\\. Behind the \\w+`, 'm').exec(text) ?? [];
+        const [quote] = new RegExp(`^${chapter}\\. Behind the \\w+${goesOn}`, 'm').exec(text) ?? [];
         return quote ? item('character', 'Mara', { name: 'Mara', occupation }, [revealed('occupation', quote)]) : [];
       }),
     );
@@ -212,6 +213,8 @@ test('what she has approved of two passages that differ is not asked again becau
   expect(await askedAfter('Storm', 'Mill', 'Tower', 'Ford')).toEqual(['smith']);
   expect(await askedAfter('Tower', 'Mill', 'Storm', 'Ford')).toEqual([]);
   expect(await askedAfter('Storm', 'Tower', 'Mill', 'Ford')).toEqual([]);
+  goesOn = ' they counted';
+  expect(await askedAfter('Storm', 'Mill', 'Ford')).toEqual([]);
   expect(await askedAfter('Tower', 'Mill 2', 'Ford')).toEqual(['keeper']);
   expect(await askedAfter('Storm 2', 'Mill 2', 'Ford')).toEqual(['smith']);
 });

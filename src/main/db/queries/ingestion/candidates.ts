@@ -164,6 +164,14 @@ export const listCandidatesByStatus = (status: CandidateStatus): IngestionCandid
 export const listCandidatesByDocument = (documentId: string): IngestionCandidate[] =>
   listWhere(eq(candidates.documentId, documentId));
 
+export const listDocumentsWaiting = (): string[] =>
+  getDatabase()
+    .selectDistinct({ id: candidates.documentId })
+    .from(candidates)
+    .where(isPending)
+    .all()
+    .flatMap(({ id }) => id ?? []);
+
 const decidedOfTitle = perConnection((series: SeriesDatabase) =>
   series
     .select()

@@ -12,6 +12,8 @@ export type ChangedNames = ReadonlyMap<string, string>;
 const WORD = /[\p{L}\p{N}]+/gu;
 /** Of the sentences that tell of a name, so many have to agree. */
 const AGREEING = 0.9;
+/** An author may have overlooked the old name in some places. */
+const OVERLOOKED = 0.05;
 
 const wordsOf = (text: string): string[] => text.match(WORD) ?? [];
 
@@ -19,13 +21,19 @@ const wordsOf = (text: string): string[] => text.match(WORD) ?? [];
 export const underNames = (names: ChangedNames, text: string): string =>
   names.size === 0 ? text : text.replace(WORD, (word) => names.get(word) ?? word);
 
-/** Capitalised wherever they stand, and unknown to the other text. */
-function namesOnlyIn(words: ReadonlySet<string>, others: ReadonlySet<string>): Set<string> {
-  const isOwn = (word: string): boolean => {
+/** Capitalised wherever they stand, and next to unknown to the other text. */
+function namesOnlyIn(words: ReadonlyMap<string, number>, others: ReadonlyMap<string, number>): Set<string> {
+  const isOwn = ([word, times]: [string, number]): boolean => {
     const lower = word.toLowerCase();
-    return word !== lower && !words.has(lower) && !others.has(word) && !others.has(lower);
+    return word !== lower && !words.has(lower) && !others.has(lower) && (others.get(word) ?? 0) <= times * OVERLOOKED;
   };
-  return new Set([...words].filter(isOwn));
+  return new Set([...words].filter(isOwn).map(([word]) => word));
+}
+
+function countWords(text: string): Map<string, number> {
+  const times = new Map<string, number>();
+  for (const word of wordsOf(text)) times.set(word, (times.get(word) ?? 0) + 1);
+  return times;
 }
 
 /** The names of each sentence that has some, by all that it says beside them. */
@@ -40,7 +48,7 @@ function namesBySentence(text: string, names: ReadonlySet<string>): Map<string, 
 }
 
 function findChangedNames(before: string, now: string): ChangedNames {
-  const [had, has] = [new Set(wordsOf(before)), new Set(wordsOf(now))];
+  const [had, has] = [countWords(before), countWords(now)];
   const [gone, come] = [namesOnlyIn(had, has), namesOnlyIn(has, had)];
   if (gone.size === 0 || come.size === 0) return new Map();
   const earlier = namesBySentence(before, gone);

@@ -39,8 +39,7 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
   const disposition = resolveIngestDisposition(source);
 
   const wordsOf = (text = ''): string => skeletonText(underNames(names, text));
-  const quotesOf = (fields: readonly FieldProvenanceEntry[] = []): string[] =>
-    fields.map(({ field, quote }) => `${field}${wordsOf(quote)}`);
+  const wordsFor = ({ field, quote }: FieldProvenanceEntry): string => `${field}${wordsOf(quote)}`;
   const texts = new Map<string | null, string>();
   function stoodIn(documentId: string | null, { quote }: FieldProvenanceEntry): boolean {
     const text = texts.get(documentId) ?? wordsOf(getDocument(documentId ?? '')?.content);
@@ -57,6 +56,15 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
     return same && isRefused(same) ? same : undefined;
   }
 
+  /** What a draft still says as she approved it gains nothing from other words that the text had then, too. */
+  function wasThereToo(entry: FieldProvenanceEntry, approved: readonly IngestionCandidate[]): boolean {
+    const isQuoted = ({ fieldProvenance }: IngestionCandidate): boolean =>
+      fieldProvenance.some((other) => other.field === entry.field && stoodIn(source.documentId, other));
+    return approved.some(
+      (one) => one.documentId !== source.documentId && isQuoted(one) && stoodIn(one.documentId, entry),
+    );
+  }
+
   /**
    * Where two passages differ, the first one decides, and a draft may tell them the other way round. If both stood in the
    * text that she has ruled on, and both still do, there is nothing to decide anew.
@@ -71,10 +79,10 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
     const holders = approved.filter((one) => !hasLost(last.payload[field], one.payload[field]));
     const held = holders.flatMap(({ fieldProvenance }) => fieldProvenance).filter((entry) => entry.field === field);
     const found = fields.filter((entry) => entry.field === field);
-    const quoted = new Set(quotesOf(held));
+    const quoted = new Set(held.map(wordsFor));
     return (
       found.length > 0 &&
-      quotesOf(found).every((quote) => !quoted.has(quote)) &&
+      !found.some((entry) => quoted.has(wordsFor(entry))) &&
       held.some((entry) => stoodIn(source.documentId, entry)) &&
       holders.every(({ documentId }) => found.every((entry) => stoodIn(documentId, entry)))
     );
@@ -82,7 +90,7 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
 
   /** Answers what is left of the finding without such disputes, and her ruling if that is nothing new. */
   return <Found extends ExtractedItem>(found: Found): { item: Found; ruling: Ruling | null } => {
-    const { candidateType, title } = found;
+    const { candidateType, title, fields: entries = [] } = found;
     const decided = [...new Set([title, underNames(names, title)])].flatMap((each) => listDecided(candidateType, each));
     const refusal = refusalOf(found, decided);
     if (refusal) return { item: found, ruling: refusal };
@@ -103,16 +111,14 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
     const isNew = (field: string): boolean => !isOldDispute(field, told, approved);
     const newIn = (payload: Told['payload']) =>
       Object.fromEntries(Object.entries(payload).filter(([field]) => isNew(field)));
-    const fields = found.fields?.filter(({ field }) => isNew(field));
+    const fields = entries.filter(({ field }) => isNew(field));
     const item = { ...found, payload: newIn(found.payload), fields };
 
-    const quoted = new Set(approved.flatMap(({ fieldProvenance }) => quotesOf(fieldProvenance)));
-    const isKnown =
-      isSaidIn(
-        approved.map(({ payload }) => payload),
-        newIn(told.payload),
-      ) && quotesOf(fields).every((quote) => quoted.has(quote));
-    if (!isKnown) return { item, ruling: null };
+    const held = approved.map(({ payload }) => payload);
+    const quoted = new Set(approved.flatMap(({ fieldProvenance }) => fieldProvenance).map(wordsFor));
+    const isKnown = (entry: FieldProvenanceEntry): boolean =>
+      quoted.has(wordsFor(entry)) || wasThereToo(entry, approved);
+    if (!isSaidIn(held, newIn(told.payload)) || !fields.every(isKnown)) return { item, ruling: null };
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
     const isWritten = inBible.size === 0 || isSaidIn(known.map(nowIn), nowIn(item));
     return { item, ruling: isWritten ? last : { ...last, promotedAt: null } };
