@@ -23,7 +23,7 @@ const CODED: readonly { what: string; isSo(head: string): boolean }[] = [
   // The headers end at the first empty line, and a letter that somebody typed may begin with "From:" too.
   {
     what: 'a saved mail or web archive',
-    isSo: (head) => /^mime-version:/im.test(head.split(/\r\r|\r?\n\r?\n/, 1)[0] ?? ''),
+    isSo: (head) => /^mime-\w+:\s*1\.0/im.test(head.split(/\r\r|\r?\n\r?\n/, 1)[0] ?? ''),
   },
   { what: 'an XML file', isSo: (head) => /^<(?:\?xml|[\w:]+\s[^>]*xmlns)/i.test(head) && !/<html[\s>]/i.test(head) },
 ];
