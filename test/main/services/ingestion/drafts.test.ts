@@ -41,6 +41,7 @@ import {
 } from '../../../../src/main/services/disclosure/disclosures';
 import { archiveFact } from '../../../../src/main/services/facts/replacedValues';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
+import { rollbackChapterSpine } from '../../../../src/main/services/ingestion/chapters/chapterSpine';
 import { runChapterSpineDetection } from '../../../../src/main/services/ingestion/chapters/chapterSpineRun';
 import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
 import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
@@ -395,6 +396,12 @@ test('a chapter that was cut can be put back where it stood, with all that hung 
   expect(getStoredChapterState(2)?.openQuestions).toEqual(['Who lit it?']);
   await read(novel('Storm', 'Mill 3', 'Ford', 'Ledger', 'Inn'));
   expect(told()).toEqual(['Storm', 'Tower', 'Mill 3', 'Ford', 'Ledger', 'Inn']);
+});
+
+test('a rollback takes a cut chapter along, since nothing of hers hangs on it', async () => {
+  await read(novel('Storm', 'Tower', 'Mill', 'Ford'));
+  await read(novel('Storm', 'Mill', 'Ford'));
+  expect(rollbackChapterSpine('2000-01-01')).toMatchObject({ chaptersDeleted: 4, chaptersKept: [] });
 });
 
 test.each([

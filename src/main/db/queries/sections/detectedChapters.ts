@@ -52,7 +52,10 @@ export function listBooksAdoptedSince(since: string): BookRecord[] {
 }
 
 /** Asks the file for its foreign keys: an older series has tables that this program no longer makes. */
-export function idsReferredTo(table: 'books' | 'chapters', ignoring?: 'chapters' | 'arrangements'): Set<string> {
+export function idsReferredTo(
+  table: 'books' | 'chapters',
+  ignoring?: 'chapters' | 'arrangements' | 'cut_chapters',
+): Set<string> {
   const raw = getRawDatabase();
   const referring = raw
     .prepare<[string], { name: string; column: string }>(

@@ -49,7 +49,7 @@ const idsOf = (rows: readonly { id: string }[]): string[] => rows.map(({ id }) =
 const namedChapter = ({ id, number, title }: ChapterRecord): NamedChapter => ({ id, number, title });
 
 function findTargets(since: string): RollbackTargets {
-  const chaptersInUse = idsReferredTo('chapters');
+  const chaptersInUse = idsReferredTo('chapters', 'cut_chapters');
   const originals = idsBranchedFrom();
   const holdsWork = (chapter: ChapterRecord): boolean =>
     holdsAuthorsWords(chapter) || chaptersInUse.has(chapter.id) || originals.has(chapter.id);
