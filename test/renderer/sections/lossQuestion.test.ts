@@ -50,3 +50,11 @@ test.each([
   const question = lossQuestion({ title: 'Harbour', body: before, documentId, authoredBody: false }, typed);
   expect(question?.description ?? null).toEqual(asks && expect.stringContaining(asks));
 });
+
+test('a long chapter is compared at once', () => {
+  const chapter = Array.from({ length: 40_000 }, (_, at) => `word${at}`).join(' ');
+  const started = performance.now();
+  const stored = { title: 'Harbour', body: chapter, documentId: null, authoredBody: true };
+  expect(lossQuestion(stored, chapter.toUpperCase())).toBeNull();
+  expect(performance.now() - started).toBeLessThan(5000);
+});

@@ -4,11 +4,13 @@ import { SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/se
 
 const noun = SECTION_NOUN.toLowerCase();
 
-const segmenter = new Intl.Segmenter('und', { granularity: 'word' });
+/** Some scripts don't set their words apart: there each character counts. */
+const WORD =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]|[\p{L}\p{N}]+/gu;
 
 /** Runs of three words. Two chapters of one novel share half of their words, but hardly any of these. */
 function runsOf(text: string): Set<string> {
-  const words = [...segmenter.segment(text)].flatMap((part) => (part.isWordLike ? part.segment.toLowerCase() : []));
+  const words = text.toLowerCase().match(WORD) ?? [];
   return new Set(words.slice(2).map((word, at) => `${words[at]} ${words[at + 1]} ${word}`));
 }
 
