@@ -23,7 +23,7 @@ export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
 export const RAW_EVENT_WRITE_LEDGER: Record<string, number> = {
   'db/queries/identity/storyArcRename': 1,
   'db/queries/timeline/storyClock': 1,
-  'db/queries/timeline/storyEvents': 8,
+  'db/queries/timeline/storyEvents': 9,
 };
 
 /** The tables by their names in SQL, in the query builder, and as constants; each a list of alternatives. */
