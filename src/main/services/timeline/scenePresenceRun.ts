@@ -13,6 +13,7 @@ import {
 } from '../../db/queries/ingestion/ingestionRuns';
 import {
   AUTHOR_PRESENCE_KEY,
+  getScenePresenceRow,
   listSceneProfilesWithPlacement,
   setScenePresence,
 } from '../../db/queries/timeline/sceneProfiles';
@@ -99,6 +100,10 @@ function takeOutcome(summary: PresenceReadSummary, scene: PresenceScene, outcome
     const error = outcome.error ?? 'no answer';
     summary.failed.push({ scene: name, error });
     return `✗ ${name} — ${error} (not written)`;
+  }
+  if (getScenePresenceRow(name)?.presenceReadKey === AUTHOR_PRESENCE_KEY) {
+    summary.skippedAuthor += 1;
+    return `${name} — the author has ruled on it meanwhile`;
   }
   const verdict = applyPresenceAnswers(participants, outcome.answers, spanText);
   setScenePresence(name, verdict.mentioned, summary.readKey, summary.model);

@@ -14,6 +14,7 @@ import {
   seedBible,
 } from '../../../../src/main/runs/ingestion/inference/inferenceFixture';
 import { withStandIn } from '../../../../src/main/runs/kit/standIn';
+import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { runInference } from '../../../../src/main/services/ingestion/inference';
 import { acceptProposedFact } from '../../../../src/main/services/ingestion/inference/factAcceptance';
 import { type InferenceEngine, OllamaInferenceEngine } from '../../../../src/main/services/lanes/inference';
@@ -76,6 +77,18 @@ test('what the author types while the model is at work stands, and no gender is 
     errors: ['subject not found in this bible: "Nobody"', expect.stringContaining('is not a registered gender')],
   });
   expect(getCharacterProfile(DETECTIVE)).toMatchObject({ greatestFear: 'boredom', gender: '' });
+});
+
+test('an answer reaches a character who was renamed while the model was at work', async () => {
+  const engine: InferenceEngine = {
+    async infer() {
+      renameSubject('character', DETECTIVE, 'Thorne');
+      return [{ subjectRef: DETECTIVE, fields: [conclusion('greatestFear', [0])] }];
+    },
+  };
+  expect(await infer(engine, [DETECTIVE])).toMatchObject({ factsWritten: 1, errors: [] });
+  expect(getCharacterProfile('Thorne')?.greatestFear).toBeTruthy();
+  expect(listFactsForSubject('character', DETECTIVE)).toEqual([]);
 });
 
 test('a fact whose value reaches no record is not accepted', async () => {

@@ -3,7 +3,7 @@ import { createStandIn, type Reply, STAND_IN_KEYS } from '../../../../src/main/r
 import { setPollIntervalForGates } from '../../../../src/main/services/ai/batchPolling';
 import type { LaneProgress } from '../../../../src/main/services/ai/laneProgress';
 import { buildExtraction } from '../../../../src/main/services/lanes/extraction';
-import { renderDossier, toField } from '../../../../src/main/services/lanes/inference';
+import { renderDossier, toField, toInferenceProposal } from '../../../../src/main/services/lanes/inference';
 import { extractorFor, inferenceEngineFor } from '../../../../src/main/services/lanes/ingestEngines';
 import type { AiProvider } from '../../../../src/shared/ai/constants';
 import type { InferenceDossier } from '../../../../src/shared/types/ingestion/inference';
@@ -137,6 +137,15 @@ describe.each(['anthropic', 'google', 'ollama'] as const)('through %s', (provide
       { subjectRef: 'Ines', fields: [], unanswered: true },
     ]);
   });
+});
+
+test.each([
+  [{ fields: [] }, undefined],
+  [{}, true],
+  [{ fields: 'none' }, true],
+  [{ fields: [7, { ...CONCLUSION, reasoning: '' }] }, true],
+])('of an inference, %j leaves the character unanswered: %s', (answer, unanswered) => {
+  expect(toInferenceProposal(answer, dossier('Tom'))).toEqual({ subjectRef: 'Tom', fields: [], unanswered });
 });
 
 test('what cannot be read of an extraction is dropped piece by piece', () => {

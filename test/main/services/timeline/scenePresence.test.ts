@@ -82,6 +82,16 @@ test.each(AI_PROVIDERS)('%s: a whole answer is stored, and a cut one is asked fo
   expect(listTasks().filter(({ title }) => title.endsWith('1 scene'))[0]?.state).toBe('failed');
 });
 
+test('a scene on which the author rules while it is read stays hers, and the others are read', async () => {
+  plantScenes({ Letter: TEXT, Walk: TEXT }, ['Mara', 'Otto']);
+  standIn.script.answer = () => {
+    markScenePresenceAuthored('Letter');
+    return { json: { answers: [AWAY] } };
+  };
+  expect(await readWith('ollama')).toMatchObject({ read: 1, failed: [], skippedAuthor: 1 });
+  expect([getScenePresenceRow('Letter')?.mentioned, getScenePresenceRow('Walk')?.mentioned]).toEqual([[], ['Otto']]);
+});
+
 test("a read skips what was read, unless forced, and always the author's scenes", async () => {
   plantScenes({ Letter: TEXT, Walk: 'They walked.', Ruled: 'They sat.', Blank: '   ' }, ['Otto']);
   plantScenes({ Nobody: 'Rain.' });

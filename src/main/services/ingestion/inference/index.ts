@@ -5,6 +5,7 @@ import type { GraphClient } from '../../graph/GraphClient';
 import { batchCustomId, type InferenceEngine } from '../../lanes/inference';
 import { forEachInSlices, letOthersWork } from '../../tasks/inSlices';
 import { withPurpose } from '../lateAnswers/purpose';
+import { currentName } from '../promotion/currentNames';
 import { buildDossier, type CitedDossier, clearDossierCache, listCharacterNames } from './inferenceDossier';
 import { writeInference } from './writeInference';
 
@@ -77,10 +78,12 @@ async function buildDossiers(names: readonly string[], result: InferenceResult):
 
 async function writeProposal(
   graph: GraphClient,
-  dossier: CitedDossier,
+  asked: CitedDossier,
   { fields }: InferenceProposal,
   result: InferenceResult,
 ): Promise<void> {
+  // An answer can take hours, in which the author may have given the character another name.
+  const dossier = { ...asked, subjectRef: currentName(['character'], asked.subjectRef) };
   const answered = new Set(fields.map(({ field }) => field));
   result.fieldsProposed += fields.length;
   result.fieldsDeclined += dossier.inferableFields.filter(({ field }) => !answered.has(field)).length;

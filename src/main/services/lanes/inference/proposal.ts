@@ -1,4 +1,4 @@
-import { asList, asRecord, asText, isOneOf, isRecord } from '../../../../shared/common/unknownValues';
+import { asList, asRecord, asText, isOneOf } from '../../../../shared/common/unknownValues';
 import { FACT_CONFIDENCES } from '../../../../shared/types/facts/bible';
 import type { InferenceDossier, InferenceProposal, InferredField } from '../../../../shared/types/ingestion/inference';
 
@@ -17,9 +17,12 @@ export function toInferenceProposal(
   answer: unknown,
   { subjectRef, inferableFields }: InferenceDossier,
 ): InferenceProposal {
-  if (!isRecord(answer)) return unansweredProposal(subjectRef);
+  const { fields: given } = asRecord(answer);
   const legal = new Set(inferableFields.map(({ field }) => field));
-  return { subjectRef, fields: asList(answer.fields).flatMap((raw) => toField(raw, legal) ?? []) };
+  const fields = asList(given).flatMap((raw) => toField(raw, legal) ?? []);
+  // Only an empty list says that there is nothing to add.
+  const isAnswer = fields.length > 0 || (Array.isArray(given) && given.length === 0);
+  return isAnswer ? { subjectRef, fields } : unansweredProposal(subjectRef);
 }
 
 export const emptyProposal = (subjectRef: string): InferenceProposal => ({ subjectRef, fields: [] });
