@@ -23,7 +23,14 @@ function plantWorld(answer: () => Reply | Promise<Reply> = () => ANSWER): void {
 test.each(AI_PROVIDERS)('%s places the world, after asking where that is billed', async (provider) => {
   setIngestProvider(provider);
   plantWorld();
-  const summary = { placesUpserted: 3, relationsUpserted: 2, placesPruned: 0, prunedNames: [], unresolved: 0 };
+  const summary = {
+    placesUpserted: 3,
+    relationsUpserted: 2,
+    placesPruned: 0,
+    prunedNames: [],
+    unresolved: 0,
+    lost: { relations: 0, positions: [] },
+  };
   expect(await ask(NOW, 'map:derive')).toEqual(summary);
   expect(placeNamed('Harrow').lat).toBeCloseTo(52);
   const asked = window.ask.mock.calls.map(([{ detail }]) => detail);

@@ -16,6 +16,8 @@ export interface MapDeriveSummary {
   prunedNames: string[];
   /** Derived places that nothing placed leads to. */
   unresolved: number;
+  /** What places that are still there had from the last derivation and have no longer: a model may say less this time. */
+  lost: { relations: number; positions: string[] };
   /** A sentence for the author when the model's answer is missing, whole or in part. */
   warning?: string;
 }

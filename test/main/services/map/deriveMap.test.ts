@@ -75,6 +75,17 @@ test('what a failing model told before still holds, unless the story has changed
   expect(relations()).toEqual(['Mill > Anchor']);
 });
 
+test('a model that says less than the last time has what is lost by it told', async () => {
+  addAnchor();
+  for (const name of ['Mill', 'Ford']) addLocation(name);
+  const { lost } = await derive([hint('Mill', 'Anchor'), hint('Ford', 'Anchor')]);
+  renameSubject('location', 'Ford', 'Old Ford');
+  expect([lost, (await derive([hint('Old Ford', 'Anchor')])).lost]).toEqual([
+    { relations: 0, positions: [] },
+    { relations: 1, positions: ['Mill'] },
+  ]);
+});
+
 test('answers that came before a failure are used', async () => {
   addAnchor();
   addLocation('Mill');

@@ -7,17 +7,22 @@ import { useSeriesStore } from '../../../stores/seriesStore';
 import type { MapData } from '../useMapData';
 import type { View } from '../useView';
 
-const PRUNED_NAMED = 8;
+const MOST_NAMED = 8;
+
+function listSome(names: readonly string[]): string {
+  const unnamed = names.length - MOST_NAMED;
+  return names.slice(0, MOST_NAMED).join(', ') + (unnamed > 0 ? ` and ${unnamed} more` : '');
+}
 
 function deriveReport(answer: MapDeriveSummary | Cancelled): string {
   if ('cancelled' in answer) return 'The map was not derived. Nothing has changed.';
-  const { placesUpserted, relationsUpserted, prunedNames, unresolved, warning } = answer;
-  const unnamed = prunedNames.length - PRUNED_NAMED;
-  const pruned = prunedNames.slice(0, PRUNED_NAMED).join(', ') + (unnamed > 0 ? ` and ${unnamed} more` : '');
+  const { placesUpserted, relationsUpserted, prunedNames, unresolved, lost, warning } = answer;
   return [
     `Derived ${counted(placesUpserted, 'place')} and ${counted(relationsUpserted, 'relation')}.`,
     unresolved > 0 && `${counted(unresolved, 'place')} could not be positioned from those you have placed.`,
-    pruned && `Taken off the map: ${pruned}.`,
+    prunedNames.length > 0 && `Taken off the map: ${listSome(prunedNames)}.`,
+    lost.positions.length > 0 && `No longer positioned: ${listSome(lost.positions)}.`,
+    lost.relations > 0 && `No longer found: ${counted(lost.relations, 'relation')} of the last derivation.`,
     warning,
   ]
     .filter(Boolean)

@@ -36,6 +36,21 @@ function writeRelations(wanted: ReadonlyMap<string, StatedRelation[]>, stored: r
   if (changed.length > 0) setStatedRelations(new Map(changed.map((name) => [name, wanted.get(name) ?? []])));
 }
 
+/** A place may have got another name since. */
+function countLost(
+  stored: readonly PlaceRelation[],
+  wanted: ReadonlyMap<string, StatedRelation[]>,
+  nameNow: (name: string) => string,
+): number {
+  const keyOf = (from: string, to: string, kind: string) => JSON.stringify([from, to, kind]);
+  const kept = new Set(
+    [...wanted].flatMap(([from, list]) => list.map(({ toRef, relationKind }) => keyOf(from, toRef, relationKind))),
+  );
+  const isLost = ({ fromRef, toRef, relationKind }: PlaceRelation) =>
+    !kept.has(keyOf(nameNow(fromRef), nameNow(toRef), relationKind));
+  return stored.filter(isLost).length;
+}
+
 /** A placement that was handed back, and that nothing reaches, is the author's again. */
 function solved(places: readonly PlannedPlace[], before: ReadonlyMap<string, MapPlace>): PlannedPlace[] {
   const points = new Map(solveCoordinates(places, listRelations()).map(({ point, why }) => [why.placeId, point]));
@@ -96,5 +111,12 @@ export function writeDerivation(
     placesPruned: plan.pruned.length,
     prunedNames: plan.pruned.map(({ name }) => name),
     unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
+    lost: {
+      relations: countLost(storedRelations, relations, (name) => stored.survivingNames.get(name) ?? name),
+      positions: places.flatMap((place) => {
+        const row = before.get(place.id);
+        return row && isPositioned(row) && !isPositioned(place) ? place.name : [];
+      }),
+    },
   };
 }
