@@ -42,12 +42,11 @@ const FINDING_PARTS = {
   'recognized-before-exposed': ['knower'],
 } as const satisfies Record<FindingKind, readonly Part[]>;
 
+type NamedKind = keyof typeof FINDING_PARTS;
 type Texts<Of extends readonly Part[]> = { [At in keyof Of]: string };
 
-export const findingId = <Kind extends FindingKind>(
-  kind: Kind,
-  ...parts: Texts<(typeof FINDING_PARTS)[Kind]>
-): string => [kind, ...parts].join('|');
+export const findingId = <Kind extends NamedKind>(kind: Kind, ...parts: Texts<(typeof FINDING_PARTS)[Kind]>): string =>
+  [kind, ...parts].join('|');
 
 const CARRIER_SPLIT = 'carrier-split:';
 
@@ -59,7 +58,7 @@ export const carrierSplitId = (frameId: string, memberRef: string, eventId: stri
 function partsOf(id: string): readonly Part[] | undefined {
   // A draft audit puts the auditor before the id, and the map too.
   const [kind = ''] = id.replace(/^(structural\||temporal\||spatial\||frame\|[^|]*\|)/, '').split('|', 1);
-  return Object.hasOwn(FINDING_PARTS, kind) ? FINDING_PARTS[kind as FindingKind] : undefined;
+  return Object.hasOwn(FINDING_PARTS, kind) ? FINDING_PARTS[kind as NamedKind] : undefined;
 }
 
 /** Whether a prefix such as "location:" says that the name after it is that of another kind of subject. */

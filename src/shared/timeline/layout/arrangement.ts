@@ -135,11 +135,11 @@ export function dotsOf({ markOf }: Arrangement, { appearances }: TimelineTrack):
   return dots.sort((a, b) => a.pos - b.pos);
 }
 
-export const spineOf = ({ ticks }: Arrangement): Span => [ticks[0]?.pos ?? 0, ticks.at(-1)?.pos ?? 1];
+export const tickSpan = ({ ticks }: Arrangement): Span => [ticks[0]?.pos ?? 0, ticks.at(-1)?.pos ?? 1];
 
 /** What is in view before any zoom. */
 export function wholeSpanOf(arrangement: Arrangement): Span {
-  const [first, last] = spineOf(arrangement);
+  const [first, last] = tickSpan(arrangement);
   const [from, to] = first === last ? [first - 1, last + 1] : [first, last];
   const pad = (to - from) * 0.05;
   return [from - pad, to + pad];

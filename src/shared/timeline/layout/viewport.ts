@@ -1,6 +1,6 @@
 import { countLeading } from '../../common/binarySearch';
 import type { TimelineTrack } from '../../types/timeline/timelineModel';
-import { type Arrangement, dotsOf, laneKey, type Mark, type Span, spineOf, type Tick } from './arrangement';
+import { type Arrangement, dotsOf, laneKey, type Mark, type Span, type Tick, tickSpan } from './arrangement';
 
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
 
@@ -56,7 +56,7 @@ export const zoomLimitsOf = ({ ticks }: Arrangement): [number, number] => [0.4, 
 
 /** With `pos` in the middle. The zoom stays, unless it merges the events into a band in which none can be made out. */
 export function spanAround({ span: [from, to], width }: Viewport, arrangement: Arrangement, pos: number): Span {
-  const [first, last] = spineOf(arrangement);
+  const [first, last] = tickSpan(arrangement);
   const { length } = arrangement.ticks;
   const gap = (((last - first) / (length - 1)) * plotWidthOf(width)) / (to - from);
   const half = ((to - from) / 2) * (gap < LEAST_GAP ? gap / CLEAR_GAP : 1);

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { type Arrangement, dotsOf, laneKey, type Mark, spineOf } from '../../../../shared/timeline/layout/arrangement';
+import { type Arrangement, dotsOf, laneKey, type Mark, tickSpan } from '../../../../shared/timeline/layout/arrangement';
 import {
   AXIS_Y,
   EVENT_ROW_Y,
@@ -179,7 +179,7 @@ function paintVariantLabels(pen: Pen, { view, arrangement, dragged, palette, fon
 
 function paintEvents(pen: Pen, picture: Picture): void {
   const { view, arrangement, selected, dragged, palette } = picture;
-  stretch(pen, view, spineOf(arrangement), EVENT_ROW_Y, palette.gridLine);
+  stretch(pen, view, tickSpan(arrangement), EVENT_ROW_Y, palette.gridLine);
   paintReveals(pen, picture);
   paintVariantLabels(pen, picture);
 

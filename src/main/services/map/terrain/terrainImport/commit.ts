@@ -20,7 +20,7 @@ import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearch
 import { finishInSlices, forEachInSlices } from '../../../tasks/inSlices';
 import { followOnGlobe } from '../../frames/frameGlobeRegistration';
 import { catchUpLocationSearch } from '../../places/locationSearch';
-import { planPlaces } from './planPlaces';
+import { planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, importFeatureId, type Replacement, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
@@ -44,7 +44,7 @@ function writeImport(
   // The author may have deleted it while the sources were read.
   requireFrame('commitTerrainImport', frameId);
   replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, features, replaced?.features);
-  const { toWrite, positions, gone, summary } = planPlaces(frameId, places, replaced?.placeKinds, alignments);
+  const { toWrite, positions, gone, summary } = planImportedPlaces(frameId, places, replaced?.placeKinds, alignments);
   for (const place of toWrite) upsertPlace(place);
   const follow = followOnGlobe(frameId);
   putPlacesOnFrame(frameId, positions);

@@ -16,7 +16,7 @@ import type { GeoJsonLayerInput, TerrainImportPreview } from '../../../../../sha
 import { countTerrainFeatures } from '../../../../db/queries/map/mapFrames';
 import { listPlaceNames } from '../../../../db/queries/map/mapPlaces';
 import { finishInSlices } from '../../../tasks/inSlices';
-import { planPlaces } from './planPlaces';
+import { planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, replacementOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
@@ -88,7 +88,7 @@ export async function previewTerrainImport(
     removes: {
       features: replaced === null ? 0 : countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, replaced?.features),
       places: registered
-        ? planPlaces(frameId, registered.places, replaced?.placeKinds, []).gone.map(({ name }) => name)
+        ? planImportedPlaces(frameId, registered.places, replaced?.placeKinds, []).gone.map(({ name }) => name)
         : [],
     },
     warnings: [...inputs.warnings, ...warnings, ...loadWarnings(inputs)],

@@ -53,7 +53,7 @@ function isRenamed(id: string, name: string): boolean {
   return id !== plain && id !== own;
 }
 
-export function planPlaces(
+export function planImportedPlaces(
   frameId: string,
   candidates: readonly RegisteredPlace[],
   replacedKinds: ReadonlySet<PlaceKind> | undefined,
