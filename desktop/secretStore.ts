@@ -1,5 +1,7 @@
+import { spawn } from 'node:child_process';
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { AsyncEntry } from '@napi-rs/keyring';
+import { createRequire } from 'node:module';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { SecretStore } from './types';
 
 const CIPHER = 'aes-256-gcm';
@@ -8,6 +10,8 @@ const FORM = 1;
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
+/** How long whoever needs a secret waits for a password to be typed. */
+const ANSWER_MS = 60_000;
 
 const KEYCHAINS: Partial<Record<NodeJS.Platform, string>> = {
   darwin: 'macOS Keychain',
@@ -18,34 +22,70 @@ const KEYCHAINS: Partial<Record<NodeJS.Platform, string>> = {
 /** What the keychain answered: its key, or why there is none. */
 type MasterKey = Buffer | 'locked' | 'absent';
 
-async function readMasterKey(applicationName: string): Promise<MasterKey> {
-  // Without a keychain service, a desktop's keys would land in memory and be gone after the next start.
-  const options = { linux: { store: 'secret-service' } } as const;
-  const ACCOUNT = 'master key';
-  try {
-    const entry = new AsyncEntry(applicationName, ACCOUNT, options);
-    // A desktop where nobody has ever typed a password has a keychain with nothing in it, not even a place for keys.
-    const ownPlace = AsyncEntry.withTarget(applicationName, applicationName, ACCOUNT, options);
-    const stored = (await entry.getSecret()) ?? (await ownPlace.getSecret());
-    if (stored) return asMasterKey(stored);
-    const fresh = randomBytes(KEY_BYTES);
-    const kept = await entry.setSecret(fresh).then(
-      () => entry,
-      async (failure) => {
-        if (!/no result found/i.test(String(failure))) throw failure;
-        await ownPlace.setSecret(fresh);
-        return ownPlace;
-      },
-    );
-    // A keychain counts once it has shown that it keeps what it is given.
-    return asMasterKey(await kept.getSecret());
-  } catch (failure) {
-    return (failure as { code?: string }).code === 'NoStorageAccess' ? 'locked' : 'absent';
-  }
+interface Question {
+  packagePath: string;
+  applicationName: string;
+  /** Kept from now on if the keychain has none yet; as hexadecimal digits. */
+  fresh: string;
 }
 
-const asMasterKey = (secret: ArrayLike<number> | null): MasterKey =>
-  secret?.length === KEY_BYTES ? Buffer.from(secret) : 'absent';
+type Reply = { key: string } | { failure: string | undefined };
+
+/** The whole program of that process. It is started from this function's text, so it can use nothing around it. */
+function askKeychain(load: NodeJS.Require): void {
+  async function readKey({ packagePath, applicationName, fresh }: Question): Promise<string> {
+    const { AsyncEntry }: typeof import('@napi-rs/keyring') = load(packagePath);
+    // Without a keychain service, a desktop's keys would land in memory and be gone after the next start.
+    const options = { linux: { store: 'secret-service' } } as const;
+    const entry = new AsyncEntry(applicationName, 'master key', options);
+    // A desktop where nobody has ever typed a password has a keychain with nothing in it, not even a place for keys.
+    const ownPlace = AsyncEntry.withTarget(applicationName, applicationName, 'master key', options);
+    const stored = (await entry.getSecret()) ?? (await ownPlace.getSecret());
+    if (stored) return Buffer.from(stored).toString('hex');
+    const secret = Buffer.from(fresh, 'hex');
+    try {
+      await entry.setSecret(secret);
+    } catch (failure) {
+      if (!/no result found/i.test(String(failure))) throw failure;
+      await ownPlace.setSecret(secret);
+    }
+    // A keychain counts once it has shown that it keeps what it is given.
+    return Buffer.from((await entry.getSecret()) ?? (await ownPlace.getSecret()) ?? []).toString('hex');
+  }
+
+  const reply = (message: Reply) => process.send?.(message);
+  // An orderly exit would wait for the password.
+  process.once('disconnect', () => process.kill(process.pid, 'SIGKILL'));
+  process.once('message', (question: Question) => {
+    readKey(question).then(
+      (key) => reply({ key }),
+      (failure) => reply({ failure: failure.code }),
+    );
+  });
+}
+
+/**
+ * Asks in a process of its own. While the system's question stands on the screen, nothing can call the keychain off, and
+ * the application could not end.
+ */
+function readMasterKey(applicationName: string): Promise<MasterKey> {
+  const packagePath = createRequire(import.meta.url).resolve('@napi-rs/keyring');
+  const child = spawn(process.execPath, ['-e', `(${askKeychain})(require)`], {
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+    windowsHide: true,
+  });
+  child.send({ packagePath, applicationName, fresh: randomBytes(KEY_BYTES).toString('hex') } satisfies Question);
+  return new Promise((resolve) => {
+    child.on('message', (reply: Reply) => {
+      const key = 'key' in reply ? Buffer.from(reply.key, 'hex') : null;
+      if (key) resolve(key.length === KEY_BYTES ? key : 'absent');
+      else resolve('failure' in reply && reply.failure === 'NoStorageAccess' ? 'locked' : 'absent');
+      child.disconnect();
+    });
+    child.on('error', () => resolve('absent'));
+    child.on('close', () => resolve('absent'));
+  });
+}
 
 /** Keeps secrets sealed by one key that lies in the system's keychain. Nothing touches that before `unlock`. */
 export const openSecretStore = (applicationName: string): SecretStore =>
@@ -67,7 +107,8 @@ function storeWith(first: MasterKey, ask: () => Promise<MasterKey>): SecretStore
         answer = given;
         asking = null;
       });
-      await asking;
+      // The question may stand on a screen that nobody looks at. It can still be answered afterwards.
+      await Promise.race([asking, wait(ANSWER_MS, undefined, { ref: false })]);
     },
     isAvailable: () => keyOrNull() !== null,
     isLocked: () => answer === 'locked',

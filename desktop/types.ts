@@ -161,7 +161,7 @@ export interface InspectedWindow {
 export interface SecretStore {
   /**
    * Asks the system's keychain for the key that seals, unless it has given it already. The system may ask for a password
-   * first, so this can take as long as its user does. It never fails: what follows says what came of it.
+   * first, so this can take a minute. It never fails: what follows says what came of it.
    */
   unlock(): Promise<void>;
   /** Whether texts can be sealed and opened now; without a system keychain nothing is kept. */

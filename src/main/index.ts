@@ -14,6 +14,7 @@ import { finishSaves, pushToPage } from './ipc-handlers/frame';
 import { createWindow, getMainWindow } from './mainWindow';
 import { closeStores, openLastSeries, openRegistry, seedMapData } from './openStores';
 import { dispatchHeadlessRun, isHeadlessRunSelected } from './runs/dispatch';
+import { unlockSavedKeys } from './services/ai/apiKey';
 import { failureMessage } from './services/app/failureMessage';
 import { setInstallation } from './services/app/installation';
 import { createLogger } from './services/app/logger';
@@ -41,10 +42,7 @@ async function start(): Promise<void> {
   installSessionLog(join(folder, 'logs'));
   process.on('uncaughtExceptionMonitor', (failure) => logger.error('The application stops', failure));
   logger.info('Taleweft starting...');
-  const secrets = openSecretStore(name);
-  setInstallation({ userDataFolder: folder, isPackaged, secrets });
-  // The window opens without it: its author may never need a key, and may have to type a password for it.
-  if (isHeadlessRunSelected()) await secrets.unlock();
+  setInstallation({ userDataFolder: folder, isPackaged, secrets: openSecretStore(name) });
   await dispatchHeadlessRun('A');
   await dispatchHeadlessRun('B');
   if (!isHeadlessRunSelected() && !(await becomeOnlyApplication(folder, bringWindowForward))) {
@@ -58,6 +56,8 @@ async function start(): Promise<void> {
     await seeding;
     openLastSeries(folder);
     await checkSearch();
+    // The window asks once a key is needed, and a run may need one at any step.
+    await unlockSavedKeys();
     await dispatchHeadlessRun('C');
     await dispatchHeadlessRun('D');
     await dispatchHeadlessRun('E');

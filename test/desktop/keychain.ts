@@ -29,7 +29,7 @@ export async function startKeychain({ isNew = false } = {}): Promise<void> {
     input: isNew ? undefined : 'a password',
     env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home },
   });
-  // It answers a moment after it has started, and a process that has looked in vain never looks again.
+  // It answers a moment after it has started.
   const toBus = ['--session', '--print-reply', '--dest=org.freedesktop.DBus', '/org/freedesktop/DBus'];
   await until(() =>
     execFileSync('dbus-send', [

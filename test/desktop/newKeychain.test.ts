@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openSecretStore } from '../../desktop';
 import { hasKeychain, NEEDS_KEYCHAIN, startKeychain } from './keychain';
 
-// The keychain is looked for once in a process, so this one never has any other.
+// Its own file, since the address of the session holds for the whole process.
 test('a keychain that was never used is no missing one', async ({ skip }) => {
   skip(!hasKeychain(), NEEDS_KEYCHAIN);
   await startKeychain({ isNew: true });

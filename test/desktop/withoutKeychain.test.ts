@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openSecretStore } from '../../desktop';
 
-// The keychain is looked for once in a process, so this one never has any.
+// Its own file, since the address of the session holds for the whole process.
 test.runIf(process.platform === 'linux')('nothing is kept where there is no keychain', async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere';
   const store = openSecretStore('taleweft-test');

@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { findBrowser } from '../../desktop/findBrowser';
@@ -20,10 +22,13 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Starts the real browser and notes its process. */
+/** Starts the real browser, without the desktop's session, and notes its process. */
 function notedBrowser(name: string, option = '') {
   const [program, note] = [join(folder, name), join(folder, `${name}.pid`)];
-  writeFileSync(program, `#!/bin/sh\necho $$ > '${note}'\nexec '${findBrowser()}' "$@" ${option}\n`);
+  writeFileSync(
+    program,
+    `#!/bin/sh\nunset DBUS_SESSION_BUS_ADDRESS\necho $$ > '${note}'\nexec '${findBrowser()}' "$@" ${option}\n`,
+  );
   chmodSync(program, 0o755);
   return { environment: { KELMO_BROWSER: program }, pid: () => Number(readFileSync(note, 'utf8')) };
 }
@@ -54,6 +59,22 @@ describe.concurrent('the application and its window', () => {
     process.kill(browser.pid(), 'SIGKILL');
     expect(await second.ended).toBe(1);
     expect(second.output()).toContain('The browser that showed the window has ended unexpectedly.');
+  });
+
+  test.runIf(process.platform === 'linux')('a keychain that waits for a password holds up no end', async () => {
+    const address = join(folder, 'keychain');
+    // It takes the question, and nobody answers.
+    const keychain = createServer().listen(address);
+    const { environment } = notedBrowser('unasked');
+    const application = await startApplication({
+      environment: { ...environment, DBUS_SESSION_BUS_ADDRESS: `unix:path=${address}` },
+    });
+    const asked = once(keychain, 'connection');
+    await application.page.evaluate(() => void taleweft.apiKey.save('anthropic', 'a-made-up-key'));
+    await asked;
+    await application.close();
+    expect(await application.ended).toBe(0);
+    keychain.close();
   });
 
   test('what was being saved at the end is kept, and neither a damaged story nor a damaged list keeps the author out', async ({

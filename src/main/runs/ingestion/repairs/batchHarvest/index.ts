@@ -4,7 +4,7 @@ import { finishRun } from '../../../../db/queries/ingestion/ingestionRuns';
 import { deleteSentBatch } from '../../../../db/queries/ingestion/sentBatches';
 import { getSeriesBySlug, listSeries } from '../../../../db/queries/series/series';
 import { registryPathIn } from '../../../../db/registry';
-import { resolveModelTiers } from '../../../../services/ai/apiKey';
+import { resolveModelTiers, unlockKeyOf } from '../../../../services/ai/apiKey';
 import { getInstallation } from '../../../../services/app/installation';
 import { resolveBookContext } from '../../../../services/ingestion/bookIdentity';
 import { purposesOf } from '../../../../services/ingestion/lateAnswers/purpose';
@@ -156,6 +156,7 @@ async function harvest(settings: Settings): Promise<0 | 2> {
   const batchIds = [namedBatchIds, sentIds, readBatchIdsFromLog(run.logPath)].find(({ length }) => length > 0) ?? [];
   if (batchIds.length === 0) return refuse('the run log names no extraction batch; nothing was ever submitted');
   console.log(`  extraction batches, in submission order: ${batchIds.join(', ')}`);
+  await unlockKeyOf('anthropic');
   if (isDry) return inspect(batchIds);
 
   const refusal = isForced ? null : refuseLiveOrClaimed(run);
