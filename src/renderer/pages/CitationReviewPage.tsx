@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { isSettledReviewState } from '../../shared/facts/citationReview';
+import { fieldLabel } from '../../shared/history/fieldLabels';
 import { ListEnd } from '../components/facts/citations/ListEnd';
 import { ReviewBar } from '../components/facts/citations/ReviewBar';
 import { ReviewRow } from '../components/facts/citations/ReviewRow';
@@ -38,7 +39,7 @@ export function CitationReviewPage() {
               label="Claims"
               rows={answer.rows}
               selection={selection}
-              labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
+              labelOf={({ subjectKind, subjectRef, field }) => `Select ${subjectRef} ${fieldLabel(subjectKind, field)}`}
               isLocked={({ state }) => isSettledReviewState(state)}
               renderRow={(row) => <ReviewRow row={row} review={newestReview} />}
               empty={['Nothing to check here.', advice]}

@@ -1,5 +1,6 @@
 import { useNavigate } from 'react-router';
 import { emptyQueueNote, type QueueView } from '../../shared/facts/ratificationWords';
+import { fieldLabel, kindInWords } from '../../shared/history/fieldLabels';
 import { QueueList } from '../components/facts/QueueList';
 import { MigrationBanner } from '../components/facts/ratification/MigrationBanner';
 import { QueueActions } from '../components/facts/ratification/QueueActions';
@@ -80,7 +81,7 @@ function Rows({ desk: { question, shown, failure, selection, acceptOne, runBulk 
       label="Facts"
       onUsualRuling={() => runBulk({ kind: 'ratification', ids: [...selection.ids], to: true })}
       rows={shown.rows}
-      labelOf={({ subjectRef, field }) => `Select ${subjectRef} ${field}`}
+      labelOf={({ subjectKind, subjectRef, field }) => `Select ${subjectRef} ${fieldLabel(subjectKind, field)}`}
       renderRow={(row) => <QueueRow row={row} attribution={shown.attributions.get(row.id)} onAccept={acceptOne} />}
     />
   ) : (
@@ -88,7 +89,7 @@ function Rows({ desk: { question, shown, failure, selection, acceptOne, runBulk 
       {...list}
       label="Subjects"
       rows={shown.rows}
-      labelOf={({ kind, name }) => `Select ${kind} ${name}`}
+      labelOf={({ kind, name }) => `Select ${kindInWords(kind)} ${name}`}
       renderRow={(row) => <SubjectRow row={row} />}
     />
   );

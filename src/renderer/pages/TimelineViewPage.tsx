@@ -61,7 +61,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
   );
   return (
     <Page fill title={TITLE} actions={!isEmpty && actions} failure={writes.failure}>
-      {/* With little room the controls reach over the inspector, which then scrolls as one with the tabs under it. */}
+      {/* With little room the controls reach over the inspector, and with less it scrolls as one with the tabs under it. */}
       <div
         className={`h-full grid-rows-[auto_minmax(0,1fr)] @md:grid ${selection.editorMode ? COLUMNS_EDITING : COLUMNS}`}
       >
@@ -72,7 +72,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
         ) : (
           <TimelineBoard {...{ data, hidden, told, selection }} onLayoutCommit={store.commitLayout} />
         )}
-        <div className="relative col-start-2 row-start-2 row-end-3 scroll-pb-16 flex-col border-t border-border @md:overflow-y-auto @md:border-t-0 @md:border-l @2xl:row-start-1 @2xl:flex">
+        <div className="relative col-start-2 row-start-2 row-end-3 scroll-pb-16 flex-col border-t border-border @md:overflow-y-auto @md:border-t-0 @md:border-l @2xl:flex @5xl:row-start-1">
           {/* An editor begins at its top, and so do the details after it. */}
           <aside
             key={selection.editorMode}

@@ -1,3 +1,4 @@
+import { fieldLabel } from '../history/fieldLabels';
 import type { FactOrigin } from '../types/facts/bible';
 import type { MigrationCanonOffer, RatificationFilter, RatificationQueue, RatificationRow } from '../types/facts/facts';
 import type { SubjectQueueFilter } from '../types/facts/subjectQueue';
@@ -81,8 +82,9 @@ export function migrationConsequences({ briefVisibleCount, subjectsEmptied }: Mi
 /** A ruling is written whole or not at all. */
 export const unchangedBecause = (why: string): string => `Nothing was changed: ${why}`;
 
-export function acceptanceNotice({ subjectRef, field, assertedValue }: RatificationRow, superseded: string): string {
-  const accepted = `Accepted: ${subjectRef}'s ${field}`;
+export function acceptanceNotice(row: RatificationRow, superseded: string): string {
+  const { subjectKind, subjectRef, field, assertedValue } = row;
+  const accepted = `Accepted: ${subjectRef}'s ${fieldLabel(subjectKind, field).toLowerCase()}`;
   if (superseded === '') return `${accepted} was empty and is now "${assertedValue}".`;
   // A record that held this very value has had nothing replaced, and the archive has nothing of it.
   if (superseded === assertedValue) return `${accepted} is now "${assertedValue}".`;

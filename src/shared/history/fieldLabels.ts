@@ -70,8 +70,14 @@ export const camelLabel = (name: string): string =>
     .toLowerCase()
     .replace(/^./, (first) => first.toUpperCase());
 
-export const fieldLabel = (kind: string, field: string): string =>
-  wordFor(OVERRIDES[kind], field) ?? wordFor(COMMON, field) ?? camelLabel(field);
+/** Also by the name of its column. */
+export function fieldLabel(kind: string, field: string): string {
+  const key = field.replace(/_([a-z\d])/g, (_, letter: string) => letter.toUpperCase());
+  return wordFor(OVERRIDES[kind], key) ?? wordFor(COMMON, key) ?? camelLabel(field);
+}
+
+/** "story_arc" as it is said in a sentence. */
+export const kindInWords = (kind: string): string => kind.replaceAll('_', ' ');
 
 const MOST_FIELDS_NAMED = 6;
 

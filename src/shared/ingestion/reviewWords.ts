@@ -31,6 +31,10 @@ const STATUS_TONES = {
 } as const;
 export const statusChipClass = (status: CandidateStatus) => STATUS_TONES[status];
 
+/** Nothing is left to be done about it, neither a ruling nor a promotion. */
+export const isFinished = ({ status, promotedAt }: { status: CandidateStatus; promotedAt: string | null }): boolean =>
+  promotedAt !== null || status === 'rejected' || status === 'likely-unrelated' || status === 'superseded';
+
 const RETURN_TO_PENDING_TITLE =
   'Re-open the review decision: the candidate goes back to Pending. This is NOT an undo — any bible rows a previous promotion already wrote are left untouched, and the candidate is not promoted a second time. To take back a written value, use the retcon archive.';
 

@@ -72,7 +72,7 @@ test('facts are ratified where the author is, and a ruling on all reaches and un
   await main.getByRole('button', { name: 'Ratify selected' }).press('Enter');
   await sees('310 match');
   expect(countFacts("ratified AND field = 'f120'")).toBe(1);
-  expect(await focusedRow(page)).toContain('f121');
+  expect(await focusedRow(page)).toContain('F121');
 
   await press('Select all 310 matching');
   await sees('310 selected');
@@ -131,7 +131,7 @@ test('a link opens the proposals, and a refused one says why', async () => {
   await sees('1 match');
   await press('Accept into the bible');
   await sees('Nothing was changed: Set it on the skill.');
-  expect(await focusedRow(page)).toContain('occupation');
+  expect(await focusedRow(page)).toContain('Occupation');
   await press('Accept into the bible');
   await sees(`Accepted: Mara's occupation is now "pilot". The previous value ("cook") is in the retcon archive.`);
   await page.close();
@@ -153,11 +153,11 @@ test('verdicts given during a slow one all count, and claims beyond the first ro
   for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   slow.arrive();
   await sees('28 shown');
-  expect(await focusedRow(page)).toContain('f102');
+  expect(await focusedRow(page)).toContain('F102');
   await page.keyboard.press('Enter');
   await sees('27 shown');
 
-  await expect.poll(() => page.keyboard.press('End').then(() => focusedRow(page))).toContain('f129');
+  await expect.poll(() => page.keyboard.press('End').then(() => focusedRow(page))).toContain('F129');
   await press('Select all 27');
   await press('Not useful — set aside (27)');
   await sees('Nothing to check here.');

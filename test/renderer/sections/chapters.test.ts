@@ -162,6 +162,14 @@ test('a scene that a model wrote says which version stands in the book, and goes
   await page.close();
 });
 
+test('a first line that repeats the heading is left out, and the places of the others stay', async () => {
+  const { page } = await openChapter({ Harbour: 'HARBOUR\n\nFog lay on the quay.' });
+  const paragraphs = page.locator('article p[data-start]');
+  expect(await paragraphs.allTextContents()).toEqual(['Fog lay on the quay.']);
+  expect(await paragraphs.getAttribute('data-start')).toBe('9');
+  await page.close();
+});
+
 test('a variant is spawned with a reason, takes its place in the book, and outlives its source', async () => {
   const { bookId, id, page, press, answerQuestion } = await openChapter({ Harbour: 'Fog.', Ford: 'Rain.' });
   await press('Spawn a variant');

@@ -277,7 +277,7 @@ function checkSubjectQueue({ ok }: Recorder): void {
   };
   ok(
     `14. CONTENT HONESTY: \`Castle\` reports 0 fields / 0 facts and an empty preview; \`${DETECTIVE}\` reports 1 field, its occupation, and 3 facts`,
-    contentOf('Castle') === '[0,"",0]' && contentOf(DETECTIVE) === '[1,"occupation: consulting detective",3]',
+    contentOf('Castle') === '[0,"",0]' && contentOf(DETECTIVE) === '[1,"Occupation: consulting detective",3]',
     `castle=${contentOf('Castle')} ${SURNAME.toLowerCase()}=${contentOf(DETECTIVE)}`,
   );
 }

@@ -46,6 +46,8 @@ export function SectionView({
   const { number, title, intent, body, inBook, divergence } = section;
   // A scene that a model wrote for the chapter. Other variants are copies of it, and would say everything twice.
   const isScene = section.branchReason !== '' && section.documentId !== null && body.trim() !== '';
+  const shownTitle = inBook ? numberedTitle(number, title) : title;
+  const opensWithTitle = body.trimStart().toLowerCase().startsWith(shownTitle.toLowerCase());
   const [isSpawning, setSpawning] = useState(false);
   const prose = useRef<ProseHandle>(null);
   // The editor takes the place of the spawn panel too, and of a reason typed there.
@@ -78,7 +80,7 @@ export function SectionView({
       }
     >
       <SheetHead>
-        <SheetTitle>{inBook ? numberedTitle(number, title) : title}</SheetTitle>
+        <SheetTitle>{shownTitle}</SheetTitle>
         <SectionOrigin section={section} />
         {intent.trim() === '' ? (
           <p className="text-muted italic">{`No intent recorded — a brief for this ${noun} will say so.`}</p>
@@ -114,7 +116,7 @@ export function SectionView({
       {body === '' ? (
         <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
       ) : (
-        <Prose ref={prose} text={body} startAt={startAt} />
+        <Prose ref={prose} text={body} heading={opensWithTitle ? shownTitle : title} startAt={startAt} />
       )}
     </Sheet>
   );

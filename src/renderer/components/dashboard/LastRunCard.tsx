@@ -5,9 +5,6 @@ import { narrateTask, READ_THE_REST, type TaskNarration } from '../../../shared/
 import type { IngestionRun } from '../../../shared/types/ingestion/ingestionRun';
 import { useRequest } from '../../hooks/useRequest';
 import { Button } from '../shared/buttons/Button';
-import { Card } from '../shared/layout/Card';
-import { Stack } from '../shared/layout/Stack';
-import { Toolbar } from '../shared/layout/Toolbar';
 import { Note } from '../shared/status/Note';
 import { LogViewerModal } from '../support/LogViewerModal';
 import { SupportReportDialog } from '../support/SupportReportDialog';
@@ -91,30 +88,37 @@ export function LastRunCard({ run }: { run: IngestionRun }) {
   // A reading that has ended since has a card of its own. To read the rest again would now be to read the whole again.
   if (isOutdated) return null;
   return (
-    <Card title={headline} tone={isDone ? undefined : 'danger'}>
-      <Stack>
-        <Note>{text}</Note>
+    <section aria-label={headline} className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 text-sm">
+      <div className="min-w-0 grow basis-80">
+        <h2 className={`font-semibold ${isDone ? 'text-text-strong' : 'text-danger-text'}`}>{headline}</h2>
+        <p className="wrap-anywhere text-muted">{text}</p>
         {shown?.view === 'log' && !shown.fileName && (
           <Note role="status" tone="warning">
             {LOG_MISSING_NOTE(run.id)}
           </Note>
         )}
-        <Toolbar>
-          <Button onClick={() => show('log')}>View log</Button>
-          {isDone && run.candidatesCreated > 0 && (
-            <Button tone="primary" onClick={() => navigate('/ingestion')}>
-              Review them
-            </Button>
-          )}
-          {!isDone && run.state !== 'cancelled' && <Button onClick={() => show('report')}>Report a problem</Button>}
-        </Toolbar>
-      </Stack>
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button small tone="quiet" onClick={() => show('log')}>
+          View log
+        </Button>
+        {isDone && run.candidatesCreated > 0 && (
+          <Button small tone="primary" onClick={() => navigate('/ingestion')}>
+            Review them
+          </Button>
+        )}
+        {!isDone && run.state !== 'cancelled' && (
+          <Button small onClick={() => show('report')}>
+            Report a problem
+          </Button>
+        )}
+      </div>
       {shown?.view === 'log' && shown.fileName && (
         <LogViewerModal fileName={shown.fileName} title={`${run.kind} — ${finished || 'this run'}`} onClose={close} />
       )}
       {shown?.view === 'report' && (
         <SupportReportDialog onlyFileName={shown.fileName} subjectSuffix={`${run.kind} failed`} onClose={close} />
       )}
-    </Card>
+    </section>
   );
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { subjectInWords } from '../../../shared/facts/joinedRefs';
+import { fieldLabel, kindInWords } from '../../../shared/history/fieldLabels';
 
 /** The first line of a row in a queue: what it is about, and after that its badges. */
 export function RowHead({
@@ -16,7 +17,7 @@ export function RowHead({
   const subject = subjectInWords(kind, name);
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
-      <span className="tracking-wide uppercase">{kind.replaceAll('_', ' ')}</span>
+      <span className="tracking-wide uppercase">{kindInWords(kind)}</span>
       <span
         title={subject}
         className="line-clamp-2 max-w-full font-serif text-base font-semibold wrap-anywhere text-text-strong"
@@ -26,7 +27,7 @@ export function RowHead({
       {field !== undefined && (
         <>
           <span aria-hidden="true">·</span>
-          <span className="text-sm wrap-anywhere text-text">{field}</span>
+          <span className="text-sm wrap-anywhere text-text">{fieldLabel(kind, field)}</span>
         </>
       )}
       {children}

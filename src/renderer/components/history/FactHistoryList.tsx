@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { counted } from '../../../shared/common/counted';
+import { inQuotes } from '../../../shared/common/inQuotes';
 import {
   factActText,
   factEntriesNewestFirst,
@@ -117,7 +118,7 @@ function FactAsItStood({ entry }: { entry: FactHistoryEntry }) {
       {citations.map(({ quote, locator }, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a passage of the past has no id, and never moves
         <p key={at} className="font-serif text-sm wrap-anywhere">
-          {quote ? `“${quote}”` : <Absent>{`a passage with no quote (${locator})`}</Absent>}
+          {quote ? inQuotes(quote) : <Absent>{`a passage with no quote (${locator})`}</Absent>}
         </p>
       ))}
     </div>

@@ -5,12 +5,12 @@ import { type Arrangement, dotsOf, laneKey, type Mark, type Span, type Tick, tic
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
 
 export const MARGIN = { left: 164, right: 24, bottom: 16 };
-export const AXIS_Y = 12;
-export const REVEAL_Y = 58;
-export const EVENT_ROW_Y = 92;
+export const AXIS_Y = 8;
+export const REVEAL_Y = 46;
+export const EVENT_ROW_Y = 70;
 /** What lies above stays in place while the lanes scroll. */
-export const LANES_Y0 = 120;
-export const LANE_H = 34;
+export const LANES_Y0 = 94;
+export const LANE_H = 25;
 export const FAN_STEP = 13;
 export const NAME_X = 16;
 export const NAME_TRUNCATE = 24;

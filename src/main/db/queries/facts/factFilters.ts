@@ -1,10 +1,10 @@
-import { and, count, eq, exists, inArray, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, eq, exists, inArray, type SQL, sql } from 'drizzle-orm';
 import { inNameOrder } from '../../../../shared/common/collator';
 import type { Steps } from '../../../../shared/common/steps';
 import type { BibleFact, OriginCounts, RatificationFilter } from '../../../../shared/types/facts/facts';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
-import { containing } from '../common/containing';
+import { aboutSubjectOrField } from './aboutSubjectOrField';
 import { withPassages } from './bibleFacts';
 
 const { bibleFacts } = schema;
@@ -32,7 +32,7 @@ function matching({
     ratifiedState === 'ratified' ? eq(ratified, true) : undefined,
     canonState === 'proposal' ? eq(inCanon, false) : undefined,
     canonState === 'canon' ? eq(inCanon, true) : undefined,
-    query?.trim() ? or(containing(bibleFacts.subjectRef, query), containing(bibleFacts.field, query)) : undefined,
+    aboutSubjectOrField(bibleFacts, query),
     support === 'no-citation' ? inArray(bibleFacts.id, sql`(${sql.raw(UNCITED)})`) : undefined,
   );
 }

@@ -1,6 +1,8 @@
 import { beginningOf } from '../../../../shared/common/codePoints';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { parseSubjectQueueId, subjectQueueId } from '../../../../shared/facts/subjectQueueId';
+import { fieldLabel } from '../../../../shared/history/fieldLabels';
+import { shownValue } from '../../../../shared/history/savedValues';
 import type { SubjectQueue, SubjectQueueFilter, SubjectQueueRow } from '../../../../shared/types/facts/subjectQueue';
 import { getRawDatabase, inTransaction, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
@@ -55,8 +57,11 @@ const filledColumns = (row: StoredRow): [column: string, value: string][] =>
     return text === '' || text === '[]' ? [] : [[column, text]];
   });
 
-const previewOf = ([column, value]: [string, string]): string =>
-  `${column}: ${value.length > PREVIEW_MAX ? `${beginningOf(value, PREVIEW_MAX)}…` : value}`;
+function previewOf(kind: string, [column, value]: [string, string]): string {
+  const shown = shownValue(value, '', column);
+  const text = shown.kind === 'list' ? shown.items.join(', ') : value;
+  return `${fieldLabel(kind, column)}: ${text.length > PREVIEW_MAX ? `${beginningOf(text, PREVIEW_MAX)}…` : text}`;
+}
 
 const factsAbout = perConnection((raw: RawDatabase) =>
   raw.prepare('SELECT count(*) FROM bible_facts WHERE subject_kind = ? AND subject_ref = ?').pluck(),
@@ -76,7 +81,7 @@ function queueRow({ kind, name, inCanon }: SubjectMatch): SubjectQueueRow {
     createdAt: String(row.created_at ?? ''),
     factCount: factsAbout(raw).get(kind, name) as number,
     filledFieldCount: filled.length,
-    preview: filled[0] ? previewOf(filled[0]) : '',
+    preview: filled[0] ? previewOf(kind, filled[0]) : '',
   };
 }
 

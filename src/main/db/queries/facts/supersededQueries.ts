@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { and, count, desc, eq, inArray, or, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, inArray, type SQL, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { BibleActor, BibleSubjectKind, FactConfidence, FactOrigin } from '../../../../shared/types/facts/bible';
@@ -18,9 +18,9 @@ import {
   schema,
 } from '../../database';
 import { perConnection } from '../../perConnection';
-import { containing } from '../common/containing';
 import { countRows } from '../common/countRows';
 import { idsGiven } from '../common/idLists';
+import { aboutSubjectOrField } from './aboutSubjectOrField';
 import { type EvidenceInput, passageOf, splitPassages } from './bibleFacts';
 
 /**
@@ -130,7 +130,7 @@ export function assembleSupersededFor(kind: string, ref: string): SupersededForS
 export const countSupersededFor = (kind: string, ref: string): number => countRows(supersededRecords, isOf(kind, ref));
 
 const searched = ({ query }: SupersededFilter): SQL | undefined =>
-  query?.trim() ? or(containing(subjectRef, query), containing(field, query)) : undefined;
+  aboutSubjectOrField({ subjectKind, subjectRef, field }, query);
 
 const matched = (filter: SupersededFilter): SQL | undefined =>
   and(

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { ORIGINS, originWord, setAsideHint } from '../../../../shared/facts/ratificationWords';
+import { kindInWords } from '../../../../shared/history/fieldLabels';
 import { CountLine } from '../../shared/status/CountLine';
 import type { CountedQueue } from './useQueueAnswers';
 
@@ -8,7 +9,10 @@ function countsOf(answer: CountedQueue): ComponentProps<typeof CountLine>['count
   if (answer.view === 'subjects') {
     const empty = answer.rows.filter(({ filledFieldCount }) => filledFieldCount === 0);
     return [
-      ...answer.kinds.map((kind) => ({ count: answer.byKind[kind] ?? 0, words: kind })),
+      ...answer.kinds.map((kind) => ({
+        count: answer.byKind[kind] ?? 0,
+        words: [kindInWords(kind), `${kindInWords(kind)}s`] as [string, string],
+      })),
       { count: empty.length, words: 'empty in shown', tone: 'warning' },
       nonCanon,
     ];

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type CanonState, ORIGINS, originWord, type QueueView } from '../../../../shared/facts/ratificationWords';
+import { kindInWords } from '../../../../shared/history/fieldLabels';
 import { BIBLE_SUBJECT_KINDS, type BibleSubjectKind } from '../../../../shared/types/facts/bible';
 import type { RatificationFilter } from '../../../../shared/types/facts/facts';
 import type { SubjectQueueFilter } from '../../../../shared/types/facts/subjectQueue';
@@ -123,7 +124,7 @@ function Kind({
       hideLabel
       label="Kind"
       value={value ?? ''}
-      options={[{ value: '', label: 'All kinds' }, ...named(kinds)]}
+      options={[{ value: '', label: 'All kinds' }, ...kinds.map((kind) => ({ value: kind, label: kindInWords(kind) }))]}
       onChange={(kind) => onChange(kind || undefined)}
     />
   );

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { inQuotes } from '../../../../shared/common/inQuotes';
 import type { FactAttribution } from '../../../../shared/facts/candidateAttribution';
+import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import { dotted } from '../../../../shared/history/historyWords';
 import type { RatificationRow } from '../../../../shared/types/facts/facts';
 import { isHistoryKind } from '../../../../shared/types/facts/history';
@@ -77,7 +78,7 @@ export function QueueRow({
         <Button
           small
           tone="accent"
-          hint={`Write "${row.assertedValue}" into ${row.subjectRef}'s ${row.field}, archive what it replaces, and mark this fact canon + ratified.${isHistoryKind(row.subjectKind) ? '' : ' There is no way back.'}`}
+          hint={`Write "${row.assertedValue}" into ${row.subjectRef}'s ${fieldLabel(row.subjectKind, row.field)}, archive what it replaces, and mark this fact canon + ratified.${isHistoryKind(row.subjectKind) ? '' : ' There is no way back.'}`}
           onClick={() => onAccept(row)}
         >
           Accept into the bible

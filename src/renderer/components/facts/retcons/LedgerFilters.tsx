@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { byCodeUnits, inNameOrder } from '../../../../shared/common/collator';
+import { fieldLabel, kindInWords } from '../../../../shared/history/fieldLabels';
 import type { RetconLedger, RetconLedgerFilter } from '../../../../shared/types/facts/superseded';
 import { Button } from '../../shared/buttons/Button';
 import { Choice } from '../../shared/fields/Choice';
@@ -12,20 +13,20 @@ import { Tooltip } from '../../shared/status/Tooltip';
 export const narrowingsOf = ({ query, subjectKind, subjectRef, field }: RetconLedgerFilter): string[] =>
   [
     query && `“${query}”`,
-    subjectKind && `kind ${subjectKind}`,
+    subjectKind && `kind ${kindInWords(subjectKind)}`,
     subjectRef && `name ${subjectRef}`,
-    field && `field ${field}`,
+    field && `field ${fieldLabel(subjectKind ?? '', field)}`,
   ].flatMap((words) => words || []);
 
 const sorted = (counts: Record<string, number> = {}, order = byCodeUnits) =>
   Object.entries(counts).sort(([one], [other]) => order(one, other));
 
-function optionsWith(all: string, counts: [string, number][]) {
+function optionsWith(all: string, counts: [string, number][], inWords = (name: string) => name) {
   const option = (value: string, name: string, count: number) => ({
     value,
     label: `${name} (${count.toLocaleString()})`,
   });
-  return [option('', all, counts.length), ...counts.map(([name, count]) => option(name, name, count))];
+  return [option('', all, counts.length), ...counts.map(([name, count]) => option(name, inWords(name), count))];
 }
 
 export function LedgerFilters({
@@ -38,7 +39,7 @@ export function LedgerFilters({
   onChange(filter: RetconLedgerFilter): void;
 }) {
   const names = useMemo(() => optionsWith('All names', sorted(ledger?.bySubject, inNameOrder)), [ledger]);
-  const kinds = sorted(ledger?.byKind).map(([kind, count]) => ({ value: kind, label: kind, count }));
+  const kinds = sorted(ledger?.byKind).map(([kind, count]) => ({ value: kind, label: kindInWords(kind), count }));
   const allKinds = { value: '', label: 'All kinds', count: kinds.reduce((sum, { count }) => sum + count, 0) };
   const isNarrowed = narrowingsOf(filter).length > 0;
   const choose = (entry: keyof RetconLedgerFilter) => (value: string) =>
@@ -67,7 +68,9 @@ export function LedgerFilters({
           hideLabel
           label="Field"
           value={filter.field ?? ''}
-          options={optionsWith('All fields', sorted(ledger?.byField))}
+          options={optionsWith('All fields', sorted(ledger?.byField), (field) =>
+            fieldLabel(filter.subjectKind ?? '', field),
+          )}
           onChange={choose('field')}
         />
       </div>

@@ -1,8 +1,15 @@
+import { shownValue } from '../../../../shared/history/savedValues';
 import type { RetconLedgerRow } from '../../../../shared/types/facts/superseded';
 import { Absent, ValueText } from '../../history/Value';
 import { Badge } from '../../shared/status/Chip';
 import { OriginBadge } from '../OriginBadge';
 import { RowHead } from '../RowHead';
+
+/** A list is stored as text. */
+function inOneText({ subjectRef, field }: RetconLedgerRow, value: string | null): string | null {
+  const shown = shownValue(value, subjectRef, field);
+  return shown.kind === 'list' ? shown.items.join(', ') : value;
+}
 
 export function LedgerRow({ row }: { row: RetconLedgerRow }) {
   const { origin, evidenceCount, contextCount } = row;
@@ -30,11 +37,11 @@ export function LedgerRow({ row }: { row: RetconLedgerRow }) {
         <span className="ml-auto tabular-nums">{`${row.supersededAt} · by ${row.supersededBy}`}</span>
       </RowHead>
       <div className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] gap-x-4">
-        <ValueCell tone="was" value={row.supersededValue} />
+        <ValueCell tone="was" value={inOneText(row, row.supersededValue)} />
         <span aria-hidden="true" className="pt-4 text-muted">
           →
         </span>
-        <ValueCell tone="now" value={row.currentValue} />
+        <ValueCell tone="now" value={inOneText(row, row.currentValue)} />
       </div>
     </div>
   );

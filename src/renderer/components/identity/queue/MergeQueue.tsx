@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { filterIdentityQueue } from '../../../../shared/common/listSearch';
+import { kindInWords } from '../../../../shared/history/fieldLabels';
 import {
   allHiddenSentence,
   emptyQueueSentence,
@@ -82,7 +83,7 @@ function KindChips({
       values={offered.filter((kind) => !kindsOff.has(kind))}
       options={kindCounts.map(([kind, count]) => ({
         value: kind,
-        label: `${kindsOff.has(kind) ? '' : '✓ '}${kind} (${count.toLocaleString()})`,
+        label: `${kindsOff.has(kind) ? '' : '✓ '}${kindInWords(kind)} (${count.toLocaleString()})`,
       }))}
       onChange={show}
     />

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { inWords, RULINGS, titleOf } from '../../../../shared/ingestion/reviewWords';
+import { inWords, isFinished, RULINGS, titleOf } from '../../../../shared/ingestion/reviewWords';
 import {
   CANDIDATES_A_PAGE,
   type CandidateListing,
@@ -49,7 +49,7 @@ export function CandidateList({ review, listing }: ListProps) {
           onOpen={select}
           rowEvents={(row) => ({ onFocus: () => select(row) })}
           ticks={{ of: ticks, labelOf: (row) => `Tick ${titleOf(row)}` }}
-          renderRow={(row) => <RowText title={titleOf(row)} aside={<RowFacts row={row} />} />}
+          renderRow={(row) => <RowText title={titleOf(row)} muted={isFinished(row)} aside={<RowFacts row={row} />} />}
         />
       </div>
       <div className="space-y-2 border-t border-border px-3 py-2 text-sm">
@@ -65,14 +65,17 @@ export function CandidateList({ review, listing }: ListProps) {
   );
 }
 
+/** Most candidates are graded high for both, which tells her nothing. */
 const RowFacts = ({ row }: { row: CandidateRow }) => (
   <span className="flex items-baseline gap-3">
     <span title={`Quality ${row.qualityGrade}, relevance ${row.relevanceGrade}`}>
       {inWords(row.candidateType)}
-      <span className="@max-lg/rows:hidden">{` · ${row.qualityGrade} / ${row.relevanceGrade}`}</span>
+      {(row.qualityGrade !== 'high' || row.relevanceGrade !== 'high') && (
+        <span className="@max-lg/rows:hidden">{` · ${row.qualityGrade} / ${row.relevanceGrade}`}</span>
+      )}
     </span>
     <span className="min-w-16 text-right">
-      <StatusBadge candidate={row} />
+      <StatusBadge candidate={row} muted={isFinished(row)} />
     </span>
   </span>
 );

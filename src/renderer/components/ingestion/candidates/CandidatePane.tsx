@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { beginningOf } from '../../../../shared/common/codePoints';
+import { inQuotes } from '../../../../shared/common/inQuotes';
 import { attributionLabel, type CandidateAttribution } from '../../../../shared/facts/candidateAttribution';
+import { fieldLabel } from '../../../../shared/history/fieldLabels';
 import { type CandidateClaim, claimsOf } from '../../../../shared/ingestion/candidatePayload';
 import { gradeChipClass, inWords, RULINGS, readingLines, titleOf } from '../../../../shared/ingestion/reviewWords';
 import type { CandidateRow, IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -90,7 +92,7 @@ export function CandidatePane({
               {whole.rationale && <Rationale text={whole.rationale} />}
               <dl className="space-y-1.5">
                 {claimsOf(whole).map((claim) => (
-                  <Claim key={claim.field} claim={claim} />
+                  <Claim key={claim.field} label={fieldLabel(row.candidateType, claim.field)} claim={claim} />
                 ))}
               </dl>
               <div className="border-t border-border pt-2 text-sm">
@@ -121,17 +123,17 @@ function Rationale({ text }: { text: string }) {
   );
 }
 
-function Claim({ claim: { field, value, support } }: { claim: CandidateClaim }) {
+function Claim({ label, claim: { value, support } }: { label: string; claim: CandidateClaim }) {
   const lines = support.map(({ quote, reasoning, origin }) => (
     <div key={`${quote} ${reasoning}`} className="border-l-2 border-border pl-3 text-sm wrap-anywhere">
-      {quote && <p className="font-serif italic">{`“${quote}”`}</p>}
+      {quote && <p className="font-serif italic">{inQuotes(quote)}</p>}
       {origin === 'inferred' && <Note tone="warning">{reasoning ? `Inferred: ${reasoning}` : 'Inferred'}</Note>}
     </div>
   ));
   return (
     // What has no quotation takes one line, so that the first quotation is in view without scrolling.
     <div className={support.length === 0 ? 'flex flex-wrap items-baseline gap-x-3' : 'pb-2'}>
-      <dt className="text-sm text-muted">{inWords(field)}</dt>
+      <dt className="text-sm text-muted">{label}</dt>
       <dd className="space-y-1.5">
         <p className="font-serif wrap-anywhere whitespace-pre-line text-text-strong">{value}</p>
         {lines.slice(0, QUOTES_UNFOLDED)}

@@ -13,8 +13,8 @@ import { VirtualList } from '../../shared/lists/VirtualList';
 import { GraphSidePanel } from './GraphSidePanel';
 import type { GraphViewState } from './useGraphView';
 
-/** With less than this for canvas and panels, two columns would leave the graph the smallest part of its page. */
-const TWO_COLUMNS_REM = 70;
+/** With less than this for canvas and panels, two columns would leave no wide drawing between them and the rail. */
+const TWO_COLUMNS_REM = 96;
 
 /** The Inspector and the audit, at the right of the canvas: side by side, or one above the other in little room. */
 export function GraphPanels({ view, roomRem }: { view: GraphViewState; roomRem: number }) {

@@ -26,14 +26,14 @@ export function SweepAxisControl({
     return (
       <span
         title="Play moves scene by scene. This book does not give dates, so there is no second clock to run on."
-        className="text-sm text-muted"
+        className="text-xs text-muted"
       >
         Play moves by scene order
       </span>
     );
   }
   return (
-    <div className="flex flex-wrap items-center gap-1 text-sm text-muted">
+    <div className="flex flex-wrap items-center gap-1 text-xs text-muted">
       Play by:
       {SWEEP_AXES.map((option) => (
         <TintedButton

@@ -4,7 +4,7 @@ import { Failure } from '../status/Failure';
 /** The column that a page stands in, with the space between its parts. Only a page that fills the window has none. */
 export function PageColumn({ children }: { children: ReactNode }) {
   return (
-    <div className="@container">
+    <div data-column className="@container">
       <div className="mx-auto max-w-[56rem] space-y-8 px-5 py-6 @lg:px-8 @2xl:py-10">{children}</div>
     </div>
   );

@@ -32,8 +32,10 @@ function paragraphsOf(text: string): Paragraph[] {
 /** Paragraphs are drawn in blocks: the browser passes over one that is out of sight, so that a long text opens at once. */
 const PARAGRAPHS_A_BLOCK = 40;
 
-function blocksOf(text: string): Paragraph[][] {
-  const paragraphs = paragraphsOf(text);
+function blocksOf(text: string, heading: string): Paragraph[][] {
+  const all = paragraphsOf(text);
+  const isPrinted = all[0]?.text.trim().toLowerCase() === heading.trim().toLowerCase();
+  const paragraphs = isPrinted ? all.slice(1) : all;
   const blocks = Math.ceil(paragraphs.length / PARAGRAPHS_A_BLOCK);
   return Array.from({ length: blocks }, (_, index) =>
     paragraphs.slice(index * PARAGRAPHS_A_BLOCK, (index + 1) * PARAGRAPHS_A_BLOCK),
@@ -79,7 +81,18 @@ export interface ProseHandle {
 
 /** A text as it is read. On a `Sheet` it opens at `startAt`. */
 export const Prose = memo(
-  ({ text, startAt, ref }: { text: string; startAt?: Place | null; ref?: Ref<ProseHandle> }) => {
+  ({
+    text,
+    heading = '',
+    startAt,
+    ref,
+  }: {
+    text: string;
+    /** It stands above the text, and isn't printed again as its first line. */
+    heading?: string;
+    startAt?: Place | null;
+    ref?: Ref<ProseHandle>;
+  }) => {
     const prose = useRef<HTMLDivElement>(null);
     useImperativeHandle(ref, () => ({ place: () => prose.current && placeInView(prose.current) }), []);
     useLayoutEffect(() => {
@@ -88,7 +101,7 @@ export const Prose = memo(
 
     return (
       <div ref={prose} className={`max-w-(--prose-measure) ${READING_FACE}`}>
-        {blocksOf(joinWrappedLines(asTyped(text))).map((block) => (
+        {blocksOf(joinWrappedLines(asTyped(text)), heading).map((block) => (
           <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
             {block.map(({ start, text: paragraph, isSpaced }) => (
               <p key={start} data-start={start} dir="auto" className={isSpaced ? 'pb-[1lh]' : undefined}>

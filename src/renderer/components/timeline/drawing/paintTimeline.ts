@@ -5,6 +5,7 @@ import {
   EVENT_ROW_Y,
   fannedY,
   inView,
+  LANE_H,
   LANES_Y0,
   LEAST_GAP,
   labelledTicks,
@@ -76,9 +77,13 @@ function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: T
   pen.font = fontOf(13, fonts.serif);
   const name = fitted(pen, track.entityRef, MARGIN.left - OVERHANG - NAME_X - 4);
   const unlit = selected ? palette.labelMuted : palette.label;
-  text(pen, name, NAME_X, y, fontOf(13, fonts.serif), lit ? palette.labelStrong : unlit);
+  text(pen, name, NAME_X, y + 5, fontOf(13, fonts.serif), lit ? palette.labelStrong : unlit);
+}
+
+/** Above the first name of its kind in view. */
+function paintKind(pen: Pen, { palette, fonts }: Picture, { entityKind }: TimelineTrack, y: number): void {
   pen.letterSpacing = '0.06em';
-  text(pen, track.entityKind.toUpperCase(), NAME_X, y + 11, fontOf(8, fonts.sans), palette.labelMuted);
+  text(pen, entityKind.toUpperCase(), NAME_X, y - 8, fontOf(8, fonts.sans), palette.labelMuted);
   pen.letterSpacing = '0em';
 }
 
@@ -116,6 +121,10 @@ function paintLanes(pen: Pen, picture: Picture): void {
   clipped(pen, 0, LANES_Y0, view, () => {
     for (const { track, y, lit } of lanes) paintLaneName(pen, picture, track, y, lit);
   });
+  const whole = lanes.filter(({ y }) => y > LANES_Y0 + LANE_H / 2);
+  for (const [at, { track, y }] of whole.entries()) {
+    if (track.entityKind !== whole[at - 1]?.track.entityKind) paintKind(pen, picture, track, y);
+  }
   clipped(pen, MARGIN.left - OVERHANG, LANES_Y0, view, () => {
     for (const { track, y, lit } of lanes) paintLane(pen, picture, track, y, lit);
   });

@@ -79,7 +79,7 @@ export function TimelineBoard({
 
   return (
     <>
-      <div className="col-span-2 space-y-1 border-b border-border px-5 py-2 @lg:px-8 @2xl:col-span-1">
+      <div className="col-span-2 space-y-1 border-b border-border px-5 py-2 @lg:px-8 @5xl:col-span-1">
         <Toolbar
           end={
             <Button
