@@ -1,6 +1,7 @@
 // npm test            proves everything
 // npm test -- <word>  runs only the test files and the self-checks that have the word in their names
 import { join } from 'node:path';
+import { chooseTests, needBuild, SELF_CHECKS } from './chosenTests.mjs';
 import {
   buildWhenStale,
   installBrowser,
@@ -13,18 +14,30 @@ import {
 } from './setup.mjs';
 
 const bin = (...path) => join(root, 'node_modules', ...path);
-const words = process.argv.slice(2);
+const given = process.argv.slice(2);
+/** What follows is Vitest's own, such as `-t "a name"`. */
+const firstOption = given.findIndex((word) => word.startsWith('-'));
+const words = firstOption < 0 ? given : given.slice(0, firstOption);
 
-/** The self-checks stand in one test file, which chooses among them by the words and fails on one that finds nothing. */
+const { files, selfChecks, unknown } = chooseTests(words);
+if (unknown.length > 0) {
+  console.error(`No test file and no self-check has ${unknown.map((word) => `"${word}"`).join(' or ')} in its name.`);
+  process.exit(1);
+}
+
+/** The self-checks stand in one test file, which runs those that it is told. */
 function runTests() {
-  const selfChecks = words.length > 0 ? ['test/main/runs/selfChecks.test.ts'] : [];
-  const env = { ...process.env, TEST_WORDS: JSON.stringify(words) };
-  run(process.execPath, [bin('vitest/vitest.mjs'), 'run', ...selfChecks, ...words], 'The tests', { env });
+  // The words themselves: Vitest also takes the number of a line.
+  const chosen = words.length > 0 && selfChecks.length > 0 ? [...words, SELF_CHECKS] : words;
+  const env = { ...process.env, SELF_CHECKS: JSON.stringify(selfChecks) };
+  const options = given.slice(words.length);
+  run(process.execPath, [bin('vitest/vitest.mjs'), 'run', ...chosen, ...options], 'The tests', { env });
 }
 
 installPackages();
 installBrowser();
 installKeychain();
 if (words.length === 0) run(npm, ['run', '--silent', 'lint'], 'Checking types and lint', npmOptions);
-buildWhenStale();
+if (needBuild(files)) buildWhenStale();
 runTests();
+if (words.length > 0) console.log('Types and lint were not checked. `npm run lint` does that, and so does `npm test`.');

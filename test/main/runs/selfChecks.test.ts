@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { HEADLESS_RUNS } from '../../../src/main/runs/runTable';
 import { skipWithoutSandbox } from '../../desktop/sandbox';
@@ -12,22 +12,9 @@ const selfChecks = Object.values(HEADLESS_RUNS).flatMap((runs) => runs.filter((r
 /** The limit is for a run that hangs; a busy machine may take its time. */
 const TIME_LIMIT_MS = 300_000;
 
-/** What follows `npm test --`, as far as the first of Vitest's own options. */
-const given: string[] = JSON.parse(process.env.TEST_WORDS ?? '[]');
-const firstOption = given.findIndex((word) => word.startsWith('-'));
-const words = firstOption < 0 ? given : given.slice(0, firstOption);
-
-/** `readySignal` finds KELMO_READY_SIGNAL_SMOKE. */
-const plain = (name: string): string => name.toLowerCase().replaceAll('_', '');
-const namesRun = (word: string, variable: string): boolean => plain(variable).includes(plain(word));
-
-function namesFile(word: string, file: string): boolean {
-  const path = word.replace(/:\d+$/, '');
-  return file.toLowerCase().includes(path.toLowerCase()) || join(root, file).startsWith(resolve(root, path));
-}
-
-const wantsAll = words.length === 0 || words.some((word) => namesFile(word, 'test/main/runs/selfChecks.test.ts'));
-const chosen = selfChecks.filter(({ variable }) => wantsAll || words.some((word) => namesRun(word, variable)));
+/** Those that `npm test -- <word>` means; all of them when Vitest is started by itself. */
+const wanted: string[] | null = JSON.parse(process.env.SELF_CHECKS ?? 'null');
+const chosen = selfChecks.filter(({ variable }) => wanted?.includes(variable) ?? true);
 
 /** Each self-check runs in a process, an environment and folders of its own. */
 function runAlone(variable: string): Promise<{ code: number | null; output: string }> {
@@ -77,15 +64,6 @@ function reasonIn(output: string): string {
   const failed = lines.filter((line) => line.includes('✗'));
   return [...new Set([...failed, ...lines.slice(failed.length > 0 ? -1 : -40)])].join('\n');
 }
-
-test.runIf(words.length > 0)('every word names a test file or a self-check', () => {
-  const files = readdirSync(join(root, 'test'), { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.test\.tsx?$/.test(file))
-    .map((file) => `test/${file.replaceAll('\\', '/')}`);
-  const finds = (word: string) =>
-    files.some((file) => namesFile(word, file)) || selfChecks.some(({ variable }) => namesRun(word, variable));
-  expect(words.filter((word) => !finds(word))).toEqual([]);
-});
 
 for (const { variable } of chosen) {
   test.concurrent(variable, { timeout: TIME_LIMIT_MS + 30_000 }, async (context) => {
