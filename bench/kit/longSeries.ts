@@ -13,7 +13,7 @@ import { columnNameOf } from '../../src/main/db/tables/table';
 import { BIBLE_FIELDS, factFields } from '../../src/shared/facts/bibleFields';
 
 /** Raise it when the series below changes, so that nobody measures an older one. */
-const EDITION = 1;
+export const SERIES_EDITION = 2;
 
 const BOOKS = 10;
 const CHAPTERS_A_BOOK = 30;
@@ -44,7 +44,7 @@ export function cachedSeries(name: string, make: (path: string) => void): string
 
 /** Ten books with their records, facts and candidates; `world.ts` adds the scenes. Measure on a copy. */
 export const longSeries = (): string =>
-  cachedSeries(`long-series-${EDITION}`, (path) => {
+  cachedSeries(`long-series-${SERIES_EDITION}`, (path) => {
     initDatabase(path);
     inTransaction(() => fill(getRawDatabase()));
   });
@@ -68,6 +68,12 @@ const vocabulary = Array.from({ length: 20_000 }, () => madeUp(2 + roll(3)));
 /** As in any prose, a few short words are half of the text, and of the others some are far more frequent than the rest. */
 const word = (): string => (roll(2) === 0 ? pick(SHORT_WORDS) : (vocabulary[roll(1 + roll(vocabulary.length))] ?? ''));
 const words = (count: number): string => Array.from({ length: count }, word).join(' ');
+
+/** Made-up words here would give the vocabularies an entry for each character. */
+const GENDERS = [
+  { gender: 'FEMALE', pronouns: 'SHE_HER' },
+  { gender: 'MALE', pronouns: 'HE_HIM' },
+];
 
 type Row = Record<string, string | number>;
 export type Insert = (table: string, row: Row) => void;
@@ -139,8 +145,14 @@ function writeBible(insert: Insert, passages: readonly Passage[]): void {
     insert('bible_facts', { id: fact_id, ...subject, asserted_value: value, origin: 'revealed' });
     insert('bible_fact_evidence', { id: randomUUID(), fact_id, ...source, ...span });
   };
-  const writeRecord = (table: string, kind: keyof typeof BIBLE_FIELDS, keys: Row) => {
-    const values = Object.fromEntries(factFields(BIBLE_FIELDS[kind]).map((field) => [field, words(8)]));
+  const writeRecord = (
+    table: string,
+    kind: keyof typeof BIBLE_FIELDS,
+    keys: Row,
+    chosen: Record<string, string> = {},
+  ) => {
+    const madeUpValues = Object.fromEntries(factFields(BIBLE_FIELDS[kind]).map((field) => [field, words(8)]));
+    const values = { ...madeUpValues, ...chosen };
     const columns = Object.entries(values).map(([field, value]) => [columnNameOf(field), value]);
     insert(table, { ...keys, ...Object.fromEntries(columns) });
     const subject = { subject_kind: kind, subject_ref: Object.values(keys).join('|') };
@@ -148,7 +160,9 @@ function writeBible(insert: Insert, passages: readonly Passage[]): void {
   };
 
   const people = Array.from({ length: CHARACTERS }, (_, at) => `${madeUp(2)} ${madeUp(3)} ${at}`);
-  for (const name of people) writeRecord('character_profiles', 'character', { name });
+  for (const [at, name] of people.entries()) {
+    writeRecord('character_profiles', 'character', { name }, GENDERS[at % GENDERS.length]);
+  }
   for (let at = 0; at < TIES; at += 1) {
     const from_ref = people[at % CHARACTERS] ?? '';
     // Further on in each round, so that no two are tied twice.

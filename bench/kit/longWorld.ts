@@ -3,7 +3,7 @@ import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { closeDatabase, getRawDatabase, initDatabase, inTransaction } from '../../src/main/db/database';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
-import { cachedSeries, type Insert, inserter, longSeries } from './longSeries';
+import { cachedSeries, type Insert, inserter, longSeries, SERIES_EDITION } from './longSeries';
 
 /** Raise it when the world below changes, so that nobody measures an older one. */
 const EDITION = 1;
@@ -73,7 +73,7 @@ function writeScenes(insert: Insert, places: readonly string[]): void {
 
 /** The long series with its scenes, places and relations. It has no events until its timeline is derived. */
 export const longWorld = (): string =>
-  cachedSeries(`long-world-${EDITION}`, (path) => {
+  cachedSeries(`long-world-${SERIES_EDITION}.${EDITION}`, (path) => {
     copyFileSync(longSeries(), path);
     initDatabase(path);
     inTransaction(() => {

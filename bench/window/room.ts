@@ -16,9 +16,6 @@ function makeHero(dbPath: string): string {
     .prepare(`UPDATE bible_facts SET subject_ref = @name, field = field || rowid WHERE id IN
       (SELECT id FROM bible_facts WHERE subject_kind = 'character' AND subject_ref <> @name LIMIT @facts)`)
     .run({ name, facts: FACTS_OF_THE_HERO });
-  // The generated texts would give the editor's drop-downs a gender and a set of pronouns for every character.
-  raw.exec(`UPDATE character_profiles SET gender = '', pronouns = '';
-    DELETE FROM genders WHERE NOT builtin; DELETE FROM pronoun_sets WHERE NOT builtin`);
   closeDatabase();
   return name;
 }
