@@ -7,6 +7,8 @@ export const WRITING_PRAGMAS = [
   'fullfsync = ON',
   // Up to 64 MB, taken as needed: with less, a write to a whole series spills the same index pages again and again.
   'cache_size = -65536',
+  // After an upgrade or an import, the log would otherwise stay as long as the story until the application closes.
+  'journal_size_limit = 67108864',
 ];
 
 /** For a job that reads much of a file once: a large cache would take fresh memory for each page, and never use it. */

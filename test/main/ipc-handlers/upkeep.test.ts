@@ -81,6 +81,13 @@ test('work on a file that fills the disk gives the room back', async ({ skip }) 
   expect(before - room()).toBeLessThan(50_000);
 });
 
+test('a write of many megabytes leaves no log of that size behind', () => {
+  const raw = getRawDatabase();
+  raw.exec('CREATE TABLE great AS SELECT zeroblob(80000000) AS one');
+  for (const _save of [1, 2]) raw.exec('CREATE TABLE small (one); DROP TABLE small');
+  expect(statSync(`${open.dbPath}-wal`).size).toBeLessThan(70_000_000);
+});
+
 test('a save waits for a compaction, and a compaction does not begin beside a task', async () => {
   const ended: string[] = [];
   const [compacted] = await Promise.all([

@@ -9,6 +9,9 @@ import {
 import { Badge } from '../shared/status/Chip';
 import { TONE_TEXT } from '../shared/tones';
 
+/** A text that is read anew with each draft has dozens of readings after some years, and each fact lists them. */
+const SHOWN_READINGS = 3;
+
 /** Which readings a fact came from, and how sure that is. */
 export function ReadingChips({ attribution }: { attribution: FactAttribution | null | undefined }) {
   if (!attribution) return null;
@@ -18,6 +21,7 @@ export function ReadingChips({ attribution }: { attribution: FactAttribution | n
   const chips = isUntraced
     ? [{ key: '', words: NO_READING_RECORDED, hint: undefined }]
     : readings.map((one) => ({ key: one.runId, words: attributionLabel(one), hint: modelsUsedText(one) }));
+  const others = chips.splice(SHOWN_READINGS);
   return (
     <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-xs text-muted">
       {factStrengthPrefix(strength)}
@@ -26,6 +30,11 @@ export function ReadingChips({ attribution }: { attribution: FactAttribution | n
           {italic ? <i>{words}</i> : words}
         </Badge>
       ))}
+      {others.length > 0 && (
+        <Badge tone="muted" hint={others.map(({ words }) => words).join('\n')}>
+          {`and ${others.length} more`}
+        </Badge>
+      )}
       {completeness.partial && (
         <span className={isUntraced ? '' : TONE_TEXT.danger}>{factCompletenessClause(completeness)}</span>
       )}
