@@ -66,6 +66,26 @@ test('the rail is one stop of the Tab key, and its rows are reached by arrows an
   await page.close();
 });
 
+test('the newest chapter of a long book is two keys from the end of the rail', async () => {
+  const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Salt', status: '', titleBeforeDetect: null }];
+  const roster = Array.from({ length: 150 }, (_, at) => ({
+    ...{ chapterId: `c${at + 1}`, title: 'Brine', position: at + 1, inArrangement: true, hasSpan: false },
+    ...{ isVariant: false, branchReason: '', origin: 'authored', depth: 0 },
+  }));
+  const { page } = await openPage(standIn({ ...shelfWith('The Salt Road'), books, roster }));
+  const rail = page.getByRole('navigation');
+  await rail.getByRole('button', { name: /^E\d/ }).first().waitFor();
+  await page.getByRole('button', { name: 'Settings' }).focus();
+  for (const [key, row] of [
+    ['ArrowUp', 'E150'],
+    ['ArrowUp', 'E149'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await rail.getByRole('button', { name: row }).and(page.locator(':focus')).waitFor();
+  }
+  await page.close();
+});
+
 test('large text leaves a small window to its page, and the rail’s own width alone', async () => {
   const stored: unknown[] = [];
   const { page } = await openPage(

@@ -67,7 +67,7 @@ export function useRailKeys(rail: RefObject<HTMLElement | null>): (event: Keyboa
   });
 
   return (event) => {
-    if (!rail.current || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (!rail.current || !event.isTrusted || event.ctrlKey || event.metaKey || event.altKey) return;
     const rows = rowsOf(rail.current);
     const from = rows.indexOf(event.target as HTMLElement);
     const row = rows[from];
@@ -77,5 +77,8 @@ export function useRailKeys(rail: RefObject<HTMLElement | null>): (event: Keyboa
     event.preventDefault();
     event.stopPropagation();
     next.focus();
+    // Of a long list that is entered from below, the last row may not be drawn yet: its own End key leads there.
+    const isFromBelow = event.key === 'ArrowUp' && isWithinList(next, 'ArrowDown');
+    if (isFromBelow) next.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true }));
   };
 }
