@@ -191,8 +191,8 @@ function markLost({ toAsk }: ExtractionPlan, all: readonly ChunkExtraction[], is
   });
   const idsOf = (chunks: typeof lost) => chunks.map(({ id }) => id);
   if (!isAnswered) {
-    const given = lost.filter(({ id, extractedPriorKey }) => extractedPriorKey === LOST && !answers.get(id)?.unheard);
-    setChunkExtractedPriorKey(idsOf(given), '');
+    const heard = lost.filter(({ id }) => !answers.get(id)?.unheard);
+    setChunkExtractedPriorKey(idsOf(heard.filter(({ extractedPriorKey }) => extractedPriorKey === LOST)), '');
     return;
   }
   // Without its key, what shows that a passage was found empty would pass for an answer that waits to be used.

@@ -91,8 +91,16 @@ export function buildExtraction(
   return isNonsense ? emptyExtraction(id) : { id, items, confidence: 'low' };
 }
 
+/** Of a request that failed alone, a service says a word or two. What ended a whole batch has its sentence already. */
+const failureOf = (service: string, said: string | undefined): string | undefined =>
+  !said || /[.!?]$/.test(said) ? said : `${service} could not answer this (${said}). Try again later.`;
+
 export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): ChunkExtraction {
-  if (result.type === 'errored') return unheardExtraction(id, result.error?.error?.message);
+  if (result.type === 'errored') {
+    const { type, message } = result.error.error;
+    const failure = failureOf('Claude', message);
+    return type === 'invalid_request_error' ? failedExtraction(id, failure) : unheardExtraction(id, failure);
+  }
   if (result.type !== 'succeeded') return unheardExtraction(id);
   const refusal = claudeRefusal(result.message);
   if (refusal !== null) return declinedExtraction(id, refusal);
@@ -102,7 +110,7 @@ export function toExtraction({ custom_id: id, result }: ClaudeBatchEntry): Chunk
 }
 
 export function toGeminiExtraction({ key, body, error }: GeminiBatchResult): ChunkExtraction {
-  if (!body) return unheardExtraction(key, error);
+  if (!body) return unheardExtraction(key, failureOf('Gemini', error));
   const refusal = geminiRefusal(body);
   if (refusal !== null) return declinedExtraction(key, refusal);
   const answer = readStructuredJson(body);
