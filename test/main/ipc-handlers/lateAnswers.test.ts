@@ -141,11 +141,13 @@ test.each([
 
 test.each([
   { loss: 'gone', isMoment: isPoll, batches: 2, says: 'No batch with id msgbatch_2' },
+  { loss: 'cancelled elsewhere', isMoment: isPoll, batches: 2, says: 'No request of the extraction batch msgbatch_2' },
   { loss: 'never confirmed', isMoment: isCreation, batches: 1, says: 'may exist and be billed' },
-])('a batch that is $loss ends its reading, and is named', async ({ isMoment, batches, says }) => {
+])('a batch that is $loss ends its reading, and is named', async ({ loss, isMoment, batches, says }) => {
   setIngestProvider('anthropic');
   await closeDuring(read, batches, isMoment);
-  standIn.batches.length = 0;
+  if (loss === 'gone') standIn.batches.length = 0;
+  for (const batch of standIn.batches) batch.cancelled = true;
   await restart();
   expect(await ended()).toMatchObject({ state: 'failed', error: expect.stringContaining(says) });
   expect(listSentBatches()).toEqual([]);

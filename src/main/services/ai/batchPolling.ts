@@ -46,9 +46,8 @@ export async function pause(milliseconds: number, signal: AbortSignal | undefine
   await untilCancelled(wait, signal).finally(() => clearTimeout(timer));
 }
 
-/** The wait between two tries at what only the author can mend. */
-export const pauseLonger = (signal: AbortSignal | undefined): Promise<void> =>
-  pause(pollIntervalMs * 2 ** MOST_DOUBLINGS, signal);
+/** A minute between two tries at what only the author can mend. */
+export const pauseLonger = (signal: AbortSignal | undefined): Promise<void> => pause(pollIntervalMs * 12, signal);
 
 /** No answer, half an answer, or a provider that is busy or broken. Any other status is a no. */
 export function mayPass(failure: unknown): boolean {

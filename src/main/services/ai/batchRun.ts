@@ -49,6 +49,7 @@ export interface BatchService<Request, Row> {
   /** What was spent on preparing the job. */
   usageBefore?: TokenUsage;
   usageOf(row: Row): TokenUsage;
+  isAnswered(row: Row): boolean;
   failedRow(key: string, reason: string): Row;
 }
 
@@ -101,7 +102,6 @@ export async function runBatches<Request, Row>(
   const losses: Loss[] = [];
   const collected: Row[][] = [];
   try {
-    throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
     await submit(service, job, unsent, open, losses);
     for (let batch = open[0]; batch; batch = open[0]) {
       const { id, asks, kept } = batch;
@@ -131,12 +131,13 @@ export async function runBatches<Request, Row>(
   return [...collected.flat(), ...losses.flatMap((loss) => failedRows(service, job, loss))];
 }
 
-/** Waits for a batch that an earlier process sent, and answers its rows. */
+/** Waits for a batch that an earlier process sent, and answers its rows. One that expired may have a row for each request. */
 export async function fetchBatch<Request, Row>(
   service: BatchService<Request, Row>,
   { id, ...job }: Pick<BatchJob<Row>, 'label' | 'model' | 'progress' | 'narration'> & { id: string },
 ): Promise<Row[]> {
   const rows = await service.collect(id, pollOptions(job, id));
+  if (!rows.some(service.isAnswered)) throw lostBatch(`No request of the ${job.label} batch ${id} was answered.`);
   reportUsage(job.progress, job.model, rows.map(service.usageOf).reduce(addUsage, ZERO_USAGE));
   return rows;
 }
@@ -168,6 +169,7 @@ async function submit<Request, Row>(
 ): Promise<void> {
   for (let asks = unsent[0]; asks; asks = unsent[0]) {
     if (open.length > 0 && progress?.signal?.aborted) return;
+    throwIfCancelled(progress?.signal, `${label} cancelled before batch submission`);
     const { provider } = service;
     const kept = keepBatch(
       { provider, model },

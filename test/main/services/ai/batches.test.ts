@@ -1,5 +1,6 @@
 import type Anthropic from '@anthropic-ai/sdk';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DesktopWindow } from '../../../../desktop';
 import { createStandIn, type Fault, type SeenRequest, STAND_IN_KEYS } from '../../../../src/main/runs/kit/standIn';
 import { runClaudeBatch } from '../../../../src/main/services/ai/anthropic/claudeBatch';
 import { sendClaudeMessage } from '../../../../src/main/services/ai/anthropic/claudeRequest';
@@ -12,6 +13,7 @@ import {
   isCompleteAnswer,
 } from '../../../../src/main/services/ai/gemini/geminiClient';
 import { claudeClient } from '../../../../src/main/services/ai/providerClients';
+import { guardWorkUnderWay } from '../../../../src/main/services/app/workUnderWay';
 
 const standIn = createStandIn();
 
@@ -113,6 +115,16 @@ describe.each([
     await expect(run({ asks: asks(['a.b']) })).rejects.toThrow('"a.b" — must match /^[a-zA-Z0-9_-]{1,64}$/');
     expect(standIn.seen).toEqual([]);
   });
+});
+
+test('only a batch that is being created would be lost by closing the window', async () => {
+  const window = { beforeLeaving: vi.fn<DesktopWindow['beforeLeaving']>() };
+  guardWorkUnderWay(window as Partial<DesktopWindow> as DesktopWindow);
+  const question = window.beforeLeaving.mock.calls[0]?.[0];
+  const asks = new Map<string, boolean>();
+  standIn.script.fault = ({ method }) => void asks.set(method, !!question?.('close'));
+  await claude();
+  expect(Object.fromEntries(asks)).toEqual({ POST: true, GET: false });
 });
 
 test('Gemini results are also found in the batch itself', async () => {

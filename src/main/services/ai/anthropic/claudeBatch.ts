@@ -48,6 +48,7 @@ export function claudeBatches(
     },
     usageBefore,
     usageOf: usageFromEntry,
+    isAnswered: ({ result }) => result.type === 'succeeded',
     failedRow: (custom_id, message) => ({
       custom_id,
       result: { type: 'errored', error: { type: 'error', request_id: null, error: { type: 'api_error', message } } },

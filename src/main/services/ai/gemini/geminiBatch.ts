@@ -140,6 +140,7 @@ export const geminiBatches = (
   collect: (name, options) => collect(apiKey, label, name, options),
   cancel: (name) => cancelGeminiBatch(apiKey, name),
   usageOf: ({ body }) => usageFromGeminiResponse(body),
+  isAnswered: ({ body }) => body !== undefined,
   failedRow: (key, error) => ({ key, error }),
 });
 
