@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import Database from 'better-sqlite3';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { applySchema, readSeriesFile } from '../../../../src/main/db/database';
+import { listSentBatches } from '../../../../src/main/db/queries/ingestion/sentBatches';
 import { listSeries } from '../../../../src/main/db/queries/series/series';
 import { closeRegistry, initRegistry, registryPathIn } from '../../../../src/main/db/registry';
 import { type PlantedSeries, packBundle, plantSeries, unpackBundle } from '../../../../src/main/runs/exchange/fixtures';
@@ -153,7 +155,21 @@ describe('an import is refused in a sentence and leaves nothing behind', () => {
   });
 });
 
+function seriesWithBatch(): Buffer {
+  const db = new Database(':memory:');
+  applySchema(db);
+  db.exec("INSERT INTO sent_batches (id, task_id, provider, model, purpose) VALUES ('b', 't', 'google', 'm', '{}')");
+  const bytes = db.serialize();
+  db.close();
+  return bytes;
+}
+
 describe('an odd bundle arrives all the same', () => {
+  test("a stranger's batch is never fetched with the author's key", async () => {
+    const { series } = await importing(withDatabase(seriesWithBatch()));
+    expect(readSeriesFile(series.dbPath, listSentBatches)).toEqual([]);
+  });
+
   test('what follows the last entry is never unpacked to its end', async () => {
     const neverReached = gzipSync(Buffer.alloc(50_000_000)).fill(0, 40_000);
     await expect(importing(Buffer.concat([whole(), neverReached]))).resolves.toBeDefined();

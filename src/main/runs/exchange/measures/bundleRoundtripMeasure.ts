@@ -118,8 +118,8 @@ async function compareDatabases(live: RawDatabase, importedPath: string): Promis
   return [...cells, { text: `History DIFFERS ❌ ${sent.digest}/${arrived.digest}`, isFailure: true }];
 }
 
-/** Keys are not to travel, and the search index is made again. */
-const NOT_CARRIED = /^saved_credentials$|^search_index/;
+/** Keys are not to travel, nor what only they can fetch, and the search index is made again. */
+const NOT_CARRIED = /^saved_credentials$|^sent_batches$|^search_index/;
 
 const rowsOfOtherTables = (raw: RawDatabase): Map<string, number> =>
   new Map(
@@ -213,6 +213,7 @@ function summarise(everySeries: LiveSeries[], trips: RoundTrip[]): 0 | 1 {
     '  writing runs (brief.txt folders) are app-global under <userData>/writing-runs, not per series',
     "  documents.source_path travels as a file name only (the sender's folders are not the recipient's)",
     '  saved_credentials rows are deleted from the bundled copy (a key must not travel)',
+    '  so are sent_batches rows (only the key that sent a batch can fetch its answers)',
     '  the graph is rebuilt on open, never stored',
     `  files beside a series database that are not ${BUNDLE_DIRS.join('/')}: ${leftBehind.join(', ') || 'none'}`,
     `\nFiles that only a save names (I1) across all series: ${trips.reduce((sum, trip) => sum + trip.onlyInSaves, 0)}`,

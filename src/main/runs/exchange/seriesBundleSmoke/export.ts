@@ -23,7 +23,8 @@ const ROWS = `
   INSERT INTO prop_profiles (name) VALUES ('the revolver');
   INSERT INTO documents (id, title, content, content_hash, source_path)
     VALUES ('d1', 'A Study in Umber', 'It began to rain.', 'hash-d1', '${SOURCE_PATH}');
-  INSERT INTO saved_credentials (id, service, encrypted_data) VALUES ('c1', 'anthropic', '${SEALED_KEY}');`;
+  INSERT INTO saved_credentials (id, service, encrypted_data) VALUES ('c1', 'anthropic', '${SEALED_KEY}');
+  INSERT INTO sent_batches (id, task_id, provider, model, purpose) VALUES ('b1', 't1', 'anthropic', 'm', '{}');`;
 
 /** Enough runs to fill several pages of the file, which is when rows move and leave their old words behind. */
 const RUNS = `${numbersBelow(300)}

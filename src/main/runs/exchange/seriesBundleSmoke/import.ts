@@ -34,6 +34,8 @@ function checkArrival({ ok }: Recorder, sent: SentBundle, series: SeriesRecord, 
   const both = [sent.sourceDbPath, dbPath];
   const keys = both.map((db) => countIn(db, 'saved_credentials'));
   ok('14. a saved_credentials row does NOT survive the export', keys.join() === '1,0', keys);
+  const batches = both.map((db) => countIn(db, 'sent_batches'));
+  ok('14a. nor does a batch that only such a key can fetch', batches.join() === '1,0', batches);
   const [source, travelled] = both.map((db) => valueIn(db, 'SELECT source_path FROM documents'));
   ok(
     "14b. documents.source_path travels as a BASENAME — the sender's drive layout does not",

@@ -6,7 +6,7 @@ const TABLE_GROUPS = {
   index: /_(data|idx|docsize|config|content)$|^search_index|fts/,
   'history/provenance':
     /^(record_saves|bible_facts|field_provenance|superseded_records|fact_disclosures|retcon|edit_receipts|undo_)|_ledger/,
-  pipeline: /^(citation_|chunk|ingest|identity_|subject_queue|storage_|tuning_|writing_runs|run_)/,
+  pipeline: /^(citation_|chunk|ingest|identity_|subject_queue|storage_|tuning_|writing_runs|run_|sent_)/,
   media: /^entity_images$/,
   derived: /layout|graph_|_cache|cache_/,
   machine: /^(saved_credentials|settings|app_)/,
