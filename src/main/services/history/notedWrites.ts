@@ -19,12 +19,7 @@ import {
   listHistoryEnds,
   listNewestSavesAfter,
 } from '../../db/queries/history/recordSaves';
-import {
-  type ListedKind,
-  listChangedRecords,
-  namesIn,
-  takeRecordSnapshot,
-} from '../../db/queries/history/recordSnapshot';
+import { type ListedKind, namesIn, takeRecordSnapshot } from '../../db/queries/history/recordSnapshot';
 import { differingFields, fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';
@@ -50,25 +45,34 @@ interface RecordChange {
   lastBefore: RecordSave | null;
 }
 
+interface WatchedRecords {
+  /** What became of each record until now. */
+  listChanges(): Iterable<RecordChange | null>;
+  /** To be called in the end. */
+  forget(): void;
+}
+
 /**
- * Looks at all records now, and again when the answer is called: that lists what became of them. A promotion takes
- * minutes, and what the author saves in the meantime is hers: such a record is compared with how her Save left it.
+ * Keeps all records as they are now. A promotion takes minutes, and what the author saves in the meantime is hers: such a
+ * record is compared with how her Save left it.
  */
-function watchRecords(kinds: readonly ListedKind[]): () => Iterable<RecordChange | null> {
-  if (!hasSeries()) return () => [];
+function watchRecords(kinds: readonly ListedKind[]): WatchedRecords {
+  if (!hasSeries()) return { listChanges: () => [], forget: () => undefined };
   const [snapshot, ends, end] = [takeRecordSnapshot(kinds), listHistoryEnds(), lastRecordSavePlace()];
-  return function* () {
-    const savedSince = listNewestSavesAfter(end);
-    const now = takeRecordSnapshot(kinds);
-    for (const { kind, ref } of listChangedRecords(snapshot, now)) {
-      const id = subjectQueueId(kind, ref);
-      const save = savedSince.get(id);
-      const before = save?.act === 'deleted' ? null : (save?.snapshot ?? snapshot.formOf(kind, ref));
-      const after = now.formOf(kind, ref);
-      const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
-      // Null for one that is as it was, so that whoever walks through thousands of those can pause.
-      yield isAsItWas ? null : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
-    }
+  return {
+    forget: snapshot.forget,
+    *listChanges() {
+      const savedSince = listNewestSavesAfter(end);
+      for (const { kind, ref, formAt } of snapshot.listChanged()) {
+        const id = subjectQueueId(kind, ref);
+        const save = savedSince.get(id);
+        const before = save?.act === 'deleted' ? null : (save?.snapshot ?? formAt('before'));
+        const after = formAt('now');
+        const isAsItWas = before && after ? differingFields(before, after).length === 0 : before === after;
+        // Null for one that is as it was, so that whoever walks through thousands of those can pause.
+        yield isAsItWas ? null : { kind, ref, before, after, lastBefore: save ?? getRecordSaveAt(ends.get(id) ?? 0) };
+      }
+    },
   };
 }
 
@@ -106,9 +110,11 @@ export function notedWrite<T>(
 ): Promise<T> {
   const { made, removed, keepsDeletedNote }: HistoryOfAct = HISTORY_OF_ACT[act];
   return runAct<T>(() => {
-    const listChanges = watchRecords(NOTED_KINDS);
+    const { listChanges, forget } = watchRecords(NOTED_KINDS);
     const outcome = write();
-    for (const { kind, ref, before, after, lastBefore } of [...listChanges()].filter((one) => one !== null)) {
+    const changes = [...listChanges()].filter((one) => one !== null);
+    forget();
+    for (const { kind, ref, before, after, lastBefore } of changes) {
       if (after) {
         if (!before && made === 'begins') setAsideDeleted(kind, ref);
         recordSave(kind, ref, before, after, { act, lastBefore, by: { method } });
@@ -210,7 +216,7 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
   };
   // On a connection of its own: the author may open another series meanwhile.
   return runInSeriesContext(currentDatabasePath(), async () => {
-    const listChanges = watchRecords(PROMOTED_KINDS);
+    const { listChanges, forget } = watchRecords(PROMOTED_KINDS);
     // Each look at a long series takes a while.
     await letOthersWork();
     const outcome = await withUnsyncedCommits(() => write(report));
@@ -223,6 +229,7 @@ export function promotedWrite<T>(write: (report: ReportPromoted) => T | Promise<
       const by = texts.get(candidateOf.get(subjectQueueId(kind, ref)) ?? '') ?? common ?? {};
       recordSave(kind, ref, before, after, { source: 'imported', lastBefore, by, ownCandidates });
     });
+    forget();
     return outcome;
   });
 }

@@ -5,16 +5,7 @@ import { getDatabase, schema } from '../../database';
 import { IMAGE_ORDER, savedImageOf } from '../pictures/entityImages';
 import { tieOf } from '../records/characters/characterRelationships';
 import { PERSONA, type RelatedRows, savedForm } from './savedForms';
-import {
-  changedOwners,
-  isSameRow,
-  ownersOf,
-  type Row,
-  recordOf,
-  recordsByOwner,
-  snapshotTable,
-  type TableSnapshot,
-} from './tableSnapshots';
+import { changedOwners, copyTable, forgetCopy, type Moment, recordsByOwner } from './tableSnapshots';
 
 /** All records of some kinds as they stood at one moment, to see later which of them changed and how. */
 
@@ -40,70 +31,76 @@ export const namesIn = (kind: ListedKind): Set<string> =>
   );
 
 /** What hangs on records beside their own rows. */
-const snapshotRelatedTables = () => ({
-  skills: snapshotTable(schema.characterSkills, ['charRef']),
-  ties: snapshotTable(schema.characterRelationships, ['fromRef', 'toRef']),
-  images: snapshotTable(schema.entityImages, ['ref'], IMAGE_ORDER),
-  links: snapshotTable(schema.entityVariants, ['refA', 'refB']),
-  rulings: snapshotTable(schema.entityVariantRulings, ['refA', 'refB']),
+const copyRelatedTables = () => ({
+  skills: copyTable(schema.characterSkills, ['charRef']),
+  ties: copyTable(schema.characterRelationships, ['fromRef', 'toRef']),
+  images: copyTable(schema.entityImages, ['ref'], IMAGE_ORDER),
+  links: copyTable(schema.entityVariants, ['refA', 'refB']),
+  rulings: copyTable(schema.entityVariantRulings, ['refA', 'refB']),
 });
-type RelatedTables = ReturnType<typeof snapshotRelatedTables>;
+type RelatedTables = ReturnType<typeof copyRelatedTables>;
 
-function relatedRowsIn(related: RelatedTables): RelatedRows {
-  const ties = recordsByOwner(related.ties);
-  const images = recordsByOwner(related.images);
-  const links = recordsByOwner(related.links);
-  const rulings = recordsByOwner(related.rulings);
+function relatedRowsAt(when: Moment, related: RelatedTables, names: readonly string[]): RelatedRows {
+  const skills = recordsByOwner(related.skills, when, names);
+  const ties = recordsByOwner(related.ties, when, names);
+  const images = recordsByOwner(related.images, when, names);
+  const links = recordsByOwner(related.links, when, names);
+  const rulings = recordsByOwner(related.rulings, when, names);
   const isOf = (kind: string) => (row: { kind: string }) => row.kind === kind;
   return {
-    skills: recordsByOwner(related.skills),
-    ties: (name) => ties(name).map(tieOf),
-    images: (kind, name) => images(name).filter(isOf(kind)).map(savedImageOf),
-    links: (axis, name) =>
-      links(name)
-        .filter(isOf(axis))
-        .map((pair) => otherOf(pair, name)),
-    rulings: (name) => rulings(name).filter(isOf(PERSONA)),
+    skills: (name) => skills.get(name) ?? [],
+    ties: (name) => (ties.get(name) ?? []).map(tieOf),
+    images: (kind, name) => (images.get(name) ?? []).filter(isOf(kind)).map(savedImageOf),
+    links: (axis, name) => (links.get(name) ?? []).filter(isOf(axis)).map((pair) => otherOf(pair, name)),
+    rulings: (name) => (rulings.get(name) ?? []).filter(isOf(PERSONA)),
   };
+}
+
+interface ChangedRecord {
+  kind: ListedKind;
+  ref: string;
+  /** Null when there was no record of the name. */
+  formAt(when: Moment): SavedForm | null;
 }
 
 interface RecordSnapshot {
-  records: Map<ListedKind, { snapshot: TableSnapshot; rows: Map<string, Row> }>;
-  related: RelatedTables;
-  /** A record as it stood at that moment; null when there was none of the name. */
-  formOf(kind: ListedKind, name: string): SavedForm | null;
-}
-
-function readRecords(kind: ListedKind): { snapshot: TableSnapshot; rows: Map<string, Row> } {
-  const snapshot: TableSnapshot = snapshotTable(TABLES[kind], ['name']);
-  return { snapshot, rows: new Map(snapshot.rows.map((row) => [ownersOf(row)[0] as string, row])) };
+  /** The records that may have changed since; every other one is as it was. */
+  listChanged(): ChangedRecord[];
+  /** To be called when nobody asks any more. */
+  forget(): void;
 }
 
 export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot {
-  const records = new Map(kinds.map((kind) => [kind, readRecords(kind)]));
-  const related = snapshotRelatedTables();
-  let relatedRows: RelatedRows | null = null;
+  const records = kinds.map((kind) => ({ kind, copy: copyTable<(typeof TABLES)[ListedKind]>(TABLES[kind], ['name']) }));
+  const related = copyRelatedTables();
+  const relatedCopies = Object.values(related);
+
+  function listChanged(): ChangedRecord[] {
+    const touched = relatedCopies.flatMap(changedOwners);
+    const named = records.map(({ copy }) => [...new Set([...changedOwners(copy), ...touched])]);
+    const allNamed = [...new Set(named.flat())];
+    const relatedRows = {
+      before: relatedRowsAt('before', related, allNamed),
+      now: relatedRowsAt('now', related, allNamed),
+    };
+    return records.flatMap(({ kind, copy }, at) => {
+      const names = named[at] ?? [];
+      const rows = { before: recordsByOwner(copy, 'before', names), now: recordsByOwner(copy, 'now', names) };
+      return [...new Set([...rows.now.keys(), ...rows.before.keys()])].map((ref) => ({
+        kind,
+        ref,
+        formAt(when) {
+          const [row] = rows[when].get(ref) ?? [];
+          return row ? savedForm(kind, row, relatedRows[when]) : null;
+        },
+      }));
+    });
+  }
+
   return {
-    records,
-    related,
-    formOf(kind, name) {
-      const { snapshot, rows } = records.get(kind) ?? {};
-      const row = rows?.get(name);
-      if (!snapshot || !row) return null;
-      relatedRows ??= relatedRowsIn(related);
-      return savedForm(kind, recordOf(snapshot, row), relatedRows);
+    listChanged,
+    forget(): void {
+      for (const copy of [...records.map(({ copy }) => copy), ...relatedCopies]) forgetCopy(copy);
     },
   };
-}
-
-/** The records that may have changed from one moment to the other; every other one is as it was. */
-export function listChangedRecords(before: RecordSnapshot, after: RecordSnapshot): { kind: ListedKind; ref: string }[] {
-  const tables = Object.keys(before.related) as (keyof RelatedTables)[];
-  const named = new Set(tables.flatMap((table) => changedOwners(before.related[table], after.related[table])));
-  return [...after.records].flatMap(([kind, { rows: is }]) => {
-    const was = before.records.get(kind)?.rows ?? new Map<string, Row>();
-    return [...new Set([...is.keys(), ...was.keys()])]
-      .filter((name) => named.has(name) || !isSameRow(was.get(name), is.get(name)))
-      .map((ref) => ({ kind, ref }));
-  });
 }

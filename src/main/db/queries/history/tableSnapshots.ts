@@ -1,73 +1,95 @@
-import { getTableColumns, sql } from 'drizzle-orm';
+import { getTableColumns, getTableName } from 'drizzle-orm';
 import type { SQLiteColumn, SQLiteTable } from 'drizzle-orm/sqlite-core';
-import { getDatabase } from '../../database';
+import { getRawDatabase } from '../../database';
 
 /**
- * Whole tables at one moment, for whoever compares thousands of rows and then looks at a few: a row is one text, and
- * becomes a record only when somebody asks for it. To hold each of its values apart would take twice as long.
+ * Whole tables at one moment, for whoever looks for the few rows of thousands that a write has changed. The copies stay in
+ * SQLite, which also compares them: to read all rows twice would take ten times as long as most of these writes.
  */
 
-/** Its values as a JSON list, and the names of the records that it belongs to. */
-export type Row = [values: string, ...owners: string[]];
-
-export interface TableSnapshot<Table extends SQLiteTable = SQLiteTable> {
+export interface TableCopy<Table extends SQLiteTable = SQLiteTable> {
   table: Table;
-  rows: Row[];
+  /** The columns that name the records to which a row belongs. */
+  owners: string[];
+  order: string[];
+  /** Where the rows of that moment stand, each under the rowid that it had. */
+  name: string;
 }
 
-export const ownersOf = (row: Row): string[] => row.slice(1);
+/** When the copy was made, or now. */
+export type Moment = 'before' | 'now';
 
-export function snapshotTable<Table extends SQLiteTable>(
+let copies = 0;
+
+const namesOf = (table: SQLiteTable): string[] => Object.values(getTableColumns(table)).map(({ name }) => name);
+const of = (alias: string, columns: readonly string[]): string =>
+  columns.map((column) => `${alias}.${column}`).join(', ');
+
+/** To be forgotten when the answer is known; when the transaction around it fails, it is gone by itself. */
+export function copyTable<Table extends SQLiteTable>(
   table: Table,
   owners: (keyof Table['$inferSelect'] & string)[],
   order: SQLiteColumn[] = [],
-): TableSnapshot<Table> {
-  const columns: Record<string, SQLiteColumn> = getTableColumns(table);
-  const values = sql`json_array(${sql.join(Object.values(columns), sql`, `)})`;
-  const named = Object.fromEntries(owners.map((owner) => [owner, columns[owner] as SQLiteColumn]));
-  const query = getDatabase()
-    .select({ values, ...named })
-    .from(table);
-  return { table, rows: query.orderBy(...order).values() as Row[] };
+): TableCopy<Table> {
+  copies += 1;
+  const [name, columns] = [`temp.copy_${copies}`, namesOf(table).join(', ')];
+  getRawDatabase().exec(`CREATE TABLE ${name} (rowid_before INTEGER PRIMARY KEY, ${columns});
+    INSERT INTO ${name} SELECT rowid, ${columns} FROM ${getTableName(table)}`);
+  const fields: Record<string, SQLiteColumn> = getTableColumns(table);
+  return {
+    table,
+    owners: owners.map((owner) => fields[owner]?.name ?? owner),
+    order: order.map((column) => column.name),
+    name,
+  };
 }
 
-export function recordOf<Table extends SQLiteTable>({ table }: TableSnapshot<Table>, row: Row): Table['$inferSelect'] {
-  const values: unknown[] = JSON.parse(row[0]);
-  return Object.fromEntries(
-    Object.entries(getTableColumns(table)).map(([field, column], at) => [
-      field,
-      values[at] === null ? null : column.mapFromDriverValue(values[at]),
-    ]),
-  );
+export function forgetCopy({ name }: TableCopy): void {
+  getRawDatabase().exec(`DROP TABLE ${name}`);
 }
 
-/** Sorts the rows under the names they belong to, and answers the records under one of them. */
+/** The names in the rows that the table has lost, gained or changed. */
+export function changedOwners({ table, owners, name }: TableCopy): string[] {
+  const columns = namesOf(table);
+  const rows = getRawDatabase()
+    .prepare(
+      `SELECT ${of('was', owners)}, ${of('now', owners)}
+       FROM ${name} AS was FULL JOIN ${getTableName(table)} AS now ON now.rowid = was.rowid_before
+       WHERE (was.rowid_before, ${of('was', columns)}) IS NOT (now.rowid, ${of('now', columns)})`,
+    )
+    .raw()
+    .all() as (string | null)[][];
+  return rows.flat().filter((owner) => owner !== null);
+}
+
+/** The records that belong to these names, by name: as they are, or as they stood when the copy was made. */
 export function recordsByOwner<Table extends SQLiteTable>(
-  snapshot: TableSnapshot<Table>,
-): (name: string) => Table['$inferSelect'][] {
-  const groups = new Map<string, Row[]>();
-  for (const row of snapshot.rows) {
-    for (const name of new Set(ownersOf(row))) {
-      const group = groups.get(name);
-      if (group) group.push(row);
-      else groups.set(name, [row]);
+  { table, owners, order, name }: TableCopy<Table>,
+  when: Moment,
+  names: readonly string[],
+): Map<string, Table['$inferSelect'][]> {
+  const [source, rowid] = when === 'before' ? [name, 'rowid_before'] : [getTableName(table), 'rowid'];
+  const isNamed = owners.map((owner) => `${owner} IN (SELECT value FROM json_each(@names))`).join(' OR ');
+  const rows = getRawDatabase()
+    .prepare(`SELECT * FROM ${source} WHERE ${isNamed} ORDER BY ${[...order, rowid].join(', ')}`)
+    .all({ names: JSON.stringify(names) }) as Record<string, unknown>[];
+  const records = new Map<string, Table['$inferSelect'][]>();
+  for (const row of rows) {
+    const record = recordOf(table, row);
+    for (const owner of new Set(owners.map((column) => row[column] as string))) {
+      const others = records.get(owner);
+      if (others) others.push(record);
+      else records.set(owner, [record]);
     }
   }
-  return (name) => (groups.get(name) ?? []).map((row) => recordOf(snapshot, row));
+  return records;
 }
 
-export const isSameRow = (one: Row | undefined, other: Row | undefined): boolean =>
-  one !== undefined && one[0] === other?.[0];
-
-/** The names in the rows that a table has lost or gained. Most rows begin or end it both times, which is quick to see. */
-export function changedOwners(before: TableSnapshot, after: TableSnapshot): string[] {
-  const [was, is] = [before.rows, after.rows];
-  const shorter = Math.min(was.length, is.length);
-  let head = 0;
-  while (head < shorter && isSameRow(was[head], is[head])) head += 1;
-  let tail = 0;
-  while (tail < shorter - head && isSameRow(was.at(-1 - tail), is.at(-1 - tail))) tail += 1;
-  const between = (rows: Row[]) => new Map(rows.slice(head, rows.length - tail).map((row) => [row[0], row]));
-  const [old, fresh] = [between(was), between(is)];
-  return [...old, ...fresh].flatMap(([text, row]) => (old.has(text) && fresh.has(text) ? [] : ownersOf(row)));
+function recordOf<Table extends SQLiteTable>(table: Table, row: Record<string, unknown>): Table['$inferSelect'] {
+  return Object.fromEntries(
+    Object.entries(getTableColumns(table)).map(([field, column]) => {
+      const value = row[column.name] ?? null;
+      return [field, value === null ? null : column.mapFromDriverValue(value)];
+    }),
+  );
 }
