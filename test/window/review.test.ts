@@ -76,6 +76,7 @@ async function ruleOnFindings(page: Page): Promise<void> {
   await dialog.getByText('3 can be written into the bible.').waitFor();
   await dialog.getByRole('button', { name: 'Promote' }).click();
   await sees('Promoted all 3.');
+  await sees('Merge queue: 1 awaiting a decision.');
 
   await press('Open the identity queue');
   const group = main.getByRole('list', { name: 'Groups awaiting a decision' });

@@ -51,7 +51,14 @@ export function Manuscript() {
   return (
     <Section
       title="Manuscript"
-      note={books.length > 1 && book && <span className="font-serif">{book.title}</span>}
+      note={
+        books.length > 1 &&
+        book && (
+          <>
+            <span className="font-serif">{book.title}</span> · The other books are on the left, under “Book”.
+          </>
+        )
+      }
       actions={
         <>
           <Button tone="primary" onClick={() => setDialog('chapter')}>{`+ ${SECTION_NOUN}`}</Button>

@@ -62,7 +62,7 @@ function Preview({ kind, subjectRef, preview }: { kind: string; subjectRef: stri
   return (
     <>
       {savedAs && (
-        <Note>{`This save was made as “${savedAs}”. Its fields go onto “${subjectRef}”; the name stays “${subjectRef}”.`}</Note>
+        <Note>{`This save was made as “${savedAs}”. Its fields go onto “${subjectRef}”; the name stays “${subjectRef}”. To have the old name back, type it in the editor and save.`}</Note>
       )}
       {count === 0 ? (
         <Note tone="plain">Nothing to restore: the fields a restore sets are the same as now.</Note>

@@ -112,6 +112,7 @@ export function GroupCard({
               <Button small tone="quiet" onClick={clearTicks}>{`Clear selection (${ticked.length})`}</Button>
             )}
           </Toolbar>
+          {losers === 0 && <Note>To merge, tick the names that also mean "{canonical}".</Note>}
           <Failure sentence={ruling.failure} />
           {kind === 'character' && (
             <Note>

@@ -20,6 +20,12 @@ const TAKES_A_WHILE = '(Batch jobs can take a while).';
 
 const loadIdentityCounts = () => taleweft.writing.countTriage().catch(() => null);
 
+const countMergeGroups = (): Promise<number> =>
+  taleweft.identity.assembleQueue().then(
+    ({ pending }) => pending.length,
+    () => 0,
+  );
+
 /** What is detected or pasted writes chapters too, and other pages show them. */
 async function reloadBooks(): Promise<void> {
   const { loadBooks, bumpSections } = useProductionStore.getState();
@@ -39,7 +45,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
   const { refresh } = list;
   const [outstanding, setOutstanding] = useState(0);
   const [passes, setPasses] = useState<readonly PassKind[]>([]);
-  const names = useRequest(async () => standingLine(await loadIdentityCounts()), []);
+  const sortOut = useRequest(async () => standingLine(await loadIdentityCounts()), []);
   /** What the last promotion did to the names. It speaks of "this run", so the next run ends it. */
   const [promotionLine, setPromotionLine] = useState<string | null>(null);
 
@@ -48,7 +54,7 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     refresh();
     if (kind === 'consolidate') list.clearTicks();
     for (const badge of ['pendingIdentity', 'citationCount', 'retconCount'] as const) recountBadge(badge);
-    if (state === 'done') names.reload();
+    if (state === 'done') sortOut.reload();
   });
 
   async function attempt(verb: string, opening: string, job: () => Promise<void>): Promise<void> {
@@ -128,17 +134,19 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
         const summary = await taleweft.ingestion.promote().finally(tasks.promotionAnswered);
         list.clearTicks();
         conclude(promoteSummarySentence(summary), summary.promoted === summary.batchSize);
-        // After "Promoted all 3.", "changed nothing here" has to say where.
-        const change = identityDelta(before, await loadIdentityCounts());
-        setPromotionLine(before ? `Identity Queue: ${change}` : change);
-        names.reload();
+        const [after, groups] = await Promise.all([loadIdentityCounts(), countMergeGroups()]);
+        const change = identityDelta(before, after);
+        // After "Promoted all 3.", "changed nothing here" has to say where: look-alike names are counted apart.
+        const names = before ? `Names to sort out: ${change}` : change;
+        setPromotionLine(groups > 0 ? `${names} Merge queue: ${groups} awaiting a decision.` : names);
+        sortOut.reload();
       },
     );
 
   return {
     running: outstanding > 0 || tasks.isRunning,
     isUnderWay: (pass: PassKind): boolean => passes.includes(pass) || tasks.isUnderWay(pass),
-    identityLine: promotionLine ?? names.data,
+    identityLine: promotionLine ?? sortOut.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {
       conclude('What your AI found waits below.');

@@ -66,7 +66,6 @@ export const KnowledgeSidebar = memo(function KnowledgeSidebar({ actions }: { ac
       {filter.chips.length > 0 && (
         <Toggles
           small
-          hideLabel
           label="Lists shown"
           values={filter.chips.filter(({ hidden }) => !hidden).map(({ kind }) => kind)}
           options={filter.chips.map(({ kind, count }) => ({ value: kind, label: LIST_LABEL[kind], count }))}
