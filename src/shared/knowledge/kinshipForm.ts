@@ -1,4 +1,5 @@
 import { counted } from '../common/counted';
+import { listTitles } from '../common/listWords';
 import type {
   KinshipAudit,
   KinshipFilter,
@@ -103,6 +104,12 @@ export function routeLine({ hops, end }: KinshipPath): string {
     return `${from} (${term.replace(/ of$/i, '')}${stored})`;
   });
   return [...steps, end].join(' → ');
+}
+
+/** Whoever asks for somebody's children looks for these names, not for the one that the query began with. */
+export function endsLine(paths: readonly KinshipPath[]): string | null {
+  const ends = new Set(paths.flatMap(({ hops, end }) => (hops.length > 0 ? [end] : [])));
+  return ends.size > 0 ? `leads to ${listTitles([...ends])}` : null;
 }
 
 export const unresolvedLine = ({ reason, step }: KinshipAudit['unresolved'][number]): string =>

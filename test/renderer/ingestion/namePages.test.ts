@@ -134,6 +134,7 @@ test('a kinship answer tells where its chain ended, whatever the form holds by n
 
   await page.getByPlaceholder('name contains…').press('Enter');
   await see('2 characters · 1 ties in this corpus · asked for name contains “ada”');
+  await see('leads to “Bram”');
   await press('1 route');
   await see('Ada (Knows) → Bram');
   expect(await faultsOf(page, 'a kinship answer')).toEqual([]);

@@ -5,6 +5,7 @@ import { counted } from '../../../../shared/common/counted';
 import {
   chainLines,
   corpusLine,
+  endsLine,
   matchesLine,
   routeLine,
   skippedNotes,
@@ -58,7 +59,10 @@ export function KinshipAnswer({
         </div>
       </Section>
       {matches.length > 0 && (
-        <Section title={matchesLine(matches.length, unresolvedCount)}>
+        <Section
+          title={matchesLine(matches.length, unresolvedCount)}
+          note="The route is at the right; the name itself opens the character."
+        >
           <Matches matches={matches} />
         </Section>
       )}
@@ -82,6 +86,7 @@ function Matches({ matches }: { matches: readonly KinshipMatch[] }) {
   const [opened, setOpened] = useState<readonly string[]>([]);
   function drawMatch({ name, term, paths }: KinshipMatch) {
     const isOpen = opened.includes(name);
+    const ends = endsLine(paths);
     const toggle = () => setOpened(isOpen ? opened.filter((other) => other !== name) : [...opened, name]);
     return (
       <>
@@ -100,7 +105,11 @@ function Matches({ matches }: { matches: readonly KinshipMatch[] }) {
             {`${counted(paths.length, 'route')} ${isOpen ? '▾' : '▸'}`}
           </Button>
         </div>
-        {isOpen && <Note tone="plain">{paths.map(routeLine).join('\n')}</Note>}
+        {isOpen ? (
+          <Note tone="plain">{paths.map(routeLine).join('\n')}</Note>
+        ) : (
+          ends && <Note tone="plain">{ends}</Note>
+        )}
       </>
     );
   }
