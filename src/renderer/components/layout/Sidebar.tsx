@@ -98,7 +98,7 @@ export function Sidebar() {
         </p>
       </header>
 
-      <nav aria-label="Pages" className="min-h-0 grow overflow-y-auto px-4 pt-3 pb-4">
+      <nav aria-label="Pages" className="min-h-0 grow overflow-y-auto pt-3 pr-1 pb-4 pl-4">
         {NAV_ENTRIES.filter(({ alwaysVisible }) => alwaysVisible).map((entry) => (
           <NavButton key={entry.route} entry={entry} depth={0} counts={counts} />
         ))}
