@@ -139,14 +139,14 @@ function narrateState(task: TaskRecord, now: number): TaskNarration {
 function narrateResult(task: TaskRecord, now: number): TaskNarration {
   const { count: produced, noun }: Quantity = task.outcome ?? { count: 0, noun: 'items' };
   const expected = task.intent?.count ?? 0;
-  const { read, sent } = task.coverage ?? { read: 0, sent: 0 };
+  const { read, sent, failure }: NonNullable<TaskRecord['coverage']> = task.coverage ?? { read: 0, sent: 0 };
 
   if (read < sent) {
     const headline = PARTIAL_READ_HEADLINE[task.kind] ?? 'Only part of that could be read';
     const news =
       produced > 0
-        ? `${n(produced)} ${noun} came out of the part that was read. This run's log says what happened to the rest.`
-        : "Nothing came out of the part that was read. This run's log says why.";
+        ? `${n(produced)} ${noun} came out of the part that was read. ${failure ?? "This run's log says what happened to the rest."}`
+        : `Nothing came out of the part that was read. ${failure ?? "This run's log says why."}`;
     return {
       headline: `${headline} — ${n(read)} of ${n(sent)} ${task.kind === 'infer' ? 'characters' : 'passages'}`,
       detail: [news, HOW_TO_GO_ON[task.kind]].filter(Boolean).join(' '),

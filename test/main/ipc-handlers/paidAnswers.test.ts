@@ -9,6 +9,7 @@ import { runPromotion } from '../../../src/main/services/ingestion/promotion';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
 import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { readingSentence } from '../../../src/shared/ingestion/runSentences';
+import { narrateTask } from '../../../src/shared/tasks/taskNarration';
 import type { FunnelSummary } from '../../../src/shared/types/ingestion/reading';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
@@ -153,6 +154,8 @@ test('an evening on which the model can not be loaded costs none of those before
   const isLate = ({ user }: Question) => user.includes('worked as a smith');
   answerPassages((question) => (isLate(question) ? { error: 'out of memory' } : readPassage(question)));
   await read();
+  const [task] = listTasks();
+  expect(task && narrateTask(task, Date.now()).detail).toContain('Close other programs, or choose a smaller model');
   const late = new Set(
     extractions()
       .filter(isLate)

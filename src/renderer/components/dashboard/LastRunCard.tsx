@@ -31,6 +31,7 @@ async function isRuledOn({ id, state, candidatesCreated, chunksFailed }: Ingesti
 /** In the words that told of it when it ended. */
 function narrateRun(run: IngestionRun): TaskNarration {
   const { id, logPath, startedAt, finishedAt, candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = run;
+  const failure = run.error ?? undefined;
   return narrateTask(
     {
       id,
@@ -45,7 +46,7 @@ function narrateRun(run: IngestionRun): TaskNarration {
       logPath,
       cancellable: false,
       outcome: count > 0 ? { count, noun: count === 1 ? 'thing to review' : 'things to review' } : undefined,
-      coverage: sent !== null && chunksFailed !== null ? { read: sent - chunksFailed, sent } : undefined,
+      coverage: sent !== null && chunksFailed !== null ? { read: sent - chunksFailed, sent, failure } : undefined,
     },
     Date.now(),
   );

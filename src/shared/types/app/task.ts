@@ -39,6 +39,6 @@ export interface TaskRecord {
   /** The reason of a task that failed or was cancelled; a task that is done may leave a short summary. */
   error?: string;
   outcome?: Quantity;
-  /** Of the passages sent to a model, or the characters, how many came back read. */
-  coverage?: { read: number; sent: number };
+  /** Of the passages sent to a model, or the characters, how many came back read, and why most of the others did not. */
+  coverage?: { read: number; sent: number; failure?: string };
 }

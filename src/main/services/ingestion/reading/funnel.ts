@@ -140,10 +140,10 @@ export async function recordEnd<Summary extends Pick<FunnelSummary, 'extraction'
 ): Promise<RecordedOutcome<Summary>> {
   try {
     const summary = await read();
-    const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = summary.extraction;
+    const { candidatesCreated: count, chunksSubmitted: sent, chunksFailed, failure } = summary.extraction;
     const outcome = { count, noun: count === 1 ? 'thing to review' : 'things to review' };
-    finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent });
-    finishRun(id, 'done');
+    finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure });
+    finishRun(id, 'done', failure);
     return { state: 'done', summary };
   } catch (failure) {
     const state = isAbortError(failure) ? 'cancelled' : 'failed';
