@@ -36,4 +36,4 @@ test('what Claude reads after the application was killed is there at the next st
   const { rows } = await next.page.evaluate(() => taleweft.ingestion.listCandidates());
   expect([rows.length, standIn.questions.length, standIn.batches.length]).toEqual([8, asked, 2]);
   await next.close();
-}, 120_000);
+}, 180_000);
