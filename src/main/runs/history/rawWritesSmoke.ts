@@ -33,7 +33,7 @@ const rawWriteOf = (tables: string, objects: string, constants: string): RegExp 
       String.raw`(?:INSERT(?:\s+OR\s+[A-Z]+)?\s+INTO|UPDATE(?:\s+OR\s+[A-Z]+)?|DELETE\s+FROM)\s+(?:(?:${tables})\b|\$\{(?:${constants})\})`,
       String.raw`\.(?:insert|update|delete)\(\s*(?:schema\.)?(?:${objects})\s*\)`,
       // The writers that take the name of any table.
-      String.raw`\b(?:(?:insertRow|updateRows)(?:IfFree)?|deleteRows|move|rewriteWhole)\(\s*(?:(?:${constants})\b|'(?:${tables})')`,
+      String.raw`\b(?:(?:insertRow|updateRows)(?:IfFree)?|updateCells|deleteRows|move|rewriteWhole)\(\s*(?:(?:${constants})\b|'(?:${tables})')`,
     ].join('|'),
     'g',
   );

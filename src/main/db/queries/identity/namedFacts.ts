@@ -1,6 +1,6 @@
 import { KIND_OF_NAMING_TABLE } from '../../../../shared/identity/nameSites';
 import type { MergeSubjectKind, NameWeight } from '../../../../shared/types/identity/identity';
-import type { WholeFact } from '../../../../shared/types/identity/identityLedger';
+import type { TableRow, WholeFact } from '../../../../shared/types/identity/identityLedger';
 import { getRawDatabase } from '../../database';
 import { CITES_NOTHING } from '../../tables/checks';
 import { quoted } from '../../tables/table';
@@ -42,8 +42,11 @@ export function listFieldFacts(kind: MergeSubjectKind, name: string): FieldFact[
   return facts.all({ kind, name }) as FieldFact[];
 }
 
+export const getFactRow = (kind: string, ref: string, field: string): TableRow | null =>
+  rowOf(FACTS, { subject_kind: kind, subject_ref: ref, field });
+
 export function getWholeFact(kind: string, ref: string, field: string): WholeFact | undefined {
-  const row = rowOf(FACTS, { subject_kind: kind, subject_ref: ref, field });
+  const row = getFactRow(kind, ref, field);
   return row ? { row, evidence: rowsOf(EVIDENCE, { fact_id: String(row.id) }) } : undefined;
 }
 

@@ -12,7 +12,7 @@ import type { MergePayload } from '../../../../shared/types/identity/identityLed
 import { archiveRecord } from '../../../db/queries/facts/supersededQueries';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import { insertLedgerEntry } from '../../../db/queries/identity/ledger';
-import { countDanglingEvidence, FACTS, getWholeFact } from '../../../db/queries/identity/namedFacts';
+import { countDanglingEvidence, FACTS, getFactRow } from '../../../db/queries/identity/namedFacts';
 import { CONTAINMENTS } from '../../../db/queries/identity/pairRows';
 import { listDifferingColumns } from '../../../db/queries/identity/profileColumns';
 import {
@@ -49,7 +49,7 @@ function preferHerWord({ kind, losing, canonical, payload, decidedBy }: Merge): 
   for (const { column, canonicalValue, losingValue } of listDifferingColumns(kind, losing, canonical)) {
     if (canonicalValue.trim() === '' || NAMING_COLUMNS.includes(column)) continue;
     const field = fieldOfColumn(column);
-    const [hers, read] = [losing, canonical].map((name) => getWholeFact(kind, name, field)?.row);
+    const [hers, read] = [losing, canonical].map((name) => getFactRow(kind, name, field));
     if (hers?.asserted_value !== losingValue || hers.in_canon !== 1 || !isHerWord(hers)) continue;
     if (read && (read.asserted_value !== canonicalValue || isHerWord(read))) continue;
     updateRows(PROFILE_TABLE[kind], { name: canonical }, { [column]: losingValue });
@@ -73,7 +73,7 @@ function foldProfile(merge: Merge): void {
     const { column, canonicalValue: oldValue, losingValue } = differing;
     const newValue = isOutcast ? null : filledValue(differing);
     // A fact that came over whole would be written over by the next reading, since the record doesn't say the same.
-    const moved = getWholeFact(kind, canonical, fieldOfColumn(column))?.row;
+    const moved = getFactRow(kind, canonical, fieldOfColumn(column));
     if (newValue === null && moved?.asserted_value === losingValue) archiveHerWord(moved, canonical, merge);
     if (isOutcast) {
       payload.declinedColumns ??= [];

@@ -5,7 +5,7 @@ import type { DecidedBy } from '../../../../shared/types/identity/identity';
 import type { FilledColumn, MergePayload, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { getFact } from '../../../db/queries/facts/bibleFacts';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
-import { rowOf, rowsOf, updateRows, valuesOf } from '../../../db/queries/identity/tableRows';
+import { rowOf, rowsOf, updateCells, updateRows, valuesOf } from '../../../db/queries/identity/tableRows';
 import { archiveFact } from '../../facts/replacedValues';
 import type { Merge } from './merge';
 
@@ -21,12 +21,16 @@ export function restateFact(subject: TableRow, { column, oldValue, newValue }: F
   });
 }
 
-/** Rewrites a row that the undo finds by all that is given, and so leaves alone when it was rewritten or ruled on since. */
-function rewriteWhole(table: string, keyBefore: TableRow, changes: TableRow): RowOp {
+/** The undo finds the row by all that is given, and so leaves it alone when it was rewritten or ruled on since. */
+function rewritten(table: string, keyBefore: TableRow, changes: TableRow): RowOp {
   const keyAfter = { ...keyBefore, ...changes };
-  updateRows(table, keyBefore, keyAfter);
   const [column = '', newValue = null] = Object.entries(changes)[0] ?? [];
   return { table, keyBefore, keyAfter, column, oldValue: String(keyBefore[column]), newValue: String(newValue) };
+}
+
+function rewriteWhole(table: string, keyBefore: TableRow, changes: TableRow): RowOp {
+  updateRows(table, keyBefore, changes);
+  return rewritten(table, keyBefore, changes);
 }
 
 const columnsOf = (row: TableRow, ...columns: string[]): TableRow =>
@@ -56,12 +60,16 @@ export const keepOutOfCanon = (fact: TableRow): RowOp[] =>
   fact.in_canon === 1 ? [rewriteWhole(FACTS, columnsOf(fact, 'id', 'in_canon', 'canon_set_at'), { in_canon: 0 })] : [];
 
 /** Passages come to stand behind a value that they don't state. What waits for a person goes on waiting. */
-export const citeNoLonger = (passages: readonly TableRow[]): RowOp[] =>
-  passages.flatMap((passage) =>
-    isCitation(passage.locator as EvidenceLocator)
-      ? [rewriteWhole(EVIDENCE, columnsOf(passage, 'id', 'locator'), { locator: 'context' })]
-      : [],
+export function citeNoLonger(passages: readonly TableRow[]): RowOp[] {
+  const cited = passages.filter(({ locator }) => isCitation(locator as EvidenceLocator));
+  updateCells(
+    EVIDENCE,
+    'id',
+    'locator',
+    cited.map(({ id }) => [id, 'context']),
   );
+  return cited.map((passage) => rewritten(EVIDENCE, columnsOf(passage, 'id', 'locator'), { locator: 'context' }));
+}
 
 /** Whether the author has typed the value, confirmed it or put it into canon. */
 export const isHerWord = ({ origin, in_canon, ratified, canon_set_at }: TableRow): boolean =>
