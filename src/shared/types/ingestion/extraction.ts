@@ -51,6 +51,8 @@ export interface FieldProvenanceEntry {
   reasoning?: string;
   /** Stamped when the items of many chunks are merged. */
   sourceChunkId?: string;
+  /** The value that was found, where the author has put another in its place. */
+  correctedFrom?: unknown;
 }
 
 export interface ExtractedItem {

@@ -137,6 +137,7 @@ test('a merge takes over what says the same, and nothing for canon from a record
     ['fan-role', 'character', 'Fan', 'role', 'spy', 'e7'],
   ]);
   updateRows('bible_fact_evidence', { id: 'e5' }, { locator: 'human_review' });
+  updateRows('bible_fact_evidence', { id: 'e6' }, { quote: 'evidence for Mara' });
   for (const id of ['lost-age', 'fan-build', 'fan-role']) setFactRatified(id, true, 'human');
   const before = snapshotSeries();
 
@@ -147,7 +148,8 @@ test('a merge takes over what says the same, and nothing for canon from a record
     { id: 'fan-role', in_canon: 0 },
   ]);
   const locators = Object.fromEntries(rowsOf('bible_fact_evidence').map(({ id, locator }) => [id, locator]));
-  expect(locators).toMatchObject({ e3: 'exact', e4: 'context', e5: 'human_review', e6: 'exact' });
+  const own = { e1: 'exact', e2: 'exact', e7: 'exact' };
+  expect(locators).toEqual({ ...own, e3: 'exact', e4: 'context', e5: 'human_review' });
   for (const runId of runs.reverse()) rollbackMerges(runId);
   expect(changesSince(before)).toEqual([]);
 });

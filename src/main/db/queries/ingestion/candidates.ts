@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { and, count, desc, eq, inArray, isNull, not, type SQL, sql } from 'drizzle-orm';
 import { modelsWithin, readerOf } from '../../../../shared/ai/modelNames';
 import { groupBy } from '../../../../shared/common/groupBy';
@@ -75,8 +76,19 @@ export function insertCandidate(input: CandidateInput): string {
   return id;
 }
 
+/** Keeps what was found beside what the author says instead: the next draft's reading will find it again. */
+function withCorrections(id: string, payload: IngestionCandidate['payload']): string {
+  const { payload: found = {}, fieldProvenance = [] } = getCandidate(id) ?? {};
+  const corrected = fieldProvenance.map((entry) => {
+    const { field, correctedFrom = found[field] } = entry;
+    return isDeepStrictEqual(found[field], payload[field]) ? entry : { ...entry, correctedFrom };
+  });
+  return JSON.stringify(corrected);
+}
+
 export function updateCandidate(id: string, { title, payload, qualityGrade, relevanceGrade }: CandidatePatch): void {
-  updateWhere(hasId(id), { title, payload: payload && JSON.stringify(payload), qualityGrade, relevanceGrade });
+  const edited = payload && { payload: JSON.stringify(payload), fieldProvenance: withCorrections(id, payload) };
+  updateWhere(hasId(id), { title, qualityGrade, relevanceGrade, ...edited });
 }
 
 export function updateCandidateStatus(id: string, status: CandidateStatus): void {

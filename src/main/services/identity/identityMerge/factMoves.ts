@@ -38,6 +38,14 @@ function moveDisclosures(id: string, winningFactId: string, merge: Merge): void 
   if (applySite(DISCLOSED_FACTS, ofFact)) for (const site of FINDING_ID_SITES) applySite(site, ofFact);
 }
 
+/** Passages overlap, so one place may have been read for both names. An undo has the row from the ledger. */
+function dropCitedTwice(rows: readonly TableRow[], winningFactId: string): void {
+  for (const { id = null, quote = null, document_id = null, char_start = null } of rows) {
+    const isCited = char_start !== null && hasRow(EVIDENCE, { fact_id: winningFactId, quote, document_id, char_start });
+    if (isCited) deleteRows(EVIDENCE, { id });
+  }
+}
+
 /** What became of a fact, as far as that depends on whether it was moved, folded or dropped. */
 type Outcome = Pick<FactOp, 'winningFactId' | 'movedEvidenceIds' | 'deletedEvidence' | 'movedEvidence'>;
 
@@ -45,6 +53,7 @@ function foldFact({ id: losingId, asserted_value = null }: TableRow, winningFact
   const id = String(losingId);
   const movedEvidence = rowsOf(EVIDENCE, { fact_id: id });
   if (!hasRow(FACTS, { id: winningFactId, asserted_value })) merge.payload.rowOps.push(...citeNoLonger(movedEvidence));
+  dropCitedTwice(movedEvidence, winningFactId);
   updateRows(EVIDENCE, { fact_id: id }, { fact_id: winningFactId });
   const left = countRowsOf(EVIDENCE, { fact_id: id });
   if (left > 0) {

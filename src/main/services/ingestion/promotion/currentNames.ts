@@ -63,10 +63,12 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
  * Hands on the candidates of one promotion under the names of today. Where a reading tells of one subject under two
  * names, the first value of a field stands: or the two would write over each other every time.
  */
-export function currentNamesReader(): (candidate: IngestionCandidate) => IngestionCandidate {
+export function currentNamesReader(
+  nameReaderOf: (documentId: string | null) => typeof currentName,
+): (candidate: IngestionCandidate) => IngestionCandidate {
   const told = new Map<string, { toldAs: string; fields: string[] }>();
   return (candidate) => {
-    const renamed = underCurrentNames(candidate);
+    const renamed = underCurrentNames(candidate, nameReaderOf(candidate.documentId));
     const [toldAs, subject] = [identityKey(candidate), `${candidate.runId} ${identityKey(renamed)}`];
     const earlier = told.get(subject);
     const isToldAgain = earlier !== undefined && earlier.toldAs !== toldAs;

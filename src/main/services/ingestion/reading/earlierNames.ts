@@ -5,7 +5,7 @@ import type { ExtractedItem } from '../../../../shared/types/ingestion/extractio
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, changedNamesBetween, underNames } from '../chapters/changedNames';
-import { latestName } from '../promotion/currentNames';
+import { currentName, latestName } from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
 /** What the draft before calls those who have another name in this one. */
@@ -28,6 +28,30 @@ export function changedInBible(names: ChangedNames): ChangedNames {
   return new Map([...names].filter(isRenamed));
 }
 
+/**
+ * Who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and renamed her Ros
+ * Lane when the draft did, its "Ros" is nobody else.
+ */
+export function nameReader(inBible: ChangedNames): typeof currentName {
+  return (kinds, name) => {
+    const now = currentName(kinds, name);
+    const former = underNames(inBible, name);
+    if (now !== name || former === name || kinds.some((kind) => storedRowOf(kind, name))) return now;
+    const through = currentName(kinds, former);
+    return through === former ? name : through;
+  };
+}
+
+/** For many candidates: each draft's names are looked for once. */
+export function draftNameReader(): (documentId: string | null) => typeof currentName {
+  const readers = new Map<string | null, typeof currentName>();
+  return (documentId) => {
+    const reader = readers.get(documentId) ?? nameReader(changedInBible(namesBefore(documentId)));
+    readers.set(documentId, reader);
+    return reader;
+  };
+}
+
 export const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): ExtractedItem['payload'] =>
   names.size === 0
     ? payload
@@ -35,8 +59,9 @@ export const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payloa
 
 /** For whoever has a new name in the text, and still the old one in the bible. */
 export function sayFormerName({ candidateType: kind, title }: ExtractedItem, names: ChangedNames): string {
-  const former = underNames(names, title);
-  if (former === title || !isOneOf(MERGE_SUBJECT_KINDS, kind) || storedRowOf(kind, title)) return '';
+  const before = underNames(names, title);
+  if (before === title || !isOneOf(MERGE_SUBJECT_KINDS, kind) || storedRowOf(kind, title)) return '';
+  const former = currentName([kind], before);
   if (!storedRowOf(kind, former)) return '';
   return `The draft before has “${former}” in this place. If you rename “${former}” in the bible, what you have ruled on already needs no second review.`;
 }

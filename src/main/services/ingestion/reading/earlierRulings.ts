@@ -1,14 +1,17 @@
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
+import { survivingNames } from '../../../../shared/identity/survivingNames';
+import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { currentName, underCurrentNames } from '../promotion/currentNames';
-import { changedInBible, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
+import { changedInBible, nameReader, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
 import { hasLost, isSamePayload, mergePayloads } from './itemMerge';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
@@ -25,7 +28,13 @@ function isSaidIn(payloads: readonly Told['payload'][], later: Told['payload']):
   return conflicts.length === 0 && isSamePayload(payload, said);
 }
 
-const nowIn = (one: Told): Told['payload'] => underCurrentNames(one).payload;
+/** The names that the author has merged into each, or that it has replaced. */
+function listFormerNames(): (kind: string, name: string) => string[] {
+  const former = new Map(
+    MERGE_SUBJECT_KINDS.map((kind) => [kind as string, [...survivingNames(listMergeCanonicals(kind))]]),
+  );
+  return (kind, name) => (former.get(kind) ?? []).flatMap(([old, now]) => (now === name && old !== name ? old : []));
+}
 
 /**
  * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
@@ -36,6 +45,9 @@ const nowIn = (one: Told): Told['payload'] => underCurrentNames(one).payload;
 export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const names = namesBefore(source.documentId);
   const inBible = changedInBible(names);
+  const nameNow = nameReader(inBible);
+  const formerNames = listFormerNames();
+  const toldNow = (one: Told): Told => underCurrentNames(one, nameNow);
   const disposition = resolveIngestDisposition(source);
 
   const wordsOf = (text = ''): string => skeletonText(underNames(names, text));
@@ -91,14 +103,17 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
   /** Answers what is left of the finding without such disputes, and her ruling if that is nothing new. */
   return <Found extends ExtractedItem>(found: Found): { item: Found; ruling: Ruling | null } => {
     const { candidateType, title, fields: entries = [] } = found;
-    const decided = [...new Set([title, underNames(names, title)])].flatMap((each) => listDecided(candidateType, each));
+    const titles = [title, underNames(names, title), toldNow(found).title];
+    const allTitles = new Set(titles.flatMap((each) => [each, ...formerNames(candidateType, each)]));
+    const decided = [...allTitles].flatMap((each) => listDecided(candidateType, each));
     const refusal = refusalOf(found, decided);
     if (refusal) return { item: found, ruling: refusal };
 
-    const payloadOf = ({ payload }: Pick<Told, 'payload'>) => payloadUnder(inBible, payload);
+    const payloadOf = (one: Told) => payloadUnder(inBible, toldNow(one).payload);
+    const titleOf = (one: Told) => underNames(inBible, toldNow(one).title);
     const known = decided
       .filter(({ promotedAt }) => promotedAt !== null)
-      .filter((one) => underNames(inBible, one.title) === underNames(inBible, title))
+      .filter((one) => titleOf(one) === titleOf(found))
       .filter((one) => resolveIngestDisposition(one) === disposition);
     const approved = known.map((one) => ({ ...one, payload: payloadOf(one) }));
     const [last] = approved;
@@ -108,7 +123,15 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
     }
 
     const told = { ...found, payload: payloadOf(found) };
-    const isNew = (field: string): boolean => !isOldDispute(field, told, approved);
+    const isCorrected = (field: string): boolean =>
+      known.some((one) => {
+        const { correctedFrom } = one.fieldProvenance.find((entry) => entry.field === field) ?? {};
+        const asFound = payloadOf({ ...one, payload: { ...one.payload, [field]: correctedFrom } });
+        return (
+          correctedFrom !== undefined && isSamePayload({ [field]: asFound[field] }, { [field]: told.payload[field] })
+        );
+      });
+    const isNew = (field: string): boolean => !isCorrected(field) && !isOldDispute(field, told, approved);
     const newIn = (payload: Told['payload']) =>
       Object.fromEntries(Object.entries(payload).filter(([field]) => isNew(field)));
     const fields = entries.filter(({ field }) => isNew(field));
@@ -120,7 +143,8 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
       quoted.has(wordsFor(entry)) || wasThereToo(entry, approved);
     if (!isSaidIn(held, newIn(told.payload)) || !fields.every(isKnown)) return { item, ruling: null };
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
-    const isWritten = inBible.size === 0 || isSaidIn(known.map(nowIn), nowIn(item));
+    const [heldNow, saidNow] = [known.map(toldNow).map(({ payload }) => payload), toldNow(item).payload];
+    const isWritten = inBible.size === 0 || isSaidIn(heldNow, saidNow);
     return { item, ruling: isWritten ? last : { ...last, promotedAt: null } };
   };
 }
