@@ -52,7 +52,7 @@ function FrontPage() {
   if (lastRun.loading || firstRun.loading) return null;
   return (
     <>
-      {lastRun.data && <LastRunCard run={lastRun.data} />}
+      {lastRun.data && <LastRunCard last={lastRun.data} />}
       <GraphState />
       <FirstRunPath status={firstRun.data} />
       <Manuscript />

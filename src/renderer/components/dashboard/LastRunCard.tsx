@@ -9,28 +9,37 @@ import { Note } from '../shared/status/Note';
 import { LogViewerModal } from '../support/LogViewerModal';
 import { SupportReportDialog } from '../support/SupportReportDialog';
 
+interface LastRun {
+  run: IngestionRun;
+  /** How much of what it found has neither been ruled on nor, once approved, promoted. */
+  waiting: number;
+}
+
 /**
  * The last reading that has ended, if only with the application. Once the author has been through it, there is nothing
  * left to tell of it.
  */
 export const useLastRun = () =>
-  useRequest(async () => {
+  useRequest(async (): Promise<LastRun | null> => {
     const [runs, tasks] = await Promise.all([taleweft.ingestion.listRuns(), taleweft.task.list()]);
     const underWay = new Set(tasks.flatMap(({ id, state }) => (state === 'running' ? id : [])));
     const run = runs.find(({ id, kind }) => kind === 'ingest' && !underWay.has(id));
-    return run && !(await isRuledOn(run).catch(() => false)) ? run : null;
+    if (!run) return null;
+    const waiting = await countWaiting(run).catch(() => run.candidatesCreated);
+    const wasReadWhole = run.state === 'done' && run.candidatesCreated > 0 && !run.chunksFailed;
+    return wasReadWhole && waiting === 0 ? null : { run, waiting };
   }, []);
 
-/** It was read whole and found something, of which nothing waits for a ruling, and no candidate waits for promotion. */
-async function isRuledOn({ id, state, candidatesCreated, chunksFailed }: IngestionRun): Promise<boolean> {
-  if (state !== 'done' || candidatesCreated === 0 || chunksFailed) return false;
+async function countWaiting({ id, candidatesCreated }: IngestionRun): Promise<number> {
   const { matching, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
-  return matching === 0 && awaitingPromotion === 0;
+  return Math.min(matching + awaitingPromotion, candidatesCreated);
 }
 
 /** In the words that told of it when it ended. */
-function narrateRun(run: IngestionRun): TaskNarration {
-  const { id, logPath, startedAt, finishedAt, candidatesCreated: count, chunksSubmitted: sent, chunksFailed } = run;
+function narrateRun({ run, waiting }: LastRun): TaskNarration {
+  const { id, logPath, startedAt, finishedAt, candidatesCreated, chunksSubmitted: sent, chunksFailed } = run;
+  // Of a text that was read in part, it tells what came out of that part.
+  const count = chunksFailed ? candidatesCreated : waiting;
   const failure = run.error ?? undefined;
   return narrateTask(
     {
@@ -52,9 +61,12 @@ function narrateRun(run: IngestionRun): TaskNarration {
   );
 }
 
-function describeRun(run: IngestionRun, finished: string): { headline: string; text: string } {
+function describeRun(last: LastRun, finished: string): { headline: string; text: string } {
+  const { run, waiting } = last;
   if (run.state === 'done') {
-    const { headline, detail = 'Nothing has been added yet — that part is yours.' } = narrateRun(run);
+    const isUntouched = waiting === run.candidatesCreated;
+    const state = isUntouched ? 'Nothing has been added yet — that part is yours.' : 'You have been through the rest.';
+    const { headline, detail = state } = narrateRun(last);
     return { headline, text: `Finished${finished && ` ${finished}`}. ${detail}` };
   }
   const headline = run.state === 'cancelled' ? 'The last run was stopped' : "The last run didn't finish";
@@ -64,12 +76,13 @@ function describeRun(run: IngestionRun, finished: string): { headline: string; t
 }
 
 /** What came of the last reading, for an author who was away when it ended. */
-export function LastRunCard({ run }: { run: IngestionRun }) {
+export function LastRunCard({ last }: { last: LastRun }) {
+  const { run, waiting } = last;
   const navigate = useNavigate();
   const [shown, setShown] = useState<{ view: 'log' | 'report'; fileName?: string } | null>(null);
   const [isOutdated, setIsOutdated] = useState(false);
   const finished = logWhenLabel(run.finishedAt ?? '', Date.now());
-  const { headline, text } = describeRun(run, finished);
+  const { headline, text } = describeRun(last, finished);
   const isDone = run.state === 'done';
   const close = (): void => setShown(null);
 
@@ -103,7 +116,7 @@ export function LastRunCard({ run }: { run: IngestionRun }) {
         <Button small tone="quiet" onClick={() => show('log')}>
           View log
         </Button>
-        {isDone && run.candidatesCreated > 0 && (
+        {isDone && waiting > 0 && (
           <Button small tone="primary" onClick={() => navigate('/ingestion')}>
             Review them
           </Button>
