@@ -156,7 +156,7 @@ test('a town that she renamed keeps its name, and moves with the new version', a
   expect(listPlacesInFrame(frameId)).toMatchObject([{ name: 'Ur of the Reeds', frameX: 3, frameY: 4 }]);
 });
 
-test('a town that moves with a new version moves on the globe too, where a registration has put it', async () => {
+test('a town that moves with a new version, or is new in it, does so on the globe too once the map lies there', async () => {
   const towns = (...rows: string[]) => ({ 'burgs.csv': ['Burg,Longitude,Latitude', ...rows].join('\n') });
   const place = (name: string) => listPlacesInFrame(frameId).find((one) => one.name === name);
   await commit(towns('Ur,1,1', 'Kish,2,2', 'Eridu,3,3'));
@@ -167,8 +167,10 @@ test('a town that moves with a new version moves on the globe too, where a regis
     { lat: 11, lon: 21 },
     { lat: 14, lon: 25, positionSource: 'registered' },
     { lat: 13, lon: 23 },
-    { lat: null },
+    { lat: 14, lon: 24, positionSource: 'registered' },
   ]);
+  const { warnings } = await commit(towns('Ur,2,1'));
+  expect([warnings, place('Ur')]).toMatchObject([[expect.stringContaining('"Ur" has moved')], { lat: 11, lon: 21 }]);
 });
 
 test('a nested map moves with its town, also where another town takes the old spot', async () => {

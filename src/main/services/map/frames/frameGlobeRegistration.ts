@@ -9,6 +9,7 @@ import {
 import {
   applyAnchor,
   hasNoScale,
+  isIdentityAnchor,
   isLaidOnGlobe,
   longitudeNear,
   resolveFromGlobe,
@@ -181,9 +182,13 @@ export function registerMembers(members: readonly Member[], anchor: FrameAnchor)
 export const membersWithin = (frameId: string): Member[] =>
   buildModel(frameId).members.filter(({ chain }) => chain.some(({ id }) => id === frameId));
 
+/** An import has brought it, and nobody has said yet where on the globe it lies, or taken it off. */
+const isNewImport = (place: MapPlace): boolean => place.positionSource === 'imported' && !isPositioned(place);
+
 /**
  * To be called before places move on a frame, and its answer afterwards, in the same transaction: where a registration
- * has put them on the globe, they and the maps nested in them move there too. Answers what couldn't follow.
+ * has put them on the globe, they and the maps nested in them move there too, and towns that an import has added join
+ * them. Answers what couldn't follow.
  */
 export function followOnGlobe(frameId: string): () => string[] {
   const root = resolveRoot(frameId);
@@ -192,11 +197,18 @@ export function followOnGlobe(frameId: string): () => string[] {
   const membersByPlace = () => new Map(buildModel(frameId).members.map((member) => [member.place.id, member]));
   const before = membersByPlace();
   return () => {
-    const moved = [...membersByPlace().values()].filter(({ place, point: [x, y] }) => {
+    const after = [...membersByPlace().values()];
+    const moved = after.filter(({ place, point: [x, y] }) => {
       const old = before.get(place.id)?.point;
-      return old && (old[0] !== x || old[1] !== y) && classify(place) === 'refresh';
+      return old && (old[0] !== x || old[1] !== y);
     });
-    return registerMembers(moved, root).warnings;
+    const added = after.filter(({ place }) => !before.has(place.id) && isNewImport(place) && !isIdentityAnchor(root));
+    const following = moved.filter(({ place }) => classify(place) === 'refresh');
+    const { warnings } = registerMembers([...following, ...added], root);
+    const staying = vouchedPairs(moved).map(
+      ({ place: { name } }) => `"${name}" has moved on this map. On the globe it stays where you put it.`,
+    );
+    return [...warnings, ...staying];
   };
 }
 
