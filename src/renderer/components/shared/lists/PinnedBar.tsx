@@ -1,5 +1,5 @@
 import { type CSSProperties, type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { controlsOf } from './useRowFocus';
+import { controlsOf } from './focusables';
 
 /** For a button of the bar: once it is pressed, the author goes on in the row where she was. */
 export const BACK_TO_LIST = { 'data-back-to-list': true };

@@ -10,8 +10,9 @@ import {
   useRef,
   useState,
 } from 'react';
+import { controlsOf } from './focusables';
 import { placeAfterChange, rowAfterKey } from './rowMoves';
-import { controlsOf, useRowFocus } from './useRowFocus';
+import { useRowFocus } from './useRowFocus';
 import { useRowsInView } from './useRowsInView';
 import type { Ticks } from './useTicks';
 

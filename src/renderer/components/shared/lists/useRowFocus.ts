@@ -1,20 +1,6 @@
 import { type FocusEvent, type RefObject, useId, useLayoutEffect, useRef } from 'react';
+import { controlsOf, focusablesIn } from './focusables';
 import { rowElement } from './useRowsInView';
-
-const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex]';
-
-const focusablesIn = (row: Element): HTMLElement[] =>
-  [row, ...row.querySelectorAll(FOCUSABLE)].filter((element): element is HTMLElement => element.matches(FOCUSABLE));
-
-/** In a list, that is in its current row. */
-export const firstTabStop = (element: Element): HTMLElement | undefined =>
-  focusablesIn(element).find((control) => control.tabIndex >= 0 && !control.matches(':disabled'));
-
-/** What Tab reaches in a row while it is the current one. The first of them stands for the row. */
-export const controlsOf = (row: Element): HTMLElement[] =>
-  focusablesIn(row).filter(
-    (control) => (control.tabIndex >= 0 || control.dataset.skippedBy !== undefined) && !control.matches(':disabled'),
-  );
 
 /** Tells "Accept" from "Reject", so that the focus can go to the same button of another row and never to a different one. */
 const kindOf = (control: HTMLElement): string =>
