@@ -15,6 +15,7 @@ import { failureMessage } from '../services/app/failureMessage';
 import { createLogger } from '../services/app/logger';
 import type { GraphClient } from '../services/graph/GraphClient';
 import { rebuildGraphForSeriesSwitch } from '../services/series/GraphRebuilder';
+import { letOthersWork } from '../services/tasks/inSlices';
 
 const log = createLogger('IPC');
 
@@ -167,7 +168,9 @@ async function answerOnItsSeries({ channel, args, mark }: PageRequest): Promise<
   const shown = shownSeries[mark] ?? openDatabasePath();
   // A write would stop the main loop at a series that is being compacted, and then fail. Any request may be one.
   const compacting = exclusiveWorkOn(channel.startsWith('series:') ? undefined : shown);
-  if (compacting) return trackWrite(() => compacting.then(() => answerOnItsSeries({ channel, args, mark })));
+  // One after another then too, since a page takes what it reads behind a write for what the write has left.
+  const again = () => answerOnItsSeries({ channel, args, mark });
+  if (compacting) return trackWrite(() => compacting.then(letOthersWork).then(again));
   if (isSeriesWrite(channel)) return pinWriteToEntry(shown, () => trackWrite(async () => listener(...args)));
   // While a switch is under way the page still shows the earlier series. What manages whole series is not in one.
   const asksOfAnother = shown !== openDatabasePath() && !channel.startsWith('series:');

@@ -74,6 +74,25 @@ export function recordWrites(set: SetState) {
     return answer;
   }
 
+  /**
+   * For a write that gives a record another name, or joins two. It is stored as it arrives but answers only when the graph
+   * has followed, which takes seconds in a long series. Requests are answered in their order: what is read behind it holds
+   * the change already, and a refusal comes first.
+   */
+  async function writeNames(
+    kind: ListKind,
+    send: (writing: Writing) => Promise<unknown>,
+    from: string[],
+    to: string | null,
+  ): Promise<void> {
+    const sameSeries = noteSeries();
+    const answer = send(taleweft.writing);
+    // The other lists hold names too, as that of who is present in a scene.
+    const lists = readBibleLists();
+    const stored = await Promise.race([answer.then(() => lists), lists]);
+    if (sameSeries()) set(({ selection }) => ({ ...stored, selection: withTicksMoved(selection, kind, from, to) }));
+  }
+
   /** The action that takes and answers what the channel does. */
   const passOn =
     <Method extends keyof Writing>(kind: ListKind | 'seriesBible', method: Method) =>
@@ -82,13 +101,8 @@ export function recordWrites(set: SetState) {
 
   const rename =
     (kind: ListKind, method: 'renameCharacter' | 'renameLocation' | 'renameProp' | 'mergeProp') =>
-    async (from: string, to: string): Promise<void> => {
-      await write<unknown>(
-        kind,
-        (writing) => writing[method](from, to),
-        () => [[from], to],
-      );
-    };
+    (from: string, to: string): Promise<void> =>
+      writeNames(kind, (writing) => writing[method](from, to), [from], to);
 
   const remove = (kind: ListKind, method: keyof Writing & `delete${string}`) => (name: string) =>
     write(
@@ -160,37 +174,19 @@ export function recordWrites(set: SetState) {
     updateReference: passOn('reference', 'updateReference'),
     deleteReference: remove('reference', 'deleteReference'),
 
-    async mergeSubject(kind: MergeSubjectKind, from: string, into: string): Promise<void> {
-      await write(
-        listKindOf(kind),
-        (writing) => writing.mergeSubject(kind, from, into),
-        () => [[from], into],
-      );
+    mergeSubject: (kind: MergeSubjectKind, from: string, into: string): Promise<void> =>
+      writeNames(listKindOf(kind), (writing) => writing.mergeSubject(kind, from, into), [from], into),
+    absorbSubject(kind: MergeSubjectKind, request: AbsorbRequest): Promise<void> {
+      const { keep, absorb, name } = request;
+      const absorbBoth = (writing: Writing) => writing.absorbSubject(kind, request);
+      return writeNames(listKindOf(kind), absorbBoth, [keep, absorb], name?.trim() || keep.trim());
     },
-    async absorbSubject(kind: MergeSubjectKind, request: AbsorbRequest) {
-      const { absorbed } = await write(
-        listKindOf(kind),
-        (writing) => writing.absorbSubject(kind, request),
-        (answer) => [[request.keep, request.absorb], answer.absorbed.survivingName],
-      );
-      return absorbed;
+    promoteAlias(kind: MergeSubjectKind, request: PromoteAliasRequest): Promise<void> {
+      const { name, alias } = request;
+      return writeNames(listKindOf(kind), (writing) => writing.promoteAlias(kind, request), [name], alias.trim());
     },
-    async promoteAlias(kind: MergeSubjectKind, request: PromoteAliasRequest) {
-      const { promoted } = await write(
-        listKindOf(kind),
-        (writing) => writing.promoteAlias(kind, request),
-        (answer) => [[request.name], answer.promoted.survivingName],
-      );
-      return promoted;
-    },
-    async disownSubject(kind: MergeSubjectKind, request: DisownRequest) {
-      const { disowned } = await write(
-        listKindOf(kind),
-        (writing) => writing.disownSubject(kind, request),
-        () => [[request.disown], null],
-      );
-      return disowned;
-    },
+    disownSubject: (kind: MergeSubjectKind, request: DisownRequest): Promise<void> =>
+      writeNames(listKindOf(kind), (writing) => writing.disownSubject(kind, request), [request.disown], null),
   };
 }
 

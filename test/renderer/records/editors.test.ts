@@ -315,6 +315,27 @@ test('a Save goes to a record that was renamed since its editor was opened, and 
   expect(await box('Occupation').inputValue()).toBe('cook');
 });
 
+test('a Save with a new name waits for no graph, and one with a name that is taken keeps what was typed', async () => {
+  for (const name of ['Rolf', 'Edda']) await main('writing:createCharacter', { name });
+  const graph = heldBack();
+  const { box, button, failure, save } = await openEditor('character_profile:Rolf', {
+    'writing:renameCharacter': async (...names) => {
+      const answer = await main('writing:renameCharacter', ...names);
+      await graph.until;
+      return answer;
+    },
+  });
+  await box('Occupation').fill('smith');
+  await box('Name').fill('Edda');
+  await button('Save').click();
+  expect(await failure()).toContain('already exists');
+  expect(await box('Occupation').inputValue()).toBe('smith');
+  await box('Name').fill('Rolf Vane');
+  await save();
+  expect(await main('writing:getCharacter', 'Rolf Vane')).toMatchObject({ occupation: 'smith' });
+  graph.arrive();
+});
+
 test('a draft is written over by no untouched editor, no preview and no new draft of its name', async () => {
   await main('writing:saveDraft', { filename: 'one.md', content: 'It begins.' });
   const { page, box, button, failure, save, follow } = await openEditor('draft:one.md');
