@@ -28,9 +28,13 @@ export async function withRebuild<Result extends { graphRebuildRequired: boolean
 }
 
 async function answerOf<Result extends { graphRebuildRequired: boolean }>(act: Promise<Result>) {
-  const result = await withRebuild(act);
-  if (result.graphRebuildRequired) settleWaiting();
-  return { ...result, graphRebuilt: result.graphRebuildRequired };
+  const result = await act;
+  if (!result.graphRebuildRequired) return { ...result, graphRebuilt: false };
+  // Both to their end, since the connection of this write closes with its answer.
+  for (const end of await Promise.allSettled([withRebuild(act), settleWaiting()])) {
+    if (end.status === 'rejected') throw end.reason;
+  }
+  return { ...result, graphRebuilt: true };
 }
 
 /** The kind chooses a table. */

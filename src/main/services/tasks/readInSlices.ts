@@ -1,6 +1,7 @@
 import { finishAtOnce, type Steps } from '../../../shared/common/steps';
-import { currentDatabasePath, runInSeriesContext } from '../../db/database';
+import { currentDatabasePath, inTransaction, runInSeriesContext } from '../../db/database';
 import { unchangedCheck } from '../../db/keptUntilWritten';
+import type { TransactionJob } from '../../db/transaction';
 import { finishInSlices } from './inSlices';
 
 /**
@@ -13,4 +14,17 @@ export async function readInSlices<Result>(read: () => Steps<Result>): Promise<R
   if (isUnchanged()) return result;
   const readAgain = () => finishAtOnce(read());
   return currentDatabasePath() === dbPath ? readAgain() : runInSeriesContext(dbPath, readAgain);
+}
+
+/**
+ * For a write that takes long to work out: that is done in slices before its transaction, and done again inside it when
+ * anything was written meanwhile. Whoever calls it stays with its series.
+ */
+export async function planThenWrite<Plan, Result>(
+  plan: () => Steps<Plan>,
+  write: (plan: Plan) => ReturnType<TransactionJob<Result>>,
+): Promise<Result> {
+  const isUnchanged = unchangedCheck();
+  const planned = await finishInSlices(plan());
+  return inTransaction<Result>((() => write(isUnchanged() ? planned : finishAtOnce(plan()))) as TransactionJob<Result>);
 }

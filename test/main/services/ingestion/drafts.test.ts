@@ -257,7 +257,7 @@ test.each([
   if (!before) expect(listCandidatesByStatus('pending')[0]?.rationale).toContain('If you rename “Mara” in the bible');
   if (after) {
     rename();
-    settleWaiting();
+    await settleWaiting();
   }
   expect(waiting()).toEqual(asks);
   await runPromotion(graph);

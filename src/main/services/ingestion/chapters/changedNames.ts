@@ -1,3 +1,4 @@
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { LEAST_CHARACTERS, SENTENCE_END } from './sharedSentences';
 
@@ -30,31 +31,38 @@ function namesOnlyIn(words: ReadonlyMap<string, number>, others: ReadonlyMap<str
   return new Set([...words].filter(isOwn).map(([word]) => word));
 }
 
-function countWords(text: string): Map<string, number> {
+function* countWords(sentences: readonly string[]): Steps<Map<string, number>> {
   const times = new Map<string, number>();
-  for (const word of wordsOf(text)) times.set(word, (times.get(word) ?? 0) + 1);
+  for (const sentence of sentences) {
+    for (const word of wordsOf(sentence)) times.set(word, (times.get(word) ?? 0) + 1);
+    yield;
+  }
   return times;
 }
 
 /** The names of each sentence that has some, by all that it says beside them. */
-function namesBySentence(text: string, names: ReadonlySet<string>): Map<string, string[]> {
-  const sentences = text.split(SENTENCE_END).flatMap((sentence): [string, string[]][] => {
+function* namesBySentence(sentences: readonly string[], names: ReadonlySet<string>): Steps<Map<string, string[]>> {
+  const found = new Map<string, string[]>();
+  for (const sentence of sentences) {
     const words = wordsOf(sentence);
     const named = words.filter((word) => names.has(word));
     const rest = words.map((word) => (names.has(word) ? '' : word.toLowerCase())).join(' ');
-    return named.length > 0 && rest.length >= LEAST_CHARACTERS ? [[rest, named]] : [];
-  });
-  return new Map(sentences);
+    if (named.length > 0 && rest.length >= LEAST_CHARACTERS) found.set(rest, named);
+    yield;
+  }
+  return found;
 }
 
-function findChangedNames(before: string, now: string): ChangedNames {
-  const [had, has] = [countWords(before), countWords(now)];
+function* findChangedNames(textBefore: string, textNow: string): Steps<ChangedNames> {
+  const [before, now] = [textBefore.split(SENTENCE_END), textNow.split(SENTENCE_END)];
+  yield;
+  const [had, has] = [yield* countWords(before), yield* countWords(now)];
   const [gone, come] = [namesOnlyIn(had, has), namesOnlyIn(has, had)];
   if (gone.size === 0 || come.size === 0) return new Map();
-  const earlier = namesBySentence(before, gone);
+  const earlier = yield* namesBySentence(before, gone);
   const told = new Map<string, number>();
   const count = (key: string): unknown => told.set(key, (told.get(key) ?? 0) + 1);
-  for (const [rest, names] of namesBySentence(now, come)) {
+  for (const [rest, names] of yield* namesBySentence(now, come)) {
     earlier.get(rest)?.forEach((name, at) => {
       const next = names[at] ?? '';
       for (const key of [`${name} ${next}`, `${name} `, ` ${next}`]) count(key);
@@ -73,10 +81,15 @@ function findChangedNames(before: string, now: string): ChangedNames {
 const compared = new Map<string, ChangedNames>();
 
 /** From the names of one stored text to those of another. */
-export function changedNamesBetween(documentId: string, otherId: string): ChangedNames {
+export function* compareNames(documentId: string, otherId: string): Steps<ChangedNames> {
   const ids = `${documentId} ${otherId}`;
-  const [text = '', other = ''] = compared.has(ids) ? [] : [documentId, otherId].map((id) => getDocument(id)?.content);
-  const changed = compared.get(ids) ?? findChangedNames(text, other);
+  const known = compared.get(ids);
+  if (known) return known;
+  const [text = '', other = ''] = [documentId, otherId].map((id) => getDocument(id)?.content);
+  const changed = yield* findChangedNames(text, other);
   compared.set(ids, changed);
   return changed;
 }
+
+export const changedNamesBetween = (documentId: string, otherId: string): ChangedNames =>
+  finishAtOnce(compareNames(documentId, otherId));

@@ -1,17 +1,18 @@
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
-import { type ChangedNames, changedNamesBetween, underNames } from '../chapters/changedNames';
+import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
 import { currentName, latestName } from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
 /** What the draft before calls those who have another name in this one. */
-export function namesBefore(documentId: string | null): ChangedNames {
+export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
   const [before] = documentId ? listEarlierDrafts(documentId) : [];
-  return documentId && before ? changedNamesBetween(documentId, before) : new Map();
+  return documentId && before ? yield* compareNames(documentId, before) : new Map();
 }
 
 /** Of these, the names that the author has changed in the bible too. */
@@ -46,7 +47,7 @@ export function nameReader(inBible: ChangedNames): typeof currentName {
 export function draftNameReader(): (documentId: string | null) => typeof currentName {
   const readers = new Map<string | null, typeof currentName>();
   return (documentId) => {
-    const reader = readers.get(documentId) ?? nameReader(changedInBible(namesBefore(documentId)));
+    const reader = readers.get(documentId) ?? nameReader(changedInBible(finishAtOnce(namesBefore(documentId))));
     readers.set(documentId, reader);
     return reader;
   };

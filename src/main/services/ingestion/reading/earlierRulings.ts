@@ -1,3 +1,4 @@
+import { everyOf, type Steps, someOf } from '../../../../shared/common/steps';
 import { isEmptyValue } from '../../../../shared/common/unknownValues';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
@@ -36,14 +37,24 @@ function listFormerNames(): (kind: string, name: string) => string[] {
   return (kind, name) => (former.get(kind) ?? []).flatMap(([old, now]) => (now === name && old !== name ? old : []));
 }
 
+/** The words of a whole text, line by line: a book takes half a second. */
+function* readWords(text = '', wordsOf: (line: string) => string): Steps<string> {
+  const lines: string[] = [];
+  for (const line of text.split('\n')) {
+    lines.push(wordsOf(line).trim());
+    yield;
+  }
+  return ` ${lines.filter(Boolean).join(' ')} `;
+}
+
 /**
  * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
  * A refusal stands, also after a rename. What the bible has already, in these words and on these quotations, brings nothing
  * new, even if a draft has lost some of them with a chapter or calls somebody otherwise. But whoever has a new name in the
  * text alone is a question for her. Of two values that she has approved, the bible has the later one.
  */
-export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
-  const names = namesBefore(source.documentId);
+export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
+  const names = yield* namesBefore(source.documentId);
   const inBible = changedInBible(names);
   const nameNow = nameReader(inBible);
   const formerNames = listFormerNames();
@@ -53,8 +64,8 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
   const wordsOf = (text = ''): string => skeletonText(underNames(names, text));
   const wordsFor = ({ field, quote }: FieldProvenanceEntry): string => `${field}${wordsOf(quote)}`;
   const texts = new Map<string | null, string>();
-  function stoodIn(documentId: string | null, { quote }: FieldProvenanceEntry): boolean {
-    const text = texts.get(documentId) ?? wordsOf(getDocument(documentId ?? '')?.content);
+  function* stoodIn(documentId: string | null, { quote }: FieldProvenanceEntry): Steps<boolean> {
+    const text = texts.get(documentId) ?? (yield* readWords(getDocument(documentId ?? '')?.content, wordsOf));
     texts.set(documentId, text);
     return !!quote && text.includes(wordsOf(quote));
   }
@@ -69,11 +80,17 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
   }
 
   /** What a draft still says as she approved it gains nothing from other words that the text had then, too. */
-  function wasThereToo(entry: FieldProvenanceEntry, approved: readonly IngestionCandidate[]): boolean {
-    const isQuoted = ({ fieldProvenance }: IngestionCandidate): boolean =>
-      fieldProvenance.some((other) => other.field === entry.field && stoodIn(source.documentId, other));
-    return approved.some(
-      (one) => one.documentId !== source.documentId && isQuoted(one) && stoodIn(one.documentId, entry),
+  function wasThereToo(entry: FieldProvenanceEntry, approved: readonly IngestionCandidate[]): Steps<boolean> {
+    const isQuoted = ({ fieldProvenance }: IngestionCandidate): Steps<boolean> =>
+      someOf(
+        fieldProvenance.filter(({ field }) => field === entry.field),
+        (other) => stoodIn(source.documentId, other),
+      );
+    return someOf(
+      approved.filter(({ documentId }) => documentId !== source.documentId),
+      function* (one) {
+        return (yield* isQuoted(one)) && (yield* stoodIn(one.documentId, entry));
+      },
     );
   }
 
@@ -81,11 +98,11 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
    * Where two passages differ, the first one decides, and a draft may tell them the other way round. If both stood in the
    * text that she has ruled on, and both still do, there is nothing to decide anew.
    */
-  function isOldDispute(
+  function* isOldDispute(
     field: string,
     { payload, fields = [] }: ExtractedItem,
     approved: IngestionCandidate[],
-  ): boolean {
+  ): Steps<boolean> {
     const [last] = approved.filter((one) => !isEmptyValue(one.payload[field]));
     if (!last || !hasLost(payload[field], last.payload[field])) return false;
     const holders = approved.filter((one) => !hasLost(last.payload[field], one.payload[field]));
@@ -95,13 +112,14 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
     return (
       found.length > 0 &&
       !found.some((entry) => quoted.has(wordsFor(entry))) &&
-      held.some((entry) => stoodIn(source.documentId, entry)) &&
-      holders.every(({ documentId }) => found.every((entry) => stoodIn(documentId, entry)))
+      (yield* someOf(held, (entry) => stoodIn(source.documentId, entry))) &&
+      (yield* everyOf(holders, ({ documentId }) => everyOf(found, (entry) => stoodIn(documentId, entry))))
     );
   }
 
   /** Answers what is left of the finding without such disputes, and her ruling if that is nothing new. */
-  return <Found extends ExtractedItem>(found: Found): { item: Found; ruling: Ruling | null } => {
+  return function* <Found extends ExtractedItem>(found: Found): Steps<{ item: Found; ruling: Ruling | null }> {
+    yield;
     const { candidateType, title, fields: entries = [] } = found;
     const titles = [title, underNames(names, title), toldNow(found).title];
     const allTitles = new Set(titles.flatMap((each) => [each, ...formerNames(candidateType, each)]));
@@ -131,7 +149,11 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
           correctedFrom !== undefined && isSamePayload({ [field]: asFound[field] }, { [field]: told.payload[field] })
         );
       });
-    const isNew = (field: string): boolean => !isCorrected(field) && !isOldDispute(field, told, approved);
+    const settled = new Set<string>();
+    for (const field of new Set([...Object.keys(found.payload), ...entries.map((entry) => entry.field)])) {
+      if (isCorrected(field) || (yield* isOldDispute(field, told, approved))) settled.add(field);
+    }
+    const isNew = (field: string): boolean => !settled.has(field);
     const newIn = (payload: Told['payload']) =>
       Object.fromEntries(Object.entries(payload).filter(([field]) => isNew(field)));
     const fields = entries.filter(({ field }) => isNew(field));
@@ -139,9 +161,10 @@ export function openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'd
 
     const held = approved.map(({ payload }) => payload);
     const quoted = new Set(approved.flatMap(({ fieldProvenance }) => fieldProvenance).map(wordsFor));
-    const isKnown = (entry: FieldProvenanceEntry): boolean =>
-      quoted.has(wordsFor(entry)) || wasThereToo(entry, approved);
-    if (!isSaidIn(held, newIn(told.payload)) || !fields.every(isKnown)) return { item, ruling: null };
+    const unquoted = fields.filter((entry) => !quoted.has(wordsFor(entry)));
+    const isKnown =
+      isSaidIn(held, newIn(told.payload)) && (yield* everyOf(unquoted, (entry) => wasThereToo(entry, approved)));
+    if (!isKnown) return { item, ruling: null };
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
     const [heldNow, saidNow] = [known.map(toldNow).map(({ payload }) => payload), toldNow(item).payload];
     const isWritten = inBible.size === 0 || isSaidIn(heldNow, saidNow);
