@@ -183,6 +183,7 @@ test('an author derives the timeline, reads it by chapter, makes, edits and undo
   await field('Title').fill('The inquest');
   await field('Position').fill('33');
   await field('Time anchor').fill('12-01-04');
+  await page.getByText('“12-01-04” is kept as words').waitFor();
   await field('Anchor kind').selectOption('absolute date');
   await page.getByText('“12-01-04” can’t be read as a date').waitFor();
   await field('Time anchor').fill('1805-01-01');

@@ -17,6 +17,7 @@ export function CreateBookDialog({ onClose }: { onClose(): void }) {
   return (
     <TextQuestionDialog
       title="Create Book"
+      description="A manuscript that you read in brings a book of its own."
       label="Book Title"
       placeholder={seriesName}
       optional

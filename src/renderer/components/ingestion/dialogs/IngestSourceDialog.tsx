@@ -55,6 +55,10 @@ export function IngestSourceDialog({
       onClose={onCancel}
       actions={
         <>
+          {/* What is missing may lie below the fold of a small window. */}
+          <div className="mr-auto self-center">
+            <Note>{missing}</Note>
+          </div>
           <Button onClick={onCancel}>Cancel</Button>
           <Button
             tone="primary"

@@ -32,7 +32,11 @@ export function TimeFields({
 }) {
   const dateNote = event && whoseDate(form, event);
   const typed = form.timeAnchor.trim();
-  const isUnread = form.anchorKind === 'absolute_date' && typed !== '' && !isReadableDate(typed);
+  const isUnread = typed !== '' && !isReadableDate(typed);
+  const unreadNotes: Partial<Record<EventForm['anchorKind'], string>> = {
+    absolute_date: `“${typed}” can’t be read as a date, so it gives no time. Write it like 1805-06-12.`,
+    '': `“${typed}” is kept as words, and gives no time. A date is written like 1805-06-12.`,
+  };
   return (
     <>
       <div className="flex flex-wrap gap-3 *:last:grow *:last:basis-28">
@@ -48,7 +52,7 @@ export function TimeFields({
         <Field
           label="Time anchor"
           placeholder="e.g. Day 3 / 1805-06-12"
-          note={isUnread && `“${typed}” can’t be read as a date, so it gives no time. Write it like 1805-06-12.`}
+          note={isUnread && unreadNotes[form.anchorKind]}
           value={form.timeAnchor}
           onChange={(timeAnchor) => onChange(anchorTyped(timeAnchor))}
         />

@@ -112,8 +112,8 @@ export function EventEditor(props: EventEditorProps) {
         <Button disabled={busy} onClick={props.onCancel}>
           Cancel
         </Button>
+        {!isValid && <Note>A title and a position are required.</Note>}
       </div>
-      {!isValid && <Note>A title and a position are required.</Note>}
       {event && <EventHistory key={event.id} eventId={event.id} />}
     </section>
   );
