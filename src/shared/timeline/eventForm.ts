@@ -11,6 +11,9 @@ import {
 import type { SceneOption } from './storyEvents';
 import { parseAnchor } from './timeAnchors';
 
+/** A derivation writes the rest of its own events anew. */
+export const KEPT_BY_DERIVATION = 'The date, duration and reveal chapter that you set stay.';
+
 /** An event as the author types it. An empty text stands for none. */
 export interface EventForm {
   title: string;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { fractureQuestion } from '../../../../shared/timeline/convergenceWords';
 import { wayBackOf } from '../../../../shared/timeline/deletionWords';
+import { KEPT_BY_DERIVATION } from '../../../../shared/timeline/eventForm';
 import { eventTitle, whoIsPresent } from '../../../../shared/timeline/storyEvents';
 import { figuresConvergingAt } from '../../../../shared/timeline/timelineFilters';
 import type { VariantMint } from '../../../../shared/types/records/variants';
@@ -52,7 +53,10 @@ export function EventActions(props: Props) {
         {mint.data ? <Minted mint={mint.data} writes={writes} /> : !mint.loading && <Convergence {...props} />}
         <DeleteScene {...props} linkCount={variantIds.length} />
         {!isAuthoredEvent(event.id) && (
-          <Note>Derived from the manuscript — edits and deletions here are undone by the next Re-derive.</Note>
+          <Note>
+            Derived from the manuscript — edits and deletions here are undone by the next Re-derive.{' '}
+            {KEPT_BY_DERIVATION}
+          </Note>
         )}
       </div>
       {asksLabel && (

@@ -5,6 +5,7 @@ import {
   type EventDraft,
   formFrom,
   isValidForm,
+  KEPT_BY_DERIVATION,
   patchOf,
   withDraft,
 } from '../../../../../shared/timeline/eventForm';
@@ -123,7 +124,7 @@ const DerivedWarning = () => (
   <Callout tone="warning">
     <p>
       This scene was derived from the manuscript. Your edit saves now, but the next <b>Re-derive</b> will restore it
-      from the source. To keep a changed variant, use <b>New variant of this scene</b> instead.
+      from the source. To keep a changed variant, use <b>New variant of this scene</b> instead. {KEPT_BY_DERIVATION}
     </p>
   </Callout>
 );
