@@ -64,6 +64,12 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         {!preview && (
           <Note>Commit is enabled after a current preview (changing any input requires re-previewing).</Note>
         )}
+        {preview && written !== revision && (
+          <Note>
+            An import can’t be undone. Try a file that you aren’t sure of on a frame of its own: what it brought goes
+            when you delete that frame.
+          </Note>
+        )}
         {alignments.length > 0 && <Note>{counted(alignments.length, 'alignment decision')} will be applied.</Note>}
       </StepAction>
       <Failure sentence={asked === revision ? commit.failure : null} />
