@@ -55,7 +55,7 @@ test('every act changes the rows, rebuilds the graph once if names moved, and is
     [() => decide({ verdict: 'merge', ...group, canonicalRef: 'Hobb', losingRefs: ['Mara', 'Wren', 'Hobb'] }), 'Hobb'],
     [() => decide({ verdict: 'reject', ...group, members: ['Mara', 'Wren'] }), null],
     [() => decide({ verdict: 'variant', anchorRef: 'Mara', memberRefs: ['Wren', 'Wren', ' '] }), null],
-    [() => decide({ verdict: 'persona', anchorRef: 'Mara', memberRefs: ['Wren', 'Hobb'] }), null],
+    [() => decide({ verdict: 'persona', anchorRef: 'Mara', memberRefs: ['Wren', 'Hobb'], reason: 'a mask' }), null],
     [
       () =>
         decide({

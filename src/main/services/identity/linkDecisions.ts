@@ -5,7 +5,7 @@ import { upsertLedgerEntry } from '../../db/queries/identity/ledger';
 import { getWholeFact } from '../../db/queries/identity/namedFacts';
 import { getLocationContainment, upsertLocationContainment } from '../../db/queries/records/locationContainments';
 import { listVariantLinksFor } from '../../db/queries/records/variants/entityVariants';
-import { setVariantReason } from '../../db/queries/records/variants/variantReasons';
+import { getVariantReason, setVariantReason } from '../../db/queries/records/variants/variantReasons';
 import { linkPersonaPair, linkVariantPair, listCharacterPersonas } from '../records/characters/characterVariants';
 import { log } from './authoredSteps';
 
@@ -25,7 +25,11 @@ const LINKS = {
   persona: { noun: 'face', link: linkPersonaPair, linkedTo: listCharacterPersonas, payload: { axis: PERSONA_AXIS } },
 };
 
-function linkToAnchor(runId: string, { verdict, anchorRef, memberRefs }: DecisionOf<'variant' | 'persona'>) {
+function linkToAnchor(
+  runId: string,
+  { verdict, anchorRef, memberRefs }: DecisionOf<'variant' | 'persona'>,
+  given = '',
+) {
   const { noun, link, linkedTo, payload } = LINKS[verdict];
   const anchor = anchorRef.trim();
   if (anchor === '') throw new Error(`a ${verdict} link needs an anchor`);
@@ -38,6 +42,8 @@ function linkToAnchor(runId: string, { verdict, anchorRef, memberRefs }: Decisio
     const rowCreated = !linkedTo(anchor).includes(member);
     const [refA, refB] = link(anchor, member, 'human');
     if (rowCreated) variantsLinked += 1;
+    const personaReason = given === '' ? undefined : { given, before: getVariantReason(PERSONA_AXIS, member) };
+    if (personaReason) setVariantReason(PERSONA_AXIS, member, given, 'human');
     upsertLedgerEntry({
       runId,
       subjectKind: 'character',
@@ -47,10 +53,10 @@ function linkToAnchor(runId: string, { verdict, anchorRef, memberRefs }: Decisio
       rule: `human:linked-as-${verdict}`,
       decidedBy: 'human',
       verdict,
-      payload: { refA, refB, rowCreated, anchor, ...payload } satisfies LinkPayload,
+      payload: { refA, refB, rowCreated, anchor, personaReason, ...payload } satisfies LinkPayload,
     });
   }
-  return { members, variantsLinked, told: `anchor="${anchor}" linked=${members.length} new=${variantsLinked}` };
+  return { variantsLinked, told: `anchor="${anchor}" linked=${members.length} new=${variantsLinked}` };
 }
 
 export function linkVariants(runId: string, decision: DecisionOf<'variant'>): Partial<DecisionOutcome> {
@@ -60,9 +66,8 @@ export function linkVariants(runId: string, decision: DecisionOf<'variant'>): Pa
 }
 
 export function linkPersonas(runId: string, decision: DecisionOf<'persona'>): Partial<DecisionOutcome> {
-  const { members, variantsLinked, told } = linkToAnchor(runId, decision);
   const reason = decision.reason?.trim();
-  if (reason) for (const member of members) setVariantReason(PERSONA_AXIS, member, reason, 'human');
+  const { variantsLinked, told } = linkToAnchor(runId, decision, reason);
   log.info(`PERSONA run=${runId} axis=${PERSONA_AXIS} ${told} reason=${reason ? 'recorded' : 'none'}`);
   return { variantsLinked };
 }

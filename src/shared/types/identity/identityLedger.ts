@@ -1,3 +1,4 @@
+import type { VariantReason } from '../records/variants';
 import type { ColumnConflict, IdentityDecisionRow } from './identity';
 
 // What a decision did, as the ledger keeps it for the undo. These forms stand in series files: add to them, never change.
@@ -109,6 +110,8 @@ export interface LinkPayload {
   anchor: string;
   /** Of a persona link. */
   axis?: string;
+  /** Of a persona link that was given a reason: that one, and the one it took the place of. */
+  personaReason?: { given: string; before: VariantReason | null };
 }
 
 /** One row of the ledger. */

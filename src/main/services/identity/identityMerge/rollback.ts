@@ -24,6 +24,11 @@ import {
   tableExists,
   updateRows,
 } from '../../../db/queries/identity/tableRows';
+import {
+  deleteVariantReason,
+  getVariantReason,
+  setVariantReason,
+} from '../../../db/queries/records/variants/variantReasons';
 import { reclaimSetAside } from '../../history/setAside';
 import {
   cannotRollBack,
@@ -54,6 +59,12 @@ function undoPersona(decision: Decision, result: RollbackResult): void {
     );
   }
   undoLink(axis, decision, result);
+  const { losingRef, payload } = decision;
+  const { given, before } = payload.personaReason ?? {};
+  // One that the author has reworded since stays hers.
+  if (given === undefined || getVariantReason(axis, losingRef)?.reason !== given) return;
+  if (before) setVariantReason(axis, losingRef, before.reason, before.recordedBy);
+  else deleteVariantReason(axis, losingRef);
 }
 
 function putFactBack({ row, evidence }: WholeFact, result: RollbackResult): void {
