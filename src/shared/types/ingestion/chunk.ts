@@ -39,7 +39,7 @@ export interface StoredChunk extends DocumentChunk {
   triagedAt: string | null;
   /** Which book its relevance was graded for. */
   triagedBookKey: string;
-  /** The prompt under which its candidates were written. */
+  /** The prompt under which its candidates were written, or the mark of a passage that got no answer. */
   extractedPriorKey: string;
   /** A model's answer as JSON, kept from its arrival until its candidates are written. */
   extractionAnswer: string | null;

@@ -30,7 +30,7 @@ import { bankKeyFor } from '../reuse';
 import { takeOverWaiting } from './draftBefore';
 import { openEarlierRulings } from './earlierRulings';
 import { mergeItems } from './itemMerge';
-import { type ExtractionPlan, isKnownEmpty, LOST, planExtraction } from './readingPlan';
+import { type ExtractionPlan, isKnownEmpty, isLost, LOST, planExtraction } from './readingPlan';
 
 /** Has the worthy chunks of a document read, and turns the answers into candidates that wait for the author. */
 
@@ -211,7 +211,7 @@ function markLost({ toAsk }: ExtractionPlan, all: readonly ChunkExtraction[], is
   const idsOf = (chunks: typeof lost) => chunks.map(({ id }) => id);
   if (!isAnswered) {
     const heard = lost.filter(({ id }) => !answers.get(id)?.unheard);
-    setChunkExtractedPriorKey(idsOf(heard.filter(({ extractedPriorKey }) => extractedPriorKey === LOST)), '');
+    setChunkExtractedPriorKey(idsOf(heard.filter(isLost)), '');
     return;
   }
   // Without its key, what shows that a passage was found empty would pass for an answer that waits to be used.
