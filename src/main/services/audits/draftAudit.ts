@@ -1,7 +1,7 @@
 import { auditDraft, type DraftAuditSources } from '../../../shared/audits/draftAudit';
 import type { DraftAudit } from '../../../shared/types/audits/audit';
 import { currentDatabasePath, runInSeriesContext } from '../../db/database';
-import { loadScopeIndex } from '../../db/queries/audits/scopeIndex';
+import { loadScopeIndex, loadScopeIndexAside } from '../../db/queries/audits/scopeIndex';
 import { getRun } from '../../db/queries/ingestion/ingestionRuns';
 import { readBook } from '../map/movement/movementGraph';
 import { letOthersWork } from '../tasks/inSlices';
@@ -9,13 +9,10 @@ import { getGraphAudit } from './graphAudit';
 import { auditAllMaps } from './movementAudits';
 import { assembleTemporalAudit } from './temporalAudit';
 
-function readDraft(runId: string) {
+export function buildDraftAudit(runId: string, sources: DraftAuditSources): DraftAudit {
   const run = getRun(runId);
-  return { runId, run, index: loadScopeIndex(run?.documentId ?? null) };
+  return auditDraft({ runId, run, index: loadScopeIndex(run?.documentId ?? null), series: readBook() }, sources);
 }
-
-export const buildDraftAudit = (runId: string, sources: DraftAuditSources): DraftAudit =>
-  auditDraft({ ...readDraft(runId), series: readBook() }, sources);
 
 /** What the material of one reading collided with. */
 export const assembleDraftAudit = (runId: string): Promise<DraftAudit> =>
@@ -23,12 +20,11 @@ export const assembleDraftAudit = (runId: string): Promise<DraftAudit> =>
   runInSeriesContext(currentDatabasePath(), async () => {
     const structural = await getGraphAudit();
     await letOthersWork();
-    const book = readBook();
-    const maps = await auditAllMaps(book);
+    const { book, ...maps } = await auditAllMaps();
     await letOthersWork();
     const temporal = assembleTemporalAudit(book.events);
     await letOthersWork();
-    const draft = readDraft(runId);
-    await letOthersWork();
-    return auditDraft({ ...draft, series: book }, { structural, temporal, ...maps });
+    const run = getRun(runId);
+    const index = await loadScopeIndexAside(run?.documentId ?? null);
+    return auditDraft({ runId, run, index, series: book }, { structural, temporal, ...maps });
   });

@@ -6,13 +6,15 @@ import { finishAtOnce, type Steps } from '../../../shared/common/steps';
 import type { FramePlane, StoryMovement } from '../../../shared/map/movement/frameMovement';
 import type { FrameAuditResult, SpatialAuditResult } from '../../../shared/types/audits/audit';
 import { keptUntilWritten } from '../../db/keptUntilWritten';
+import { readParticipantsAhead } from '../../db/queries/timeline/storyEvents';
 import { readPlane } from '../map/movement/frameMovement';
 import { type Book, movementSnapshot, readBook, storyMovementIn } from '../map/movement/movementGraph';
 import { finishInSlices } from '../tasks/inSlices';
+import { readInSlices } from '../tasks/readInSlices';
 import { loadVariantAxes } from './variantAxes';
 
 /**
- * The audits of the globe and of the local maps. All is read at the call, before the first step, so those that run in slices judge
+ * The audits of the globe and of the local maps. All is read before anything is judged, so those that run in slices judge
  * the series as it was at one moment.
  */
 
@@ -65,8 +67,21 @@ export async function assembleFrameContinuityAuditInSlices(frameId: string): Pro
   return finishInSlices(auditFrame(await auditSnapshot(), plane));
 }
 
+/** Measuring the local maps takes a turn for each. */
+function* readAllMaps() {
+  readParticipantsAhead();
+  yield;
+  const book = readBook();
+  const planes: FramePlane[] = [];
+  for (const { id } of book.frames) {
+    yield;
+    planes.push(readPlane(id, book));
+  }
+  return { book, planes, axes: loadVariantAxes() };
+}
+
 /** The globe and every local map, with the movement and the globe's verdicts worked out once for all. */
-export function auditAllMaps(book: Book = readBook()): Promise<AuditsOfAllMaps> {
-  const planes = book.frames.map(({ id }) => readPlane(id, book));
-  return finishInSlices(ofAllMaps(planes, book, loadVariantAxes()));
+export async function auditAllMaps(): Promise<AuditsOfAllMaps & { book: Book }> {
+  const { book, planes, axes } = await readInSlices(readAllMaps);
+  return { book, ...(await finishInSlices(ofAllMaps(planes, book, axes))) };
 }

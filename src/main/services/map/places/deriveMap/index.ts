@@ -4,15 +4,14 @@ import { messageOf } from '../../../../../shared/common/unknownValues';
 import { isPlacedByAuthor, isRevisableProvisional } from '../../../../../shared/map/places/placePositions';
 import type { DeriveScope, MapDeriveSummary, ScopeCounts } from '../../../../../shared/types/map/places';
 import { currentDatabasePath } from '../../../../db/database';
-import { unchangedCheck } from '../../../../db/keptUntilWritten';
 import { listPlaces } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
 import { createLogger } from '../../../app/logger';
 import type { DescribedPlace, RelationExtractor, RelationHint } from '../../../lanes/mapRelationExtractor';
-import { letOthersWork } from '../../../tasks/inSlices';
+import { planThenWrite } from '../../../tasks/readInSlices';
 import { catchUpLocationSearch } from '../locationSearch';
 import { collectSeedPlaces } from '../seedPlaces';
-import { writeDerivation } from './writeDerivation';
+import { planDerivation, writeDerivation } from './writeDerivation';
 
 const log = createLogger('DeriveMap');
 
@@ -59,13 +58,10 @@ async function derive(extractor: RelationExtractor, scope: DeriveScope): Promise
     );
   }
   const { hints, trouble } = await askForHints(extractor);
-  await letOthersWork();
-  // Read anew after the wait: what the author has placed meanwhile counts. The bible takes a turn of its own.
-  const [isUnchanged, readAhead] = [unchangedCheck(), collectSeedPlaces()];
-  await letOthersWork();
-  const isComplete = trouble === null;
-  const summary = withLocationSearchBehind(() =>
-    writeDerivation({ hints, isComplete }, scope, isUnchanged() ? readAhead : collectSeedPlaces()),
+  // Read anew after the wait: what the author has placed meanwhile counts.
+  const summary = await planThenWrite(
+    () => planDerivation({ hints, isComplete: trouble === null }, scope),
+    (derivation) => withLocationSearchBehind(() => writeDerivation(derivation)),
   );
   await catchUpLocationSearch();
   if (trouble === null) return summary;

@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
+import type { Steps } from '../../../../../shared/common/steps';
 import { survivingNames } from '../../../../../shared/identity/survivingNames';
 import { solveCoordinates } from '../../../../../shared/map/places/coordinateSolver';
 import { isPlacedByAuthor, isPositioned } from '../../../../../shared/map/places/placePositions';
@@ -15,9 +16,9 @@ import {
 } from '../../../../db/queries/map/mapPlaces';
 import { movePassages, passPlaceOn } from '../../../../db/queries/map/placeMoves';
 import type { RelationHint } from '../../../lanes/mapRelationExtractor';
-import type { Seeds } from '../seedPlaces';
+import { collectSeedPlaces } from '../seedPlaces';
 import { isDerived } from './placeIds';
-import { type PlannedPlace, planPlaces } from './planPlaces';
+import { type PlacePlan, type PlannedPlace, planPlaces } from './planPlaces';
 import { planRelations, type StatedRelation } from './planRelations';
 
 /** Only what differs is written: most of a long series' map is as it was. */
@@ -29,11 +30,15 @@ const textOf = (list: readonly StatedRelation[] = []): string =>
     )
     .join();
 
-function writeRelations(wanted: ReadonlyMap<string, StatedRelation[]>, stored: readonly PlaceRelation[]): void {
+/** What is stated otherwise than before, by the place that it is stated from. */
+function changedRelations(
+  wanted: ReadonlyMap<string, StatedRelation[]>,
+  stored: readonly PlaceRelation[],
+): Map<string, StatedRelation[]> {
   const before = groupBy(stored, ({ fromRef }) => fromRef);
   const names = [...new Set([...wanted.keys(), ...before.keys()])];
   const changed = names.filter((name) => textOf(wanted.get(name)) !== textOf(before.get(name)));
-  if (changed.length > 0) setStatedRelations(new Map(changed.map((name) => [name, wanted.get(name) ?? []])));
+  return new Map(changed.map((name) => [name, wanted.get(name) ?? []]));
 }
 
 /** A place may have got another name since. */
@@ -52,8 +57,12 @@ function countLost(
 }
 
 /** A placement that was handed back, and that nothing reaches, is the author's again. */
-function solved(places: readonly PlannedPlace[], before: ReadonlyMap<string, MapPlace>): PlannedPlace[] {
-  const points = new Map(solveCoordinates(places, listRelations()).map(({ point, why }) => [why.placeId, point]));
+function solved(
+  places: readonly PlannedPlace[],
+  relations: readonly StatedRelation[],
+  before: ReadonlyMap<string, MapPlace>,
+): PlannedPlace[] {
+  const points = new Map(solveCoordinates(places, relations).map(({ point, why }) => [why.placeId, point]));
   const found = places.map((place): PlannedPlace => {
     const point = points.get(place.id);
     return point && !isPositioned(place) ? { ...place, ...point, positionSource: 'derived', uncertain: false } : place;
@@ -64,7 +73,7 @@ function solved(places: readonly PlannedPlace[], before: ReadonlyMap<string, Map
     return { ...place, lat: row.lat, lon: row.lon, positionSource: row.positionSource, uncertain: row.uncertain };
   });
   // What hangs on such a placement is solved from it, as it was before.
-  return restored.some((place, at) => place !== found[at]) ? solved(restored, before) : found;
+  return restored.some((place, at) => place !== found[at]) ? solved(restored, relations, before) : found;
 }
 
 const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
@@ -73,41 +82,45 @@ const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', '
 const isHint = (relation: PlaceRelation): relation is PlaceRelation & RelationHint =>
   relation.relationKind !== 'within';
 
+interface Derivation {
+  plan: PlacePlan;
+  relations: Map<string, StatedRelation[]>;
+  places: PlannedPlace[];
+  summary: MapDeriveSummary;
+}
+
 /**
- * Brings the map, as it is now, in step with what the bible asks for. To be run in one transaction. After a failure the
- * `hints` are not all there are: then those of earlier answers stay beside them.
+ * Works out how the map, as it is now, comes in step with what the bible asks for. After a failure the `hints` are not all
+ * there are: then those of earlier answers stay beside them.
  */
-export function writeDerivation(
+export function* planDerivation(
   { hints, isComplete }: { hints: readonly RelationHint[]; isComplete: boolean },
   scope: DeriveScope,
-  collected: Seeds,
-): MapDeriveSummary {
+): Steps<Derivation> {
+  const collected = collectSeedPlaces();
+  yield;
   const stored = {
     places: listPlaces(),
     parked: getMapLayout(),
     survivingNames: survivingNames(listMergeCanonicals('location')),
   };
   const plan = planPlaces(collected, stored, scope);
-  removePlacePositions(plan.toUnpark);
-  savePlacePositions(plan.toPark);
-  for (const { id } of plan.pruned) deletePlace(id);
-
+  yield;
   const storedRelations = listRelations();
   const known = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
-  const relations = planRelations(collected, plan, storedRelations, known, stored.survivingNames);
-  writeRelations(relations, storedRelations);
-
+  const wanted = planRelations(collected, plan, storedRelations, known, stored.survivingNames);
+  yield;
+  const relations = changedRelations(wanted, storedRelations);
+  // In the order in which they will be stored: of equally short chains the solver takes the first.
+  const all = [...storedRelations.filter(({ fromRef }) => !relations.has(fromRef)), ...[...relations.values()].flat()];
+  yield;
   const before = new Map(stored.places.map((row) => [row.id, row]));
-  const places = solved(plan.places, before);
-  for (const place of places) {
-    const row = before.get(place.id);
-    if (DERIVED_FIELDS.some((field) => row?.[field] !== place[field])) upsertPlace(place);
-  }
-  for (const [from, to] of plan.renamed) movePassages(from, to);
-  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor);
-  return {
+  const places = solved(plan.places, all, before);
+  const differs = (place: PlannedPlace): boolean =>
+    DERIVED_FIELDS.some((field) => before.get(place.id)?.[field] !== place[field]);
+  const summary = {
     placesUpserted: collected.seeds.size,
-    relationsUpserted: [...collected.seeds.keys()].flatMap((name) => relations.get(name) ?? []).length,
+    relationsUpserted: [...collected.seeds.keys()].flatMap((name) => wanted.get(name) ?? []).length,
     placesPruned: plan.pruned.length,
     prunedNames: plan.pruned.map(({ name }) => name),
     unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
@@ -119,4 +132,17 @@ export function writeDerivation(
       }),
     },
   };
+  return { plan, relations, places: places.filter(differs), summary };
+}
+
+/** To be run in one transaction. */
+export function writeDerivation({ plan, relations, places, summary }: Derivation): MapDeriveSummary {
+  removePlacePositions(plan.toUnpark);
+  savePlacePositions(plan.toPark);
+  for (const { id } of plan.pruned) deletePlace(id);
+  if (relations.size > 0) setStatedRelations(relations);
+  for (const place of places) upsertPlace(place);
+  for (const [from, to] of plan.renamed) movePassages(from, to);
+  for (const [gone, survivor] of plan.survivors) passPlaceOn(gone, survivor);
+  return summary;
 }
