@@ -1,14 +1,16 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { inGroupsOf } from '../../../shared/common/inGroupsOf';
 import { safeName } from '../../../shared/common/safeName';
 import type { SeriesRecord } from '../../../shared/types/app/series';
 import type { SeriesExportSummary } from '../../../shared/types/ipc/series';
 import { type DocumentText, type ReadableTables, readTables } from '../../db/queries/exchange/readableTables';
 import { followLinks } from '../../files/followLinks';
 import { isInside } from '../../files/isInside';
-import { writeWhole } from '../../files/writeWhole';
-import { letOthersWork } from '../tasks/inSlices';
+import { streamWhole } from '../../files/writeWhole';
+import { forEachInSlices } from '../tasks/inSlices';
 
 /** A copy for people, as Markdown and pictures. It is never read back. */
 
@@ -87,14 +89,19 @@ function* sourcesOf(tables: ReadableTables): Iterable<DocumentText> {
   yield* writtenChapters(tables);
 }
 
+const SECTIONS_A_PIECE = 500;
+
+/** It is on the disk when this answers, and nobody waits for the disk meanwhile. */
+const writeText = (path: string, pieces: Iterable<string>): Promise<void> =>
+  streamWhole(path, (file) => pipeline(pieces, file));
+
 async function writeSources(tables: ReadableTables, folder: string): Promise<number> {
   mkdirSync(folder, { recursive: true });
   let count = 0;
   for (const { id, title, content } of sourcesOf(tables)) {
     count += 1;
     const name = `${String(count).padStart(2, '0')}-${safeName(title, id)}.md`;
-    writeWhole(join(folder, name), `# ${title?.trim() || id}\n\n${content ?? ''}\n`);
-    await letOthersWork();
+    await writeText(join(folder, name), [`# ${title?.trim() || id}\n\n${content ?? ''}\n`]);
   }
   return count;
 }
@@ -107,18 +114,21 @@ async function writeBible(tables: ReadableTables, folder: string): Promise<strin
     const sections = await sectionsOf(tables, domain);
     if (sections.length === 0) continue;
     const entries = sections.length === 1 ? '1 entry' : `${sections.length} entries`;
-    writeWhole(join(folder, domain.file), `# ${domain.label}\n\n_${entries}._\n\n${sections.join('\n\n')}\n`);
+    await writeText(join(folder, domain.file), piecesOf(`# ${domain.label}\n\n_${entries}._\n`, sections));
     written.push(domain.file);
   }
   return written;
 }
 
+/** Joined only as they are written: all facts of a long series are one long text. */
+function* piecesOf(head: string, sections: string[]): Iterable<string> {
+  yield head;
+  for (const some of inGroupsOf(sections, SECTIONS_A_PIECE)) yield `\n${some.join('\n\n')}\n`;
+}
+
 async function sectionsOf(tables: ReadableTables, { table, heading }: BibleDomain): Promise<string[]> {
   const sections: string[] = [];
-  for (const row of tables.rowsOf(table)) {
-    sections.push(renderRow(row, heading, sections.length));
-    if (sections.length % 1000 === 0) await letOthersWork();
-  }
+  await forEachInSlices(tables.rowsOf(table), (row) => sections.push(renderRow(row, heading, sections.length)));
   return sections;
 }
 
