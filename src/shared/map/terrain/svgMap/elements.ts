@@ -1,5 +1,5 @@
 import { attr, IDENTITY, multiply, parseTransform, type SvgMatrix, upToLast } from './attributes';
-import { SHAPES } from './shapes';
+import { DRAWN_TAGS } from './shapes';
 
 /** Finds the drawn elements of an SVG text in one pass, without building a tree. */
 
@@ -26,7 +26,7 @@ export function markupOf(svgText: string): string {
   }
 }
 
-const TAG = new RegExp(`<(/?)(g|defs|${Object.keys(SHAPES).join('|')})\\b([^>]*)>`, 'g');
+const TAG = new RegExp(`<(/?)(g|defs|${DRAWN_TAGS.join('|')})\\b([^>]*)>`, 'g');
 
 const OUTSIDE_GROUPS = { layer: '(root)', matrix: IDENTITY };
 

@@ -1,10 +1,11 @@
+import { inGroupsOf } from '../../../common/inGroupsOf';
 import type { Steps } from '../../../common/steps';
 import type { FeatureKind, Point } from '../../../types/map/map';
 import type { ImportFeature, ImportReading, SvgLayerReport } from '../../../types/map/terrain';
 import { applyMatrix, attr, numbersIn } from './attributes';
 import { elementsOf, markupOf, type SvgElement } from './elements';
 import { MOST_POSITIONS } from './paths';
-import { SHAPES } from './shapes';
+import { outlinesOf } from './shapes';
 
 /**
  * Reads a drawn map: each top-level group is a layer, and its name says what kind of terrain it holds. What can't be
@@ -15,6 +16,8 @@ export type SvgReading = ImportReading & { layers: SvgLayerReport[] };
 
 /** How far a curve's straight pieces may stray from it, in the element's own units. */
 const DEFAULT_TOLERANCE = 0.25;
+
+const POINTS_A_STEP = 10_000;
 
 const DECORATION_LAYERS = ['frame', 'legend', 'arrows', 'display_font', 'other_font'];
 
@@ -89,7 +92,7 @@ export function* normalizeSvgMap(
     return begun;
   }
 
-  const readElement = ({ tag, raw, layer, matrix }: SvgElement): void => {
+  const readElement = function* ({ tag, raw, layer, matrix }: SvgElement): Steps<void> {
     const state = layers.get(layer) ?? beginLayer(layer);
     const { report } = state;
     const { featureKind } = report;
@@ -102,7 +105,7 @@ export function* normalizeSvgMap(
       );
       return;
     }
-    const outlines = SHAPES[tag]?.(raw, tolerance) ?? [];
+    const outlines = yield* outlinesOf(tag, raw, tolerance);
     if (typeof outlines === 'string') {
       warnings.push(`${where}: <${tag}> ${outlines}`);
       return;
@@ -113,7 +116,13 @@ export function* normalizeSvgMap(
     };
     for (const [subpath, { points, closed }] of outlines.entries()) {
       vertices += points.length;
-      const positions = vertices > MOST_POSITIONS ? null : positionsOf(points.map(intoImportSpace), closed);
+      if (vertices > MOST_POSITIONS) return;
+      const moved: Point[] = [];
+      for (const some of inGroupsOf(points, POINTS_A_STEP)) {
+        for (const point of some) moved.push(intoImportSpace(point));
+        yield;
+      }
+      const positions = positionsOf(moved, closed);
       if (!positions) continue;
       features.push({
         featureKind,
@@ -129,7 +138,7 @@ export function* normalizeSvgMap(
   };
 
   for (const element of elementsOf(markup)) {
-    readElement(element);
+    yield* readElement(element);
     if (vertices > MOST_POSITIONS) return nothing(TOO_DENSE);
     yield;
   }

@@ -1,3 +1,4 @@
+import type { Steps } from '../../../common/steps';
 import type { Point } from '../../../types/map/map';
 import { NUMBER } from './attributes';
 
@@ -54,7 +55,7 @@ function* segmentsOf(d: string): Generator<Segment> {
  * Null for a path with arcs or quadratic curves, 'incomplete' for one in which a command lacks a number. It stops once
  * it has more than `MOST_POSITIONS`.
  */
-export function parsePathSubpaths(d: string, tol: number): Subpath[] | 'incomplete' | null {
+export function* parsePathSubpaths(d: string, tol: number): Steps<Subpath[] | 'incomplete' | null> {
   if (/[AQT]/i.test(d)) return null;
   const subpaths: Subpath[] = [];
   let current: Point = [0, 0];
@@ -89,6 +90,8 @@ export function parsePathSubpaths(d: string, tol: number): Subpath[] | 'incomple
     current = command === 'Z' ? start : (points.at(-1) ?? start);
     positions += points.length - before;
     if (positions > MOST_POSITIONS) break;
+    // A coast may be one path, which takes seconds.
+    yield;
   }
   return subpaths;
 }

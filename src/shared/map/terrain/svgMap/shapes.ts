@@ -1,3 +1,4 @@
+import type { Steps } from '../../../common/steps';
 import type { Point } from '../../../types/map/map';
 import { attr, numAttr, parsePointList } from './attributes';
 import { parsePathSubpaths, type Subpath } from './paths';
@@ -7,10 +8,10 @@ type Outlines = Subpath[] | string;
 
 const ELLIPSE_SEGMENTS = 32;
 
-function path(raw: string, tolerance: number): Outlines {
+function* path(raw: string, tolerance: number): Steps<Outlines> {
   const d = attr(raw, 'd');
   if (!d) return 'with no d — skipped';
-  const subpaths = parsePathSubpaths(d, tolerance);
+  const subpaths = yield* parsePathSubpaths(d, tolerance);
   if (subpaths === 'incomplete') return 'has a command that lacks a number — skipped';
   return (
     subpaths ??
@@ -53,8 +54,7 @@ function ellipse(raw: string, rx: number, ry: number): Outlines {
 }
 
 /** By the name of their tag. */
-export const SHAPES: Record<string, (raw: string, tolerance: number) => Outlines> = {
-  path,
+const SIMPLE_SHAPES: Record<string, (raw: string) => Outlines> = {
   polyline: (raw) => pointList(raw, false),
   polygon: (raw) => pointList(raw, true),
   line,
@@ -62,3 +62,9 @@ export const SHAPES: Record<string, (raw: string, tolerance: number) => Outlines
   ellipse: (raw) => ellipse(raw, orZero(raw, 'rx'), orZero(raw, 'ry')),
   circle: (raw) => ellipse(raw, orZero(raw, 'r'), orZero(raw, 'r')),
 };
+
+export const DRAWN_TAGS = ['path', ...Object.keys(SIMPLE_SHAPES)];
+
+export function* outlinesOf(tag: string, raw: string, tolerance: number): Steps<Outlines> {
+  return tag === 'path' ? yield* path(raw, tolerance) : (SIMPLE_SHAPES[tag]?.(raw) ?? []);
+}
