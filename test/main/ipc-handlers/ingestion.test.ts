@@ -82,14 +82,15 @@ test('an inference that broke off says how many characters got an answer, and ho
 
 test.each([
   ['ollama', 'To go on later, read the same file again'],
-  ['anthropic', undefined],
-] as const)('closing over a reading by %s asks what it would stop: %s', async (provider, wayOn) => {
+  // Later than this its answers are fetched at the next start.
+  ['anthropic', 'A part of your story is on its way to be read. It would be lost'],
+] as const)('closing while %s is asked about a passage says what it would cost: %s', async (provider, loss) => {
   setIngestProvider(provider);
   const details: (string | undefined)[] = [];
   const beforeLeaving: DesktopWindow['beforeLeaving'] = (ask) => details.push(ask('close')?.detail);
   duringExtraction(1, async () => guardWorkUnderWay({ beforeLeaving } as DesktopWindow));
   await ask(NOW, 'ingestion:runFunnel', book);
-  expect(details).toEqual([wayOn && expect.stringContaining(wayOn)]);
+  expect(details).toEqual([expect.stringContaining(loss)]);
 });
 
 test('a cancelled reading answers nothing, and the next asks only for the rest', async () => {

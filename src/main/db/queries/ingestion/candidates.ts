@@ -231,9 +231,13 @@ export function* eachPendingTitle(types: readonly CandidateType[]): Generator<Ca
  * What names characters comes last, so that it finds those which the same promotion makes. What a text calls by a name
  * that was merged comes after what it calls by the kept one.
  */
-export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType'>[] =>
+export const listApprovedUnpromotedCandidates = (): Pick<IngestionCandidate, 'id' | 'candidateType' | 'documentId'>[] =>
   getDatabase()
-    .select({ id: candidates.id, candidateType: sql<CandidateType>`${candidates.candidateType}` })
+    .select({
+      id: candidates.id,
+      candidateType: sql<CandidateType>`${candidates.candidateType}`,
+      documentId: candidates.documentId,
+    })
     .from(candidates)
     .where(isPromotable)
     .orderBy(

@@ -4,6 +4,7 @@ import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../..
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { identityKey } from '../reading/itemMerge';
 import { SET_COLS } from './adapter';
 import { presentFields, storedRowOf } from './enrichment';
@@ -44,6 +45,33 @@ export function latestName(kind: MergeSubjectKind, name: string): string {
   return storedRowOf(kind, now) ? now : name;
 }
 
+/**
+ * Who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and renamed her Ros
+ * Lane when the draft did, its "Ros" is nobody else. `names` are those of the draft that she has changed in the bible too.
+ */
+export function nameReader(names: ChangedNames): typeof currentName {
+  return (kinds, name) => {
+    const now = currentName(kinds, name);
+    const former = underNames(names, name);
+    if (now !== name || former === name || kinds.some((kind) => storedRowOf(kind, name))) return now;
+    const through = currentName(kinds, former);
+    return through === former ? name : through;
+  };
+}
+
+/** A scene "Ros at the mill" is the bible's "Beth at the mill": a rename leaves the titles of scenes as they are. */
+function underHeldTitle(candidate: IngestionCandidate, names: ChangedNames): IngestionCandidate {
+  const { candidateType: type, title, payload } = candidate;
+  if (names.size === 0 || !isCatalogued(type)) return candidate;
+  const held = (ref: string): string => {
+    const former = underNames(names, ref);
+    return !storedRowOf(type, ref) && storedRowOf(type, former) ? former : ref;
+  };
+  const key = type === 'setup_payoff' ? 'setup' : 'name';
+  const named = payload[key] ? { ...payload, [key]: held(asText(payload[key])) } : payload;
+  return { ...candidate, title: held(title), payload: named };
+}
+
 type Named = Pick<IngestionCandidate, 'candidateType' | 'title' | 'payload'>;
 
 export function underCurrentNames<Found extends Named>(candidate: Found, nameNow = currentName): Found {
@@ -64,11 +92,12 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
  * names, the first value of a field stands: or the two would write over each other every time.
  */
 export function currentNamesReader(
-  nameReaderOf: (documentId: string | null) => typeof currentName,
+  draftNames: (documentId: string | null) => ChangedNames,
 ): (candidate: IngestionCandidate) => IngestionCandidate {
   const told = new Map<string, { toldAs: string; fields: string[] }>();
   return (candidate) => {
-    const renamed = underCurrentNames(candidate, nameReaderOf(candidate.documentId));
+    const names = draftNames(candidate.documentId);
+    const renamed = underHeldTitle(underCurrentNames(candidate, nameReader(names)), names);
     const [toldAs, subject] = [identityKey(candidate), `${candidate.runId} ${identityKey(renamed)}`];
     const earlier = told.get(subject);
     const isToldAgain = earlier !== undefined && earlier.toldAs !== toldAs;

@@ -17,7 +17,7 @@ import { graphMirrorsThisSeries, runAct, runUnmirroredAct } from '../../graph/mi
 import type { ReportPromoted } from '../../history/notedWrites';
 import { tryRebuildGraph } from '../../series/GraphRebuilder';
 import { forEachInSlices } from '../../tasks/inSlices';
-import { draftNameReader } from '../reading/earlierNames';
+import { readNamesInBible } from '../reading/earlierNames';
 import type { Adapter } from './adapter';
 import { currentNamesReader } from './currentNames';
 import * as edges from './edgeAdapters';
@@ -179,7 +179,7 @@ export async function runPromotion(
   const summary = emptySummary(batch.length);
   const rebuildsGraph = batch.length >= REBUILD_GRAPH_FROM;
   const act = rebuildsGraph ? runUnmirroredAct : runAct;
-  const underCurrentNames = currentNamesReader(draftNameReader());
+  const underCurrentNames = currentNamesReader(await readNamesInBible(batch.map(({ documentId }) => documentId)));
   for (const [index, { id, candidateType }] of batch.entries()) {
     tell(onProgress, index + 1, batch.length, candidateType);
     try {

@@ -1,18 +1,27 @@
-import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import type { Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
+import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
 import { currentName, latestName } from '../promotion/currentNames';
 import { storedRowOf } from '../promotion/enrichment';
 
-/** What the draft before calls those who have another name in this one. */
+/**
+ * What the oldest draft calls those who have another name since, by the names of all later ones: what the author ruled on
+ * may stem from any of them.
+ */
 export function* namesBefore(documentId: string | null): Steps<ChangedNames> {
-  const [before] = documentId ? listEarlierDrafts(documentId) : [];
-  return documentId && before ? yield* compareNames(documentId, before) : new Map();
+  const drafts = documentId ? [documentId, ...listEarlierDrafts(documentId)].reverse() : [];
+  const oldest = new Map<string, string>();
+  for (const [at, draft] of drafts.slice(1).entries()) {
+    const changed = yield* compareNames(draft, drafts[at] ?? '');
+    for (const [now, was] of changed) oldest.set(now, oldest.get(was) ?? was);
+  }
+  return oldest;
 }
 
 /** Of these, the names that the author has changed in the bible too. */
@@ -29,28 +38,13 @@ export function changedInBible(names: ChangedNames): ChangedNames {
   return new Map([...names].filter(isRenamed));
 }
 
-/**
- * Who is meant today by a name that only a draft has. Where the author has merged Beth into Beth Lane, and renamed her Ros
- * Lane when the draft did, its "Ros" is nobody else.
- */
-export function nameReader(inBible: ChangedNames): typeof currentName {
-  return (kinds, name) => {
-    const now = currentName(kinds, name);
-    const former = underNames(inBible, name);
-    if (now !== name || former === name || kinds.some((kind) => storedRowOf(kind, name))) return now;
-    const through = currentName(kinds, former);
-    return through === former ? name : through;
-  };
-}
-
-/** For many candidates: each draft's names are looked for once. */
-export function draftNameReader(): (documentId: string | null) => typeof currentName {
-  const readers = new Map<string | null, typeof currentName>();
-  return (documentId) => {
-    const reader = readers.get(documentId) ?? nameReader(changedInBible(finishAtOnce(namesBefore(documentId))));
-    readers.set(documentId, reader);
-    return reader;
-  };
+/** The same for each of many drafts. */
+export async function readNamesInBible(
+  documentIds: readonly (string | null)[],
+): Promise<(documentId: string | null) => ChangedNames> {
+  const known = new Map<string | null, ChangedNames>();
+  for (const id of new Set(documentIds)) known.set(id, changedInBible(await finishInSlices(namesBefore(id))));
+  return (documentId) => known.get(documentId) ?? new Map();
 }
 
 export const payloadUnder = (names: ChangedNames, payload: ExtractedItem['payload']): ExtractedItem['payload'] =>
@@ -64,5 +58,5 @@ export function sayFormerName({ candidateType: kind, title }: ExtractedItem, nam
   if (before === title || !isOneOf(MERGE_SUBJECT_KINDS, kind) || storedRowOf(kind, title)) return '';
   const former = currentName([kind], before);
   if (!storedRowOf(kind, former)) return '';
-  return `The draft before has “${former}” in this place. If you rename “${former}” in the bible, what you have ruled on already needs no second review.`;
+  return `An earlier draft has “${former}” in this place. If you rename “${former}” in the bible, what you have ruled on already needs no second review.`;
 }

@@ -11,8 +11,8 @@ import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
-import { currentName, underCurrentNames } from '../promotion/currentNames';
-import { changedInBible, nameReader, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
+import { currentName, nameReader, underCurrentNames } from '../promotion/currentNames';
+import { changedInBible, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
 import { hasLost, isSamePayload, mergePayloads } from './itemMerge';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
