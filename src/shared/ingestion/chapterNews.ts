@@ -4,6 +4,9 @@ import type { DocumentSpineResult, PersistedSpine } from '../types/ingestion/cha
 
 /** What a text that was read has changed in its book, a sentence for each kind of change. */
 
+const leftAsWritten = (titles: string[]): string =>
+  `Written here, and left as you wrote it: ${listTitles(titles)}. Corrections go into the chapter itself.`;
+
 function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedAuthored }: PersistedSpine): string[] {
   const isFirst = chaptersUpdated + chaptersSkippedAuthored + news.leftOut.length === 0;
   if (isFirst) return [`“${bookTitle}” has ${counted(news.new.length, 'new chapter')}.`];
@@ -15,8 +18,7 @@ function changesOf({ news, bookTitle, isDraft, chaptersUpdated, chaptersSkippedA
       `${counted(news.stillNamed, 'mention')} of a cut number stayed in reveals, payoffs, arcs or drafts. Have another look there.`,
     news.moved.length > 0 && `Moved, as in the text: ${listTitles(news.moved)}.`,
     news.kept.length > 0 && `This text is a part of the book. What it lacks stays as it is: ${listTitles(news.kept)}.`,
-    news.leftOut.length > 0 &&
-      `Written here, and left as you wrote it: ${listTitles(news.leftOut)}. Corrections go into the chapter itself.`,
+    news.leftOut.length > 0 && leftAsWritten(news.leftOut),
   ].filter((sentence) => sentence !== false);
 }
 
@@ -24,6 +26,7 @@ export function chapterNews(result?: DocumentSpineResult | null): string[] {
   const long = result?.unusuallyLong ?? [];
   const doubts = long.length > 0 ? [`Unusually long, so a heading may be missing there: ${listTitles(long)}.`] : [];
   if (result?.persisted) return [...changesOf(result.persisted), ...doubts];
+  if (result?.writtenHere?.length) return [leftAsWritten(result.writtenHere)];
   if (!result?.isWaiting) return [];
   const wayOut = 'Choose More, then Detect chapters, to take them over as they were found.';
   return [

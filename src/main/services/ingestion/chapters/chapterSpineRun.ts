@@ -7,10 +7,13 @@ import type {
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import { inTransaction } from '../../../db/database';
 import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../../db/queries/facts/documents';
+import { listBooks } from '../../../db/queries/sections/books';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
+import { readWrittenHere, type WrittenChapter } from './chapterSpine/readChapters';
 import { findOtherDrafts, isManuscript, tellsMostOf } from './revisions';
+import { countShared, sentencesOf } from './sharedSentences';
 
 /** Brings the books in step with their texts. All of it waits between texts, so the caller pins it to its series. */
 
@@ -27,6 +30,17 @@ const resultOf = (
 /** Whether the book shows this very text. */
 export const isInBook = (documentId: string): boolean =>
   getDocument(documentId)?.replacedBy === null && getChapterStarts(documentId).length > 0;
+
+/** Of a text without headings that a book could follow: the chapters written here that it tells most of. */
+function listWrittenIn({ content }: StoredDocument): string[] {
+  const sentences = sentencesOf(content);
+  const isTold = (written: WrittenChapter): boolean =>
+    written.inBook && countShared(written.sentences, sentences) * 2 > written.sentences.size;
+  return listBooks()
+    .flatMap(({ id }) => readWrittenHere(id))
+    .filter(isTold)
+    .flatMap(({ titles }) => titles);
+}
 
 /**
  * Has the book follow a text that was just read. Null for what makes no book. Where the headings leave a doubt, the author
@@ -51,7 +65,8 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
       setReplacedBy([documentId], null);
     });
   }
-  return { ...resultOf(document, spine, null), isWaiting: hasChapters && !isInBook(documentId) };
+  const isWaiting = hasChapters && !isInBook(documentId);
+  return { ...resultOf(document, spine, null), isWaiting, writtenHere: hasChapters ? [] : listWrittenIn(document) };
 }
 
 async function detectAndPersist(document: StoredDocument): Promise<DocumentSpineResult> {

@@ -149,7 +149,8 @@ export function useRuns(banner: Banner, list: { refresh(): void; clearTicks(): v
     identityLine: promotionLine ?? sortOut.data,
     runFunnelWith,
     async packetsRead(): Promise<void> {
-      conclude('What your AI found waits below.');
+      const { matching } = await taleweft.ingestion.listCandidates({ status: 'pending' });
+      conclude(matching > 0 ? 'What your AI found waits below.' : 'Your AI found nothing that waits for you.');
       await reloadBooks();
     },
     doConsolidate,
