@@ -48,7 +48,7 @@ export interface ChapterNews {
   moved: string[];
   /** The text lacks more than it has: it is a part of the book, and these stay as they are. */
   kept: string[];
-  /** They repeat what was written here. */
+  /** The book goes on showing what was written here in their place. */
   leftOut: string[];
   /** How many reveals, payoffs, points and drafts still name a cut chapter by its number. */
   stillNamed: number;

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { finishAtOnce } from '../../../../../shared/common/steps';
 import { hasAuthoredBody } from '../../../../../shared/sections/sectionBody';
 import type { ChapterNews, DetectedChapter, PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
@@ -86,7 +87,10 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
     if (stored) {
       moveToText(documentId, chapter, stored);
       if (stored.row.documentId !== documentId) revised.push({ before: stored.row, now: chapter });
-      return placeOf(stored.row.id);
+      const place = placeOf(stored.row.id);
+      const hers = written.find(({ id }) => id === place);
+      if (hers && !isDeepStrictEqual(hers.sentences, chapter.sentences)) leftOut.push(title);
+      return place;
     }
     const twin = findAlike(chapter, written);
     if (twin) {
