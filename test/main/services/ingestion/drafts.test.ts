@@ -357,6 +357,7 @@ test('what she made of a chapter stays with it in every draft', async () => {
   setSectionIntent(idOf('Storm'), 'They quarrel.');
   renameSection(idOf('Tower'), 'The Light');
   updateSectionBody(idOf('Mill'), 'Her own words.');
+  updateSectionBody(idOf('Ledger'), `${getSection(idOf('Ledger'))?.body} No.`);
   const darker = spawnVariant(idOf('Ford'), 'darker').id;
   placeSectionInBook(darker);
   updateSectionBody(darker, 'A darker ford.');
@@ -366,7 +367,7 @@ test('what she made of a chapter stays with it in every draft', async () => {
   const ids = new Map(['Storm', 'The Light', 'Mill', 'Ford', 'Ledger'].map((title) => [title, idOf(title)]));
 
   const news = await read(novel('Storm 2', 'Ledger', 'Tower 2', 'Mill 2', 'Ford 2'));
-  expect(news?.leftOut).toEqual(['Mill', 'Ford']);
+  expect(news?.leftOut).toEqual(['Ledger', 'Mill', 'Ford']);
   expect(told()).toEqual(['Storm 2', 'Typed here', 'Ledger', 'Tower 2', 'Her own words', 'A darker ford']);
   for (const [title, id] of ids) expect(idOf(title)).toBe(id);
   expect(getSection(idOf('Storm'))?.intent).toBe('They quarrel.');
