@@ -14,6 +14,10 @@ export const SUBJECT_NOUN: Record<MergeSubjectKind, string> = {
   prop: 'prop',
 };
 
+/** A merge takes the name as a mistake, so a search for it would find nobody. */
+export const keepMergedName = (survivor: string): string =>
+  `If the story uses the merged name too, add it to “${survivor}” under “Other names”.`;
+
 export const MERGE_CARRIES = 'facts, citations, scene appearances, pictures and variants';
 
 export const ABSORB_WORDS: Record<TriageKind, { theyAre: string }> = {

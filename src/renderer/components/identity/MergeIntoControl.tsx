@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { MERGE_CARRIES, SUBJECT_NOUN } from '../../../shared/identity/identityWords';
+import { keepMergedName, MERGE_CARRIES, SUBJECT_NOUN } from '../../../shared/identity/identityWords';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import { useAction } from '../../hooks/useAction';
 import { useMayCloseEditor } from '../../hooks/useUnsavedParts';
@@ -57,7 +57,7 @@ function MergeForm({ kind, currentName, candidates, onMerge, close }: MergeIntoP
       />
       {target && (
         <Note>
-          {`Merging moves “${currentName}”’s ${MERGE_CARRIES} onto “${target}” and removes this row. Values it has and “${target}” does not are filled in; tags are combined; where the two disagree, “${target}”’s value stands and this one is kept on record. It can be undone from the Identity screen.`}
+          {`Merging moves “${currentName}”’s ${MERGE_CARRIES} onto “${target}” and removes this row. Values it has and “${target}” does not are filled in; tags are combined; where the two disagree, “${target}”’s value stands and this one is kept on record. It can be undone from the Identity screen. ${keepMergedName(target)}`}
         </Note>
       )}
       <Failure sentence={merge.failure} />

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { keepMergedName } from '../../../../shared/identity/identityWords';
 import { type CardChoices, viewCard } from '../../../../shared/identity/queueChoices';
 import { glossOf, KIND_WORDS } from '../../../../shared/identity/queueWords';
 import type { IdentityQueueGroup } from '../../../../shared/types/identity/identity';
@@ -112,7 +113,9 @@ export function GroupCard({
               <Button small tone="quiet" onClick={clearTicks}>{`Clear selection (${ticked.length})`}</Button>
             )}
           </Toolbar>
-          {losers === 0 && <Note>To merge, tick the names that also mean "{canonical}".</Note>}
+          <Note>
+            {losers === 0 ? `To merge, tick the names that also mean "${canonical}".` : keepMergedName(canonical)}
+          </Note>
           <Failure sentence={ruling.failure} />
           {kind === 'character' && (
             <Note>
