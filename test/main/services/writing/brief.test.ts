@@ -114,16 +114,17 @@ test('what the reader learns after this chapter is told, and marked, of everybod
     upsertFact({ ...fact, field: 'role', ...proposal });
   }
   upsertSecretProfile({ name: 'The drowning', content: 'It was murder.', keeper: 'A' });
-  const secret = { subjectKind: 'secret', subjectRef: 'The drowning', field: 'content' } as const;
+  const secret = { subjectKind: 'secret', subjectRef: 'The drowning' } as const;
   const told = { origin: 'revealed', confidence: 'high', evidence: [text.cite('murder')] } as const;
-  upsertFact({ ...secret, ...told, assertedValue: 'It was murder.' });
+  upsertFact({ ...secret, ...told, field: 'content', assertedValue: 'It was murder.' });
+  upsertFact({ ...secret, ...told, field: 'keeper', assertedValue: 'A' });
   const options = { ...DEFAULT_BRIEF_OPTIONS, selection: [{ kind: 'secret' as const, ref: 'The drowning' }] };
   const cast = (chapterId: string) => assembleBriefFor(chapterId, null, options).text;
   const mark = '(the reader learns this only in chapter 2)';
   expect(cast(id)).toContain(`- **occupation**: salter\n- **role**: the murderer _${mark}_\n`);
   expect(cast(id).match(/_\(the reader learns this only in chapter 2\)_/g)).toHaveLength(12);
   expect(cast(id)).toContain(`#### M\nthe murderer ${mark} · salter\n`);
-  expect(cast(id)).toContain(`The drowning: It was murder. ${mark} Kept by A.`);
+  expect(cast(id)).toContain(`The drowning: It was murder. ${mark} Kept by A ${mark}.`);
   expect(cast(last)).not.toContain('learns this only');
   expect(cast(last), 'a scene without a synopsis').toContain('\n- **The find**\n');
 });

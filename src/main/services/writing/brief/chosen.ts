@@ -24,11 +24,11 @@ const secretBody = ({ content, keeper, keptFrom, knownBy, stakes, revelation }: 
   joinFilled(
     [
       marked('content', content),
-      ifFilled('Kept by ', keeper, '.'),
+      ifFilled('Kept by ', marked('keeper', keeper), '.'),
       ifFilled('Kept from ', keptFrom.join(', '), '.'),
       ifFilled('Known by ', knownBy.join(', '), '.'),
-      ifFilled('Stakes: ', stakes),
-      ifFilled('How it comes out: ', revelation),
+      ifFilled('Stakes: ', marked('stakes', stakes)),
+      ifFilled('How it comes out: ', marked('revelation', revelation)),
     ],
     ' ',
   );
