@@ -4,7 +4,7 @@ import type { AuditFinding, AuditResult, CrossVariantCause } from '../types/audi
 
 /** Tells a difference between two realities from a contradiction inside one. A tag never hides a finding. */
 
-export type AuditAxis = 'event' | 'location' | 'character';
+export type AuditAxis = 'event' | 'location' | 'character' | 'persona';
 
 export interface VariantAxes {
   groups(axis: AuditAxis): readonly string[][];

@@ -49,6 +49,10 @@ function danglingEdge(edge: Edge, labels: ReadonlyMap<string, string>, axes: Var
   };
 }
 
+/** A second face needs no ties of its own: it is linked to the person who wears it. */
+const isFace = ({ id, type }: Node, axes: VariantAxes): boolean =>
+  type === 'Character' && axes.groupOf('persona', splitNodeId(id).key) !== undefined;
+
 function orphan({ id, label, type }: Node, axes: VariantAxes): StructuralFinding {
   const axis = AXIS_FOR_TYPE.get(type);
   return {
@@ -86,7 +90,9 @@ export function* auditStructureInSteps(graph: AuditedGraph, axes: VariantAxes): 
   yield;
   return withCounts(STRUCTURAL_FINDING_KINDS, [
     ...findings,
-    ...nodes.filter(({ id, type }) => ORPHAN_TYPES.has(type) && !tied.has(id)).map((node) => orphan(node, axes)),
+    ...nodes
+      .filter((node) => ORPHAN_TYPES.has(node.type) && !tied.has(node.id) && !isFace(node, axes))
+      .map((node) => orphan(node, axes)),
     ...setups.filter(({ payoff }) => payoff.trim() === '').map(unpaidSetup),
   ]);
 }

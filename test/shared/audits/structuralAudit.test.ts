@@ -9,7 +9,7 @@ const knows = (from: string, to: string) => {
 const setup = (setup: string, payoff: string) => ({ setup, payoff, introduced: 'chapter 1', payoffEpisode: '0' });
 
 test('ties to nobody, records without ties and setups without a payoff', () => {
-  const people = ['Ada', 'Ben', 'Cy', 'Di: the elder', 'Ed'].map((name) => node('Character', name));
+  const people = ['Ada', 'Ben', 'Cy', 'Di: the elder', 'Ed', 'The Fox'].map((name) => node('Character', name));
   const audit = auditStructure(
     {
       nodes: [...people, node('StoryArc', 'Ed'), node('Prop', 'Key')],
@@ -17,7 +17,10 @@ test('ties to nobody, records without ties and setups without a payoff', () => {
       danglingEdges: [knows('Cy', 'Ed (young)'), knows('Gone', 'Ada'), knows('Gone', 'Lost')],
       setups: [setup('A gun', ' '), setup('A ring', 'It is found.')],
     },
-    axesOf([['character', [['Ed', 'Ed (young)']]]]),
+    axesOf([
+      ['character', [['Ed', 'Ed (young)']]],
+      ['persona', [['Ada', 'The Fox']]],
+    ]),
   );
   expect(audit.findings.map((one) => [one.id, one.title, one.nodeId, one.crossVariant?.cause])).toEqual([
     ['dangling-edge|Cy>Ed (young)', 'Cy —KNOWS→ Ed (young)', 'Character:Cy', 'variant-sibling'],

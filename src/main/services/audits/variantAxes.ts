@@ -5,7 +5,7 @@ import { listVariantLinks } from '../../db/queries/records/variants/entityVarian
 
 /** Two variants of a character are two movers, so their link says nothing about where either may be. */
 const POSITIONAL_AXES = ['event', 'location'] as const;
-const STRUCTURAL_AXES = ['character', 'location'] as const;
+const STRUCTURAL_AXES = ['character', 'location', 'persona'] as const;
 
 /** Shows that an audit loads its axes once, and not once a finding. */
 export const crossVariantInstrumentation = { loads: 0 };
