@@ -169,6 +169,8 @@ export interface BriefEvent {
   participants: string[];
   origin: 'author' | 'manuscript';
   locations: string[];
+  /** The later chapter in which its scene is told, as of a fact. */
+  toldIn?: string | undefined;
 }
 
 export interface BriefChosenRow {

@@ -1,18 +1,23 @@
 import { selectedRefsOfKind } from '../../../../shared/records/briefSelection';
-import { isAuthoredEvent, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import {
+  isAuthoredEvent,
+  type StoryEvent,
+  type StoryEventWithChapter,
+} from '../../../../shared/types/timeline/timeline';
 import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
+import type { LaterEvent } from './laterTellings';
 import { applyTicks, collectedLists } from './ticks';
 
-const toBriefEvent = ({ id, seqIndex, title, description, timeAnchor, participants }: StoryEvent): BriefEvent => ({
+const toBriefEvent = ({ id, seqIndex, title, description, timeAnchor, participants }: StoryEvent) => ({
   ...{ seqIndex, title, description, timeAnchor },
   participants: participants.map(({ entityRef }) => entityRef),
-  origin: isAuthoredEvent(id) ? 'author' : 'manuscript',
+  origin: isAuthoredEvent(id) ? ('author' as const) : ('manuscript' as const),
   locations: participants.filter(({ entityKind }) => entityKind === 'location').map(({ entityRef }) => entityRef),
 });
 
 /** The chapter's events, or the ticked ones. What the author has placed and not confirmed is never carried. */
-export function gatherEvents(chapterId: string, { selection, explicitOnly }: BriefOptions) {
+export function gatherEvents(chapterId: string, { selection, explicitOnly }: BriefOptions, laterChapterOf: LaterEvent) {
   const all = listEventsWithChapter();
   const byId = new Map(all.map((event) => [event.id, event]));
   const isProvisional = (id: string) => isAuthoredEvent(id) && byId.get(id)?.uncertain === true;
@@ -34,5 +39,11 @@ export function gatherEvents(chapterId: string, { selection, explicitOnly }: Bri
     derivedFrom: derived.length > 0 ? 'chapters' : 'none',
     withheld: [...withheld].map((ref) => ({ ref, label: labelOf(ref) })),
   };
-  return { events: events.map(toBriefEvent), notices: notice ? [notice] : [], collected };
+  const toldElsewhere = (event: StoryEventWithChapter) =>
+    event.chapterId === chapterId ? undefined : laterChapterOf(event);
+  return {
+    events: events.map((event): BriefEvent => ({ ...toBriefEvent(event), toldIn: toldElsewhere(event) })),
+    notices: notice ? [notice] : [],
+    collected,
+  };
 }

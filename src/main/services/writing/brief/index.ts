@@ -78,10 +78,10 @@ function* briefSteps(
     written,
   );
 
-  const laterAmong = laterTellings(section?.bookId ?? '', order, slot);
-  const cast = yield* gatherCast(cited, options, laterAmong);
-  const events = gatherEvents(chapterId, options);
-  const chosen = gatherChosen(options, laterAmong);
+  const later = laterTellings(section?.bookId ?? '', order, slot);
+  const cast = yield* gatherCast(cited, options, later.ofFacts);
+  const events = gatherEvents(chapterId, options, later.ofEvent);
+  const chosen = gatherChosen(options, later.ofFacts);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);
   const decisions = identityDecisions();

@@ -1,10 +1,17 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { assembleEvents, isAudienceExposure } from '../../../../shared/disclosure/assembly';
+import {
+  type EventToPlace,
+  resolveTimelinePosition,
+  type SceneStart,
+} from '../../../../shared/disclosure/timelinePositions';
 import { createToldOrder } from '../../../../shared/disclosure/toldOrder';
 import { chapterInWords } from '../../../../shared/disclosure/words';
+import type { DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
 import type { ArrangementSlot, ReadingOrder } from '../../../../shared/types/sections/arrangement';
 import { listChapterPlaces } from '../../../db/queries/disclosure/chapterPlaces';
 import { listCitationsOf, listFormerCitations } from '../../../db/queries/disclosure/citedFacts';
+import { listSceneStarts } from '../../../db/queries/disclosure/eventPlaces';
 import { listDisclosuresForFacts } from '../../../db/queries/disclosure/factDisclosures';
 
 /**
@@ -13,29 +20,44 @@ import { listDisclosuresForFacts } from '../../../db/queries/disclosure/factDisc
  */
 export type LaterTellings = (facts: readonly { id: string; formerValue?: string }[]) => ReadonlyMap<string, string>;
 
+/** The same of an event, by where its scene is told. */
+export type LaterEvent = (event: EventToPlace) => string | undefined;
+
 /** What stands outside the order is told after all of it. */
 export function laterTellings(
   bookId: string,
   { slots, name }: ReadingOrder,
   slot: ArrangementSlot | undefined = slots.at(-1),
-): LaterTellings {
-  if (!slot) return () => new Map();
+): { ofFacts: LaterTellings; ofEvent: LaterEvent } {
+  if (!slot) return { ofFacts: () => new Map(), ofEvent: () => undefined };
   const ordinals = Object.fromEntries(slots.map(({ chapterId, position }) => [chapterId, position]));
   const told = createToldOrder(listChapterPlaces(), { bookId, ordinals, name });
   const end = { rung: 'chapter', ref: slot.chapterId, offset: Number.MAX_SAFE_INTEGER } as const;
-  return (facts) => {
+  function chapterIfLater(position: DisclosurePosition): string | undefined {
+    const comparison = told.compare(position, end);
+    return comparison.ordered && comparison.result === 1 ? chapterInWords(position.ref, told) : undefined;
+  }
+
+  let sceneByName: ReadonlyMap<string, SceneStart> | undefined;
+  function ofEvent(event: EventToPlace): string | undefined {
+    sceneByName ??= new Map(listSceneStarts().map((scene) => [scene.name, scene]));
+    const { position } = resolveTimelinePosition(event, { bookId, sceneByName, told });
+    return position ? chapterIfLater(position) : undefined;
+  }
+
+  function ofFacts(facts: Parameters<LaterTellings>[0]): ReturnType<LaterTellings> {
     const former = facts.flatMap(({ id, formerValue: value }) => (value === undefined ? [] : [{ id, value }]));
     const current = facts.filter(({ formerValue }) => formerValue === undefined).map(({ id }) => id);
     const cited = [...listCitationsOf(current), ...listFormerCitations(former)];
     const exposures = assembleEvents(cited, listDisclosuresForFacts(facts.map(({ id }) => id)), told);
-    const ofFacts = groupBy(exposures.filter(isAudienceExposure), ({ factId }) => factId);
+    const exposuresOf = groupBy(exposures.filter(isAudienceExposure), ({ factId }) => factId);
     const later = new Map<string, string>();
-    for (const [factId, events] of ofFacts) {
+    for (const [factId, events] of exposuresOf) {
       const first = told.earliest(events.map(({ position }) => position));
-      if (!first) continue;
-      const comparison = told.compare(first, end);
-      if (comparison.ordered && comparison.result === 1) later.set(factId, chapterInWords(first.ref, told));
+      const toldIn = first && chapterIfLater(first);
+      if (toldIn) later.set(factId, toldIn);
     }
     return later;
-  };
+  }
+  return { ofFacts, ofEvent };
 }

@@ -24,6 +24,7 @@ import {
   ifFilled,
   joinFilled,
   labelled,
+  laterMark,
   strong,
   verbatim,
 } from './markup';
@@ -132,7 +133,8 @@ export function beforeBlock(chapters: BriefPriorChapter[], hasTarget: boolean, f
 function eventLine(event: BriefEvent, format: BriefFormat): string {
   const { participants, locations } = event;
   const when = event.timeAnchor?.trim() ? ` (${event.timeAnchor})` : '';
-  const what = `${strong(event.title.trim(), format)}${when}${ifFilled(': ', event.description)}`;
+  const later = event.toldIn ? ` ${laterMark(event.toldIn)}` : '';
+  const what = `${strong(event.title.trim(), format)}${when}${ifFilled(': ', event.description)}${later}`;
   if (event.origin === 'manuscript') return `${what}${ifFilled(' — ', participants.join(', '))}`;
   const figures = participants.filter((name) => !locations.includes(name));
   const who = joinFilled([figures.join(', '), ifFilled('at ', locations.join(', '))], '; ');
