@@ -5,7 +5,7 @@ import { CARRIED_SITES, kindFilterOf, PROFILE_TABLE, SITES } from '../../../../s
 import type { DeletedRowRecord, FilledColumn, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { FACTS } from '../../../db/queries/identity/namedFacts';
 import { axesOf, CONTAINMENTS } from '../../../db/queries/identity/pairRows';
-import { type Decision, foldedIntoMovedFact, perDecision } from './entanglement';
+import { type Decision, perDecision } from './decisions';
 import { changesKey, deletesFact } from './merge';
 
 /** Decisions may be undone in any order, as long as none that stays has built on the one that goes. */
@@ -149,6 +149,14 @@ function removesFactOf({ payload: { deletedRows } }: Decision, later: Decision):
   const needed = new Set(deletedRows.map(({ row }) => row.fact_id));
   return later.payload.factOps.some((op) => deletesFact(op) && needed.has(op.losingFactId));
 }
+
+const movedFactIds = perDecision(
+  ({ payload }) => new Set(payload.factOps.filter((op) => op.winningFactId === null).map((op) => op.losingFactId)),
+);
+
+/** The first of the other's facts that was folded into one which the target had brought along. */
+export const foldedIntoMovedFact = (target: Decision, other: Decision) =>
+  other.payload.factOps.find(({ winningFactId }) => winningFactId && movedFactIds(target).has(winningFactId));
 
 /** The names that have to be where the decision left them. */
 function namesNeededBy({ verdict, losingRef, canonicalRef, payload }: Decision): string[] {

@@ -2,15 +2,12 @@ import {
   DECISIONS_SHOWN,
   type IdentityDecisionRow,
   type RollbackResult,
-  VERDICTS,
   type Verdict,
 } from '../../../../shared/types/identity/identity';
 import type { WholeFact } from '../../../../shared/types/identity/identityLedger';
 import { recordIdentityWrite } from '../../../db/queries/identity/identityHistory';
 import {
   deleteLedgerEntry,
-  listLedgerEntries,
-  listLedgerEntriesAfter,
   listLedgerEntriesSince,
   listNewestLedgerEntries,
 } from '../../../db/queries/identity/ledger';
@@ -30,16 +27,9 @@ import {
   setVariantReason,
 } from '../../../db/queries/records/variants/variantReasons';
 import { reclaimSetAside } from '../../history/setAside';
-import {
-  cannotRollBack,
-  type Decision,
-  findEntanglement,
-  findOtherHalf,
-  isSameDecision,
-  readDecision,
-} from './entanglement';
-import { findLaterDependant } from './laterDecisions';
-import { nameTakenRefusal, restoreProfiles, revertRowOps, survivorGoneRefusal, undoMerge } from './undoMerge';
+import { type Decision, isSameDecision, readDecision } from './decisions';
+import { restoreProfiles, revertRowOps, undoMerge } from './undoMerge';
+import { cannotRollBack, selectUndoable, undoStateOf } from './undoRefusals';
 
 type Undo = (decision: Decision, result: RollbackResult) => void;
 
@@ -117,42 +107,6 @@ const UNDO: Record<Verdict, Undo> = {
   persona: undoPersona,
 };
 
-function assertUndoableAlone(runId: string, losingRef: string): void {
-  const run = listLedgerEntries(runId).map(readDecision);
-  const target = run.find((decision) => decision.losingRef === losingRef);
-  if (!target) throw new Error(`no decision for "${losingRef}" in run ${runId}`);
-  const entanglement = findEntanglement(run, target);
-  if (entanglement) throw new Error(`cannot undo this decision alone — ${entanglement}`);
-}
-
-function assertKnownVerdict(decision: Decision): void {
-  if (VERDICTS.includes(decision.verdict as Verdict)) return;
-  throw cannotRollBack(
-    decision,
-    `carries an unrecognised verdict "${decision.verdict}" — rollback has no branch for it, and treating it as a merge would replay a payload this decision never wrote.`,
-  );
-}
-
-function builtOnRefusal(decision: Decision, laterDecisions: readonly Decision[]): Error | null {
-  const later = findLaterDependant(decision, laterDecisions);
-  if (!later) return null;
-  const first = `the later decision on "${later.losingRef}" (run ${later.runId})`;
-  return cannotRollBack(decision, `would put back what ${first} has changed since. Undo that one first.`);
-}
-
-/** Refuses when a decision that is to stay builds on one of these. */
-function assertNothingBuildsOn(selection: Decision[]): void {
-  const [oldest] = selection;
-  if (!oldest) return;
-  const staying: Decision[] = [];
-  for (const entry of [oldest, ...listLedgerEntriesAfter(oldest)].reverse()) {
-    const selected = selection.find((decision) => isSameDecision(decision, entry));
-    const refusal = selected && builtOnRefusal(selected, staying);
-    if (refusal) throw refusal;
-    if (!selected) staying.unshift(readDecision(entry));
-  }
-}
-
 function rollbackMergesUnrecorded(runId: string, selection: Decision[]): RollbackResult {
   const result: RollbackResult = {
     runId,
@@ -175,27 +129,12 @@ function rollbackMergesUnrecorded(runId: string, selection: Decision[]): Rollbac
  * them or none. The graph is the caller's.
  */
 export function rollbackMerges(runId?: string | null, losingRef?: string | null): RollbackResult {
-  if (runId != null && losingRef != null) assertUndoableAlone(runId, losingRef);
-  const selection = listLedgerEntries(runId, losingRef).map(readDecision);
-  selection.toReversed().forEach(assertKnownVerdict);
-  assertNothingBuildsOn(selection);
+  const selection = selectUndoable(runId, losingRef);
   const names = [...new Set(selection.flatMap((decision) => [decision.losingRef, decision.canonicalRef]))];
   const decidedBy = selection.some((decision) => decision.decidedBy === 'human') ? 'human' : 'tool';
   return recordIdentityWrite(names.filter(Boolean), { decidedBy, act: 'merge undone' }, () =>
     rollbackMergesUnrecorded(runId ?? '(all)', selection),
   );
-}
-
-/** What would refuse to undo an act of two halves. Its newest half is undone first, and meets the records as they are. */
-function runRefusal(ledger: readonly Decision[], runId: string): Error | null {
-  const run = ledger.filter((decision) => decision.runId === runId);
-  for (const decision of run.toReversed()) {
-    const later = ledger.slice(ledger.indexOf(decision) + 1).filter((other) => other.runId !== runId);
-    const refusal = builtOnRefusal(decision, later);
-    if (refusal) return refusal;
-  }
-  const newest = run.at(-1);
-  return newest ? (nameTakenRefusal(newest) ?? survivorGoneRefusal(newest)) : null;
 }
 
 /** The newest decisions, each with the sentence that would refuse to undo it alone, or with its run where it is half. */
@@ -204,15 +143,7 @@ export function listIdentityDecisions(limit = DECISIONS_SHOWN): IdentityDecision
   const ledger = listLedgerEntriesSince(listed.map(({ runId }) => runId)).map(readDecision);
   return listed.map((entry) => {
     const { payloadJson: _, ...shown } = entry;
-    const at = ledger.findIndex((decision) => isSameDecision(decision, entry));
-    const target = ledger[at] as Decision;
-    // A tool's run may hold hundreds of merges; an author's is one act.
-    const undoneWithRun = target.decidedBy === 'human' && findOtherHalf(ledger, target) !== undefined;
-    const undoBlocked = undoneWithRun
-      ? runRefusal(ledger, target.runId)?.message
-      : (findEntanglement(ledger, target) ??
-        (builtOnRefusal(target, ledger.slice(at + 1)) ?? nameTakenRefusal(target) ?? survivorGoneRefusal(target))
-          ?.message);
-    return { ...shown, undoBlocked: undoBlocked ?? null, undoneWithRun };
+    const target = ledger.find((decision) => isSameDecision(decision, entry)) as Decision;
+    return { ...shown, ...undoStateOf(target, ledger) };
   });
 }

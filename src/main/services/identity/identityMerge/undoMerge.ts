@@ -15,10 +15,11 @@ import {
   valuesOf,
 } from '../../../db/queries/identity/tableRows';
 import { renamePlace } from '../../../db/queries/map/placeMoves';
-import { deletedNoteOf, returnSetAside, setAsideDeleted } from '../../history/setAside';
-import { cannotRollBack, type Decision } from './entanglement';
+import { returnSetAside, setAsideDeleted } from '../../history/setAside';
+import type { Decision } from './decisions';
 import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
 import { moveName } from './nameMoves';
+import { nameTakenRefusal, survivorGoneRefusal } from './undoRefusals';
 
 const ARCHIVE = 'superseded_records';
 
@@ -30,38 +31,6 @@ function revertFilledColumns({ subjectKind, canonicalRef: name, payload }: Decis
     const cell = rowOf(table, { name })?.[filled.column];
     if (typeof cell === 'string') updateRows(table, { name }, { [filled.column]: revertCell(cell, filled) });
   }
-}
-
-/** The refusal to put a record back while another one has its name. */
-export function nameTakenRefusal(decision: Decision): Error | null {
-  const { verdict, subjectKind, losingRef: name, payload } = decision;
-  // A name without a record gave its facts away in a merge, and a record that has it since would get them back.
-  const returns = payload.profileRow || verdict === 'merge';
-  const holder = returns ? rowOf(PROFILE_TABLE[subjectKind], { name }) : null;
-  if (!holder || JSON.stringify(holder) === JSON.stringify(payload.profileRow)) return null;
-  return cannotRollBack(
-    decision,
-    `would write over the ${subjectKind} that has that name now. Rename or delete that record first.`,
-  );
-}
-
-/**
- * The refusal to undo a merge or a rename whose record has been deleted since: what hung on it went along, and another
- * may have its name by now. Its History tells where it is.
- */
-export function survivorGoneRefusal(decision: Decision): Error | null {
-  const { verdict, subjectKind: kind, canonicalRef: name, payload } = decision;
-  if (verdict !== 'merge' || !payload.profileRow) return null;
-  const moved = payload.rowOps.find(({ table }) => table === 'record_saves');
-  const [filedUnder = name] = moved ? valuesOf('record_saves', 'subject_ref', moved.keyAfter) : [];
-  const isReplaced = filedUnder !== name;
-  if (payload.seededCanonical) {
-    const why = `was renamed to "${name}" and deleted since, and another record has that name now.`;
-    return isReplaced ? cannotRollBack(decision, why) : null;
-  }
-  const isGone = !hasRow(PROFILE_TABLE[kind], { name }) && deletedNoteOf(kind, name) !== null;
-  const why = `was merged into "${name}", which has been deleted since. Bring that record back first.`;
-  return isReplaced || isGone ? cannotRollBack(decision, why) : null;
 }
 
 /** Puts the losing record back, and takes from the kept one what it had gained. */
