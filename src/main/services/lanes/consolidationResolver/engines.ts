@@ -5,7 +5,14 @@ import { resolveApiKey } from '../../ai/apiKey';
 import type { KeyedAsk } from '../../ai/batchRun';
 import { logCharsPerToken, type OnResult } from '../../ai/ollama/localLane';
 import { claudeClient } from '../../ai/providerClients';
-import { answerReader, askClaudeBatch, askGeminiBatch, type BatchAnswer, requireSomeAnswer } from '../batchRequest';
+import {
+  answerReader,
+  askClaudeBatch,
+  askGeminiBatch,
+  type BatchAnswer,
+  type LaneBatch,
+  requireSomeAnswer,
+} from '../batchRequest';
 import { extractionModel, requireGeminiKey } from '../laneRequest';
 import { type LocalEngineOptions, listFailures, runLocalPass } from '../localPass';
 import { type ClusterResolution, type ConsolidationCluster, toResolution } from './clusters';
@@ -43,45 +50,46 @@ export function readBatchAnswer({ key, answer, cut }: BatchAnswer): ClusterResol
   return unresolved(key);
 }
 
+async function resolveInBatch(
+  clusters: readonly ConsolidationCluster[],
+  book: BookContext,
+  onResult: OnResult<ClusterResolution> | undefined,
+  send: (batch: Omit<LaneBatch, 'model'>) => Promise<BatchAnswer[]>,
+): Promise<ClusterResolution[]> {
+  if (clusters.length === 0) return [];
+  const { onAnswer, readAll } = answerReader(readBatchAnswer, onResult);
+  return readAll(requireSomeAnswer(label, await send({ label, asks: asksFor(clusters, book), onAnswer })));
+}
+
 export class SonnetBatchResolver implements EntityResolver {
   readonly model = extractionModel('anthropic');
 
   constructor(private readonly client: Anthropic = claudeClient()) {}
 
-  async resolve(
+  resolve(
     clusters: readonly ConsolidationCluster[],
     book: BookContext,
     onResult?: OnResult<ClusterResolution>,
   ): Promise<ClusterResolution[]> {
-    if (clusters.length === 0) return [];
-    const { onAnswer, readAll } = answerReader(readBatchAnswer, onResult);
-    const answers = await askClaudeBatch(this.client, {
-      label,
-      model: this.model,
-      asks: asksFor(clusters, book),
-      onAnswer,
-    });
-    return readAll(requireSomeAnswer(label, answers));
+    const { client, model } = this;
+    return resolveInBatch(clusters, book, onResult, (batch) => askClaudeBatch(client, { ...batch, model }));
   }
 }
 
 export class GeminiEntityResolver implements EntityResolver {
   constructor(private readonly apiKey = resolveApiKey('google')) {}
 
-  async resolve(
+  resolve(
     clusters: readonly ConsolidationCluster[],
     book: BookContext,
     onResult?: OnResult<ClusterResolution>,
   ): Promise<ClusterResolution[]> {
-    if (clusters.length === 0) return [];
-    const { onAnswer, readAll } = answerReader(readBatchAnswer, onResult);
-    const answers = await askGeminiBatch(requireGeminiKey(this.apiKey), `consolidate ${book.title}`, {
-      label,
-      model: extractionModel('google'),
-      asks: asksFor(clusters, book),
-      onAnswer,
-    });
-    return readAll(requireSomeAnswer(label, answers));
+    return resolveInBatch(clusters, book, onResult, (batch) =>
+      askGeminiBatch(requireGeminiKey(this.apiKey), `consolidate ${book.title}`, {
+        ...batch,
+        model: extractionModel('google'),
+      }),
+    );
   }
 }
 
