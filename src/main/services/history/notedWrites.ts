@@ -8,6 +8,7 @@ import {
   runInSeriesContext,
   withUnsyncedCommits,
 } from '../../db/database';
+import type { ListedKind } from '../../db/queries/common/recordTables';
 import { provenanceOfCandidate } from '../../db/queries/facts/textProvenance';
 import {
   anySaveUnder,
@@ -19,7 +20,7 @@ import {
   listHistoryEnds,
   listNewestSavesAfter,
 } from '../../db/queries/history/recordSaves';
-import { type ListedKind, namesIn, takeRecordSnapshot } from '../../db/queries/history/recordSnapshot';
+import { namesIn, takeRecordSnapshot } from '../../db/queries/history/recordSnapshot';
 import { differingFields, fieldsOf, recordSave } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import type { TransactionJob } from '../../db/transaction';

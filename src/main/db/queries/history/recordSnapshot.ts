@@ -1,7 +1,7 @@
-import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { otherOf } from '../../../../shared/records/variantGroups';
-import type { HistoryKind, SavedForm } from '../../../../shared/types/facts/history';
+import type { SavedForm } from '../../../../shared/types/facts/history';
 import { getDatabase, schema } from '../../database';
+import { type ListedKind, RECORD_TABLES } from '../common/recordTables';
 import { IMAGE_ORDER, savedImageOf } from '../pictures/entityImages';
 import { tieOf } from '../records/characters/characterRelationships';
 import { PERSONA, type RelatedRows, savedForm } from './savedForms';
@@ -9,23 +9,11 @@ import { changedOwners, copyTable, forgetCopy, type Moment, recordsByOwner } fro
 
 /** All records of some kinds as they stood at one moment, to see later which of them changed and how. */
 
-const TABLES = {
-  character: schema.characterProfiles,
-  location: schema.locationProfiles,
-  prop: schema.propProfiles,
-  secret: schema.secretProfiles,
-  story_arc: schema.storyArcs,
-  role: schema.roles,
-  reference: schema.referenceNotes,
-  lexicon: schema.lexiconTerms,
-} satisfies Partial<Record<HistoryKind, SQLiteTable>>;
-export type ListedKind = keyof typeof TABLES;
-
 export const namesIn = (kind: ListedKind): Set<string> =>
   new Set(
     getDatabase()
-      .select({ name: TABLES[kind].name })
-      .from(TABLES[kind])
+      .select({ name: RECORD_TABLES[kind].name })
+      .from(RECORD_TABLES[kind])
       .all()
       .map(({ name }) => name),
   );
@@ -71,7 +59,10 @@ interface RecordSnapshot {
 }
 
 export function takeRecordSnapshot(kinds: readonly ListedKind[]): RecordSnapshot {
-  const records = kinds.map((kind) => ({ kind, copy: copyTable<(typeof TABLES)[ListedKind]>(TABLES[kind], ['name']) }));
+  const records = kinds.map((kind) => ({
+    kind,
+    copy: copyTable<(typeof RECORD_TABLES)[ListedKind]>(RECORD_TABLES[kind], ['name']),
+  }));
   const related = copyRelatedTables();
   const relatedCopies = Object.values(related);
 

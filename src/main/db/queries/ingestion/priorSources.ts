@@ -4,6 +4,7 @@ import { BIBLE_SUBJECT_KINDS } from '../../../../shared/types/facts/bible';
 import { ENTITY_CANDIDATE_TYPES } from '../../../../shared/types/ingestion/extraction';
 import { getDatabase, getRawDatabase, schema } from '../../database';
 import { idsIn } from '../common/idLists';
+import { type ListedKind, RECORD_TABLES } from '../common/recordTables';
 
 /**
  * What the steer of a reading is built from. Rows come in the order in which they were stored: in another, the prompt
@@ -13,23 +14,12 @@ import { idsIn } from '../common/idLists';
 const { bibleFacts: facts, bibleFactEvidence: evidence, characterRelationships: ties } = schema;
 const asStored = sql`rowid`;
 
-const NAMED_TABLES = {
-  character: schema.characterProfiles,
-  location: schema.locationProfiles,
-  prop: schema.propProfiles,
-  secret: schema.secretProfiles,
-  story_arc: schema.storyArcs,
-  role: schema.roles,
-  lexicon: schema.lexiconTerms,
-};
-export type NamedKind = keyof typeof NAMED_TABLES;
-
-export const listSubjectRows = (kind: NamedKind): Record<string, unknown>[] =>
-  getDatabase().select().from(NAMED_TABLES[kind]).orderBy(asStored).all();
+export const listSubjectRows = (kind: ListedKind): Record<string, unknown>[] =>
+  getDatabase().select().from(RECORD_TABLES[kind]).orderBy(asStored).all();
 
 /** Trimmed, and none blank. */
-export function listSubjectNames(kind: NamedKind): string[] {
-  const table = NAMED_TABLES[kind];
+export function listSubjectNames(kind: ListedKind): string[] {
+  const table = RECORD_TABLES[kind];
   const rows = getDatabase().select({ name: table.name }).from(table).orderBy(asStored).all();
   return rows.map(({ name }) => name.trim()).filter(Boolean);
 }

@@ -1,7 +1,8 @@
 import { inNameOrder } from '../../../../shared/common/collator';
 import { createMultiSearch } from '../../../../shared/common/multiSearch';
 import type { LexiconPrior } from '../../../../shared/types/ingestion/extraction';
-import { eachDocumentText, listSubjectNames, type NamedKind } from '../../../db/queries/ingestion/priorSources';
+import type { ListedKind } from '../../../db/queries/common/recordTables';
+import { eachDocumentText, listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { forEachInSlices } from '../../tasks/inSlices';
 import { readOrNone } from './readOrNone';
 
@@ -22,7 +23,7 @@ const FUNCTION_WORDS = new Set(
   why how who whom whose with without from into onto upon about over under than then because all any some each every both
   few more most other such only own same too very just also ever never always still even much many`.split(/\s+/),
 );
-const ENTITY_KINDS: readonly NamedKind[] = ['character', 'location', 'prop', 'secret', 'story_arc', 'role'];
+const ENTITY_KINDS: readonly ListedKind[] = ['character', 'location', 'prop', 'secret', 'story_arc', 'role'];
 
 interface Target {
   /** As it was first spelled. */
@@ -87,7 +88,7 @@ const mostMarkedFirst = (one: Target, other: Target): number =>
   other.occurrences - one.occurrences ||
   inNameOrder(one.span, other.span);
 
-const namesOf = (kind: NamedKind): string[] => readOrNone(() => listSubjectNames(kind));
+const namesOf = (kind: ListedKind): string[] => readOrNone(() => listSubjectNames(kind));
 
 export async function buildLexiconPrior({
   cap = DEFAULT_TERM_CAP,
