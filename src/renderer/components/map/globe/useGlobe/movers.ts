@@ -5,6 +5,7 @@ import {
   toCoordinate,
   toVector,
 } from '../../../../../shared/map/drawing/globeGeometry';
+import { moverKeyOf } from '../../../../../shared/map/movement/moverKeys';
 import type { Point } from '../../../../../shared/types/map/map';
 import type { Room } from '../../drawing/fit';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
@@ -62,7 +63,7 @@ export function addGlobeMovers(surface: HTMLElement, markers: Markers, camera: (
     let point = from.coordinate;
     if (to && t > 0) point = t >= 1 ? to.coordinate : toCoordinate(alongGreatCircle(from.vector, to.vector, t));
     return {
-      key: `${mover.entityKind}:${mover.entityRef}`,
+      key: moverKeyOf(mover),
       name: mover.entityRef,
       point,
       leg: to ? [from.coordinate, to.coordinate] : null,

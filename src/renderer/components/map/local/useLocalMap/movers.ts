@@ -7,6 +7,7 @@ import {
   zoomed,
 } from '../../../../../shared/map/drawing/mapPointer';
 import { longitudeNear } from '../../../../../shared/map/frames/frameAnchors';
+import { moverKeyOf } from '../../../../../shared/map/movement/moverKeys';
 import type { Point } from '../../../../../shared/types/map/map';
 import type { LabelSpace } from '../../drawing/labelSpace';
 import { addMoverLayer, type PlacedGlyph, type PlacedMover } from '../../drawing/moverLayer';
@@ -67,7 +68,7 @@ export function addFrameMovers(surface: HTMLElement, ground: Ground, optionsRef:
     const point = project(framePointOf(mover));
     const to = mover.to && project(mover.to);
     const from = to && project(mover.from);
-    const key = `${mover.entityKind}:${mover.entityRef}`;
+    const key = moverKeyOf(mover);
     return point && { key, name: mover.entityRef, point, leg: from && to && [from, to], isOffMap: !mover.inExtent };
   }
 
