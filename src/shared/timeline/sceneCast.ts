@@ -1,5 +1,6 @@
 import { groupBy } from '../common/groupBy';
 import type { ScenePresenceRow } from '../types/records/scene';
+import type { EventParticipant } from '../types/timeline/timeline';
 
 /** Tells which character a scene means by a name. */
 export type NameReader = (called: string) => string;
@@ -16,3 +17,7 @@ export function castOfScene(
     namedOnly: calls.every((call) => namedOnly.has(call)),
   }));
 }
+
+/** An entity is present at a scene once, whatever its role: this tells one from another. */
+export const participantKey = ({ entityKind, entityRef }: Pick<EventParticipant, 'entityKind' | 'entityRef'>): string =>
+  `${entityKind}:${entityRef}`;

@@ -1,6 +1,7 @@
 import { participantKindOf } from '../../../../shared/audits/convergence';
 import { counted } from '../../../../shared/common/counted';
 import { isOneOf } from '../../../../shared/common/unknownValues';
+import { participantKey } from '../../../../shared/timeline/sceneCast';
 import type { MintUndoReport } from '../../../../shared/types/audits/convergence';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { EventParticipant, StoryEvent } from '../../../../shared/types/timeline/timeline';
@@ -60,14 +61,16 @@ const isWrittenByAuthor = (sceneId: string): boolean =>
 
 /** A scene that stays is told of the originals again, whose variants go. They are written as they are: one may be gone. */
 function recast({ id, participants }: StoryEvent, gone: readonly MintedRecord[]): void {
-  const keyOf = ({ entityKind, entityRef }: Omit<EventParticipant, 'role'>): string => `${entityKind}:${entityRef}`;
   const originals = new Map(
-    gone.map(({ kind, ref, sourceRef }) => [keyOf({ entityKind: participantKindOf(kind), entityRef: ref }), sourceRef]),
+    gone.map(({ kind, ref, sourceRef }) => [
+      participantKey({ entityKind: participantKindOf(kind), entityRef: ref }),
+      sourceRef,
+    ]),
   );
   const cast = new Map<string, EventParticipant>();
   for (const participant of participants) {
-    const present = { ...participant, entityRef: originals.get(keyOf(participant)) ?? participant.entityRef };
-    if (!cast.has(keyOf(present))) cast.set(keyOf(present), present);
+    const present = { ...participant, entityRef: originals.get(participantKey(participant)) ?? participant.entityRef };
+    if (!cast.has(participantKey(present))) cast.set(participantKey(present), present);
   }
   setParticipants(id, [...cast.values()]);
 }

@@ -1,5 +1,5 @@
 import { inNameOrder } from '../../../../shared/common/collator';
-import { castOfScene, type NameReader } from '../../../../shared/timeline/sceneCast';
+import { castOfScene, type NameReader, participantKey } from '../../../../shared/timeline/sceneCast';
 import type { PlacedSceneProfile } from '../../../../shared/types/records/scene';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import {
@@ -36,7 +36,7 @@ const ESCALATION_RANK = 2_000_000;
 const num = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
 
 const withoutRepeats = (participants: EventParticipant[]): EventParticipant[] => [
-  ...new Map(participants.map((each) => [`${each.entityKind}:${each.entityRef}`, each])).values(),
+  ...new Map(participants.map((each) => [participantKey(each), each])).values(),
 ];
 
 function thinSceneSources(bookIds: string[], chapters: ChapterRecord[]): EventSource[] {

@@ -1,4 +1,5 @@
 import { asText, isOneOf } from '../../../../shared/common/unknownValues';
+import { participantKey } from '../../../../shared/timeline/sceneCast';
 import { type EventParticipant, PARTICIPANT_KINDS, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { hasSeries } from '../../../db/database';
 import { requireFinite } from '../../../db/queries/common/writtenFields';
@@ -33,10 +34,8 @@ export function assertSeqIndex(seqIndex: unknown, action: string): number {
 export const assertRevealChapter = (chapter: unknown): number | null =>
   chapter === null || chapter === undefined ? null : requireFinite(chapter, 'the chapter');
 
-const keyOf = ({ entityKind, entityRef }: EventParticipant): string => `${entityKind}:${entityRef}`;
-
 function assertNoDuplicateParticipants(participants: readonly EventParticipant[]): void {
-  const keys = participants.map(keyOf);
+  const keys = participants.map(participantKey);
   const repeats = [...new Set(keys.filter((key, at) => keys.indexOf(key) < at))].map((key) => `"${key}"`);
   if (repeats.length === 0) return;
   throw new Error(
@@ -50,8 +49,8 @@ export function assertParticipantsWritable(
   alreadyThere: readonly EventParticipant[] = [],
 ): void {
   assertNoDuplicateParticipants(participants);
-  const kept = new Set(alreadyThere.map(keyOf));
-  const added = participants.filter((participant) => !kept.has(keyOf(participant)));
+  const kept = new Set(alreadyThere.map(participantKey));
+  const added = participants.filter((participant) => !kept.has(participantKey(participant)));
   if (added.length === 0) return;
   const known = knownEntityNames();
   const misses = added

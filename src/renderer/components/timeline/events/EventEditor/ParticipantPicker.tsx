@@ -5,6 +5,7 @@ import {
   listFilterSentence,
   listFilterTone,
 } from '../../../../../shared/common/listSearch';
+import { participantKey } from '../../../../../shared/timeline/sceneCast';
 import {
   type EventParticipant,
   PARTICIPANT_KINDS,
@@ -32,8 +33,6 @@ interface PickerProps {
   onChange(participants: EventParticipant[]): void;
 }
 
-const keyOf = ({ entityKind, entityRef }: EventParticipant): string => `${entityKind}:${entityRef}`;
-
 export function ParticipantPicker(props: PickerProps) {
   const { participants, onChange } = props;
   return (
@@ -41,7 +40,7 @@ export function ParticipantPicker(props: PickerProps) {
       {participants.length === 0 && <Note>Nobody yet.</Note>}
       <ul className="divide-y divide-border empty:hidden">
         {participants.map((participant) => (
-          <li key={keyOf(participant)} className="flex flex-wrap items-baseline gap-x-2 py-0.5">
+          <li key={participantKey(participant)} className="flex flex-wrap items-baseline gap-x-2 py-0.5">
             <span className="w-20 shrink-0 text-xs text-muted uppercase">{participant.entityKind}</span>
             <span className="min-w-24 grow basis-0 font-serif wrap-anywhere text-text-strong">
               {participant.entityRef}
@@ -50,7 +49,9 @@ export function ParticipantPicker(props: PickerProps) {
               small
               tone="quiet"
               aria-label={`Remove ${participant.entityRef}`}
-              onClick={() => onChange(participants.filter((other) => keyOf(other) !== keyOf(participant)))}
+              onClick={() =>
+                onChange(participants.filter((other) => participantKey(other) !== participantKey(participant)))
+              }
             >
               Remove
             </Button>
@@ -69,10 +70,10 @@ function AddParticipant({ participants, options, onChange }: PickerProps) {
   const [known, noun] = [options[kind], PARTICIPANT_NOUN[kind]];
 
   // The list is a fresh copy at every drawing until the form is typed in; its names are what counts.
-  const present = JSON.stringify(participants.map(keyOf));
+  const present = JSON.stringify(participants.map(participantKey));
   // biome-ignore lint/correctness/useExhaustiveDependencies: `present` stands for the participants
   const found = useMemo(() => {
-    const taken = new Set(participants.map(keyOf));
+    const taken = new Set(participants.map(participantKey));
     const available = known.filter((name) => !taken.has(`${kind}:${name}`));
     return filterOptions(available, query, available.includes(picked) ? picked : '');
   }, [known, kind, present, query, picked]);
