@@ -140,7 +140,12 @@ test.each([
 });
 
 test.each([
-  { loss: 'gone', isMoment: isPoll, batches: 2, says: 'No batch with id msgbatch_2' },
+  {
+    loss: 'gone',
+    isMoment: isPoll,
+    batches: 2,
+    says: 'no longer keeps the answers of the extraction batch msgbatch_2',
+  },
   { loss: 'cancelled elsewhere', isMoment: isPoll, batches: 2, says: 'No request of the extraction batch msgbatch_2' },
   { loss: 'never confirmed', isMoment: isCreation, batches: 1, says: 'may exist and be billed' },
 ])('a batch that is $loss ends its reading, and is named', async ({ loss, isMoment, batches, says }) => {
@@ -150,6 +155,7 @@ test.each([
   for (const batch of standIn.batches) batch.cancelled = true;
   await restart();
   expect(await ended()).toMatchObject({ state: 'failed', error: expect.stringContaining(says) });
+  expect(listTasks()[0]?.error).toContain('Read the same file again');
   expect(listSentBatches()).toEqual([]);
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
 });

@@ -78,13 +78,16 @@ test('a failed run is reported with its own log, and nothing leaves before the p
   ]);
 });
 
-test('a reading that ended with the application says how to go on, until another has ended', async () => {
+test.each([
+  { until: 'another has ended', task: { id: 'c', state: 'done' } },
+  { until: 'its answers are being fetched', task: { id: 'b', state: 'running' } },
+])('a reading that ended with the application says how to go on, until $until', async ({ task }) => {
   const { page, push, shows } = await openWith({
     'ingestion:listRuns': () => [run({ state: 'running', finishedAt: null })],
   });
   await shows("The last run didn't finish");
   await shows('Read the same file again: only the rest is asked for.');
-  await push('task:update', { id: 'c', kind: 'ingest', state: 'done' } as TaskRecord);
+  await push('task:update', { ...task, kind: 'ingest' } as TaskRecord);
   await page.getByText("The last run didn't finish").waitFor({ state: 'detached' });
 });
 

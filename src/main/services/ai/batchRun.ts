@@ -85,7 +85,20 @@ export const lostBatch = (message: string): Error => Object.assign(new Error(mes
 
 /** Not so when only the way to it is closed, such as by a key that was revoked. */
 export const isBatchGone = (failure: unknown): boolean =>
-  isAbortError(failure) || valueAt(failure, 'name') === 'LostBatch' || valueAt(failure, 'status') === 404;
+  isAbortError(failure) || valueAt(failure, 'name') === 'LostBatch';
+
+/** Waits for the batch to end. The provider's own words for one that it doesn't know speak of accounts and models. */
+const collectBatch = <Request, Row>(
+  service: BatchService<Request, Row>,
+  job: Pick<BatchJob<Row>, 'label' | 'progress' | 'narration'>,
+  id: string,
+): Promise<Row[]> =>
+  service.collect(id, pollOptions(job, id)).catch((failure: unknown) => {
+    throw valueAt(failure, 'status') === 404 ? lostBatch(goneBatch(job.label, id)) : failure;
+  });
+
+export const goneBatch = (label: string, id: string): string =>
+  `The AI service no longer keeps the answers of the ${label} batch ${id}.`;
 
 /**
  * Sends a job as one batch, or as several where it is too big, and answers the rows of all. A batch that fails beside
@@ -105,7 +118,7 @@ export async function runBatches<Request, Row>(
     await submit(service, job, unsent, open, losses);
     for (let batch = open[0]; batch; batch = open[0]) {
       const { id, asks, kept } = batch;
-      const rows = await service.collect(id, pollOptions(job, id)).catch((failure: unknown) => {
+      const rows = await collectBatch(service, job, id).catch((failure: unknown) => {
         if (progress?.signal?.aborted) throw abortError(`${label} cancelled; requested cancel of batch ${id}`);
         if (isBatchGone(failure)) kept?.done();
         if (isAbortError(failure)) throw failure;
@@ -136,7 +149,7 @@ export async function fetchBatch<Request, Row>(
   service: BatchService<Request, Row>,
   { id, ...job }: Pick<BatchJob<Row>, 'label' | 'model' | 'progress' | 'narration'> & { id: string },
 ): Promise<Row[]> {
-  const rows = await service.collect(id, pollOptions(job, id));
+  const rows = await collectBatch(service, job, id);
   if (!rows.some(service.isAnswered)) throw lostBatch(`No request of the ${job.label} batch ${id} was answered.`);
   reportUsage(job.progress, job.model, rows.map(service.usageOf).reduce(addUsage, ZERO_USAGE));
   return rows;

@@ -93,13 +93,14 @@ export function LastRunCard({ last }: { last: LastRun }) {
 
   useEffect(
     () =>
-      taleweft.on('task:update', ({ kind, state }) => {
-        if (kind === 'ingest' && state !== 'running') setIsOutdated(true);
+      taleweft.on('task:update', ({ id, kind, state }) => {
+        if (kind === 'ingest' && (state !== 'running' || id === run.id)) setIsOutdated(true);
       }),
-    [],
+    [run.id],
   );
 
-  // A reading that has ended since has a card of its own. To read the rest again would now be to read the whole again.
+  // A reading that has ended since has a card of its own, and so has this one where its answers are being fetched. To
+  // read the rest again would now be to read the whole again.
   if (isOutdated) return null;
   return (
     <section aria-label={headline} className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 text-sm">

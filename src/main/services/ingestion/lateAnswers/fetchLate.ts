@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
 import { pauseLonger } from '../../ai/batchPolling';
-import { type BatchJob, isBatchGone, lostBatch, unconfirmedBatch } from '../../ai/batchRun';
+import { type BatchJob, goneBatch, isBatchGone, lostBatch, unconfirmedBatch } from '../../ai/batchRun';
 import type { LaneProgress } from '../../ai/laneProgress';
 import { cancelSentBatch, fetchAnswers, type RowReaders } from '../../lanes/sentBatch';
 
@@ -28,7 +28,7 @@ export async function fetchLate<Value>(
     }
     await pauseLonger(signal);
   }
-  throw lostBatch(`The AI service no longer keeps the answers of the ${lane.label} batch ${batchId}.`);
+  throw lostBatch(goneBatch(lane.label, batchId));
 }
 
 /**

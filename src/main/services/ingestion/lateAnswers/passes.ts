@@ -7,23 +7,24 @@ import { readBatchProposal } from '../../lanes/inference';
 import { resolveBookContext } from '../bookIdentity';
 import { mergeAsResolved } from '../consolidation';
 import { writeAsInferred } from '../inference';
-import { runConsolidationTask, runInferenceTask } from '../tasks/passTask';
+import { PASSES, runConsolidationTask, runInferenceTask } from '../tasks/passTask';
 import { fetchLate, takeEach } from './fetchLate';
-import { type AnswerPurpose, purposesOf } from './purpose';
+import { purposesOf } from './purpose';
 
 /** Ends the passes that the application was closed on. Their answers may be stored twice, so the row goes afterwards. */
 
 async function handOver(
   batches: readonly SentBatch[],
   progress: LaneProgress,
-  label: AnswerPurpose['lane'],
+  label: 'consolidation' | 'inference',
   take: (answer: BatchAnswer) => Promise<void> | void,
 ): Promise<[]> {
   const losses = await takeEach(batches, progress, async (batch) => {
     for (const answer of await fetchLate(batch, { label, progress }, READ_ANSWER)) await take(answer);
     deleteSentBatch(batch.id);
   });
-  if (losses.length === batches.length) throw new Error(losses.join(' '));
+  const { title } = PASSES[label === 'inference' ? 'infer' : 'consolidate'];
+  if (losses.length === batches.length) throw new Error([...losses, `Use “${title}” again.`].join(' '));
   return [];
 }
 

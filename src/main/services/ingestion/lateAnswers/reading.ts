@@ -1,3 +1,4 @@
+import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { ChunkExtraction } from '../../../../shared/types/ingestion/extraction';
 import { inTransaction } from '../../../db/database';
 import { getDocument } from '../../../db/queries/facts/documents';
@@ -72,7 +73,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
     progress.onProgress?.('harvest', `${batches.length} batch(es) from before the application was closed`);
     const losses = await takeEach(batches, progress, (batch) => takeAnswers(batch, progress));
     const [purpose] = purposesOf(batches, 'extraction');
-    if (losses.length === batches.length) throw new Error(losses.join(' '));
+    if (losses.length === batches.length) throw new Error([...losses, READ_THE_REST].join(' '));
     if (!purpose) throw new Error(ONLY_SORTED);
     const { priorKey, readerModels } = purpose;
     const extraction = await runExtraction(documentId, {
