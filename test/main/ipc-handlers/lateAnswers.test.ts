@@ -83,7 +83,7 @@ test('what was sorted meanwhile is not sorted again, and nothing more is asked w
   setIngestProvider('anthropic');
   await closeDuring(read, 1);
   expect(await modelsAskedBy(() => restart().then(ended))).toEqual([]);
-  expect(listTasks()[0]).toMatchObject({ state: 'failed', error: expect.stringContaining('read the text again') });
+  expect(listTasks()[0]).toMatchObject({ state: 'failed', error: expect.stringContaining('Read the same file again') });
   expect(await modelsAskedBy(read)).toEqual([TIERS.anthropic.extraction]);
   expect(await candidates()).toHaveLength(PEOPLE);
 });

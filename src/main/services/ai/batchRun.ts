@@ -98,7 +98,7 @@ const collectBatch = <Request, Row>(
   });
 
 export const goneBatch = (label: string, id: string): string =>
-  `The AI service no longer keeps the answers of the ${label} batch ${id}.`;
+  `The AI service no longer keeps the answers of the ${label} batch ${id}. They have to be asked for again.`;
 
 /**
  * Sends a job as one batch, or as several where it is too big, and answers the rows of all. A batch that fails beside

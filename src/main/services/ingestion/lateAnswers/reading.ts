@@ -26,8 +26,7 @@ type Reading = Extract<AnswerPurpose, { lane: 'extraction' }>;
 
 const narration = { subject: 'batch', noun: 'request', submitted: 'harvest', polling: 'harvest' } as const;
 
-const ONLY_SORTED =
-  'Taleweft was closed before any passage was read. They are sorted now: read the text again, and that is not asked for again.';
+const ONLY_SORTED = `The passages are sorted, but none was read before this had to stop. ${READ_THE_REST}`;
 
 const NOTHING_FINAL =
   'None of the answers that have arrived is final. Read the text again: only what is still missing is asked for.';
@@ -70,7 +69,7 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
   const progress = readingProgress({ ...started, report: throttledReport(started.report) });
   resumeRun(id);
   await recordEnd(id, async () => {
-    progress.onProgress?.('harvest', `${batches.length} batch(es) from before the application was closed`);
+    progress.onProgress?.('harvest', `${batches.length} batch(es) that were sent earlier`);
     const losses = await takeEach(batches, progress, (batch) => takeAnswers(batch, progress));
     const [purpose] = purposesOf(batches, 'extraction');
     if (losses.length === batches.length) throw new Error([...losses, READ_THE_REST].join(' '));
