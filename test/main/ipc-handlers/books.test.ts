@@ -103,6 +103,15 @@ test('typing that was saved is not offered again as lost, and the rest of it is'
   expect(await bothTyped()).toEqual([null, typed]);
 });
 
+test('a scene that is added to a chapter is added to what was typed there before a crash, too', async () => {
+  const { id } = await ask('chapter:createNext', { title: 'The Ford' });
+  const scene = await ask('section:spawnVariant', id, 'by night');
+  await ask('section:setBody', scene.id, 'She crossed.');
+  await ask('section:keepTyped', id, { title: 'The Ford', intent: '', body: 'The water was high.' });
+  expect(await ask('section:append', scene.id)).toMatchObject({ body: 'She crossed.' });
+  expect(await ask('section:getTyped', id)).toMatchObject({ body: 'The water was high.\n\nShe crossed.' });
+});
+
 test('books stand in the order of their numbers, however an import has stored them', async () => {
   for (const number of [3, 2]) await ask('book:create', { number, title: `Book ${number}` });
   expect((await ask('book:list')).map(({ number }) => number)).toEqual([1, 2, 3]);

@@ -28,7 +28,7 @@ import {
   renumberSpine,
   setSectionNumber,
 } from './spine';
-import { forgetSavedTyping } from './typedChapters';
+import { forgetSavedTyping, getTypedChapter, putTypedChapter } from './typedChapters';
 
 const { chapters, documents } = schema;
 
@@ -203,9 +203,16 @@ export function appendToRelativeInBook(id: string): SectionRow {
   const holderId = section && placedRelativeIn(outlineOf(section.bookId))(id)?.id;
   const holder = holderId && holderId !== id ? getSection(holderId) : null;
   if (!section || !holder) throw new Error('No other variant of this chapter stands in the book.');
-  const [before, added] = [holder.body.trimEnd(), section.body.trim()];
-  if (before.includes(added)) throw new Error(`“${holder.title}” holds this text already.`);
-  return updateSectionBody(holder.id, before === '' ? added : `${before}\n\n${added}`) ?? holder;
+  const added = section.body.trim();
+  if (holder.body.includes(added)) throw new Error(`“${holder.title}” holds this text already.`);
+  const withAdded = (text: string) => (text.trim() === '' ? added : `${text.trimEnd()}\n\n${added}`);
+  const typed = getTypedChapter(holder.id);
+  return inTransaction(() => {
+    const joined = updateSectionBody(holder.id, withAdded(holder.body)) ?? holder;
+    // What the author typed there before a crash isn't in this text, and would go with the save.
+    if (typed && typed.body !== holder.body) putTypedChapter(holder.id, { ...typed, body: withAdded(typed.body) });
+    return joined;
+  });
 }
 
 /**
