@@ -231,6 +231,20 @@ test('a refused temperature is left out from then on, and any other refusal is f
   expect(standIn.seen.map(({ body }) => body.temperature)).toEqual([0.8, undefined, undefined, undefined]);
 });
 
+test.each([
+  [
+    'a failure',
+    () => Response.json({ type: 'error', error: { message: 'Overloaded' } }),
+    'gave no answer (Overloaded).',
+  ],
+  ['a network’s page', () => new Response('<p>Sign in</p>'), 'gave no answer. Check your connection'],
+])('%s that arrives as a success is no answer of Claude', async (_, response, says) => {
+  standIn.script.fault = () => ({ response: response() });
+  const messages = [{ role: 'user' as const, content: 'Write.' }];
+  const answer = sendClaudeMessage(claudeClient(), { model: 'claude-opus-4-8', max_tokens: 100, messages });
+  await expect(answer).rejects.toThrow(says);
+});
+
 test('a model that thinks has room for it at once', async () => {
   standIn.reset({ claudeModels: ['claude-haiku-5-5'], answer: () => ({ json: {} }) });
   const [entry] = await runClaudeBatch(claudeClient(), { ...JOB, model: 'claude-haiku-5-5' });

@@ -1,3 +1,4 @@
+import type Anthropic from '@anthropic-ai/sdk';
 import { APIError } from '@anthropic-ai/sdk';
 import { asText, messageOf, valueAt } from '../../../../shared/common/unknownValues';
 import { missingKeyMessage } from '../apiKey';
@@ -29,4 +30,11 @@ export function explainClaudeFailure(failure: unknown): unknown {
   // A model that is gone has been given its sentence on the way in.
   if (!(failure instanceof APIError) || valueAt(failure.error, 'message')) return failure;
   return Object.assign(new Error(sentenceFor(failure)), { status: failure.status });
+}
+
+/** A failure may arrive with the status of a success, and so does the sign-in page of a network. */
+export function requireClaudeMessage(answer: Anthropic.Message): Anthropic.Message {
+  if (Array.isArray(valueAt(answer, 'content'))) return answer;
+  const said = asText(valueAt(answer, 'error', 'message'));
+  throw new Error(`Claude gave no answer${said && ` (${said})`}. Check your connection, then try again.`);
 }

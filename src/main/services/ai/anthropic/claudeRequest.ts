@@ -4,7 +4,7 @@ import { askUntilTaken } from '../busyProvider';
 import { declinedSentence } from '../declined';
 import type { StructuredAsk } from '../structuredOutput';
 import { type TokenUsage, usageFromClaudeMessage, ZERO_USAGE } from '../tokenUsage';
-import { explainClaudeFailure } from './claudeErrors';
+import { explainClaudeFailure, requireClaudeMessage } from './claudeErrors';
 
 export type ClaudeParams = Anthropic.MessageCreateParamsNonStreaming;
 
@@ -85,7 +85,8 @@ export async function sendClaudeMessage(client: Anthropic, params: ClaudeParams)
   const sent = adaptClaudeParams(params);
   try {
     // Left to itself, the client would also repeat a message whose answer was lost.
-    return await askUntilTaken(() => client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 }));
+    const send = () => client.messages.create(sent, { timeout: REQUEST_TIMEOUT_MS, maxRetries: 0 });
+    return requireClaudeMessage(await askUntilTaken(send));
   } catch (failure) {
     if (valueAt(failure, 'status') !== 400) throw explainClaudeFailure(failure);
     const said = messageOf(failure);
