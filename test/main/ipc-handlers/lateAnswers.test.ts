@@ -160,6 +160,12 @@ test.each([
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
 });
 
+test('a batch that comes to nothing while she waits for it says how to go on', async () => {
+  setIngestProvider('google');
+  standIn.script.geminiEnding = 'EXPIRED';
+  await expect(read()).rejects.toThrow(/expired before .* Read the same file again/);
+});
+
 test('answers behind a refused key wait for another, and keep the text from being paid for twice until she cancels', async () => {
   setIngestProvider('anthropic');
   await closeDuring(read, 2);

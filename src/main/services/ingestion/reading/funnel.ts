@@ -3,6 +3,7 @@ import { READ_THE_REST } from '../../../../shared/tasks/taskNarration';
 import type { TaskRecord } from '../../../../shared/types/app/task';
 import type { ExtractionSummary, FunnelSummary } from '../../../../shared/types/ingestion/reading';
 import { finishRun, openRun, type RunOpening, setRunCounts } from '../../../db/queries/ingestion/ingestionRuns';
+import { isBatchGone, lostBatch } from '../../ai/batchRun';
 import { isAbortError, type LaneProgress, throwIfCancelled } from '../../ai/laneProgress';
 import type { ChunkClassifier } from '../../lanes/triageClassifier';
 import { finishTask } from '../../tasks/taskRegistry';
@@ -145,8 +146,11 @@ export async function recordEnd<Summary extends Pick<FunnelSummary, 'extraction'
     finishTask(id, 'done', `${count} candidate(s)`, outcome, { read: sent - chunksFailed, sent, failure });
     finishRun(id, 'done', failure);
     return { state: 'done', summary };
-  } catch (failure) {
-    const state = isAbortError(failure) ? 'cancelled' : 'failed';
+  } catch (thrown) {
+    const state = isAbortError(thrown) ? 'cancelled' : 'failed';
+    // What became of a batch says nothing of what is left to do.
+    const isLost = state === 'failed' && isBatchGone(thrown);
+    const failure = isLost ? lostBatch(`${messageOf(thrown)} ${READ_THE_REST}`) : thrown;
     finishTask(id, state, messageOf(failure));
     finishRun(id, state, messageOf(failure));
     if (state === 'failed') throw failure;
