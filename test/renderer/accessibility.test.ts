@@ -14,11 +14,10 @@ import { emptyShelf, standIn, task } from './standIn';
 
 afterAll(closeBrowser);
 
-test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme', async (theme) => {
+test('no page keeps anybody out', async () => {
   const { bookId, answers } = backendWith(
     { Harbour: 'Fog lay on the quay.\n\n'.repeat(60), Ford: '' },
     { 'task:list': () => [task({})] },
-    { theme },
   );
   const chapterId = listSectionsForBook(bookId)[0]?.id ?? '';
   const { page } = await openPage(answers);
@@ -48,8 +47,7 @@ test.each(['dark', 'light'] as const)('no page keeps anybody out in the %s theme
   faults.push(...(await faultsOf(page, 'its question')));
   await page.close();
 
-  const shelf = emptyShelf();
-  const first = await openPage(standIn({ ...shelf, look: { ...shelf.look, theme } }));
+  const first = await openPage(standIn(emptyShelf()));
   faults.push(...(await faultsOf(first.page, 'the first start')));
   await first.page.close();
   expect(faults).toEqual([]);

@@ -72,6 +72,7 @@ export async function openPage(
   answer: (push: Push) => Answers,
   viewport = { width: 1280, height: 800 },
   build = BUILD,
+  address = '/',
 ): Promise<{ page: Page; push: Push }> {
   browser ??= await chromium.launch({
     executablePath: findBrowser(),
@@ -101,6 +102,6 @@ export async function openPage(
     return path ? [[channel, path] as [string, string[]]] : [];
   });
   await page.addInitScript(installBridge, methods);
-  await page.goto('/');
+  await page.goto(address);
   return { page, push };
 }

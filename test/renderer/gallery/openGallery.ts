@@ -33,8 +33,8 @@ export async function openGallery(
   answers: Answers = {},
 ): Promise<Page> {
   built ??= buildGallery();
-  const { page } = await openPage(() => answers, undefined, await built);
-  await page.goto(`/?${new URLSearchParams({ show, ...asked })}`);
+  const address = `/?${new URLSearchParams({ show, ...asked })}`;
+  const { page } = await openPage(() => answers, undefined, await built, address);
   await page.getByRole('main').waitFor();
   return page;
 }

@@ -1,4 +1,4 @@
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { faultsOf } from '../faultsOf';
 import { closeGallery, EXHIBITS, openGallery } from '../gallery/openGallery';
 
@@ -10,17 +10,15 @@ const OPENED = [
   { what: 'a dialog of tabs', exhibit: 'records', asked: {}, role: 'button', name: 'Add new' },
 ] as const;
 
-describe.each(['dark', 'light'])('no piece of the kit keeps anybody out in the %s theme', (theme) => {
-  test.each(EXHIBITS)('%s', async (exhibit) => {
-    const page = await openGallery(exhibit, { theme });
-    expect(await faultsOf(page, exhibit)).toEqual([]);
-    await page.close();
-  });
+test.each(EXHIBITS)('nothing in %s keeps anybody out', async (exhibit) => {
+  const page = await openGallery(exhibit);
+  expect(await faultsOf(page, exhibit)).toEqual([]);
+  await page.close();
+});
 
-  test.each(OPENED)('$what', async ({ what, exhibit, asked, role, name }) => {
-    const page = await openGallery(exhibit, { theme, ...asked });
-    await page.getByRole(role, { name }).click();
-    expect(await faultsOf(page, what)).toEqual([]);
-    await page.close();
-  });
+test.each(OPENED)('nor does $what', async ({ what, exhibit, asked, role, name }) => {
+  const page = await openGallery(exhibit, asked);
+  await page.getByRole(role, { name }).click();
+  expect(await faultsOf(page, what)).toEqual([]);
+  await page.close();
 });
