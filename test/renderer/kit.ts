@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { contentTypeOf } from '../../desktop/contentType';
 import { findBrowser } from '../../desktop/findBrowser';
 import { isAdministrator } from '../../desktop/startBrowser';
@@ -35,10 +36,26 @@ export const BUILD = process.env.TALEWEFT_PAGE ?? join(import.meta.dirname, '../
 const ORIGIN = 'http://taleweft.test';
 
 let browser: Browser | undefined;
+/** It shows nothing. While it is open, the next page needs no new process: to start one takes longer than most tests. */
+let firstPage: Page | undefined;
+
+async function startBrowser(): Promise<Page> {
+  const oneProcess = ['--renderer-process-limit=1', '--disable-site-isolation-trials'];
+  browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: [...oneProcess, ...(isAdministrator() ? ['--no-sandbox'] : [])],
+  });
+  const context = await browser.newContext({ baseURL: ORIGIN });
+  const page = await context.newPage();
+  await page.route('**', (route) => route.fulfill({ body: '', contentType: 'text/html' }));
+  await page.goto('/');
+  return page;
+}
 
 export async function closeBrowser(): Promise<void> {
   await browser?.close();
   browser = undefined;
+  firstPage = undefined;
 }
 
 /** Runs in the page before its own scripts: builds `taleweft` from the contract's rows. */
@@ -67,18 +84,19 @@ function installBridge(methods: [channel: string, path: string[]][]): void {
   };
 }
 
-/** The built page in a real browser, with the test's answers behind the bridge. */
+/** The built page in a real browser, with the test's answers behind the bridge. It is closed when the test ends. */
 export async function openPage(
   answer: (push: Push) => Answers,
   viewport = { width: 1280, height: 800 },
   build = BUILD,
   address = '/',
 ): Promise<{ page: Page; push: Push }> {
-  browser ??= await chromium.launch({
-    executablePath: findBrowser(),
-    args: isAdministrator() ? ['--no-sandbox'] : [],
-  });
-  const page = await browser.newPage({ viewport, baseURL: ORIGIN });
+  firstPage ??= await startBrowser();
+  // What an earlier test left in the browser is not this one's.
+  await firstPage.evaluate(() => localStorage.clear());
+  const page = await firstPage.context().newPage();
+  onTestFinished(() => page.close());
+  await page.setViewportSize(viewport);
   const push: Push = (event, ...args) =>
     page.evaluate(([name, sent]) => (window as never as { push(e: string, a: unknown[]): void }).push(name, sent), [
       event,
