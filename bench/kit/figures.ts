@@ -10,6 +10,8 @@ export interface Figure {
   beside?: { name: string; value: number };
   /** The longest that the work kept the main loop from turning. */
   holdMs?: number;
+  /** Why it stays so when it is over the limit. */
+  holdsBecause?: string;
 }
 
 /** What a figure is called, with its goal where it has one. */
@@ -36,6 +38,6 @@ export function show(label: Label, ms: number, bareMs?: number, bareName = 'bare
 }
 
 /** Adds its longest hold of the main loop to the figure that was reported last. */
-export function showHold(holdMs: number): void {
-  Object.assign(figures.at(-1) as Figure, { holdMs });
+export function showHold(holdMs: number, holdsBecause?: string): void {
+  Object.assign(figures.at(-1) as Figure, { holdMs, holdsBecause });
 }

@@ -31,6 +31,12 @@ function cellsOf(figure: Figure): string[] {
   ];
 }
 
+/** Each hold over the limit, with the reason why it stays. */
+const reasonsIn = ({ name, figures }: Measurement): string[] =>
+  figures
+    .filter(holdsTooLong)
+    .map(({ what, holdsBecause = 'not looked into yet' }) => `  ${name}, ${what}: ${holdsBecause}`);
+
 function summaryOf(figures: Figure[]): string {
   const goals = figures.filter(({ goal }) => goal !== undefined);
   const holds = figures.filter(({ holdMs }) => holdMs !== undefined);
@@ -53,5 +59,6 @@ export function formatTable(measurements: Measurement[]): string {
   const padded = (cell: string, column: number): string =>
     isText(column) ? cell.padEnd(widths[column] ?? 0) : cell.padStart(widths[column] ?? 0);
   const lines = rows.map((row) => row.map(padded).join('  ').trimEnd());
-  return [...lines, '', summaryOf(measurements.flatMap(({ figures }) => figures))].join('\n');
+  const summary = summaryOf(measurements.flatMap(({ figures }) => figures));
+  return [...lines, '', summary, ...measurements.flatMap(reasonsIn)].join('\n');
 }

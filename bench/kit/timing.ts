@@ -28,12 +28,12 @@ export async function longestHoldMs(job: () => unknown): Promise<number> {
 }
 
 /** Runs `job` once, and reports its time with its longest hold of the main loop. */
-export async function showLongWork<T>(label: Label, job: () => T | Promise<T>): Promise<T> {
+export async function showLongWork<T>(label: Label, job: () => T | Promise<T>, holdsBecause?: string): Promise<T> {
   let [answer, ms] = [undefined as T, 0];
   const holdMs = await longestHoldMs(async () => {
     ms = await medianMs(1, async () => (answer = await job()));
   });
   show(label, ms);
-  showHold(holdMs);
+  showHold(holdMs, holdsBecause);
   return answer;
 }

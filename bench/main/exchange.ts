@@ -13,9 +13,10 @@ import { longSeries } from '../kit/longSeries';
 import { longestHoldMs, medianMs } from '../kit/timing';
 
 const MOST_EXTRA_MB = 150;
+const UPGRADE = 'a copy from elsewhere gets our tables and rules in one piece, before anybody sees it';
 
 /** Reports the time of a job, the longest that it held the main loop, and the most memory that it added. */
-async function watch(what: string, job: () => Promise<unknown>, bareMs?: number): Promise<void> {
+async function watch(what: string, job: () => Promise<unknown>, bareMs?: number, holdsBecause?: string): Promise<void> {
   const before = process.memoryUsage.rss();
   let [peak, ms] = [before, 0];
   const sampler = setInterval(() => {
@@ -26,7 +27,7 @@ async function watch(what: string, job: () => Promise<unknown>, bareMs?: number)
   });
   clearInterval(sampler);
   show(bareMs ? within(2 * bareMs, what) : what, ms, bareMs, 'copy and gzip');
-  showHold(holdMs);
+  showHold(holdMs, holdsBecause);
   const memory = '… its extra memory';
   showAmount(bareMs ? within(MOST_EXTRA_MB, memory) : memory, (peak - before) / 1024 ** 2, 'MB');
 }
@@ -46,7 +47,7 @@ export const measure = (): Promise<void> =>
     const series = { name: 'Long', slug: 'long', description: '' };
     const options = { series, sourceDbPath, seriesDir: folder, destFile, appVersion: 'bench' };
     await watch('exporting a bundle', () => writeBundle(options), bare);
-    await watch('importing a bundle', () => importBundle({ file: destFile, userDataDir: folder }), bare);
+    await watch('importing a bundle', () => importBundle({ file: destFile, userDataDir: folder }), bare, UPGRADE);
 
     const file = join(folder, 'long.md');
     await watch('exporting a readable file', () => writeReadable({ ...options, destFile: file, madeBy: 'bench' }));

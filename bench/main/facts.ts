@@ -6,7 +6,7 @@ import { getDocument } from '../../src/main/db/queries/facts/documents';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { assembleRatificationQueue } from '../../src/main/services/facts/bibleFacts';
 import { locateQuote } from '../../src/shared/facts/quotes/quoteLocator';
-import { show, within } from '../kit/figures';
+import { show, showHold, within } from '../kit/figures';
 import { longSeries } from '../kit/longSeries';
 import { medianMs } from '../kit/timing';
 
@@ -45,6 +45,7 @@ export const measure = (): Promise<void> =>
       await medianMs(3, () => flip.run(JSON.stringify(ids))),
       'no history',
     );
+    showHold(ruling, 'a ruling is one act, on all facts or none');
 
     const documentId = raw.prepare('SELECT id FROM documents').pluck().get() as string;
     const content = getDocument(documentId)?.content ?? '';

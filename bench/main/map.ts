@@ -19,12 +19,17 @@ export const measure = (): Promise<void> =>
   withLongWorld(async () => {
     deriveTimeline();
     const hints = listRelations() as RelationHint[];
+    const whole = 'what differs on the map is written in one transaction';
     const derive = (answer: RelationHint[]) => () => deriveMap(new StubRelationExtractor(answer));
     getRawDatabase().exec("DELETE FROM place_relations; DELETE FROM map_places WHERE position_source = 'derived'");
-    await showLongWork(within(2000, 'deriving the map at first'), derive(hints));
+    await showLongWork(within(2000, 'deriving the map at first'), derive(hints), whole);
     await showLongWork('… again, with the same answer', derive(hints));
     await showLongWork('… with a tenth of it changed', derive(hints.filter((_, at) => at % 10 !== 0)));
-    await showLongWork('… with all of it changed', derive(hints.map((hint) => ({ ...hint, relationKind: 'near' }))));
+    await showLongWork(
+      '… with all of it changed',
+      derive(hints.map((hint) => ({ ...hint, relationKind: 'near' }))),
+      whole,
+    );
     await showLongWork('the first account of positions', refreshPlaceSources);
     show('… when nothing changed', await medianMs(5, refreshPlaceSources));
     show(within(300, 'explaining positions'), await medianMs(5, explainPositions));

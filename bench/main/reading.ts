@@ -19,17 +19,24 @@ import { showLongWork } from '../kit/timing';
 /** Beyond every switch: the request goes to the open series. */
 const NOW = 99;
 const QUEUE = 100_000;
+const ONE_ACT = 'it is one act, on all candidates or none';
 
 async function readAndPromote(series: string, novel: string, standIn: StandIn): Promise<void> {
   await showLongWork(within(1000, `${series}: the price sheet`), () => ask(NOW, 'ingestion:preflight', novel));
-  await showLongWork(within(5000, '… 150,000 words to candidates'), () =>
-    ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
+  await showLongWork(
+    within(5000, '… 150,000 words to candidates'),
+    () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }),
+    'the earlier candidates go in the transaction that stores the new ones',
   );
   standIn.reset();
   await showLongWork('… read again, unchanged', () => ask(NOW, 'ingestion:runFunnel', novel, { hand: 'author' }));
   showAmount(within(0, '… the questions that this asked'), standIn.questions.length, '');
   const ids = await ask(NOW, 'ingestion:listCandidateIds', { ...UNFILTERED, status: 'pending' });
-  await showLongWork(`… approving ${ids.length}`, () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'));
+  await showLongWork(
+    `… approving ${ids.length}`,
+    () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'approved'),
+    ONE_ACT,
+  );
   const { promoted } = await showLongWork(within(15_000, '… and promoting them'), () => ask(NOW, 'ingestion:promote'));
   if (promoted !== ids.length) throw new Error(`Only ${promoted} were promoted.`);
 }
@@ -43,8 +50,12 @@ async function reviewLongQueue(): Promise<void> {
   );
   await showLongWork('a page of 100,000 candidates', () => ask(NOW, 'ingestion:listCandidates'));
   await showLongWork('… by title', () => ask(NOW, 'ingestion:listCandidates', { sort: 'title' }));
-  await showLongWork('… a ruling on all', () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'));
-  await showLongWork('… pruning all', () => ask(NOW, 'ingestion:prune'));
+  await showLongWork(
+    '… a ruling on all',
+    () => ask(NOW, 'ingestion:updateStatusBulk', ids, 'likely-unrelated'),
+    ONE_ACT,
+  );
+  await showLongWork('… pruning all', () => ask(NOW, 'ingestion:prune'), ONE_ACT);
 }
 
 /** A novel through the channels, into a new series and into a long one, with a local model that answers at once. */
