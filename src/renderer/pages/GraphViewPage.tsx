@@ -27,7 +27,7 @@ export function GraphViewPage() {
   const source = useGraphData(useSeriesStore(({ activeSeries }) => activeSeries?.id ?? ''));
   const { data, failure, busy } = source;
   if (data && data.graph.nodes.length > 0) return <LoadedGraph data={data} source={source} />;
-  const reload = <IconControl id="gv-reload" disabled={busy} onClick={() => void source.reload()} />;
+  const reload = <IconControl id="gv-reload" busy={busy} onClick={() => void source.reload()} />;
   return (
     <Page fill title={TITLE} failure={failure} actions={reload}>
       {!data && !failure && <Loading words="Reading the graph…" />}
@@ -60,7 +60,7 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
         onClick={() => setRealityOpen(!isRealityOpen)}
       />
       <ModeButton id="gv-edges" on={filters.onDemand} onClick={() => filters.setOnDemand(!filters.onDemand)} />
-      <IconControl id="gv-reload" onClick={() => void view.reload()} />
+      <IconControl id="gv-reload" busy={source.busy} onClick={() => void view.reload()} />
     </>
   );
   const sections = [
@@ -79,7 +79,7 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
           />
         </div>
         <div ref={room} className="flex min-h-[18rem] grow basis-0">
-          <GraphStage view={view}>
+          <GraphStage view={view} isReading={source.busy}>
             {isUnplaceableOpen && filters.cutoff.view && (
               <UnplaceablePanel view={filters.cutoff.view} onClose={() => setUnplaceableOpen(false)} />
             )}

@@ -186,6 +186,7 @@ test('connect mode that is switched on during a reload stays on', async () => {
     },
   });
   await press('Reload');
+  await shown('Reading the graph…');
   await press('Connect…');
   late.arrive();
   await shown('1 of 1 nodes');

@@ -11,7 +11,16 @@ import type { GraphViewState } from './useGraphView';
 const ZOOM_STEP = 1.25;
 
 /** The canvas with all that lies over it; `children` are further floating panels. */
-export function GraphStage({ view, children }: { view: GraphViewState; children: ReactNode }) {
+export function GraphStage({
+  view,
+  isReading,
+  children,
+}: {
+  view: GraphViewState;
+  /** What is shown is being replaced. */
+  isReading: boolean;
+  children: ReactNode;
+}) {
   const { filters, hovered, notice } = view;
   const { graph } = view.data;
   return (
@@ -23,9 +32,11 @@ export function GraphStage({ view, children }: { view: GraphViewState; children:
         aria-busy={view.isPlacing}
         className="absolute inset-0 cursor-grab touch-none"
       />
-      {view.isPlacing && (
+      {(view.isPlacing || isReading) && (
         <div className="pointer-events-none absolute inset-0 grid place-items-center">
-          <Loading words={`Laying out ${countedGrouped(graph.nodes.length, 'node')}…`} />
+          <Loading
+            words={view.isPlacing ? `Laying out ${countedGrouped(graph.nodes.length, 'node')}…` : 'Reading the graph…'}
+          />
         </div>
       )}
       <div className="absolute right-3 bottom-3 flex rounded-sm border border-border bg-surface-raised">

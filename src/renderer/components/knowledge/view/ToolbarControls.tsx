@@ -17,9 +17,18 @@ export function ValueControl<Value extends string>({
   );
 }
 
-export function IconControl({ id, disabled, onClick }: { id: string; disabled?: boolean; onClick(): void }) {
+export function IconControl({
+  id,
+  busy = false,
+  ...rest
+}: {
+  id: string;
+  disabled?: boolean;
+  busy?: boolean;
+  onClick(): void;
+}) {
   const { glyph = '', name, tip } = toolbarControl(id);
-  return <IconButton id={id} small icon={glyph} label={name} hint={tip} disabled={disabled} onClick={onClick} />;
+  return <IconButton id={id} small icon={glyph} label={name} hint={tip} busy={busy && '…'} {...rest} />;
 }
 
 export function ModeButton({

@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useTransition } from 'react';
 import { DEFAULT_GRAPH_LAYOUT, type GraphLayoutId } from '../../../../shared/knowledge/view/graphArrangements';
 import type { GraphViewEdge } from '../../../../shared/knowledge/view/graphElements';
 import type { StructuralAudit } from '../../../../shared/types/audits/audit';
@@ -33,6 +33,7 @@ export function useGraphData(viewKey: string) {
   const [data, setData] = useState<GraphData | null>(null);
   /** A step that had to wait goes by what the one before it left. */
   const inForce = useRef(DEFAULT_GRAPH_LAYOUT);
+  const [isShowing, startTransition] = useTransition();
   const { run, busy, failure } = useActionsInTurn((step: () => Promise<void>) => step());
 
   async function load(): Promise<void> {
@@ -53,7 +54,7 @@ export function useGraphData(viewKey: string) {
   useEffect(() => loadAtFirst(), []);
 
   return {
-    ...{ data, busy, failure, viewKey },
+    ...{ data, busy: busy || isShowing, failure, viewKey },
     reload(): Promise<boolean> {
       dropGraphView(viewKey);
       return run(load);

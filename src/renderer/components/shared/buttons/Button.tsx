@@ -72,6 +72,6 @@ export function Button(props: ButtonProps) {
 export function IconButton({
   label,
   ...rest
-}: Omit<ButtonProps, 'children' | 'busy' | 'title'> & { icon: LucideIcon | string; label: string }) {
+}: Omit<ButtonProps, 'children' | 'title'> & { icon: LucideIcon | string; label: string }) {
   return <Button tone="quiet" aria-label={label} hint={label} {...rest} />;
 }
