@@ -16,7 +16,7 @@ export const RAW_FACT_WRITE_LEDGER: Record<string, number> = {
   'db/queries/facts/sweptEvidence': 3,
   'db/queries/identity/subjectFacts': 1,
   'db/upgrade/vocabularies': 3,
-  'services/identity/identityMerge': 17,
+  'services/identity/identityMerge': 18,
 };
 
 /** The same for story events and their participants. */
