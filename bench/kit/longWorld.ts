@@ -66,7 +66,10 @@ function writeScenes(insert: Insert, places: readonly string[]): void {
       synopsis: `What happens in scene ${at + 1}.`,
       setting: at % 5 === 4 ? `a lane behind ${place}` : place,
       participants: JSON.stringify(cast.map((person) => people[person])),
-      ...{ chapter_id: id, document_id, char_start: start, char_end: start + length },
+      chapter_id: id,
+      document_id,
+      char_start: start,
+      char_end: start + length,
     });
   }
 }

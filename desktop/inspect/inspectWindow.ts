@@ -20,7 +20,12 @@ function settingsFor(inspection: InspectionSettings, userDataFolder: string): Wi
   if (isMissing) onBridgeFailure?.('There is no such file.');
   return {
     ...inspection,
-    ...{ title: 'Inspection', width: 1600, height: 1000, minWidth: 0, minHeight: 0, backgroundColor: '#ffffff' },
+    title: 'Inspection',
+    width: 1600,
+    height: 1000,
+    minWidth: 0,
+    minHeight: 0,
+    backgroundColor: '#ffffff',
     bridge: isMissing ? undefined : bridge,
     userDataFolder,
     isHidden: true,

@@ -12,7 +12,8 @@ test('what Claude reads after the application was killed is there at the next st
   const { standIn, stop } = providers;
   onTestFinished(stop);
   const environment = {
-    ...{ ...providers.environment, ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic },
+    ...providers.environment,
+    ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic,
     KELMO_INGEST_PROVIDER: 'anthropic',
     KELMO_MODEL_TIERS: Object.values(TIERS.anthropic).join(),
   };

@@ -14,8 +14,11 @@ had crossed since the flood. She took off her boots, tied them round her neck, a
 
 const ask = (question: string): Reply => ({ toolCalls: [{ name: 'request_approval', input: { question } }] });
 const PLAN = {
-  ...{ workingTitle: 'The Ford', logline: 'Mara crosses in the dark.' },
-  ...{ sections: [], characterArcs: [], characterRoles: { Mara: 'main' } },
+  workingTitle: 'The Ford',
+  logline: 'Mara crosses in the dark.',
+  sections: [],
+  characterArcs: [],
+  characterRoles: { Mara: 'main' },
 };
 
 /** The ghostwriter's turns, in order. */

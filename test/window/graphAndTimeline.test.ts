@@ -256,7 +256,9 @@ test('a scene gets a second reality, and one where two versions meet fractures a
 test('a finding of the exposure audit leads to a search for its subject', async () => {
   await page.evaluate(() =>
     taleweft.disclosure.set({
-      ...{ factId: 'Oda', knower: { kind: 'audience', ref: '' }, eventKind: 'recognized' },
+      factId: 'Oda',
+      knower: { kind: 'audience', ref: '' },
+      eventKind: 'recognized',
       position: { rung: 'chapter', ref: 'chapter 0' },
     }),
   );

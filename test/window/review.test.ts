@@ -17,8 +17,12 @@ beside a list of groceries, and she said nothing of it to anyone until the lette
 `;
 
 const finding = (name: string, field: string, value: string, quote: string) => ({
-  ...{ candidate_type: 'character', title: name, payload: { name, [field]: value } },
-  ...{ quality_grade: 'high', relevance_grade: 'high', rationale: 'Named in the passage.' },
+  candidate_type: 'character',
+  title: name,
+  payload: { name, [field]: value },
+  quality_grade: 'high',
+  relevance_grade: 'high',
+  rationale: 'Named in the passage.',
   fields: [{ field, origin: 'revealed', confidence: 'high', quote }],
 });
 

@@ -79,7 +79,8 @@ test('a meeting that the author has written outlives the undo, among the origina
   await ask(1, 'writing:deleteCharacter', 'Fay');
 
   expect(await ask(1, 'mint:undo', mintId)).toMatchObject({
-    ...{ rowsRemoved: 2, sceneRemoved: false },
+    rowsRemoved: 2,
+    sceneRemoved: false,
     retained: [{ ref: version('Gil').entityRef }, { kind: 'event', ref: 'Feast (the convergence)' }],
   });
   const kept = await ask(1, 'timeline:getEvent', variantEventId);

@@ -21,8 +21,12 @@ beforeEach(async () => {
   for (const name of ['Key', 'Lamp']) await ask('writing:createProp', { name });
   upsertLocationContainment({ childRef: 'Cellar', parentRef: 'Inn', status: 'within' });
   upsertFact({
-    ...{ subjectKind: 'containment', subjectRef: 'Cellar|Inn', field: 'status', assertedValue: 'within' },
-    ...{ origin: 'revealed', confidence: 'high' },
+    subjectKind: 'containment',
+    subjectRef: 'Cellar|Inn',
+    field: 'status',
+    assertedValue: 'within',
+    origin: 'revealed',
+    confidence: 'high',
     evidence: [{ documentId: 'doc', quote: "the inn's cellar", charStart: 0, charEnd: 16 }],
   });
 });

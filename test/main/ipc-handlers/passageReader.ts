@@ -28,8 +28,12 @@ export const isTriage = ({ schema }: Question): boolean => JSON.stringify(schema
 export function readPassage(question: Question): Reply {
   if (isTriage(question)) return { json: { type: 'book_prose', worth: 'high', book_relevance: 'high' } };
   const items = [...question.user.matchAll(/(\w+) worked as a (\w+) in town\./g)].map(([quote, name, occupation]) => ({
-    ...{ candidate_type: 'character', title: name, payload: { name, occupation } },
-    ...{ quality_grade: 'high', relevance_grade: 'high', rationale: 'Named in the passage.' },
+    candidate_type: 'character',
+    title: name,
+    payload: { name, occupation },
+    quality_grade: 'high',
+    relevance_grade: 'high',
+    rationale: 'Named in the passage.',
     fields: [{ field: 'occupation', origin: 'revealed', confidence: 'high', quote }],
   }));
   return { json: { items, confidence: 'high' } };

@@ -184,8 +184,16 @@ test('whoever is carried shows on the events that do not list them', async () =>
 });
 
 const DROP: PlaceDropCommit = {
-  ...{ eventId: DUSK, seqIndex: 20, entityKind: 'character', entityRef: 'Cy', settingRef: '', reason: 'no-location' },
-  ...{ placeCandidates: ['Port'], placeName: 'Port', arm: 'add-to-source', title: '' },
+  eventId: DUSK,
+  seqIndex: 20,
+  entityKind: 'character',
+  entityRef: 'Cy',
+  settingRef: '',
+  reason: 'no-location',
+  placeCandidates: ['Port'],
+  placeName: 'Port',
+  arm: 'add-to-source',
+  title: '',
 };
 
 test('a drop adds the place to the scene, or teaches what its words mean', async () => {

@@ -217,7 +217,8 @@ test('the headless run finds its book, writes its matrix, and is reported and im
   expect([dry, await listRuns()]).toEqual([[0, saying('noTargetSection=true')], []]);
 
   const [code, printed] = await headless({
-    ...{ KELMO_WRITING_RUN_SERIES: '', KELMO_WRITING_RUN_DRYRUN: '' },
+    KELMO_WRITING_RUN_SERIES: '',
+    KELMO_WRITING_RUN_DRYRUN: '',
     KELMO_WRITING_RUN_BOOK: 'First',
   });
   const [run] = await listRuns();

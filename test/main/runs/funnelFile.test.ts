@@ -31,10 +31,17 @@ function start(
   variables: Record<string, string>,
 ): Promise<{ code: number | null; output: string }> {
   const env = {
-    ...{ PATH: process.env.PATH, SystemRoot: process.env.SystemRoot, HOME: home, USERPROFILE: home },
-    ...{ ANTHROPIC_BASE_URL: server?.host, GOOGLE_GEMINI_BASE_URL: server?.host, OLLAMA_HOST: server?.host },
-    ...{ ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic, GEMINI_API_KEY: STAND_IN_KEYS.google },
-    ...{ KELMO_INGEST_PROVIDER: provider, KELMO_MODEL_TIERS: Object.values(TIERS[provider]).join() },
+    PATH: process.env.PATH,
+    SystemRoot: process.env.SystemRoot,
+    HOME: home,
+    USERPROFILE: home,
+    ANTHROPIC_BASE_URL: server?.host,
+    GOOGLE_GEMINI_BASE_URL: server?.host,
+    OLLAMA_HOST: server?.host,
+    ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic,
+    GEMINI_API_KEY: STAND_IN_KEYS.google,
+    KELMO_INGEST_PROVIDER: provider,
+    KELMO_MODEL_TIERS: Object.values(TIERS[provider]).join(),
     ...variables,
   };
   const started = spawn(process.execPath, [PROGRAM, `--user-data-dir=${join(home, 'data')}`], { env });

@@ -33,8 +33,12 @@ test('a walk files what goes wrong under the step that caused it, also when it c
       headerPolicy: "img-src 'self' data:",
     });
     expect(walk).toMatchObject({
-      ...{ bridge: -1, preloadError: `${bridge}: Error: No bridge` },
-      ...{ dialogOpen: true, styleApplied: true, dataImg: true, mediaNotRefused: false },
+      bridge: -1,
+      preloadError: `${bridge}: Error: No bridge`,
+      dialogOpen: true,
+      styleApplied: true,
+      dataImg: true,
+      mediaNotRefused: false,
       violations: [
         { message: 'Refused to play', routes: ['/search', '/map'] },
         { message: expect.stringContaining('kelmo-media') },

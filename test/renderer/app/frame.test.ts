@@ -69,8 +69,15 @@ test('the rail is one stop of the Tab key, and its rows are reached by arrows an
 test('the newest chapter of a long book is two keys from the end of the rail', async () => {
   const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Salt', status: '', titleBeforeDetect: null }];
   const roster = Array.from({ length: 150 }, (_, at) => ({
-    ...{ chapterId: `c${at + 1}`, title: 'Brine', position: at + 1, inArrangement: true, hasSpan: false },
-    ...{ isVariant: false, branchReason: '', origin: 'authored', depth: 0 },
+    chapterId: `c${at + 1}`,
+    title: 'Brine',
+    position: at + 1,
+    inArrangement: true,
+    hasSpan: false,
+    isVariant: false,
+    branchReason: '',
+    origin: 'authored',
+    depth: 0,
   }));
   const { page } = await openPage(standIn({ ...shelfWith('The Salt Road'), books, roster }));
   const rail = page.getByRole('navigation');

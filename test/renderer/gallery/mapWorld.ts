@@ -9,14 +9,34 @@ const more = <Thing>(make: (number: number) => Thing): Thing[] =>
   Array.from({ length: Number(new URLSearchParams(location.search).get('more')) }, (_, number) => make(number));
 
 const place = (name: string, fields: Partial<MapPlace> = {}): MapPlace => ({
-  ...{ id: name, name, placeKind: 'settlement', lat: null, lon: null, uncertain: false, positionSource: 'manual' },
-  ...{ description: '', terrain: '', frames: [], frameId: null, frameX: null, frameY: null, framePositionSource: null },
+  id: name,
+  name,
+  placeKind: 'settlement',
+  lat: null,
+  lon: null,
+  uncertain: false,
+  positionSource: 'manual',
+  description: '',
+  terrain: '',
+  frames: [],
+  frameId: null,
+  frameX: null,
+  frameY: null,
+  framePositionSource: null,
   ...fields,
 });
 
 const frame = (name: string, frameKind: MapFrame['frameKind'], parentFrameId: string | null): MapFrame => ({
-  ...{ id: name, name, frameKind, parentFrameId, rootLat: null, rootLon: null },
-  ...{ anchorTx: 12, anchorTy: 40, anchorScale: 1, anchorRotationDeg: 0 },
+  id: name,
+  name,
+  frameKind,
+  parentFrameId,
+  rootLat: null,
+  rootLon: null,
+  anchorTx: 12,
+  anchorTy: 40,
+  anchorScale: 1,
+  anchorRotationDeg: 0,
 });
 
 export const COAST = frame('The Salt Coast', 'region', null);
@@ -59,7 +79,9 @@ export const MAP: AssembledMap = {
 };
 
 const setting = (ref: string, eventCount: number, linkedTo: string | null = null): LocationLinkCandidate => ({
-  ...{ ref, eventCount, linkedTo },
+  ref,
+  eventCount,
+  linkedTo,
   candidates: ref.includes('harbour') ? [{ name: 'Harbour', reason: 'contains' }] : [],
 });
 
@@ -72,8 +94,12 @@ export const SETTINGS = [
 ];
 
 const mover = (entityRef: string, reason: UnplacedMover['reason'], settingRef: string): UnplacedMover => ({
-  ...{ eventId: 's1', seqIndex: 1, entityKind: 'character' },
-  ...{ entityRef, reason, settingRef },
+  eventId: 's1',
+  seqIndex: 1,
+  entityKind: 'character',
+  entityRef,
+  reason,
+  settingRef,
 });
 
 export const MARA = mover('Mara', 'no-place-row', 'a ditch beside the north road');
@@ -87,7 +113,11 @@ export const UNPLACED = [
 function wanted(placeName: string, chapter: number | null): AttentionPlace {
   const scenes = [{ eventId: 's1', seqIndex: 1, title: 'The crossing' }];
   return {
-    ...{ placeId: placeName, placeName, reason: '', firstSeq: chapter, sceneCount: chapter ? 1 : 0 },
+    placeId: placeName,
+    placeName,
+    reason: '',
+    firstSeq: chapter,
+    sceneCount: chapter ? 1 : 0,
     chapter: chapter ? { id: `c${chapter}`, title: `Chapter ${chapter}` } : null,
     movers: chapter ? [{ entityKind: 'character', entityRef: 'Mara', scenes }] : [],
   };

@@ -98,10 +98,19 @@ test('a local model costs nothing, and gets no list of models that was asked of 
 
 test('packets keep their cut and their replies while answers come in', async () => {
   const planAt = (textTokens: number, note: string): PacketPlan => ({
-    ...{ documentId: 'doc', documentTitle: 'Salt', totalTokens: 9000, passages: 2, chapters: 0, history: NEVER_READ },
+    documentId: 'doc',
+    documentTitle: 'Salt',
+    totalTokens: 9000,
+    passages: 2,
+    chapters: 0,
+    history: NEVER_READ,
     budget: { textTokens, known: true, note },
     packets: [1, 2].map((index) => ({
-      ...{ index, labels: [`P${index}`], textTokens, chapters: [], splitChapter: false },
+      index,
+      labels: [`P${index}`],
+      textTokens,
+      chapters: [],
+      splitChapter: false,
       isAnswered: index === 2,
     })),
   });
@@ -158,8 +167,14 @@ test('packets keep their cut and their replies while answers come in', async () 
 
 test('a text that the search hides stays picked', async () => {
   const texts = Array.from({ length: 21 }, (_, at) => ({
-    ...{ documentId: `doc ${at}`, title: `Night ${at}`, kind: 'prose', words: at, addedAt: '2031-03-04' },
-    ...{ history: NEVER_READ, news: [], isEarlierDraft: at === 20 },
+    documentId: `doc ${at}`,
+    title: `Night ${at}`,
+    kind: 'prose',
+    words: at,
+    addedAt: '2031-03-04',
+    history: NEVER_READ,
+    news: [],
+    isEarlierDraft: at === 20,
   }));
   const { page, see, button, handedBack } = await openDialog('again', { 'documents:stored': () => texts });
   await see('Prose · 20 words · added 2031-03-04 · earlier draft');

@@ -39,7 +39,10 @@ async function openGraph(more: Answers = {}) {
       'writing:getCharacter': () => null,
       'disclosure:arrangements': () => [],
       'disclosure:cutoffs': (bookId) => ({
-        ...{ bookId: bookId ?? '', refusal: null, skipped: 0, skippedReason: '' },
+        bookId: bookId ?? '',
+        refusal: null,
+        skipped: 0,
+        skippedReason: '',
         cutoffs: [1, 2, 3].map((number) => ({
           chapterId: `c${number}`,
           number,
@@ -66,7 +69,10 @@ async function openGraph(more: Answers = {}) {
     return [box.x + x, box.y + y];
   }
   return {
-    ...{ page, saves, canvas, spot },
+    page,
+    saves,
+    canvas,
+    spot,
     inspector: page.getByRole('complementary', { name: 'Inspector' }),
     tap: async (at: { x: number; y: number }) => page.mouse.click(...(await spot(at))),
     press: (name: string) => page.getByRole('button', { name }).click(),

@@ -292,7 +292,8 @@ test('a Save leaves alone what was written into the record since the editor was 
   await main('writing:updateCharacter', 'Ivo', { greatestFear: 'fire', aliases: ['Vo', 'Ivan'] });
   await save();
   expect(await main('writing:getCharacter', 'Ivo')).toMatchObject({
-    ...{ occupation: 'captain', greatestFear: 'fire' },
+    occupation: 'captain',
+    greatestFear: 'fire',
     aliases: ['Vo', 'Ivan', 'The Captain'],
   });
 });

@@ -8,8 +8,13 @@ import { emptyShelf, standIn } from '../standIn';
 afterAll(closeBrowser);
 
 const seen = (provider: SeenModel['provider'], modelId: string, firstSeen: string, retiredSince?: string) => ({
-  ...{ provider, modelId, firstSeen, lastListed: '2026-03-01', retiredSince: retiredSince ?? null },
-  ...{ created: firstSeen, methods: null },
+  provider,
+  modelId,
+  firstSeen,
+  lastListed: '2026-03-01',
+  retiredSince: retiredSince ?? null,
+  created: firstSeen,
+  methods: null,
 });
 const ROSTER = [
   seen('anthropic', 'claude-sonnet-4-5', '2026-01-01'),
@@ -17,8 +22,13 @@ const ROSTER = [
   seen('ollama', 'gone:7b', '2026-01-01', '2026-03-02'),
 ];
 const READ: CrossSeriesRead = {
-  ...{ contentHash: 'h', title: 'The Salt Road', series: ['Salt'], provider: 'anthropic', model: 'claude-sonnet-4-5' },
-  ...{ firstReadAt: '2026-01-05', lastReadAt: '2026-01-05' },
+  contentHash: 'h',
+  title: 'The Salt Road',
+  series: ['Salt'],
+  provider: 'anthropic',
+  model: 'claude-sonnet-4-5',
+  firstReadAt: '2026-01-05',
+  lastReadAt: '2026-01-05',
 };
 
 test('what is new stays new through a check, and a search opens the groups', async () => {

@@ -192,15 +192,19 @@ test('a name without a profile is approved and undone, set aside, linked, or giv
 
 test('a vessel that is one already can’t be ticked, and a failed promotion leaves the panel usable', async () => {
   const vessel = (name: string, alreadyPromoted: boolean) => ({
-    ...{ name, alreadyPromoted, placeRow: null, eventIds: [], eventCount: 1, datedEventCount: 0, refSpellings: [name] },
-    ...{
-      linkedRefs: [],
-      reachablePorts: [],
-      manuscriptMentions: 0,
-      manuscriptSample: '',
-      sources: [],
-      entityKindMismatch: false,
-    },
+    name,
+    alreadyPromoted,
+    placeRow: null,
+    eventIds: [],
+    eventCount: 1,
+    datedEventCount: 0,
+    refSpellings: [name],
+    linkedRefs: [],
+    reachablePorts: [],
+    manuscriptMentions: 0,
+    manuscriptSample: '',
+    sources: [],
+    entityKindMismatch: false,
   });
   const { button, sees } = await open('audits', 'vessels', {
     'map:vesselProposals': () => ({

@@ -11,13 +11,27 @@ import { emptyShelf, seriesNamed, standIn } from '../standIn';
 afterAll(closeBrowser);
 
 const QUAY: StoryEvent = {
-  ...{ id: 'authored:quay', seqIndex: 10, title: 'The quay', description: '', uncertain: false, participants: [] },
-  ...{ timeAnchor: null, anchorKind: null, anchorSetBy: null, duration: null },
-  ...{ occurredKind: 'manual', occurredRef: null, revealChapter: null },
+  id: 'authored:quay',
+  seqIndex: 10,
+  title: 'The quay',
+  description: '',
+  uncertain: false,
+  participants: [],
+  timeAnchor: null,
+  anchorKind: null,
+  anchorSetBy: null,
+  duration: null,
+  occurredKind: 'manual',
+  occurredRef: null,
+  revealChapter: null,
 };
 const inChapter = (ref: string) => ({ rung: 'chapter', ref, offset: null }) as const;
 const CUTOFFS = ['Ashore', 'At sea'].map((label, at) => ({
-  ...{ chapterId: label, label, number: at + 1, ordinal: null, position: inChapter(label) },
+  chapterId: label,
+  label,
+  number: at + 1,
+  ordinal: null,
+  position: inChapter(label),
 }));
 const TOLD: TimelineToldOrder = {
   ranked: [{ eventId: QUAY.id, title: QUAY.title, seqIndex: 10, position: inChapter('At sea') }],
@@ -98,7 +112,9 @@ test('the lens opens on the first book that has chapters', async () => {
   const { page } = await openTimeline({
     'book:list': () => ['empty', 'salt'].map((id, at) => ({ id, number: at + 1, title: id }) as BookRecord),
     'disclosure:cutoffs': (bookId) => ({
-      ...{ bookId, skipped: 0, skippedReason: '' },
+      bookId,
+      skipped: 0,
+      skippedReason: '',
       ...(bookId === 'salt' ? { cutoffs: CUTOFFS, refusal: null } : { cutoffs: [], refusal: 'no chapters' }),
     }),
   });

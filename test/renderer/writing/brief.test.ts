@@ -96,8 +96,16 @@ test('a cancelled export leaves the line of the one before, and a failed one tak
 });
 
 const CUT_SHORT: GenerationAnswer = {
-  ...{ ok: true, runId: 'run-1', callIndex: 0, file: '01.md', model: 'quill', durationMs: 1500, error: null },
-  ...{ words: 900, targetWords: 1200, outputTruncated: true },
+  ok: true,
+  runId: 'run-1',
+  callIndex: 0,
+  file: '01.md',
+  model: 'quill',
+  durationMs: 1500,
+  error: null,
+  words: 900,
+  targetWords: 1200,
+  outputTruncated: true,
   retry: { changes: 'targetWords', label: 'Ask for less', targetWords: 600, cpuOnly: false, billable: true },
 };
 
@@ -156,7 +164,11 @@ test('a scene goes on while she looks elsewhere, and its request is hers until i
 test('a refusal offers its way out, and the request stays', async () => {
   const { page, button, see } = await openBrief({
     'writing:generate': () => ({
-      ...{ ok: false, why: 'It is too long.', floor: 9000, window: 8192, exhausted: false },
+      ok: false,
+      why: 'It is too long.',
+      floor: 9000,
+      window: 8192,
+      exhausted: false,
       remedies: [{ kind: 'cast-depth', to: 'recent3', floor: 7000, detail: '' }],
     }),
   });

@@ -9,8 +9,14 @@ import {
 } from '../../../src/shared/audits/applyDrift';
 
 const brest: MeasuredPlace = {
-  ...{ id: 'b', name: 'Brest', lat: 48.4, lon: -4.5, positionSource: 'manual' },
-  ...{ uncertain: false, overlay: false, frameIds: ['f', 'g'] },
+  id: 'b',
+  name: 'Brest',
+  lat: 48.4,
+  lon: -4.5,
+  positionSource: 'manual',
+  uncertain: false,
+  overlay: false,
+  frameIds: ['f', 'g'],
 };
 const drawn = { overlayAt: { lat: 1, lon: 2 } };
 

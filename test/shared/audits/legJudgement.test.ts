@@ -13,8 +13,14 @@ const widths = (widths: number | null, { bothFolded = false, isPlan = false } = 
 const TIMED = { elapsedHours: 100, paceClass: 'stated' };
 const judge = (scale: LegInput['scale'], more: Partial<LegInput> = {}) =>
   judgeLeg({
-    ...{ scale, sameMoment: false, samePlace: false, sceneSteps: 1 },
-    ...{ elapsedHours: null, paceClass: null, thereAndBackReturn: false, ...more },
+    scale,
+    sameMoment: false,
+    samePlace: false,
+    sceneSteps: 1,
+    elapsedHours: null,
+    paceClass: null,
+    thereAndBackReturn: false,
+    ...more,
   });
 
 test.each<[string, LegInput['scale'], Partial<LegInput>, string | null]>([

@@ -7,7 +7,12 @@ import { anEvent } from '../timeline/eventFixtures';
 
 const found = (events: StoryEvent[], more: Partial<TimelineSnapshot> = {}): string[] =>
   auditTimeline({
-    ...{ events, bookNumbers: new Map(), bookCount: 1, layout: {}, rateContradictions: [], axes: axesOf([]) },
+    events,
+    bookNumbers: new Map(),
+    bookCount: 1,
+    layout: {},
+    rateContradictions: [],
+    axes: axesOf([]),
     ...more,
   }).findings.map(({ id, crossVariant }) => `${id}${crossVariant ? ` (${crossVariant.cause})` : ''}`);
 

@@ -14,8 +14,15 @@ test.each([
 ] as const)('a fact cited in the storm and $source as told in the calm is told in the $told', ({ source, told }) => {
   const position = { rung: 'chapter', ref: 'calm', offset: 700 } as const;
   const stored: DisclosureEvent = {
-    ...{ id: 'row', factId: 'secret', knower: AUDIENCE, eventKind: 'exposed', position, source },
-    ...{ note: '', assertedBy: 'human', readerProfile: '' },
+    id: 'row',
+    factId: 'secret',
+    knower: AUDIENCE,
+    eventKind: 'exposed',
+    position,
+    source,
+    note: '',
+    assertedBy: 'human',
+    readerProfile: '',
   };
   const fact = { id: 'secret', evidence: [{ documentId: 'book', charStart: 100 }] };
   expect(assembleEvents([fact], [stored], createToldOrder(chapters))[0]?.position.ref).toBe(told);

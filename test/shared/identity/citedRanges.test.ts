@@ -2,8 +2,12 @@ import { expect, test } from 'vitest';
 import { citedAtOf, citedRangeOf, citedVerdict } from '../../../src/shared/identity/citedRanges';
 
 const scene = (eventId: string, seqIndex: number, charStart = 0, charEnd = 0) => ({
-  ...{ eventId, seqIndex, sceneName: eventId },
-  ...{ documentId: 'book', charStart, charEnd },
+  eventId,
+  seqIndex,
+  sceneName: eventId,
+  documentId: 'book',
+  charStart,
+  charEnd,
 });
 const spans = [scene('long', 10, 0, 1000), scene('retold', 30, 400, 500), scene('short', 20, 400, 500)];
 

@@ -6,8 +6,12 @@ import type { DeclinedCandidate, PromotionSummary, SkippedFact } from '../../../
 const failed = (candidateType: string, message: string) => ({ id: message, candidateType, message });
 
 const held = (label: string, detail?: string): DeclinedCandidate => ({
-  ...{ id: label, candidateType: 'skill', subjectKind: 'skill' },
-  ...{ label, reason: 'uncitable', detail },
+  id: label,
+  candidateType: 'skill',
+  subjectKind: 'skill',
+  label,
+  reason: 'uncitable',
+  detail,
 });
 
 const unread: SkippedFact = { candidateId: 'c', field: 'aliases', reason: 'not-provenanceable' };
@@ -17,7 +21,9 @@ const yielded = (
   field: string,
   proposedValue: string,
 ): SkippedFact => ({
-  ...{ candidateId: 'c', field, reason: 'author-held' },
+  candidateId: 'c',
+  field,
+  reason: 'author-held',
   yielded: { subjectKind, subjectRef, field, canonValue: 'May', proposedValue },
 });
 const long = `Series bible · Logline: “May”, not “${'o'.repeat(60)}…”`;
@@ -27,8 +33,11 @@ test.each<[Partial<PromotionSummary>, string]>([
   [{ batchSize: 3, promoted: 3 }, 'Promoted all 3.'],
   [
     {
-      ...{ batchSize: 9, promoted: 1, declined: [held('Mara|rowing')] },
-      ...{ skippedByType: { dialog: 2, poem: 1 }, skippedReasons: { dialog: 'no row' } },
+      batchSize: 9,
+      promoted: 1,
+      declined: [held('Mara|rowing')],
+      skippedByType: { dialog: 2, poem: 1 },
+      skippedReasons: { dialog: 'no row' },
       errors: [failed('role', 'first'), failed('prop', 'nameless'), failed('role', 'second'), failed('role', 'third')],
       errorsByType: { role: 3 },
     },
@@ -48,7 +57,8 @@ test.each<[Partial<PromotionSummary>, string]>([
   ],
   [
     {
-      ...{ batchSize: 1, promoted: 1 },
+      batchSize: 1,
+      promoted: 1,
       factsSkipped: Array(6).fill(yielded('series_bible', 'singleton', 'logline', 'o'.repeat(70))),
     },
     `Promoted all 1. 6 values stay as you settled them, though the text says otherwise. ${Array(5).fill(long).join('; ')} (and 1 more — this run's log lists them.)`,

@@ -30,7 +30,8 @@ const [MARA, OLDER, OREN, WEIR, LAMP] = [
   'Prop:Lamp',
 ] as const;
 const groupOf = (...refs: string[]) => ({
-  ...{ key: refs[0] ?? '', title: '' },
+  key: refs[0] ?? '',
+  title: '',
   members: refs.map((ref) => ({ ref, display: ref, label: '', missing: false })),
 });
 

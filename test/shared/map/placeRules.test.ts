@@ -14,11 +14,18 @@ import { placeSuggester } from '../../../src/shared/map/places/placeSuggestions'
 import type { PlaceRelation, PositionSource } from '../../../src/shared/types/map/map';
 
 const place = (name: string, positionSource: PositionSource = 'derived', [lat, lon]: number[] = []) => ({
-  ...{ id: name, name, positionSource },
-  ...{ lat: lat ?? null, lon: lon ?? null },
+  id: name,
+  name,
+  positionSource,
+  lat: lat ?? null,
+  lon: lon ?? null,
 });
 const relation = (fromRef: string, toRef: string, more: Partial<PlaceRelation> = {}) => ({
-  ...{ fromRef, toRef, relationKind: 'near' as const, bearing: null, distanceLabel: null },
+  fromRef,
+  toRef,
+  relationKind: 'near' as const,
+  bearing: null,
+  distanceLabel: null,
   ...more,
 });
 

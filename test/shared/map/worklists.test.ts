@@ -32,7 +32,8 @@ test.each<[(number | 'loading' | 'failed')[], string]>([
   [['failed'], '1 could not be checked'],
 ])('the headline over the audits %j', (states, headline) => {
   const sections = states.map<AuditSection>((state) => ({
-    ...{ id: '', label: '' },
+    id: '',
+    label: '',
     ...(typeof state === 'number' ? { state: 'ready', findings: state } : { state, findings: null }),
   }));
   expect(auditColumnHeadline(sections)).toBe(headline);
@@ -49,8 +50,12 @@ test.each([
 test('the box holds the pinned place first, and a stranded mover once and last', () => {
   const places = ['Ash', 'Birch', 'Cedar'].map((name) => ({ id: name, name, lat: null, lon: null }));
   const unplaced = ['a ditch', 'a barn'].map<UnplacedMover>((settingRef, seqIndex) => ({
-    ...{ eventId: settingRef, seqIndex, entityKind: 'character', entityRef: 'Ada' },
-    ...{ settingRef, reason: 'no-place-row' },
+    eventId: settingRef,
+    seqIndex,
+    entityKind: 'character',
+    entityRef: 'Ada',
+    settingRef,
+    reason: 'no-place-row',
   }));
   const box = unplacedBoxContents({
     places,
@@ -72,7 +77,11 @@ test.each([
   ['characters', ['Bilge Hold', 'Galley', 'Attic Loft']],
 ] as const)('places needing attention by %s', (sort, groups) => {
   const row = (placeName: string, firstSeq: number | null, chapter = '', movers = 0): AttentionPlace => ({
-    ...{ placeId: placeName, placeName, reason: '', firstSeq, sceneCount: 1 },
+    placeId: placeName,
+    placeName,
+    reason: '',
+    firstSeq,
+    sceneCount: 1,
     chapter: chapter ? { id: chapter, title: chapter } : null,
     movers: Array(movers).fill({ entityKind: 'character', entityRef: 'Ada', scenes: [] }),
   });

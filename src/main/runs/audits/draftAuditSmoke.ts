@@ -24,8 +24,13 @@ const OLD_NEWS = 'Oldtimer has been here since the beginning.';
 
 function plantOccupation(subjectRef: string, assertedValue: string, passage: ReturnType<CitedText['cite']>): void {
   upsertFact({
-    ...{ subjectKind: 'character', subjectRef, field: 'occupation', assertedValue },
-    ...{ origin: 'revealed', confidence: 'high', evidence: [passage] },
+    subjectKind: 'character',
+    subjectRef,
+    field: 'occupation',
+    assertedValue,
+    origin: 'revealed',
+    confidence: 'high',
+    evidence: [passage],
   });
 }
 

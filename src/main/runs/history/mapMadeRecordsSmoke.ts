@@ -50,8 +50,16 @@ async function checkMaking({ graph, attempt }: HistoryCheck): Promise<void> {
     const [eventId, entityRef] = ['derived:noloc94', 'Drifter 94'];
     plantScene(94, [], { id: eventId });
     const { reason } = await commitPlaceDrop(graph, {
-      ...{ eventId, seqIndex: 94, entityKind: 'character', entityRef, settingRef: '', reason: 'no-location' },
-      ...{ placeCandidates: [STEPS], placeName: STEPS, arm: 'add-to-source', title: '' },
+      eventId,
+      seqIndex: 94,
+      entityKind: 'character',
+      entityRef,
+      settingRef: '',
+      reason: 'no-location',
+      placeCandidates: [STEPS],
+      placeName: STEPS,
+      arm: 'add-to-source',
+      title: '',
     });
     return finds(
       [reason ?? 'ok', entriesOf('character', entityRef), entriesOf('location', STEPS)],

@@ -48,7 +48,10 @@ const TIES = [
 const person = (name: string, gender: string, occupation = '') => upsertCharacterProfile({ name, gender, occupation });
 
 const step = (given: Partial<KinshipStep> | string): KinshipStep => ({
-  ...{ types: [], category: null, followImplied: false, where: null },
+  types: [],
+  category: null,
+  followImplied: false,
+  where: null,
   ...(typeof given === 'string' ? { types: [given] } : given),
 });
 

@@ -142,7 +142,9 @@ const dated = (timeAnchor: string | null) => ({
   anchorKind: timeAnchor ? ('absolute_date' as const) : null,
 });
 const point = (seqIndex: number, date: string | null) => ({
-  ...{ eventId: `s${seqIndex}`, seqIndex, authored: false },
+  eventId: `s${seqIndex}`,
+  seqIndex,
+  authored: false,
   ...dated(date),
 });
 const steps = (from: number, to: number, step: number): number[] =>
@@ -154,7 +156,11 @@ function checkClock(): void {
     plantScene(seqIndex, [who('Eve', null), at(timeAnchor ? 'CityA' : 'CityB')], dated(timeAnchor));
   }
   const points = stopsOf('Eve').map(({ eventId, seqIndex, timeAnchor, anchorKind }) => ({
-    ...{ eventId, seqIndex, timeAnchor, anchorKind, authored: false },
+    eventId,
+    seqIndex,
+    timeAnchor,
+    anchorKind,
+    authored: false,
   }));
   same('a stop has the date of its event', points, [start, between, end]);
   const clock = buildStoryClock(points);

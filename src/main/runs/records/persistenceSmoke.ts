@@ -31,33 +31,61 @@ import { withEmptySeries } from '../kit/series';
 /** Every kind of record on its way through the series, a new graph and the search. */
 
 const draft = {
-  ...{ filename: 'ch01-v1.md', episodeNumber: 1, version: 1, stage: 'rough' },
+  filename: 'ch01-v1.md',
+  episodeNumber: 1,
+  version: 1,
+  stage: 'rough',
   content: 'the runners were running fast through the rain',
 };
 const mara = {
-  ...{ name: 'Mara', fullName: 'Mara Vance', age: '29', role: 'protagonist', occupation: 'courier' },
-  ...{ coreMotivation: 'redemption for an old betrayal', speechPatterns: ['clipped'], primaryLanguage: 'en' },
+  name: 'Mara',
+  fullName: 'Mara Vance',
+  age: '29',
+  role: 'protagonist',
+  occupation: 'courier',
+  coreMotivation: 'redemption for an old betrayal',
+  speechPatterns: ['clipped'],
+  primaryLanguage: 'en',
   currentStatus: 'active',
 };
 const bible = {
-  ...{ title: 'Clockwork Saga', logline: 'a saga of clockwork empires', synopsis: 'gears and intrigue' },
-  ...{ genre: 'steampunk', format: 'novel', centralTheme: 'progress vs tradition' },
+  title: 'Clockwork Saga',
+  logline: 'a saga of clockwork empires',
+  synopsis: 'gears and intrigue',
+  genre: 'steampunk',
+  format: 'novel',
+  centralTheme: 'progress vs tradition',
   secondaryThemes: ['loyalty', 'invention'],
 };
 const rebellion = {
-  ...{ name: 'The Rebellion', type: 'main', summary: 'the rebellion against the throne', setup: 'a spark' },
-  ...{ crisisPoint: 'the siege', resolution: 'a new order', currentStatus: 'active' },
+  name: 'The Rebellion',
+  type: 'main',
+  summary: 'the rebellion against the throne',
+  setup: 'a spark',
+  crisisPoint: 'the siege',
+  resolution: 'a new order',
+  currentStatus: 'active',
   escalationPoints: [{ description: 'the uprising spreads', episodeNumber: 2 }],
 };
 const lighthouse = {
-  ...{ name: 'The Lighthouse', shortForm: 'LH', sceneHeadingFormat: 'EXT. LIGHTHOUSE', atmosphere: 'desolate' },
-  ...{ description: 'a crumbling beacon', lighting: 'flickering', sound: 'crashing waves', mood: 'lonely' },
-  ...{ keyFeatures: ['spiral staircase'], storySignificance: 'pivotal', locationType: 'primary' },
+  name: 'The Lighthouse',
+  shortForm: 'LH',
+  sceneHeadingFormat: 'EXT. LIGHTHOUSE',
+  atmosphere: 'desolate',
+  description: 'a crumbling beacon',
+  lighting: 'flickering',
+  sound: 'crashing waves',
+  mood: 'lonely',
+  keyFeatures: ['spiral staircase'],
+  storySignificance: 'pivotal',
+  locationType: 'primary',
   subLocations: [{ name: 'Lamp Room', description: 'the rotating lamp at the top' }],
 };
 const locket = { setup: 'the locket', introduced: 'chapter 1', payoff: 'reveals the heir', payoffEpisode: '5' };
 const afterChapter = {
-  ...{ episodeNumber: 1, characterStates: { Mara: 'wary' }, openQuestions: ['who lit the beacon?'] },
+  episodeNumber: 1,
+  characterStates: { Mara: 'wary' },
+  openQuestions: ['who lit the beacon?'],
   immediateConsequences: ['the harbor is watched'],
 };
 

@@ -28,12 +28,27 @@ function plantBooks(): void {
     .run();
   const documentId = storeManuscript('roster', 'x'.repeat(500));
   const found = (id: string, number: number, title: string, charStart: number) => ({
-    ...{ id, bookId: BOOK, number, title, documentId, charStart, charEnd: charStart + 40 },
-    ...{ detectionSource: 'detected', createdAt: '2020-01-01 10:00:00' },
+    id,
+    bookId: BOOK,
+    number,
+    title,
+    documentId,
+    charStart,
+    charEnd: charStart + 40,
+    detectionSource: 'detected',
+    createdAt: '2020-01-01 10:00:00',
   });
   const variant = (id: string, title: string, text: string, branchReason: string) => ({
-    ...{ id, bookId: BOOK, number: 0, title, detectionSource: 'authored', createdAt: '2020-01-03 10:00:00' },
-    ...{ bodyText: text, branchText: text, parentId: 'ch-a', branchReason },
+    id,
+    bookId: BOOK,
+    number: 0,
+    title,
+    detectionSource: 'authored',
+    createdAt: '2020-01-03 10:00:00',
+    bodyText: text,
+    branchText: text,
+    parentId: 'ch-a',
+    branchReason,
   });
   const chapters: (typeof schema.chapters.$inferInsert)[] = [
     found('ch-c', 1, 'Third', 300),
@@ -45,8 +60,13 @@ function plantBooks(): void {
     },
     found('ch-d', 4, 'Fourth', 400),
     {
-      ...{ id: 'ch-hand', bookId: BOOK, number: 5, title: 'Hand-made', bodyText: 'written from notes' },
-      ...{ detectionSource: 'authored', createdAt: '2020-01-02 10:00:00' },
+      id: 'ch-hand',
+      bookId: BOOK,
+      number: 5,
+      title: 'Hand-made',
+      bodyText: 'written from notes',
+      detectionSource: 'authored',
+      createdAt: '2020-01-02 10:00:00',
     },
     variant('v-zz', 'First — bleaker', 'a bleaker first', 'a bleaker opening'),
     variant('v-aa', 'First — warmer', 'a warmer first', 'a warmer opening'),

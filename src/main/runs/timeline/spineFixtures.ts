@@ -13,8 +13,13 @@ export function plantTwoChapters(): { bookId: string; first: string; second: str
 /** A scene of a screenplay. Answers its id. */
 export const plantThinScene = (chapterId: string, sceneNumber: number, sortOrder: number): string =>
   createLegacyScene({
-    ...{ chapterId, sceneNumber, sortOrder, slugLine: `Scene ${sceneNumber}` },
-    ...{ locationType: 'INT', primaryLocation: 'Room', timeOfDay: 'DAY' },
+    chapterId,
+    sceneNumber,
+    sortOrder,
+    slugLine: `Scene ${sceneNumber}`,
+    locationType: 'INT',
+    primaryLocation: 'Room',
+    timeOfDay: 'DAY',
   }).id;
 
 export function plantAppearance(bookId: string, sceneId: string, name: string): void {

@@ -25,11 +25,21 @@ export function writeFixtureRun(root: string, runId: string, site: FixtureSite, 
     `\n---\n${prose}\n`,
   ];
   const call = (rep: number, name: string | null, wordsWritten: number) => ({
-    ...{ depth: 'last', unit: 'chapter', rep, outputTruncated: false, durationMs: 4200, error: null, file: name },
+    depth: 'last',
+    unit: 'chapter',
+    rep,
+    outputTruncated: false,
+    durationMs: 4200,
+    error: null,
+    file: name,
     verdict: { wordsWritten, targetWords: 2500, deliveryRatio: wordsWritten / 2500, noProse: name === null },
   });
   const manifest = {
-    ...{ runId, model: FIXTURE_MODEL, temperature: 0.8, numCtx: 32768, wallMs: 12345 },
+    runId,
+    model: FIXTURE_MODEL,
+    temperature: 0.8,
+    numCtx: 32768,
+    wallMs: 12345,
     instruction: 'Write the next chapter.',
     site: { ...site, sections: 3, order: 'spine' },
     calls: [

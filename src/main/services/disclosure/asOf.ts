@@ -62,7 +62,9 @@ function byFactAndKind({ told, untold, unordered }: AsOfView): Map<string, Sorte
 }
 
 const onlyIn = (presentIn: ReaderProfile, { factId, eventKind }: Sorted): TwoReadingsView['unpairable'][number] => ({
-  ...{ factId, eventKind, presentIn },
+  factId,
+  eventKind,
+  presentIn,
   reason: `only the ${presentIn} reading has an event for this fact, so there is nothing to compare it to`,
 });
 
@@ -82,8 +84,14 @@ export function resolveTwoReadings(
     );
   const census = censusOf(kind, ref);
   const view: TwoReadingsView = {
-    ...{ cutoff, attentive: readBy('attentive'), casual: readBy('casual') },
-    ...{ divergent: [], agreed: 0, unpairable: [], census, refusal: refusalFor(census) },
+    cutoff,
+    attentive: readBy('attentive'),
+    casual: readBy('casual'),
+    divergent: [],
+    agreed: 0,
+    unpairable: [],
+    census,
+    refusal: refusalFor(census),
   };
 
   function compare(attentive: Sorted, casual: Sorted): void {
@@ -94,8 +102,12 @@ export function resolveTwoReadings(
     else if (places?.result === 0) view.agreed += 1;
     else {
       view.divergent.push({
-        ...{ factId, eventKind, attentiveBucket: attentive.bucket, casualBucket: casual.bucket },
-        ...{ attentivePosition: attentive.position, casualPosition: casual.position },
+        factId,
+        eventKind,
+        attentiveBucket: attentive.bucket,
+        casualBucket: casual.bucket,
+        attentivePosition: attentive.position,
+        casualPosition: casual.position,
       });
     }
   }

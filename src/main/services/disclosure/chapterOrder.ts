@@ -97,8 +97,11 @@ export function listAsOfCutoffs(bookId: string, arrangementId?: string | null): 
   const skipped = sequence.length - cutoffs.length;
   const whySkipped = `${counted(skipped, 'chapter')} carry no document span (char_end is null), so no chapter cutoff can be built for them`;
   return {
-    ...{ bookId, cutoffs, refusal: cutoffs.length > 0 ? null : whyNoCutoff(chapters.length) },
-    ...{ skipped, skippedReason: skipped > 0 ? whySkipped : '' },
+    bookId,
+    cutoffs,
+    refusal: cutoffs.length > 0 ? null : whyNoCutoff(chapters.length),
+    skipped,
+    skippedReason: skipped > 0 ? whySkipped : '',
   };
 }
 

@@ -111,8 +111,14 @@ function judgePair(
 
   const [whereA, whereB] = [describe(a.position, told), describe(b.position, told)];
   const found = (kind: ExposureFinding['kind'], title: string, detail: string): ExposureFinding => ({
-    ...{ id: pairFindingId(kind, [a.ref, b.ref]), kind, title, detail },
-    ...{ subjectKind: 'character', subjectRef: a.ref, relatedRef: b.ref, ...placedAt(laterOf(a, b, told), told) },
+    id: pairFindingId(kind, [a.ref, b.ref]),
+    kind,
+    title,
+    detail,
+    subjectKind: 'character',
+    subjectRef: a.ref,
+    relatedRef: b.ref,
+    ...placedAt(laterOf(a, b, told), told),
   });
   if (verdict.outcome === 'before') {
     const finding = found(
@@ -171,8 +177,13 @@ function judgeReading(key: string, rows: readonly StoredRow[], told: ToldOrder):
   const { knower, subjectKind, subjectRef, position } = recognized;
   const [who, where] = [knower.kind === 'audience' ? 'the audience' : `"${knower.ref}"`, describe(position, told)];
   const found = (kind: ExposureFinding['kind'], title: string, detail: string): ExposureFinding => ({
-    ...{ id: tripleFindingId(kind, key), kind, title: `${subjectRef} — ${title}`, detail },
-    ...{ subjectKind, subjectRef, ...placedAt(position, told) },
+    id: tripleFindingId(kind, key),
+    kind,
+    title: `${subjectRef} — ${title}`,
+    detail,
+    subjectKind,
+    subjectRef,
+    ...placedAt(position, told),
   });
   if (!exposed) {
     const finding = found(

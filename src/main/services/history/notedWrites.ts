@@ -140,8 +140,13 @@ function noteJoined(kind: ListedKind, moved: RecordSave, act: string, method?: s
   const [newest, now] = [latestRecordSave(kind, ref), savedRowOf(kind, ref)];
   if (!newest || !now || differingFields(newest.snapshot, now).length === 0) return;
   insertRecordSave({
-    ...{ subjectKind: kind, subjectRef: ref, snapshot: fieldsOf(now), changedFields: [] },
-    ...{ source: 'yours', act, method },
+    subjectKind: kind,
+    subjectRef: ref,
+    snapshot: fieldsOf(now),
+    changedFields: [],
+    source: 'yours',
+    act,
+    method,
   });
 }
 

@@ -107,7 +107,13 @@ function nearestMeasuredRun(documentId: string | undefined, provider: AiProvider
   if (!run) return null;
   const { startedAt, state, chunks, inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens } = run;
   return {
-    ...{ startedAt, state, chunks, inputTokens, outputTokens, cacheReadTokens, cacheWriteTokens },
+    startedAt,
+    state,
+    chunks,
+    inputTokens,
+    outputTokens,
+    cacheReadTokens,
+    cacheWriteTokens,
     models: run.modelsUsed,
     sameDocument: run.documentId === documentId,
   };

@@ -81,7 +81,11 @@ function lineOf(alike: readonly ModelRead[]): ReadHistoryLine[] {
   const { series, model } = first;
   return [
     {
-      ...{ series: series.name, thisSeries: series.current === true, route, model, reads: alike.length },
+      series: series.name,
+      thisSeries: series.current === true,
+      route,
+      model,
+      reads: alike.length,
       lastAt: startsInOrder(alike).at(-1) ?? '',
       passages: counts.length > 0 ? Math.max(...counts) : null,
     },

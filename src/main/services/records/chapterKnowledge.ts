@@ -70,7 +70,10 @@ export async function queryCharacterKnowledge(
   const toldType = tieTypeTeller();
   const past = (await chapterStateNodes.list(graph)).filter((state) => state.episodeNumber <= Number(asOfEpisode));
   return {
-    ...{ name, currentStatus, secrets, runningThreads },
+    name,
+    currentStatus,
+    secrets,
+    runningThreads,
     relationships: ties.map((tie) => {
       const { from, to, type: _, ...props } = tie;
       return { target: from === name ? to : from, rel: toldType(tie, name), props };

@@ -153,8 +153,18 @@ export async function runPresenceRead(
   });
   recordModelUsed(task.id, model);
   const summary: PresenceReadSummary = {
-    ...{ runId: task.id, provider, model, readKey, ...counts },
-    ...{ read: 0, failed: [], namesMoved: 0, keptByReason: {}, usage: ZERO_USAGE, wallSeconds: 0, scenes: [] },
+    runId: task.id,
+    provider,
+    model,
+    readKey,
+    ...counts,
+    read: 0,
+    failed: [],
+    namesMoved: 0,
+    keptByReason: {},
+    usage: ZERO_USAGE,
+    wallSeconds: 0,
+    scenes: [],
   };
   emit(startLine(summary));
   let lastReport = Date.now();

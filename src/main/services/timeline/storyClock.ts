@@ -32,9 +32,17 @@ const CLEARED = { timeAnchor: null, anchorKind: null, anchorSetBy: 'clock' } as 
 const noClues = (): ClueTally => ({ date: 0, rate: 0, duration: 0 });
 
 const emptyReport = (storyYear: number | null): ClockReport => ({
-  ...{ found: noClues(), resolved: noClues(), unresolved: noClues() },
-  ...{ eventsDated: 0, eventsDurationed: 0, rowsWritten: 0, storyYear },
-  ...{ set: [], cleared: [], keptAuthors: [], impossible: [] },
+  found: noClues(),
+  resolved: noClues(),
+  unresolved: noClues(),
+  eventsDated: 0,
+  eventsDurationed: 0,
+  rowsWritten: 0,
+  storyYear,
+  set: [],
+  cleared: [],
+  keptAuthors: [],
+  impossible: [],
 });
 
 /** By event id. A clue outside every scene is only counted, however near one lies. */

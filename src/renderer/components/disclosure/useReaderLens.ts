@@ -41,8 +41,14 @@ export function useReaderLens() {
 
   const failed = [books, arrangements, offering].find(({ failure }) => failure !== null);
   return {
-    ...{ books: books.data?.all ?? null, bookId, chooseBook },
-    ...{ arrangements: arrangements.data, arrangementId, chooseArrangement },
-    ...{ offering: offering.data, failure: failed?.failure ?? null, retry: failed?.reload },
+    books: books.data?.all ?? null,
+    bookId,
+    chooseBook,
+    arrangements: arrangements.data,
+    arrangementId,
+    chooseArrangement,
+    offering: offering.data,
+    failure: failed?.failure ?? null,
+    retry: failed?.reload,
   };
 }

@@ -38,7 +38,9 @@ export const buildElements = (
 export type GraphNodeSummary = Pick<WholeGraphNode, 'label' | 'type' | 'metadata' | 'variant'>;
 
 export const toNodeSummary = ({ name, type, metadata, variant }: GraphViewNode): GraphNodeSummary => ({
-  ...{ label: name, type, metadata },
+  label: name,
+  type,
+  metadata,
   ...(variant && { variant }),
 });
 

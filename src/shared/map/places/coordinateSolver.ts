@@ -82,8 +82,14 @@ export interface Solved {
 const solverSeeds = (places: readonly SolverPlace[]) => places.filter(isPositioned);
 
 const unreached = ({ id, name }: SolverPlace): PositionExplanation => ({
-  ...{ placeId: id, name, kind: 'unreachable', hops: 0 },
-  ...{ seedProvenance: null, fromName: null, relationKind: null, anchorName: null },
+  placeId: id,
+  name,
+  kind: 'unreachable',
+  hops: 0,
+  seedProvenance: null,
+  fromName: null,
+  relationKind: null,
+  anchorName: null,
 });
 
 /**

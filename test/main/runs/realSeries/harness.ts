@@ -72,8 +72,16 @@ function startProgram(home: string, at: Scratch, start: Start): Promise<{ code: 
   const { PATH, SystemRoot } = process.env;
   const [config, temporary] = [join(home, '.config'), join(home, 'tmp')];
   const env = {
-    ...{ PATH, SystemRoot, LANG: 'en_US.UTF-8', HOME: home, USERPROFILE: home, OLLAMA_HOST: at.modelHost },
-    ...{ APPDATA: config, XDG_CONFIG_HOME: config, TMPDIR: temporary, TEMP: temporary },
+    PATH,
+    SystemRoot,
+    LANG: 'en_US.UTF-8',
+    HOME: home,
+    USERPROFILE: home,
+    OLLAMA_HOST: at.modelHost,
+    APPDATA: config,
+    XDG_CONFIG_HOME: config,
+    TMPDIR: temporary,
+    TEMP: temporary,
     ...start.variables(at),
   };
   const options = { env, cwd: at.cwd, timeout: 150_000, maxBuffer: 2 ** 26 };

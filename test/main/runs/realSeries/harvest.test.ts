@@ -57,8 +57,12 @@ const stoppedReading = (state?: 'cancelled') => (at: Scratch) =>
 
 const harvest = (more = {}): Pick<Start, 'variables'> => ({
   variables: (at) => ({
-    ...{ ANTHROPIC_BASE_URL: at.modelHost, ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic },
-    ...{ KELMO_HARVEST: '1', KELMO_HARVEST_SERIES: AUTHORS_SERIES.third, KELMO_HARVEST_RUN: 'stopped', ...more },
+    ANTHROPIC_BASE_URL: at.modelHost,
+    ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic,
+    KELMO_HARVEST: '1',
+    KELMO_HARVEST_SERIES: AUTHORS_SERIES.third,
+    KELMO_HARVEST_RUN: 'stopped',
+    ...more,
   }),
 });
 const FORCE = { KELMO_HARVEST_FORCE: '1' };

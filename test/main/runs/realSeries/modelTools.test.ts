@@ -15,9 +15,12 @@ import { rowsOf, type Scratch, testRuns } from './harness';
 import { QUOTES } from './installation';
 
 const chosen = (at: Scratch, provider: AiProvider) => ({
-  ...{ ANTHROPIC_BASE_URL: at.modelHost, GOOGLE_GEMINI_BASE_URL: at.modelHost },
-  ...{ ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic, GEMINI_API_KEY: STAND_IN_KEYS.google },
-  ...{ KELMO_INGEST_PROVIDER: provider, KELMO_MODEL_TIERS: Object.values(TIERS[provider]).join() },
+  ANTHROPIC_BASE_URL: at.modelHost,
+  GOOGLE_GEMINI_BASE_URL: at.modelHost,
+  ANTHROPIC_API_KEY: STAND_IN_KEYS.anthropic,
+  GEMINI_API_KEY: STAND_IN_KEYS.google,
+  KELMO_INGEST_PROVIDER: provider,
+  KELMO_MODEL_TIERS: Object.values(TIERS[provider]).join(),
 });
 const asking = (provider: AiProvider, variables: object) => ({
   variables: (at: Scratch) => ({ ...chosen(at, provider), ...variables }),
@@ -30,13 +33,17 @@ const AFTER_START_UP = { writes: true as const, restores: ['chapters', 'characte
 const inferMara = (more = {}) => ({
   variables: (at: Scratch) => ({
     ...chosen(at, 'anthropic'),
-    ...{ KELMO_INFER_LIVE: at.main, KELMO_INFER_LIVE_SUBJECTS: 'Mara Voss', ...more },
+    KELMO_INFER_LIVE: at.main,
+    KELMO_INFER_LIVE_SUBJECTS: 'Mara Voss',
+    ...more,
   }),
 });
 const readPresence = (more = {}) => ({
   variables: (at: Scratch) => ({
-    ...{ KELMO_PRESENCE_READ: '1', KELMO_PRESENCE_READ_DB: at.second },
-    ...{ KELMO_PRESENCE_READ_MODEL: TIERS.ollama.extraction, ...more },
+    KELMO_PRESENCE_READ: '1',
+    KELMO_PRESENCE_READ_DB: at.second,
+    KELMO_PRESENCE_READ_MODEL: TIERS.ollama.extraction,
+    ...more,
   }),
 });
 

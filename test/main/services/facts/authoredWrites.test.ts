@@ -50,8 +50,14 @@ test.each(['', 'clerk'])('a save of another field leaves the proposal for one th
 });
 
 const fromPastiche: FactInput = {
-  ...{ subjectKind: 'character', subjectRef: 'Mara', field: 'build', assertedValue: 'lean', inCanon: false },
-  ...{ origin: 'inferred', confidence: 'low', reasoning: 'It shows.' },
+  subjectKind: 'character',
+  subjectRef: 'Mara',
+  field: 'build',
+  assertedValue: 'lean',
+  inCanon: false,
+  origin: 'inferred',
+  confidence: 'low',
+  reasoning: 'It shows.',
 };
 
 test.each([

@@ -241,8 +241,11 @@ describe('in a series', () => {
     getRawDatabase().exec('DROP TRIGGER stuck');
 
     expect(rollbackChapterSpine('2000-01-01')).toMatchObject({
-      ...{ chaptersKept: [{ id: discussed }, { id: planned }, { id: retold }], booksKept: [{ id: bookId }] },
-      ...{ chaptersDeleted: 5, booksRemoved: 0, survivorsHeld: true },
+      chaptersKept: [{ id: discussed }, { id: planned }, { id: retold }],
+      booksKept: [{ id: bookId }],
+      chaptersDeleted: 5,
+      booksRemoved: 0,
+      survivorsHeld: true,
     });
   });
 

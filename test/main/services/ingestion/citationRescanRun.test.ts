@@ -49,8 +49,18 @@ test('every answer is kept beside its claim and counted, nothing is cited, and a
   standIn.reset({ answer: () => ({ json: { answers: [...answers, { row_id: 'nobody', quote: 'x' }] } }) });
 
   expect(await rescan()).toEqual({
-    ...{ ran: true, reason: 'ok', provider: 'google', requested: 5, skipped: 0, asked: 5 },
-    ...{ answered: 5, placed: 2, ambiguous: 1, unplaceable: 1, declined: 1, unmatched: 1 },
+    ran: true,
+    reason: 'ok',
+    provider: 'google',
+    requested: 5,
+    skipped: 0,
+    asked: 5,
+    answered: 5,
+    placed: 2,
+    ambiguous: 1,
+    unplaceable: 1,
+    declined: 1,
+    unmatched: 1,
   });
   const shown = standIn.questions[0]?.user.split('\n').at(-1);
   expect(shown).toContain(SCENE);

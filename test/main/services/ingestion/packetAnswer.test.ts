@@ -8,8 +8,12 @@ import {
 } from '../../../../src/main/services/ingestion/packets/readingPacket';
 
 const PACKET: ReadingPacket = {
-  ...{ index: 1, labels: ['P1', 'P2', 'P3'], passageIds: ['P1', 'P2', 'P3'] },
-  ...{ textTokens: 300, chapters: [], splitChapter: false },
+  index: 1,
+  labels: ['P1', 'P2', 'P3'],
+  passageIds: ['P1', 'P2', 'P3'],
+  textTokens: 300,
+  chapters: [],
+  splitChapter: false,
 };
 const PACKET_TEXT = renderPacket({ packet: PACKET, packetCount: 1, documentTitle: 'Salt', passages: [], blocks: [] });
 

@@ -62,7 +62,9 @@ test('people are drawn with their ties, their versions and what they take part i
   const { nodes, edges, dangling, edge, counts } = await look();
   expect(Object.keys(nodes)).toEqual(['Character:Ada', 'Character:Ada (older)', 'Character:Tobin', 'Location:Quay']);
   expect(nodes['Character:Ada']).toEqual({
-    ...{ label: 'Ada', type: 'Character', metadata: { age: '29', role: ' pilot ' } },
+    label: 'Ada',
+    type: 'Character',
+    metadata: { age: '29', role: ' pilot ' },
     weightInputs: { rawRole: 'pilot', mentions: 3 },
     variant: { label: '', baseName: 'Ada', siblings: ['Ada (older)'] },
   });

@@ -129,7 +129,9 @@ test("a scene's passage is cut by code points and marked in string positions", (
   });
   expect(resolveSceneContext('a deck')).toMatchObject({ resolved: false, documentTitle: 'Book', passage: '' });
   expect(resolveScenePassage('s1', 'Garrow')).toMatchObject({
-    ...{ contextText: content, spanStartInContext: 19, spanEndInContext: 34 },
+    contextText: content,
+    spanStartInContext: 19,
+    spanEndInContext: 34,
     nameHits: [{ start: 22, end: 28 }],
   });
   expect(resolveScenePassage('gone', 'Garrow').unresolvedReason).toBe('This scene is no longer on the Timeline.');

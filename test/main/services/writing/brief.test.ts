@@ -171,7 +171,9 @@ test.each<{ what: string; fact: Partial<FactInput>; rule?: (id: string) => unkno
       told: false,
     },
     {
-      ...{ what: 'confirmed all the same', fact: { origin: 'revealed', ...unplaced }, told: true },
+      what: 'confirmed all the same',
+      fact: { origin: 'revealed', ...unplaced },
+      told: true,
       rule: (id) => [callWrong(), setFactRatified(id, true, 'human')],
     },
   ],

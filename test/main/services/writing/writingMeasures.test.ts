@@ -67,8 +67,12 @@ test.each([
 ])('after $samples a model is asked for $asks words', ({ samples, known, asks }) =>
   withTemporaryRegistry(() => {
     const sampleOf = (text: string, callIndex: number) => ({
-      ...{ runId: 'run', callIndex, wordsWritten: Number.parseInt(text, 10), wordsAsked: 1200 },
-      ...{ truncated: text.endsWith('cut'), refused: text.endsWith('refused') },
+      runId: 'run',
+      callIndex,
+      wordsWritten: Number.parseInt(text, 10),
+      wordsAsked: 1200,
+      truncated: text.endsWith('cut'),
+      refused: text.endsWith('refused'),
     });
     recordWritingSize(modelIdentity('qwen', 'another build'), sampleOf('9000', 99));
     for (const sample of samples.map(sampleOf)) recordWritingSize(modelIdentity('qwen'), sample);

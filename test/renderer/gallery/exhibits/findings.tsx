@@ -15,8 +15,12 @@ const TITLES = new Map([
 ]);
 
 const ruling = (findingId: string, reason = ''): FindingDismissal => ({
-  ...{ id: `movement|${findingId}`, findingKind: 'movement', findingId, reason },
-  ...{ dismissedBy: 'human', createdAt: '2026-01-01T00:00:00.000Z' },
+  id: `movement|${findingId}`,
+  findingKind: 'movement',
+  findingId,
+  reason,
+  dismissedBy: 'human',
+  createdAt: '2026-01-01T00:00:00.000Z',
 });
 
 /** The findings of an audit, and the author's rulings on them. */

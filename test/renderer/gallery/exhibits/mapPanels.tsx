@@ -66,7 +66,11 @@ const FramePanel = ({ placeId }: { placeId?: string }) => (
     {...{ ...EDITS, bibleOnly, editing: placeId !== undefined, framelessPlaces: places, placeManyReceipt: null }}
     {...noting('onFindPlace', 'onAddPlace', 'onPlaceMany', 'onCreateChild', 'onEnterFrame', 'onSetFrameKind')}
     data={{
-      ...{ frame: SHIP, parentChain: frames, places: [CABIN, HARBOUR], terrainFeatures: [], children: [] },
+      frame: SHIP,
+      parentChain: frames,
+      places: [CABIN, HARBOUR],
+      terrainFeatures: [],
+      children: [],
       audit: { framelessPlacesInFrame: 1, degenerateFeatures: 0, parentUnresolved: false },
       coordinateSpace: 'local',
     }}
@@ -121,7 +125,10 @@ const PANELS: Record<string, ReactNode> = {
     <PlaceDropPanel
       {...{ row: MARA, busy: false, error: null, ...noting('onChoosePlace', 'onCommit', 'onCancel') }}
       preview={{
-        ...{ placeCandidates: ['Weir'], ambiguous: false, proposedTitle: 'Mara at Weir', refusal: null },
+        placeCandidates: ['Weir'],
+        ambiguous: false,
+        proposedTitle: 'Mara at Weir',
+        refusal: null,
         mints: [{ kind: 'character', name: 'Mara' }],
         arms: [
           {
@@ -163,9 +170,19 @@ const PANELS: Record<string, ReactNode> = {
     <GazetteerSourcesPanel
       sources={[
         {
-          ...{ id: 'atlas', title: 'An atlas of the coast', role: 'gazetteer', origin: 'imported', entryCount: 7342 },
-          ...{ url: 'https://example.org', credit: 'Drawn by Ilse.', licence: 'Public domain', licenceUrl: '' },
-          ...{ licenceSpdx: 'CC0-1.0', attributionRequired: true, createdAt: '', updatedAt: '' },
+          id: 'atlas',
+          title: 'An atlas of the coast',
+          role: 'gazetteer',
+          origin: 'imported',
+          entryCount: 7342,
+          url: 'https://example.org',
+          credit: 'Drawn by Ilse.',
+          licence: 'Public domain',
+          licenceUrl: '',
+          licenceSpdx: 'CC0-1.0',
+          attributionRequired: true,
+          createdAt: '',
+          updatedAt: '',
         },
       ]}
       totalEntries={7342}

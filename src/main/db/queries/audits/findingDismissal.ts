@@ -37,8 +37,12 @@ export const listDismissedFindings = (findingKind: AuditFindingKind): FindingDis
     .orderBy(desc(dismissals.createdAt), dismissals.findingId)
     .all()
     .map(({ findingId, reason, dismissedBy, createdAt }) => ({
-      ...{ id: `${findingKind}|${findingId}`, findingKind, findingId },
-      ...{ reason, dismissedBy, createdAt },
+      id: `${findingKind}|${findingId}`,
+      findingKind,
+      findingId,
+      reason,
+      dismissedBy,
+      createdAt,
     }));
 
 export const dismissedFindingSet = (kind: AuditFindingKind): Set<string> =>

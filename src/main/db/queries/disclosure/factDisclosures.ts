@@ -33,8 +33,15 @@ const toDisclosure = (row: Omit<FactRow, 'factId' | 'readerProfile' | 'createdAt
 });
 
 const toColumns = ({ knower, eventKind, position, source, note, assertedBy }: Disclosure) => ({
-  ...{ knowerKind: knower.kind, knowerRef: knower.ref, eventKind, source, note, assertedBy },
-  ...{ positionRung: position.rung, positionRef: position.ref, positionOffset: position.offset },
+  knowerKind: knower.kind,
+  knowerRef: knower.ref,
+  eventKind,
+  source,
+  note,
+  assertedBy,
+  positionRung: position.rung,
+  positionRef: position.ref,
+  positionOffset: position.offset,
   updatedAt: new Date().toISOString(),
 });
 
@@ -126,7 +133,10 @@ const isPair = ({ kind, refA, refB }: VariantPair) =>
   and(eq(ofLinks.kind, kind), eq(ofLinks.refA, refA), eq(ofLinks.refB, refB));
 
 const toLinkEvent = ({ kind, refA, refB, ...row }: typeof ofLinks.$inferSelect): LinkDisclosureEvent => ({
-  ...{ id: row.id, kind, refA, refB },
+  id: row.id,
+  kind,
+  refA,
+  refB,
   ...toDisclosure(row),
 });
 

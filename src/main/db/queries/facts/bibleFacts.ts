@@ -273,7 +273,8 @@ export function returnToSource(fact: BibleFact, archived: SupersededRecord): voi
     getDatabase()
       .update(bibleFacts)
       .set({
-        ...{ confidence: confidence ?? fact.confidence, reasoning: reasoning ?? '' },
+        confidence: confidence ?? fact.confidence,
+        reasoning: reasoning ?? '',
         ...(origin && { origin, ratified: archived.ratified ?? false, ratifiedBy: null, ratifiedAt: null }),
         ...(!fact.inCanon && { inCanon: inCanon ?? false, canonSetBy: null, canonSetAt: null }),
         updatedAt: new Date().toISOString(),

@@ -84,7 +84,9 @@ export interface PlacedQuote extends QuoteSpan {
 }
 
 const PLACED_QUOTE = {
-  ...{ id, documentId, quote },
+  id,
+  documentId,
+  quote,
   charStart: sql<number>`${bibleFactEvidence.charStart}`,
   charEnd: sql<number>`${bibleFactEvidence.charEnd}`,
 };
@@ -123,8 +125,11 @@ export const narrowCitations = (runId: string, narrowings: Narrowing[]): number 
         .run();
     }
     const exact = ({ row, found }: Narrowing): Placement => ({
-      ...{ id: row.id, locator: 'exact' },
-      ...{ quote: found.quote, charStart: found.charStart, charEnd: found.charEnd },
+      id: row.id,
+      locator: 'exact',
+      quote: found.quote,
+      charStart: found.charStart,
+      charEnd: found.charEnd,
     });
     return placeQuotes(narrowings.map(exact), BY_REPAIR);
   });
@@ -155,8 +160,11 @@ export const undoNarrowings = (runId?: string): { restored: number; kept: number
     const priors = entries
       .filter((entry) => !keptIds.has(entry.evidenceId))
       .map((entry) => ({
-        ...{ id: entry.evidenceId, locator: entry.prevLocator as EvidenceLocator },
-        ...{ quote: entry.prevQuote, charStart: entry.prevCharStart, charEnd: entry.prevCharEnd },
+        id: entry.evidenceId,
+        locator: entry.prevLocator as EvidenceLocator,
+        quote: entry.prevQuote,
+        charStart: entry.prevCharStart,
+        charEnd: entry.prevCharEnd,
       }));
     const restored = placeQuotes(priors, BY_ROLLBACK);
     const kept = entries.length - priors.length;

@@ -68,7 +68,14 @@ export function insertCandidate(input: CandidateInput): string {
   } = input;
   const id = randomUUID();
   addCandidate({
-    ...{ ...input, id, documentId, sourceChunkId, runId, title, status, rationale },
+    ...input,
+    id,
+    documentId,
+    sourceChunkId,
+    runId,
+    title,
+    status,
+    rationale,
     payload: JSON.stringify(input.payload ?? {}),
     fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
     updatedAt: new Date().toISOString(),

@@ -21,8 +21,13 @@ const LABELS = [
 type Labels = Pick<StoredChunk, (typeof LABELS)[number]>;
 
 const UNLABELLED: Labels = {
-  ...{ triageType: '', triageWorth: '', triageBookRelevance: '', triageStage: '', triageConfidence: 0 },
-  ...{ triagedAt: null, triagedBookKey: '' },
+  triageType: '',
+  triageWorth: '',
+  triageBookRelevance: '',
+  triageStage: '',
+  triageConfidence: 0,
+  triagedAt: null,
+  triagedBookKey: '',
 };
 
 /** All that a classifier is told of a passage. */

@@ -30,7 +30,14 @@ export function upsertAttributedSource(source: AttributedSourceInput): void {
   const { id, title, role = 'gazetteer', origin = 'bundled', url = '', credit = '' } = source;
   const { licence = '', licenceSpdx = '', licenceUrl = '' } = source;
   const fields = {
-    ...{ title, role, origin, url, credit, licence, licenceSpdx, licenceUrl },
+    title,
+    role,
+    origin,
+    url,
+    credit,
+    licence,
+    licenceSpdx,
+    licenceUrl,
     attributionRequired: source.attributionRequired ? 1 : 0,
     updatedAt: sql`datetime('now')`,
   };

@@ -55,7 +55,11 @@ export function checkPassages(): string {
   expect('only one place in two realities is tagged', causes, [undefined, undefined, 'variant-locations']);
   expect('the counts', [counts, crossVariantCount], [{ 'unreachable-move': 2, 'skipped-passage': 1 }, 1]);
   expect('two names of one place are no move, and a place without a passage is listed', reach, {
-    ...{ legs: 5, legsJudged: 4, passages: 5, placesConnected: 9, warnings: [] },
+    legs: 5,
+    legsJudged: 4,
+    passages: 5,
+    placesConnected: 9,
+    warnings: [],
     unconnectedPlaces: [{ placeId: 'Pantry', placeName: 'Pantry', legs: 1 }],
   });
 

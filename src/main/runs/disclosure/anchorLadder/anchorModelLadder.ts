@@ -125,8 +125,17 @@ function priceModel(
     ...when(floatingTag, '🔴 FLOATING TAG — the anchor runner refuses it (39-03f)'),
   ];
   return {
-    ...{ model, pulled: true, floatingTag, weightsBytes, capabilities, canComplete },
-    ...{ geometry, trainedContext, numCtx, kvBytes, footprint },
+    model,
+    pulled: true,
+    floatingTag,
+    weightsBytes,
+    capabilities,
+    canComplete,
+    geometry,
+    trainedContext,
+    numCtx,
+    kvBytes,
+    footprint,
     fits: budgets.map(({ bytes }) => fitOf(footprint.totalBytes, bytes)),
     note: notes.join(' · ') || null,
   };

@@ -179,7 +179,10 @@ const sendAndCompare = ({ slug, folder, dbPath }: LiveSeries, tempDir: string, u
     const elapsedMs = startClock();
     const { destFile, bytes } = await writeBundle({
       series: { name: slug, slug, description: '' },
-      ...{ sourceDbPath: live.name, seriesDir: folder, tempDir, appVersion: APP_VERSION },
+      sourceDbPath: live.name,
+      seriesDir: folder,
+      tempDir,
+      appVersion: APP_VERSION,
       destFile: join(tempDir, `${slug}.kelmobundle`),
     });
     const importedPath = (await importBundle({ file: destFile, userDataDir })).series.dbPath;

@@ -189,7 +189,10 @@ function measureSeries({ slug, dbPath }: LiveSeries, say: Transcript['say']): Pr
 export function runDeleteLeftoversMeasure(): Promise<0 | 1> {
   const asked = process.env.KELMO_DELETE_MEASURE_SERIES;
   return measureEachSeries({
-    ...{ title: 'DELETE LEFTOVERS', plan: '94-01', fileName: 'delete-measure', measure: measureSeries },
+    title: 'DELETE LEFTOVERS',
+    plan: '94-01',
+    fileName: 'delete-measure',
+    measure: measureSeries,
     slugs: asked || `${AUTHORS_SERIES.main},${AUTHORS_SERIES.second}`,
     tag: asked || 'all',
   });

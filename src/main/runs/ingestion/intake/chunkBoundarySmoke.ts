@@ -122,7 +122,8 @@ function checkOverlaps(recorder: Recorder, overlapped: OverlappedChunk[]): void 
 
 function checkRecordedEnds({ ok }: Recorder, fixtures: Fixture[]): void {
   const ends = fixtures.map(({ name, chunks }) => ({
-    ...{ name, golden: GOLDEN_ENDS[name] ?? [] },
+    name,
+    golden: GOLDEN_ENDS[name] ?? [],
     now: chunks.map(({ charEnd }) => charEnd),
   }));
   const unrecorded = ends.filter(({ golden }) => golden.length === 0).map(({ name, now }) => `${name}=[${now}]`);

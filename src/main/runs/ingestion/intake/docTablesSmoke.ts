@@ -145,8 +145,12 @@ const resolved = (table?: DocumentTable) => table && tableBody({ ...table, docum
 
 function checkEditing({ ok }: Recorder, found: DetectedTable[]): void {
   const { id: documentId } = insertDocumentIfNew({
-    ...{ title: 'reference.md', kind: 'file', content: REFERENCE, contentHash: 'doc-tables-smoke-hash' },
-    ...{ byteSize: Buffer.byteLength(REFERENCE), codepointLength: codePointCount(REFERENCE) },
+    title: 'reference.md',
+    kind: 'file',
+    content: REFERENCE,
+    contentHash: 'doc-tables-smoke-hash',
+    byteSize: Buffer.byteLength(REFERENCE),
+    codepointLength: codePointCount(REFERENCE),
   });
   insertDocumentTables(found.map((table) => ({ ...table, documentId, sourceFormat: 'markdown' })));
   const rows = listTablesForDocument(documentId);

@@ -11,8 +11,13 @@ export const item = (
   fields: Entry[] = [],
   more: Partial<ExtractedItem> = {},
 ): ExtractedItem => ({
-  ...{ candidateType, title, payload, fields },
-  ...{ qualityGrade: 'high', relevanceGrade: 'high', rationale: 'stub extraction' },
+  candidateType,
+  title,
+  payload,
+  fields,
+  qualityGrade: 'high',
+  relevanceGrade: 'high',
+  rationale: 'stub extraction',
   ...more,
 });
 

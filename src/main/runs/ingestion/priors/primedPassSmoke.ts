@@ -47,14 +47,21 @@ function seedBible(): string {
     [COMPANION, 'psychology', 'loyal', 3],
   ] as const) {
     const evidence = Array.from({ length: passages }, (_, charStart) => ({
-      ...{ documentId, quote: Q_MORAL, charStart, charEnd: charStart + Q_MORAL.length },
+      documentId,
+      quote: Q_MORAL,
+      charStart,
+      charEnd: charStart + Q_MORAL.length,
     }));
     const how = { origin: 'revealed', confidence: 'high', evidence } as const;
     upsertFact({ subjectKind: 'character', subjectRef, field, assertedValue, ...how });
   }
   const leftEmpty = upsertFact({
-    ...{ subjectKind: 'location', subjectRef: LODGINGS, field: 'atmosphere', assertedValue: '' },
-    ...{ origin: 'authored', confidence: 'high' },
+    subjectKind: 'location',
+    subjectRef: LODGINGS,
+    field: 'atmosphere',
+    assertedValue: '',
+    origin: 'authored',
+    confidence: 'high',
   });
   setFactRatified(leftEmpty.id, true, 'human');
   return documentId;

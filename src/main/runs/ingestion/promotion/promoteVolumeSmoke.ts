@@ -153,13 +153,14 @@ async function checkCanon({ ok }: Recorder, graph: GraphClient, { documentId }: 
   );
 
   const { id } = upsertFact({
-    ...{
-      subjectKind: 'scene',
-      subjectRef: 'a scene the tool cannot write',
-      field: 'setting',
-      assertedValue: 'Lantern Row',
-    },
-    ...{ origin: 'inferred', confidence: 'medium', reasoning: 'the passage places them at home', inCanon: false },
+    subjectKind: 'scene',
+    subjectRef: 'a scene the tool cannot write',
+    field: 'setting',
+    assertedValue: 'Lantern Row',
+    origin: 'inferred',
+    confidence: 'medium',
+    reasoning: 'the passage places them at home',
+    inCanon: false,
   });
   const answer = await acceptProposedFact(graph, id);
   const reason = answer.accepted ? '' : (answer.reason ?? '');

@@ -39,8 +39,11 @@ function scriptAnswer(subjectRef: string): InferenceProposal[] {
   );
   const reasoning = 'PROBE reasoning — reproducing the write path with no model call.';
   const fields = names.map((field) => ({
-    ...{ field, value: `PROBE value for ${field}`, confidence: 'medium' as const },
-    ...{ reasoning, passageIndices: [0] },
+    field,
+    value: `PROBE value for ${field}`,
+    confidence: 'medium' as const,
+    reasoning,
+    passageIndices: [0],
   }));
   return [{ subjectRef, fields }];
 }

@@ -72,7 +72,12 @@ function measureFrames(series: string) {
     const { places, warnings } = placesNeedingAttention(movement, events);
     const joinMs = elapsedMs();
     const row = {
-      ...{ series, frame: name, frameKind, places: places.length, warnings: warnings.length, warningTexts: warnings },
+      series,
+      frame: name,
+      frameKind,
+      places: places.length,
+      warnings: warnings.length,
+      warningTexts: warnings,
       moversById: new Set(places.flatMap(({ movers }) => movers.map(moverKey))).size,
       moversByName: countMovers(stopsOnUnplaceable(movement)),
       movers: movement.movements.length,

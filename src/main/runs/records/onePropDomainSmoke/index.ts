@@ -68,8 +68,13 @@ const checkEdits = (same: Same): Promise<void> =>
     };
     upsertPropProfile({ ...fixtureProp(REVOLVER), currentHolder: 'Watson' });
     upsertFact({
-      ...{ subjectKind: 'prop', subjectRef: REVOLVER, field: 'currentHolder', assertedValue: 'Watson' },
-      ...{ origin: 'revealed', confidence: 'high', evidence: [storeText('case', quote, 'case').cite(quote)] },
+      subjectKind: 'prop',
+      subjectRef: REVOLVER,
+      field: 'currentHolder',
+      assertedValue: 'Watson',
+      origin: 'revealed',
+      confidence: 'high',
+      evidence: [storeText('case', quote, 'case').cite(quote)],
     });
     await updateProp(graph, REVOLVER, { currentHolder: 'Mrs Hudson' }, 'human');
     same('3. ★ F8 CLOSED: a human prop edit records an `authored` fact and ARCHIVES the value it replaced', holder(), [

@@ -51,8 +51,14 @@ function checkCreation({ ok, equal, refuses }: Expectations): void {
 /** Answers the id of the inquest. */
 function checkEdits({ equal, refuses }: Expectations, verdictId: string): string {
   const fields = {
-    ...{ title: 'The inquest', description: 'Everything set.', seqIndex: 40, uncertain: true, revealChapter: 7 },
-    ...{ timeAnchor: '1805-06-12', anchorKind: 'absolute_date' as const, duration: '2 hours' },
+    title: 'The inquest',
+    description: 'Everything set.',
+    seqIndex: 40,
+    uncertain: true,
+    revealChapter: 7,
+    timeAnchor: '1805-06-12',
+    anchorKind: 'absolute_date' as const,
+    duration: '2 hours',
     participants: [who('Bertram', null), at('The Old Bailey', null)],
   };
   const { id } = createAuthoredEvent(fields);

@@ -15,8 +15,13 @@ export function plantBook(): { chapterId: string; verdictId: string } {
   const { id: bookId } = createBook({ number: 1, title: 'Book One' });
   const { id: chapterId } = createChapter({ bookId, number: 1, title: 'Chapter One' });
   const { id: sceneId } = createLegacyScene({
-    ...{ chapterId, sceneNumber: 1, slugLine: 'The verdict', sortOrder: 10 },
-    ...{ locationType: 'INT', primaryLocation: 'Court', timeOfDay: 'DAY' },
+    chapterId,
+    sceneNumber: 1,
+    slugLine: 'The verdict',
+    sortOrder: 10,
+    locationType: 'INT',
+    primaryLocation: 'Court',
+    timeOfDay: 'DAY',
   });
   for (const name of ['Alice', 'Bertram']) upsertCharacterProfile({ name });
   upsertLocationProfile({ name: 'The Old Bailey' });

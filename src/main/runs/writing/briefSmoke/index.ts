@@ -30,8 +30,14 @@ const PURE: BriefInput = {
   frame: null,
   castSource: 'none',
   openThreadsTotal: 0,
-  ...{ priorChapters: [], cast: [], events: [], chosen: [], selectionNotices: [] },
-  ...{ openThreads: [], namingRules: [], suspectedDuplicates: [] },
+  priorChapters: [],
+  cast: [],
+  events: [],
+  chosen: [],
+  selectionNotices: [],
+  openThreads: [],
+  namingRules: [],
+  suspectedDuplicates: [],
 };
 
 async function checkCorpus(recorder: Recorder): Promise<string> {

@@ -21,18 +21,35 @@ const MODEL = 'gate-model:v1';
 /** Writes a run as the door does, and reads it back. */
 function keep(root: string, text: string | null, numCtx: number | null) {
   const written = writeWritingRun({
-    ...{ root, runId: unusedRunId(root), instruction: 'write it', depth: 'last', unit: 'scene', brief: BRIEF },
-    ...{ targetWords: 1200, numCtx, numPredict: 1680, temperature: 0.8, systemChars: 800, floor: numCtx && 4000 },
+    root,
+    runId: unusedRunId(root),
+    instruction: 'write it',
+    depth: 'last',
+    unit: 'scene',
+    brief: BRIEF,
+    targetWords: 1200,
+    numCtx,
+    numPredict: 1680,
+    temperature: 0.8,
+    systemChars: 800,
+    floor: numCtx && 4000,
     site: { ...PLACE, sectionId: 'gate-chapter-one', sections: 3, order: 'spine' },
     result: {
-      ...{ text, model: MODEL, outputTruncated: false, usage: ZERO_USAGE, promptChars: 900, durationMs: 12 },
+      text,
+      model: MODEL,
+      outputTruncated: false,
+      usage: ZERO_USAGE,
+      promptChars: 900,
+      durationMs: 12,
       error: text === null ? 'the model returned no prose' : null,
     },
   });
   const { runId, dir } = written;
   const reading = readWritingRun(root, runId);
   return {
-    ...{ file: written.file, reading, files: readdirSync(dir).sort() },
+    file: written.file,
+    reading,
+    files: readdirSync(dir).sort(),
     run: reading.readable ? reading : null,
     generation: readWritingGeneration(root, runId, 0),
     stored: (name: string) => readFileSync(join(dir, name), 'utf8'),

@@ -37,14 +37,30 @@ function planCall({ briefs, targetWords }: Run, row: MatrixRow) {
   const instructionChars = INSTRUCTION.length;
   const sizes = { briefChars: briefs[depth].report.characters, systemChars: prompt.system.length, instructionChars };
   const fit = writingFit({
-    ...{ demand: writingContextDemand({ ...sizes, unit }), window: MODEL_CEILING, castDepth: depth, instructionChars },
+    demand: writingContextDemand({ ...sizes, unit }),
+    window: MODEL_CEILING,
+    castDepth: depth,
+    instructionChars,
     briefCharsByDepth: Object.fromEntries(CAST_DEPTH_ORDER.map((one) => [one, briefs[one].report.characters])),
   });
   const unsent: WritingRunCall = {
-    ...{ ...row, probe: false, ...sizes, floor: fit.floor, fitsOnPaper: fit.fits },
-    ...{ numCtx: MODEL_CEILING, numPredict: unitOutputTokens(unit), promptChars: 0 },
-    ...{ promptEvalCount: null, evalCount: null, truncation: 'not-sent', outputTruncated: false, durationMs: 0 },
-    ...{ charsPerToken: null, error: 'refused on paper; not sent', file: null, verdict: null },
+    ...row,
+    probe: false,
+    ...sizes,
+    floor: fit.floor,
+    fitsOnPaper: fit.fits,
+    numCtx: MODEL_CEILING,
+    numPredict: unitOutputTokens(unit),
+    promptChars: 0,
+    promptEvalCount: null,
+    evalCount: null,
+    truncation: 'not-sent',
+    outputTruncated: false,
+    durationMs: 0,
+    charsPerToken: null,
+    error: 'refused on paper; not sent',
+    file: null,
+    verdict: null,
   };
   return { prompt, fit, unsent };
 }
@@ -76,12 +92,26 @@ async function sendCall(run: Run, callIndex: number, { prompt, fit, unsent }: Re
   const { promptEvalCount, evalCount, verdict: truncation } = answer.truncation;
   const verdict = writingVerdict({ brief: briefs[unsent.depth].text, prose, targetWords, outputTruncated });
   const call: SentCall = {
-    ...{ ...unsent, probe: !fit.fits, numPredict, promptChars, promptEvalCount, evalCount, truncation },
-    ...{ outputTruncated, durationMs, charsPerToken: measuredCharsPerToken(promptChars, answer.usage), error, verdict },
+    ...unsent,
+    probe: !fit.fits,
+    numPredict,
+    promptChars,
+    promptEvalCount,
+    evalCount,
+    truncation,
+    outputTruncated,
+    durationMs,
+    charsPerToken: measuredCharsPerToken(promptChars, answer.usage),
+    error,
+    verdict,
   };
   recordWritingSize(model, {
-    ...{ runId, callIndex, wordsWritten: verdict.wordsWritten, wordsAsked: targetWords },
-    ...{ truncated: outputTruncated, refused: prose === null },
+    runId,
+    callIndex,
+    wordsWritten: verdict.wordsWritten,
+    wordsAsked: targetWords,
+    truncated: outputTruncated,
+    refused: prose === null,
   });
   return { ...call, file: prose === null ? null : keepProse(run, callIndex, call, prose) };
 }

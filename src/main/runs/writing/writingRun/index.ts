@@ -112,9 +112,19 @@ export async function runWritingRun(): Promise<0 | 1> {
   const calls = await makeCalls({ ...found, ...sized, runId, outDir, probeRefused, rows });
   const wallMs = Date.now() - started;
   writeManifest(outDir, {
-    ...{ runId, model: settings.model, temperature: PROSE_TEMPERATURE, numCtx: MODEL_CEILING },
-    ...{ probeRefused, noDraft, unitOnly, tree: tree.dir, site: found.site, instruction: INSTRUCTION },
-    ...{ planTimeCharsPerToken: PLAN_TIME_CHARS_PER_TOKEN, wallMs, calls },
+    runId,
+    model: settings.model,
+    temperature: PROSE_TEMPERATURE,
+    numCtx: MODEL_CEILING,
+    probeRefused,
+    noDraft,
+    unitOnly,
+    tree: tree.dir,
+    site: found.site,
+    instruction: INSTRUCTION,
+    planTimeCharsPerToken: PLAN_TIME_CHARS_PER_TOKEN,
+    wallMs,
+    calls,
   });
   report(calls, wallMs, outDir);
   return 0;

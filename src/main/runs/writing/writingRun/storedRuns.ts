@@ -49,8 +49,12 @@ export async function replayIntoStore(path: string): Promise<0 | 1> {
   const offered = [...manifest.calls.entries()].filter(([, { error }]) => !error);
   for (const [callIndex, { verdict, outputTruncated, fitsOnPaper }] of offered) {
     recordWritingSize(model, {
-      ...{ runId, callIndex, wordsWritten: verdict?.wordsWritten ?? 0, wordsAsked: verdict?.targetWords ?? 0 },
-      ...{ truncated: outputTruncated === true, refused: !fitsOnPaper && !verdict },
+      runId,
+      callIndex,
+      wordsWritten: verdict?.wordsWritten ?? 0,
+      wordsAsked: verdict?.targetWords ?? 0,
+      truncated: outputTruncated === true,
+      refused: !fitsOnPaper && !verdict,
     });
   }
   print(

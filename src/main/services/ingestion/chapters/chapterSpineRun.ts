@@ -22,7 +22,12 @@ const resultOf = (
   { chapters, confidence, rejected, reason, unusuallyLong }: ChapterSpine,
   persisted: DocumentSpineResult['persisted'],
 ): DocumentSpineResult => ({
-  ...{ documentId: id, documentTitle: title, confidence, chaptersDetected: chapters.length, rejected, persisted },
+  documentId: id,
+  documentTitle: title,
+  confidence,
+  chaptersDetected: chapters.length,
+  rejected,
+  persisted,
   ...(reason && { reason }),
   ...(unusuallyLong && { unusuallyLong }),
 });

@@ -39,7 +39,10 @@ export function pairChapters<Stored extends ChapterText, Found extends ChapterTe
   const names = new Map([...stored, ...found].map((chapter) => [chapter, namesOf(chapter)]));
   const possible = found.flatMap((chapter, place) =>
     stored.map((earlier, earlierPlace) => ({
-      ...{ chapter, earlier, alike: likeness(chapter, earlier), apart: Math.abs(place - earlierPlace) },
+      chapter,
+      earlier,
+      alike: likeness(chapter, earlier),
+      apart: Math.abs(place - earlierPlace),
       isNamesake: !!names.get(chapter)?.some((name) => names.get(earlier)?.includes(name)),
     })),
   );

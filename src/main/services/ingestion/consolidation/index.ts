@@ -70,8 +70,12 @@ export async function mergeAsResolved(
   resolve: (store: (resolution: ClusterResolution) => void) => Promise<ClusterResolution[]>,
 ): Promise<ConsolidationSummary> {
   const summary: ConsolidationSummary = {
-    ...{ eligible: clusters.flatMap(({ members }) => members).length, clusters: clusters.length },
-    ...{ consolidated: 0, superseded: 0, byType: {}, unresolved: 0 },
+    eligible: clusters.flatMap(({ members }) => members).length,
+    clusters: clusters.length,
+    consolidated: 0,
+    superseded: 0,
+    byType: {},
+    unresolved: 0,
   };
   if (clusters.length === 0) return summary;
 

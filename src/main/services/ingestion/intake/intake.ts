@@ -101,8 +101,14 @@ function store(
   const { tablesConverted, tablesPadded, tablesFellBack } = conversion ?? NO_TABLES;
   const { contentHash, codepointLength } = prepared;
   return {
-    ...{ documentId: id, isNew, contentHash, codepointLength, sourceFormat },
-    ...{ tablesConverted, tablesPadded, tablesFellBack },
+    documentId: id,
+    isNew,
+    contentHash,
+    codepointLength,
+    sourceFormat,
+    tablesConverted,
+    tablesPadded,
+    tablesFellBack,
   };
 }
 

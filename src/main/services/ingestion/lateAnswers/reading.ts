@@ -76,7 +76,12 @@ export async function finishReading(id: string, batches: readonly SentBatch[], d
     if (!purpose) throw new Error(ONLY_SORTED);
     const { priorKey, readerModels } = purpose;
     const extraction = await runExtraction(documentId, {
-      ...{ ...progress, extractor: null, book, priorKey, readerModels, runId: id },
+      ...progress,
+      extractor: null,
+      book,
+      priorKey,
+      readerModels,
+      runId: id,
       onRead: async () => void (await followText(documentId)),
     });
     if (extraction.chunksReplayed === 0) throw new Error(NOTHING_FINAL);

@@ -106,7 +106,15 @@ function queueForReview({ subjectKind, subjectRef }: PromotedSubject, request: R
     claimKey: makeClaimKey(documentId, subjectKind, subjectRef, field, claim),
     factId: fact?.id,
     evidenceId: fact?.context.find((row) => isPendingCitation(row.locator) && row.quote === claim)?.id,
-    ...{ subjectKind, subjectRef, field, claim, documentId, chunkId, candidateId, charStart, charEnd },
+    subjectKind,
+    subjectRef,
+    field,
+    claim,
+    documentId,
+    chunkId,
+    candidateId,
+    charStart,
+    charEnd,
   });
 }
 

@@ -89,9 +89,21 @@ function coerceCandidate(candidate: IngestionCandidate): IngestionCandidate {
 }
 
 const emptySummary = (batchSize: number): PromotionSummary => ({
-  ...{ batchSize, promoted: 0, skipped: 0, skippedByType: {}, skippedReasons: {}, byType: {} },
-  ...{ errors: [], errorsByType: {}, factsWritten: 0, factsCorroborated: 0, factsSkipped: [] },
-  ...{ declined: [], routed: [], inheritedCanon: [], proposed: [] },
+  batchSize,
+  promoted: 0,
+  skipped: 0,
+  skippedByType: {},
+  skippedReasons: {},
+  byType: {},
+  errors: [],
+  errorsByType: {},
+  factsWritten: 0,
+  factsCorroborated: 0,
+  factsSkipped: [],
+  declined: [],
+  routed: [],
+  inheritedCanon: [],
+  proposed: [],
 });
 
 function countOne(counts: Record<string, number>, type: string): void {

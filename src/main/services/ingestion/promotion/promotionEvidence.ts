@@ -41,8 +41,13 @@ export function resolveEvidence(
   const content = documentId && contentOf(documentId);
   if (!documentId || !content) return [];
   const row = (locator: EvidenceLocator, span: QuoteSpan): ResolvedEvidence => ({
-    ...{ documentId, ...(chunk && { chunkId: chunk.id }), candidateId: candidate.id, locator },
-    ...{ quote: span.quote, charStart: span.charStart, charEnd: span.charEnd },
+    documentId,
+    ...(chunk && { chunkId: chunk.id }),
+    candidateId: candidate.id,
+    locator,
+    quote: span.quote,
+    charStart: span.charStart,
+    charEnd: span.charEnd,
   });
 
   const found = locateQuote(documentId, content, quote, chunk, { refuseAmbiguous: true });

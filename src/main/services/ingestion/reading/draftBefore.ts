@@ -12,7 +12,9 @@ import { sentencesOf } from '../chapters/sharedSentences';
 /** Finds the passage of a text that says what one of an earlier draft says. */
 function createPassageFinder(documentId: string): (passage: StoredChunk) => string | undefined {
   const wordsOf = ({ id, text }: StoredChunk): ChapterText & { id: string } => ({
-    ...{ id, titles: [], sentences: sentencesOf(text) },
+    id,
+    titles: [],
+    sentences: sentencesOf(text),
   });
   const passages = listChunksByDocument(documentId);
   const idsByHash = new Map(passages.map(({ chunkHash, id }) => [chunkHash, id]));

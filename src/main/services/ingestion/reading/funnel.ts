@@ -98,8 +98,16 @@ export async function runIngestionFunnel(
   onProgress?.('extract', steer.primed ? 'primed second pass' : 'cold start');
   let chapters: FunnelSummary['chapters'] = null;
   const extraction = await runExtraction(documentId, {
-    ...{ ...progress, extractor, book, force, keepPriorReadings, readerModels, runId },
-    ...{ known: steer.known, prior: priorToSend(steer), priorKey },
+    ...progress,
+    extractor,
+    book,
+    force,
+    keepPriorReadings,
+    readerModels,
+    runId,
+    known: steer.known,
+    prior: priorToSend(steer),
+    priorKey,
     async onRead() {
       chapters = await followText(documentId);
     },
@@ -108,7 +116,15 @@ export async function runIngestionFunnel(
   conclude(extraction, { runId, onProgress });
   const { isNew, sourceFormat, tablesPadded, tablesFellBack } = intake;
   return {
-    ...{ documentId, isNew, chunks, tables, sourceFormat, tablesPadded, tablesFellBack, triage, extraction },
+    documentId,
+    isNew,
+    chunks,
+    tables,
+    sourceFormat,
+    tablesPadded,
+    tablesFellBack,
+    triage,
+    extraction,
     chapters,
     ...summariseSteer(steer),
   };

@@ -161,7 +161,9 @@ export function mergeItems(sourced: readonly SourcedItem[]) {
     totals.fieldsUnioned += fieldsUnioned;
     totals.valueConflicts += conflicts.length;
     return {
-      ...{ ...first, payload, fields },
+      ...first,
+      payload,
+      fields,
       qualityGrade: bestGrade(members.map((item) => item.qualityGrade)),
       relevanceGrade: bestGrade(members.map((item) => item.relevanceGrade)),
       rationale: mergeRationale(first.rationale, members.length, conflicts),

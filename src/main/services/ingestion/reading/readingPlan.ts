@@ -102,8 +102,14 @@ export function planExtraction(
   const worthy = listChunksByDocument(documentId).filter(({ triageWorth }) => isWorthReading(triageWorth));
   const producersByChunk = candidateProducersByChunk(documentId);
   const plan: ExtractionPlan = {
-    ...{ worthy: worthy.length, reused: 0, keptForNow: 0, unknownModel: 0, anotherModel: 0, outdated: 0 },
-    ...{ replayed: [], toAsk: [] },
+    worthy: worthy.length,
+    reused: 0,
+    keptForNow: 0,
+    unknownModel: 0,
+    anotherModel: 0,
+    outdated: 0,
+    replayed: [],
+    toAsk: [],
   };
   // Until the text has been read whole, what was read counts, whatever the bible has learnt since.
   const goesOn = priorKey !== '' && worthy.some(isLost);

@@ -61,7 +61,13 @@ export function createAuthoredEvent(input: AuthoredEventInput, broughtBack?: Bro
   const { timeAnchor, anchorKind, duration } = input;
   const setsDate = Boolean(timeAnchor || anchorKind);
   writeWholeEvent({
-    ...{ id, title, seqIndex, timeAnchor, anchorKind, duration, participants },
+    id,
+    title,
+    seqIndex,
+    timeAnchor,
+    anchorKind,
+    duration,
+    participants,
     ...occurrenceIn(assertSceneOnSpine(input.scene, action)),
     description: input.description ?? '',
     uncertain: input.uncertain ?? false,
@@ -91,7 +97,12 @@ export function updateEvent(eventId: string, patch: EventPatch, broughtBack?: Br
   // The author's "no date" is hers too: the story clock doesn't fill it.
   const setsDate = patch.timeAnchor !== undefined || patch.anchorKind !== undefined;
   writeWholeEvent({
-    ...{ id: eventId, title, seqIndex, occurredKind, occurredRef, participants },
+    id: eventId,
+    title,
+    seqIndex,
+    occurredKind,
+    occurredRef,
+    participants,
     description: givenOr(patch.description, stored.description) ?? '',
     timeAnchor: givenOr(patch.timeAnchor, stored.timeAnchor),
     anchorKind: givenOr(patch.anchorKind, stored.anchorKind),

@@ -10,7 +10,10 @@ import type { LaterEvent } from './laterTellings';
 import { applyTicks, collectedLists } from './ticks';
 
 const toBriefEvent = ({ id, seqIndex, title, description, timeAnchor, participants }: StoryEvent) => ({
-  ...{ seqIndex, title, description, timeAnchor },
+  seqIndex,
+  title,
+  description,
+  timeAnchor,
   participants: participants.map(({ entityRef }) => entityRef),
   origin: isAuthoredEvent(id) ? ('author' as const) : ('manuscript' as const),
   locations: participants.filter(({ entityKind }) => entityKind === 'location').map(({ entityRef }) => entityRef),

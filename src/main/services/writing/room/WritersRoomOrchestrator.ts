@@ -176,7 +176,12 @@ export class WritersRoomOrchestrator {
     if (notice) tell(notice);
     let wasShortened = false;
     await runChatLoop({
-      ...{ model, system, tools, transcript, chapterId, store },
+      model,
+      system,
+      tools,
+      transcript,
+      chapterId,
+      store,
       maxTurns: WRITERS_ROOM_MAX_TURNS,
       async partToSend() {
         const part = await newestThatFit(model, { system, tools, transcript });

@@ -13,9 +13,17 @@ const LIMITS = { timeoutMs: 5000, maxRows: 500, maxChars: 60_000 };
 
 /** The tables of the graph that hold what facts speak of. */
 const TABLE_OF: { [Kind in BibleSubjectKind]?: string } = {
-  ...{ character: 'Character', location: 'Location', prop: 'Prop', secret: 'Secret', story_arc: 'StoryArc' },
-  ...{ role: 'Role', reference: 'Reference', setup_payoff: 'SetupPayoff', series_bible: 'SeriesBible' },
-  ...{ relationship: 'CHARACTER_REL', skill: 'HAS_SKILL' },
+  character: 'Character',
+  location: 'Location',
+  prop: 'Prop',
+  secret: 'Secret',
+  story_arc: 'StoryArc',
+  role: 'Role',
+  reference: 'Reference',
+  setup_payoff: 'SetupPayoff',
+  series_bible: 'SeriesBible',
+  relationship: 'CHARACTER_REL',
+  skill: 'HAS_SKILL',
 };
 
 /** Runs a model's query. It can read the graph; `queryReadOnly` keeps it from files and from a second statement. */
@@ -25,7 +33,8 @@ export async function queryWorld(graph: GraphClient, template: string, params: G
   if (WRITE_KEYWORD.test(words)) throw new Error('Write operations are not allowed via queryWorld');
   const refused = listRefused().map(({ subjectKind, subjectRef: ref, field, assertedValue: value }) => ({
     column: `${TABLE_OF[subjectKind]}.${field}`,
-    ...{ ref, value },
+    ref,
+    value,
   }));
   return queryReadOnly(
     graph,

@@ -136,13 +136,33 @@ async function generate(
   const runId = unusedRunId(root);
   const store = (): GenerationWritten => {
     const { callIndex, file, verdict } = writeWritingRun({
-      ...{ root, runId, instruction, site, depth: brief.report.castDepth, unit, brief: brief.text },
-      ...{ targetWords, numCtx, numPredict, temperature, systemChars, floor: fit?.floor ?? null, result },
+      root,
+      runId,
+      instruction,
+      site,
+      depth: brief.report.castDepth,
+      unit,
+      brief: brief.text,
+      targetWords,
+      numCtx,
+      numPredict,
+      temperature,
+      systemChars,
+      floor: fit?.floor ?? null,
+      result,
     });
     const { outputTruncated, error, durationMs } = result;
     const written: GenerationWritten = {
-      ...{ ok: true, runId, callIndex, file, model: result.model, words: verdict.wordsWritten, targetWords },
-      ...{ outputTruncated, error, durationMs },
+      ok: true,
+      runId,
+      callIndex,
+      file,
+      model: result.model,
+      words: verdict.wordsWritten,
+      targetWords,
+      outputTruncated,
+      error,
+      durationMs,
       retry: retryAfter(result, authorisation.provider, { targetWords, cpuOnly }),
     };
     noteResult(written, site.sectionTitle);

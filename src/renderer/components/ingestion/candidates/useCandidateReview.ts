@@ -112,7 +112,21 @@ export function useCandidateReview(banner: Banner) {
     );
 
   return {
-    ...{ listing, filter, changeFilter, turnTo, selected, select, ticks, tickedCount: ticked.size, tickAll },
-    ...{ setStatus, ruleByKey, doBulkStatus, noteEdit, doPrune, doSeed, failure: actions.failure },
+    listing,
+    filter,
+    changeFilter,
+    turnTo,
+    selected,
+    select,
+    ticks,
+    tickedCount: ticked.size,
+    tickAll,
+    setStatus,
+    ruleByKey,
+    doBulkStatus,
+    noteEdit,
+    doPrune,
+    doSeed,
+    failure: actions.failure,
   };
 }

@@ -65,7 +65,8 @@ function* settle(ids: string[], links: Link[], saved: Positions, { spring, degre
   const degree = (id: string): number => degreeOf.get(id) ?? 0;
   // The simulation puts its bodies in the place of the ends' ids.
   const springs = links.map(({ source, target }) => ({
-    ...{ source, target },
+    source,
+    target,
     length: RIMS + spring.idealEdgeLength(degree(source), degree(target)),
   }));
   type Body = (typeof bodies)[number];

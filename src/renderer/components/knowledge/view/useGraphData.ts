@@ -54,7 +54,10 @@ export function useGraphData(viewKey: string) {
   useEffect(() => loadAtFirst(), []);
 
   return {
-    ...{ data, busy: busy || isShowing, failure, viewKey },
+    data,
+    busy: busy || isShowing,
+    failure,
+    viewKey,
     reload(): Promise<boolean> {
       dropGraphView(viewKey);
       return run(load);

@@ -29,7 +29,16 @@ export function useGraphFilters({ graph, edges, rollUp }: GraphData, loaded: Gra
   const isRealityChosen = [...rollUp.figures, ...rollUp.places].some((group) => isNarrowed(group, reality));
 
   return {
-    ...{ kinds, setKinds, connection, setConnection, onDemand, setOnDemand },
-    ...{ cutoff, isRealityChosen, passing, inLens, unconnected },
+    kinds,
+    setKinds,
+    connection,
+    setConnection,
+    onDemand,
+    setOnDemand,
+    cutoff,
+    isRealityChosen,
+    passing,
+    inLens,
+    unconnected,
   };
 }

@@ -13,7 +13,9 @@ export function useGraphSelection(nodes: readonly GraphViewNode[]) {
   const [selectedNodeId, setSelectedNodeId] = useState<string | null>(null);
 
   return {
-    ...{ nodeById, selection, selectedNodeId },
+    nodeById,
+    selection,
+    selectedNodeId,
     selectNode(node: GraphViewNode): void {
       setSelection({ kind: 'node', id: node.id, node: toNodeSummary(node) });
       setSelectedNodeId(node.id);

@@ -56,7 +56,10 @@ export function useGraphView(data: GraphData, source: GraphSource) {
 
   const tapNode = ties.connecting ? ties.pick : selectNode;
   const { canvas, crowded } = useGraphCanvas(container, {
-    ...{ scene, positions, canDrag: !ties.connecting, viewKey: source.viewKey },
+    scene,
+    positions,
+    canDrag: !ties.connecting,
+    viewKey: source.viewKey,
     onNodeTap: tapNode,
     onEdgeTap: selectEdge,
     onBackgroundTap() {
@@ -89,8 +92,23 @@ export function useGraphView(data: GraphData, source: GraphSource) {
   }
 
   return {
-    ...{ data, container, notice, setNotice, hovered, crowded, isPlacing: positions === null },
-    ...{ basis, setBasis, readings, filters, ties, nodeById, selection, selectEdge, fit, reload },
+    data,
+    container,
+    notice,
+    setNotice,
+    hovered,
+    crowded,
+    isPlacing: positions === null,
+    basis,
+    setBasis,
+    readings,
+    filters,
+    ties,
+    nodeById,
+    selection,
+    selectEdge,
+    fit,
+    reload,
     focusNode: (nodeId: string) => goTo(nodeId, selectNode),
     /** What a click on the node does, for the keyboard. */
     findNode: (nodeId: string) => goTo(nodeId, tapNode),

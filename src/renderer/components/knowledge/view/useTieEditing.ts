@@ -129,8 +129,18 @@ export function useTieEditing({
     tieInWords(from, types.find((known) => known.type === type)?.label ?? type, to);
 
   return {
-    ...{ connecting, setConnectMode, first, pick, pickHint, cancelPick, offer, justStored },
-    ...{ writing: write.busy, writeTie, removeTie, edgeSentence },
+    connecting,
+    setConnectMode,
+    first,
+    pick,
+    pickHint,
+    cancelPick,
+    offer,
+    justStored,
+    writing: write.busy,
+    writeTie,
+    removeTie,
+    edgeSentence,
     startOver: () => setConnectMode(isConnecting.current),
   };
 }

@@ -75,7 +75,13 @@ export class Mark<Datum> {
   /** Of thousands of marks most are never shown by themselves, and need none. */
   private elements: ReturnType<typeof this.addElements> | undefined;
   private readonly written = {
-    ...{ isShown: false, x: 0, y: 0, label: '', tooltip: '', look: '', detail: '' },
+    isShown: false,
+    x: 0,
+    y: 0,
+    label: '',
+    tooltip: '',
+    look: '',
+    detail: '',
     spot: this.labelSpot,
   };
 

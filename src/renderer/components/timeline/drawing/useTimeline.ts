@@ -33,8 +33,16 @@ export function useTimeline(container: RefObject<HTMLElement | null>, options: T
   const arrangement = useMemo(
     () =>
       arrangeTimeline({
-        ...{ events, tracks, layout, reveal, ordering, toldRank, variantGroups },
-        ...{ hiddenEventIds, filteredOutEventIds, hiddenTrackKeys },
+        events,
+        tracks,
+        layout,
+        reveal,
+        ordering,
+        toldRank,
+        variantGroups,
+        hiddenEventIds,
+        filteredOutEventIds,
+        hiddenTrackKeys,
       }),
     [
       events,

@@ -100,8 +100,18 @@ export function useTimelineData() {
   }
 
   return {
-    ...{ data, failure, setFailure, revealsStored, dragsStored },
-    ...{ load, reloadAll, reloadAfterWrite },
-    ...{ commitLayout, placeBeside, setReveal, attach, detach },
+    data,
+    failure,
+    setFailure,
+    revealsStored,
+    dragsStored,
+    load,
+    reloadAll,
+    reloadAfterWrite,
+    commitLayout,
+    placeBeside,
+    setReveal,
+    attach,
+    detach,
   };
 }

@@ -48,7 +48,12 @@ export function useTimelineSelection(
   return {
     selected: events[place] ?? null,
     position: place + 1,
-    ...{ editorMode, setEditorMode, focus, select, selectAndFocus, showAllRealitiesOf },
+    editorMode,
+    setEditorMode,
+    focus,
+    select,
+    selectAndFocus,
+    showAllRealitiesOf,
     beginCreate: () => select(null, () => setEditorMode('create')),
     closeEditorOn(eventId: string | null): void {
       setEditorMode(null);

@@ -51,9 +51,13 @@ export function useTimelineWrites(store: TimelineStore, selection: TimelineSelec
 
   return {
     ...eventWrites,
-    ...{ writing: eventRunner.busy || mintRunner.busy, deriving: deriving.busy, resetting: resetting.busy },
+    writing: eventRunner.busy || mintRunner.busy,
+    deriving: deriving.busy,
+    resetting: resetting.busy,
     failure: canFail.find(({ failure }) => failure !== null)?.failure ?? null,
-    ...{ lastDerive, notice, closeNotice: () => setNotice(null) },
+    lastDerive,
+    notice,
+    closeNotice: () => setNotice(null),
 
     derive: () => selection.select(null, () => void afresh(deriving.run)),
     resetArrangement: () => selection.select(null, () => void afresh(resetting.run)),

@@ -50,7 +50,12 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
   }, [events, toldOrder, chapterFilter]);
 
   return {
-    ...{ lens, request, toldOrder, toldRank, chapterFilter, filteredOutEventIds },
+    lens,
+    request,
+    toldOrder,
+    toldRank,
+    chapterFilter,
+    filteredOutEventIds,
     asOfView: asOf.data?.view ?? null,
     /** What the list of chapters shows: it goes back when a chapter couldn't be read. */
     pickedChapter: asOf.loading ? (wantedCutoff?.chapterId ?? null) : chapterFilter,

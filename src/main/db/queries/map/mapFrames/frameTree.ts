@@ -47,8 +47,13 @@ export function reparentFrame(request: { frameId: string; newParentFrameId: stri
   const chain = parentChainOf(frameId);
   const frame = chain.at(-1);
   const refused = (refusedReason: string | null): FrameReparentSummary => ({
-    ...{ frameId, deleted: false, reparented: false, refusedReason },
-    ...{ previousParentFrameId: frame?.parentFrameId ?? null, newParentFrameId: null, movedOnGlobe: 0 },
+    frameId,
+    deleted: false,
+    reparented: false,
+    refusedReason,
+    previousParentFrameId: frame?.parentFrameId ?? null,
+    newParentFrameId: null,
+    movedOnGlobe: 0,
   });
   if (!frame) return refused(`No frame with id "${frameId}".`);
   const parentChain = newParentFrameId === null ? [] : parentChainOf(newParentFrameId);
@@ -72,9 +77,16 @@ export function reparentFrame(request: { frameId: string; newParentFrameId: stri
 export function deleteFrame(frameId: string): FrameDeleteSummary {
   const frame = getFrame(frameId);
   const untouched: FrameDeleteSummary = {
-    ...{ frameId, frameName: frame?.name ?? '', deleted: false, refusedReason: null, childFramesFound: 0 },
-    ...{ placesReleased: 0, placesReleasedHandPositioned: 0, placesDeleted: 0 },
-    ...{ terrainFeaturesDeleted: 0, vesselWaypointsDeleted: 0 },
+    frameId,
+    frameName: frame?.name ?? '',
+    deleted: false,
+    refusedReason: null,
+    childFramesFound: 0,
+    placesReleased: 0,
+    placesReleasedHandPositioned: 0,
+    placesDeleted: 0,
+    terrainFeaturesDeleted: 0,
+    vesselWaypointsDeleted: 0,
   };
   if (!frame) return { ...untouched, refusedReason: `No frame with id "${frameId}".` };
   const children = listChildFrames(frameId).map(({ name }) => `"${name}"`);
@@ -95,7 +107,10 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
     return series.delete(frameTerrainFeatures).where(eq(frameTerrainFeatures.frameId, frameId)).run().changes;
   });
   return {
-    ...{ ...untouched, deleted: true, terrainFeaturesDeleted, vesselWaypointsDeleted },
+    ...untouched,
+    deleted: true,
+    terrainFeaturesDeleted,
+    vesselWaypointsDeleted,
     placesDeleted: ofFrameAlone.length,
     placesReleased: places.length - ofFrameAlone.length,
     placesReleasedHandPositioned: places.filter((place) => place.framePositionSource === 'manual').length,

@@ -42,8 +42,17 @@ function wholeRow({ id, name, frameKind, ...given }: FrameInput) {
   const { parentFrameId = null, rootLat = null, rootLon = null } = given;
   const { anchorTx = 0, anchorTy = 0, anchorScale = 1, anchorRotationDeg = 0 } = given;
   return {
-    ...{ id, name, frameKind, parentFrameId, rootLat, rootLon },
-    ...{ anchorTx, anchorTy, anchorScale, anchorRotationDeg, updatedAt: new Date().toISOString() },
+    id,
+    name,
+    frameKind,
+    parentFrameId,
+    rootLat,
+    rootLon,
+    anchorTx,
+    anchorTy,
+    anchorScale,
+    anchorRotationDeg,
+    updatedAt: new Date().toISOString(),
   };
 }
 

@@ -41,7 +41,12 @@ function replaceFeatures(frameId: string, among: SQL | undefined, given: readonl
       .run();
     for (const { id = randomUUID(), name = null, source = 'manual', coordinates, properties, ...feature } of given) {
       addFeature({
-        ...{ ...feature, id, frameId, name, source, updatedAt },
+        ...feature,
+        id,
+        frameId,
+        name,
+        source,
+        updatedAt,
         coordinates: typeof coordinates === 'string' ? coordinates : JSON.stringify(coordinates),
         properties: properties ? JSON.stringify(properties) : null,
       });

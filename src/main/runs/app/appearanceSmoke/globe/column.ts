@@ -14,13 +14,23 @@ import { placeAt } from './fixtures';
 import { bodyOf, elementOf, has, textOf } from './sources';
 
 const UNREACHABLE: PositionExplanation = {
-  ...{ placeId: '', name: '', kind: 'unreachable', seedProvenance: null },
-  ...{ fromName: null, relationKind: null, hops: 0, anchorName: null },
+  placeId: '',
+  name: '',
+  kind: 'unreachable',
+  seedProvenance: null,
+  fromName: null,
+  relationKind: null,
+  hops: 0,
+  anchorName: null,
 };
 const SEED: PositionExplanation = { ...UNREACHABLE, kind: 'seed', seedProvenance: 'manual', anchorName: 'A' };
 const solved = (hops: number, relationKind: 'within' | 'near', fromName: string): PositionExplanation => ({
   ...UNREACHABLE,
-  ...{ kind: 'solved', hops, relationKind, fromName, anchorName: 'A' },
+  kind: 'solved',
+  hops,
+  relationKind,
+  fromName,
+  anchorName: 'A',
 });
 
 const WRITES =

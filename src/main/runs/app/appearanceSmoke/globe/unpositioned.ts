@@ -8,8 +8,12 @@ import { placeAt, unplacedPlaces } from './fixtures';
 import { bodyOf, elementOf, has, textOf } from './sources';
 
 const STRANDED: UnplacedMover = {
-  ...{ eventId: 'e', seqIndex: 10, entityKind: 'character', entityRef: 'Ada' },
-  ...{ settingRef: 'words that name no place', reason: 'no-place-row' },
+  eventId: 'e',
+  seqIndex: 10,
+  entityKind: 'character',
+  entityRef: 'Ada',
+  settingRef: 'words that name no place',
+  reason: 'no-place-row',
 };
 
 const boxOf = (input: Partial<Parameters<typeof unplacedBoxContents>[0]>) =>

@@ -76,8 +76,14 @@ export async function checkAnswers({ equal }: Expectations): Promise<void> {
       [],
       [
         {
-          ...{ secretName: 'Secret P', eventKind: 'exposed', documentId: 'doc-2', windowStart: chapterTwoAt },
-          ...{ walkIndex: 0, windowsRemaining: 1, klass: 'outside-window', returned: HINT_RUN },
+          secretName: 'Secret P',
+          eventKind: 'exposed',
+          documentId: 'doc-2',
+          windowStart: chapterTwoAt,
+          walkIndex: 0,
+          windowsRemaining: 1,
+          klass: 'outside-window',
+          returned: HINT_RUN,
         },
       ],
     ],

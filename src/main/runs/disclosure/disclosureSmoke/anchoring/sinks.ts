@@ -26,8 +26,12 @@ export async function checkSinks({ equal }: Expectations): Promise<void> {
     [pass.refusals, true],
   );
   const alike = {
-    ...{ anchoredExposed: pass.anchoredExposed, skippedQuoteAbsent: 1, secretName: 'Secret P' },
-    ...{ absentInvented: 1, absentTypography: 0, absentOutsideWindow: 0 },
+    anchoredExposed: pass.anchoredExposed,
+    skippedQuoteAbsent: 1,
+    secretName: 'Secret P',
+    absentInvented: 1,
+    absentTypography: 0,
+    absentOutsideWindow: 0,
   };
   equal('A26. ★★ the progress sink fires once per ASK and its last payload agrees with the report', heard.slice(1), [
     { ...alike, asked: 1, anchored: 2, anchoredRecognized: 1 },
@@ -65,9 +69,18 @@ export async function checkCounterfactual({ equal }: Expectations): Promise<void
 
   const rescue = await walkOn(byChapter(MIRROR, HINT_RUN));
   const located: CounterfactualRecord = {
-    ...{ secretName: 'Secret P', eventKind: 'exposed', documentId: 'doc-2' },
-    ...{ committedWalkIndex: 0, windowsRemaining: 1, committedClass: 'invented', windowsAsked: 1 },
-    ...{ outcome: 'located', locatedAtWalkIndex: 1, locatedVia: 'strict', furtherClasses: [], error: null },
+    secretName: 'Secret P',
+    eventKind: 'exposed',
+    documentId: 'doc-2',
+    committedWalkIndex: 0,
+    windowsRemaining: 1,
+    committedClass: 'invented',
+    windowsAsked: 1,
+    outcome: 'located',
+    locatedAtWalkIndex: 1,
+    locatedVia: 'strict',
+    furtherClasses: [],
+    error: null,
   };
   equal(
     'A29. ★★★ THE RESCUE IS MEASURED AND NOT COMMITTED — the record says `located`, the metric says refused',

@@ -17,9 +17,15 @@ export function checkMembership({ equal }: Expectations): void {
   disclose('human', 'fN', 'exposed', at('ch-A', 3), { knower: { kind: 'character', ref: 'Nelly' } });
 
   equal('M1. every listed name is converted or counted under its reason', convertMembershipDisclosures('tool'), {
-    ...{ converted: 2, skippedNoFact: 30, skippedNoDocument: 1, skippedAuthoredStands: 1 },
-    ...{ knowersResolved: 2, knowersUnresolved: 31, secretsExamined: 5 },
-    ...{ unresolvedSample: strangers.slice(5).reverse(), unresolvedTruncated: true },
+    converted: 2,
+    skippedNoFact: 30,
+    skippedNoDocument: 1,
+    skippedAuthoredStands: 1,
+    knowersResolved: 2,
+    knowersUnresolved: 31,
+    secretsExamined: 5,
+    unresolvedSample: strangers.slice(5).reverse(),
+    unresolvedTruncated: true,
   });
   convertMembershipDisclosures('tool');
   const somewhere = { rung: 'document', ref: 'doc-2', offset: null };

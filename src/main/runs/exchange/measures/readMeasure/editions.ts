@@ -37,7 +37,10 @@ function readOf(slug: string, raw: RawDatabase) {
   );
   const quotes = textsOf("SELECT quote FROM bible_fact_evidence WHERE document_id = ? AND quote <> ''");
   return {
-    ...{ slug, title, content, quotes },
+    slug,
+    title,
+    content,
+    quotes,
     foldedChunks: chunks.map(normalizeQuote),
     shingles: shingles(normalizeQuote(content)),
     foundQuotes: foundIn(`measure-82-01:A:${slug}`, content, quotes),
@@ -56,7 +59,10 @@ function measurePair(a: Edition, { label, kind }: Pair, text: string) {
     return BUCKET_FLOORS.find((floor) => coverage >= floor);
   });
   return {
-    ...{ series: a.slug, label, kind, bBytes: Buffer.byteLength(text) },
+    series: a.slug,
+    label,
+    kind,
+    bBytes: Buffer.byteLength(text),
     chunksWhole: a.foldedChunks.filter((chunk) => chunk !== '' && b.folded.includes(chunk)).length,
     chunks: a.foldedChunks.length,
     buckets: BUCKET_FLOORS.map((floor) => bucketOfEach.filter((bucket) => bucket === floor).length),

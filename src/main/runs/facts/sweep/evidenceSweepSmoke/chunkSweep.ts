@@ -58,8 +58,16 @@ export function checkWholeClaims({ ok, equal }: Expectations): void {
 
   const { rows: _, ...tallies } = report;
   equal('8a. F2 the report accounts for every row, and for the fact that lost its citation', tallies, {
-    ...{ label: 'fixture', applied: true, seen: 3, recovered: 2, tier2Claims: 0, tier2Rows: 0 },
-    ...{ humanReview: 1, reasons: { 'no-match': 1 }, strandedFacts: 1, strandedRevealed: 1 },
+    label: 'fixture',
+    applied: true,
+    seen: 3,
+    recovered: 2,
+    tier2Claims: 0,
+    tier2Rows: 0,
+    humanReview: 1,
+    reasons: { 'no-match': 1 },
+    strandedFacts: 1,
+    strandedRevealed: 1,
   });
   equal('8d. F2 that fact is not repaired', getFact('f-sweep-4')?.origin, 'revealed');
 }

@@ -91,8 +91,12 @@ export function checkFreshEvidence({ ok, equal }: Expectations): void {
 export function checkBareFacts({ equal, refuses }: Expectations): void {
   const write = (field: string, quote: string, locator: EvidenceLocator) =>
     upsertFact({
-      ...{ subjectKind: 'character', subjectRef: 'Ferris', field, assertedValue: 'v' },
-      ...{ confidence: 'high', origin: 'revealed' },
+      subjectKind: 'character',
+      subjectRef: 'Ferris',
+      field,
+      assertedValue: 'v',
+      confidence: 'high',
+      origin: 'revealed',
       evidence: [{ documentId: PROSE_DOC_ID, quote, locator, charStart: 10, charEnd: 20 }],
     }).id;
   const pending = write('bare_hr', CLAIM_WORDS_DIFFER, 'human_review');

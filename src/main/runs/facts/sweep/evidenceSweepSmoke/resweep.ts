@@ -58,8 +58,14 @@ export async function checkResweep({ ok, equal }: Expectations, dbPath: string):
     '9a. 84-01 a dry run skips what a person settled and places the rest',
     await measureRefused(dbPath, false, backups),
     {
-      ...{ seen: 8, skippedSettled: 1, recoveredClaims: 1, rowsWritten: 2, byRung: { 'speech-tag': 1 } },
-      ...{ stillRefused: 6, queueMoved: 0, backup: null },
+      seen: 8,
+      skippedSettled: 1,
+      recoveredClaims: 1,
+      rowsWritten: 2,
+      byRung: { 'speech-tag': 1 },
+      stillRefused: 6,
+      queueMoved: 0,
+      backup: null,
     },
   );
   equal('9b. 84-01 and writes nothing', [digestAll(getRawDatabase()), existsSync(backups)], [before, false]);

@@ -61,33 +61,65 @@ export function seedEveryKindOfRow(): void {
 
 function checkAxes({ equal }: Expectations, v: BibleVerdict): void {
   equal('1a. ★★★ citations are cut from the prose again, and context is no citation', v.fabrication, {
-    ...{ exactTotal: 7, verifiedExact: 4, mismatched: 1, unresolvable: 2 },
+    exactTotal: 7,
+    verifiedExact: 4,
+    mismatched: 1,
+    unresolvable: 2,
     citationsAmbiguous: { anchored: 1, unanchored: 1 },
-    ...{ chunk: 7, claimedQuoteLocatable: 2, claimedQuoteAbsent: 4, claimedQuoteUnresolvable: 1 },
-    ...{ claimedQuoteFormattingOnly: 1, claimedQuoteElidedComposite: 1, claimedQuoteWordsDiffer: 2 },
-    ...{ context: 1, evidenceTotal: 15 },
+    chunk: 7,
+    claimedQuoteLocatable: 2,
+    claimedQuoteAbsent: 4,
+    claimedQuoteUnresolvable: 1,
+    claimedQuoteFormattingOnly: 1,
+    claimedQuoteElidedComposite: 1,
+    claimedQuoteWordsDiffer: 2,
+    context: 1,
+    evidenceTotal: 15,
   });
   equal('2a. ★ facts that rest on nothing are counted by what they lack', v.unprovenanced, {
-    ...{ factsTotal: 5, withoutEvidence: 1, onlyContext: 1, inferredWithoutReasoning: 1, authoredAssertingNothing: 1 },
-    ...{ byOrigin: { revealed: 2, inferred: 2, authored: 1 }, bareByOrigin: { authored: 1 } },
+    factsTotal: 5,
+    withoutEvidence: 1,
+    onlyContext: 1,
+    inferredWithoutReasoning: 1,
+    authoredAssertingNothing: 1,
+    byOrigin: { revealed: 2, inferred: 2, authored: 1 },
+    bareByOrigin: { authored: 1 },
   });
   equal('3a. a candidate that was approved is not one that was written', v.honesty, {
-    ...{ candidatesTotal: 3, byStatus: { approved: 2, rejected: 1 }, promoted: 1, approvedUnpromoted: 1 },
+    candidatesTotal: 3,
+    byStatus: { approved: 2, rejected: 1 },
+    promoted: 1,
+    approvedUnpromoted: 1,
   });
   equal('3b. ★ case and blanks make no second subject; another kind does', v.coverage, {
-    ...{ candidatesByType: { character: 2, scene: 1 }, factsBySubjectKind: { character: 4, scene: 1 } },
-    ...{ distinctSubjects: 3, namedSubjects: 2, authoredTextSubjects: 1 },
-    ...{ unclassifiedSubjectKinds: [], factsPerSubject: 5 / 3 },
+    candidatesByType: { character: 2, scene: 1 },
+    factsBySubjectKind: { character: 4, scene: 1 },
+    distinctSubjects: 3,
+    namedSubjects: 2,
+    authoredTextSubjects: 1,
+    unclassifiedSubjectKinds: [],
+    factsPerSubject: 5 / 3,
   });
   equal('3c. ★★ each completed reading that created nothing falls into one of three classes', v.compliance, {
-    ...{ runsTotal: 6, byState: { done: 5, error: 1 }, candidatesCreated: 4, chunksProcessed: 24 },
-    ...{ doneAfterEveryRequestFailed: 1, doneWithNothingToRead: 2, doneOutcomeUnknown: 1 },
-    ...{ recordsWhatWasAsked: true, doneAfterEveryRequestFailedRuns: ['all-failed'] },
+    runsTotal: 6,
+    byState: { done: 5, error: 1 },
+    candidatesCreated: 4,
+    chunksProcessed: 24,
+    doneAfterEveryRequestFailed: 1,
+    doneWithNothingToRead: 2,
+    doneOutcomeUnknown: 1,
+    recordsWhatWasAsked: true,
+    doneAfterEveryRequestFailedRuns: ['all-failed'],
   });
   equal('4a. ★ four facts in five lead back to a provider, which is just enough', v.attribution, {
-    ...{ providers: ['anthropic'], models: ['haiku', 'opus'], factsTotal: 5, attributedFacts: 4 },
-    ...{ attributionCoverage: 0.8, perProviderMeaningful: true },
-    ...{ factsByProvider: { anthropic: 4 }, factsByModelUsed: { opus: 4, haiku: 4 } },
+    providers: ['anthropic'],
+    models: ['haiku', 'opus'],
+    factsTotal: 5,
+    attributedFacts: 4,
+    attributionCoverage: 0.8,
+    perProviderMeaningful: true,
+    factsByProvider: { anthropic: 4 },
+    factsByModelUsed: { opus: 4, haiku: 4 },
   });
 }
 
@@ -111,7 +143,11 @@ export const checkFigures = (expectations: Expectations): Promise<BibleVerdict> 
     );
     const { divergences, ...counts } = censusRecovery(reader, 'fixture');
     equal('7c. the census tells what a recovery would do with each coarse row', counts, {
-      ...{ chunkRows: 7, wouldRecover: 1, wouldRefuseAmbiguous: 1, wouldRefuseNoMatch: 4, unresolvable: 1 },
+      chunkRows: 7,
+      wouldRecover: 1,
+      wouldRefuseAmbiguous: 1,
+      wouldRefuseNoMatch: 4,
+      unresolvable: 1,
     });
     equal(
       '7d. ★ and where the words of the rows that it refuses really are',

@@ -60,22 +60,37 @@ let readings = 0;
 export function addReading(id: string, more: Row = {}): string {
   readings += 1;
   return insert('ingestion_runs', {
-    ...{ id, kind: 'ingest', provider: 'anthropic', models_used: '["claude-opus-4-8"]', state: 'done' },
-    ...{ started_at: new Date(Date.UTC(2026, 7, readings)).toISOString(), chunks: 4, candidates_created: 4, ...more },
+    id,
+    kind: 'ingest',
+    provider: 'anthropic',
+    models_used: '["claude-opus-4-8"]',
+    state: 'done',
+    started_at: new Date(Date.UTC(2026, 7, readings)).toISOString(),
+    chunks: 4,
+    candidates_created: 4,
+    ...more,
   });
 }
 
 export const addCandidate = (reading: string, more: Row = {}): string =>
   insert('ingestion_candidates', {
-    ...{ document_id: DOC_ID, candidate_type: 'character', run_id: reading },
-    ...{ status: 'approved', promoted_at: '2026-08-01T01:00:00Z', ...more },
+    document_id: DOC_ID,
+    candidate_type: 'character',
+    run_id: reading,
+    status: 'approved',
+    promoted_at: '2026-08-01T01:00:00Z',
+    ...more,
   });
 
 /** With these rows of evidence; each is a mismatched exact citation unless it says otherwise. */
 export function addFact(fact: Row, ...evidence: Row[]): void {
   const factId = insert('bible_facts', {
-    ...{ subject_kind: 'character', subject_ref: 'Mara', field: randomUUID() },
-    ...{ asserted_value: 'v', origin: 'revealed', ...fact },
+    subject_kind: 'character',
+    subject_ref: 'Mara',
+    field: randomUUID(),
+    asserted_value: 'v',
+    origin: 'revealed',
+    ...fact,
   });
   const mismatched = { document_id: DOC_ID, quote: GOOD_QUOTE, char_start: 0, char_end: 10 };
   for (const row of evidence) insert('bible_fact_evidence', { fact_id: factId, ...mismatched, ...row });

@@ -59,10 +59,16 @@ export async function checkThreeReadings({ ok, equal }: Expectations): Promise<B
   });
   const { pairs, metricFloors, aggregateJaccard: _, ...assessment } = verdict.repeatability;
   equal('9a. ★★ the readings that produced subjects are measured, each kind by its worst pair', assessment, {
-    ...{ measurable: true, reason: '', provider: 'anthropic', runs: ['run-1', 'run-2', 'run-3'] },
+    measurable: true,
+    reason: '',
+    provider: 'anthropic',
+    runs: ['run-1', 'run-2', 'run-3'],
     floorBySubjectKind: { character: 0.25, role: 0, lexicon: 0 },
-    ...{ subjectCountRange: { min: 3, max: 5 }, namedSubjectCountRange: { min: 3, max: 5 } },
-    ...{ authoredTextSubjectCountRange: null, corroboratedFacts: 0, factsTotal: 12 },
+    subjectCountRange: { min: 3, max: 5 },
+    namedSubjectCountRange: { min: 3, max: 5 },
+    authoredTextSubjectCountRange: null,
+    corroboratedFacts: 0,
+    factsTotal: 12,
   });
   equal(
     '9b. every two readings are a pair',

@@ -99,8 +99,12 @@ export async function checkOlderSeries(expectations: Expectations, v: BibleVerdi
     complete: false,
   });
   equal('8h2. ★★ every reading that created nothing is then of unknown outcome', behind.compliance, {
-    ...{ ...v.compliance, recordsWhatWasAsked: false, doneOutcomeUnknown: 4 },
-    ...{ doneAfterEveryRequestFailed: 0, doneAfterEveryRequestFailedRuns: [], doneWithNothingToRead: 0 },
+    ...v.compliance,
+    recordsWhatWasAsked: false,
+    doneOutcomeUnknown: 4,
+    doneAfterEveryRequestFailed: 0,
+    doneAfterEveryRequestFailedRuns: [],
+    doneWithNothingToRead: 0,
   });
   const diff = diffVerdicts(v, behind);
   ok(

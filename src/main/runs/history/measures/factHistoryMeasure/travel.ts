@@ -33,7 +33,10 @@ export async function measureTravel(slug: string, folder: string, say: Transcrip
   const pathOf = (ending: string) => join(folder, slug + ending);
   const source = {
     series: { name: slug, slug: `${slug}-measure`, description: '' },
-    ...{ sourceDbPath: raw.name, seriesDir: dirname(raw.name), tempDir: folder, appVersion: 'measure' },
+    sourceDbPath: raw.name,
+    seriesDir: dirname(raw.name),
+    tempDir: folder,
+    appVersion: 'measure',
   };
 
   const bundle = await answerOf(async () =>

@@ -14,8 +14,12 @@ import type { Recorder } from '../../../kit/selfCheck';
 /** How packets are cut, written and answered: nothing here needs a series. */
 
 const PASSAGES = Array.from({ length: 10 }, (_, ordinal) => ({
-  ...{ id: `c${ordinal + 1}`, ordinal, charStart: ordinal * 400 },
-  ...{ text: `Passage ${ordinal + 1} text.`, tokenEstimate: 100, headerPath: '' },
+  id: `c${ordinal + 1}`,
+  ordinal,
+  charStart: ordinal * 400,
+  text: `Passage ${ordinal + 1} text.`,
+  tokenEstimate: 100,
+  headerPath: '',
 }));
 
 const CHAPTERS = [
@@ -28,8 +32,13 @@ const planAt = (budget: number): ReadingPacket[] => planPackets(PASSAGES, CHAPTE
 
 /** A finding as a model writes it. */
 export const finding = (title: string) => ({
-  ...{ candidate_type: 'character', title, payload: { name: title } },
-  ...{ quality_grade: 'high', relevance_grade: 'high', rationale: 'named in the passage', fields: [] },
+  candidate_type: 'character',
+  title,
+  payload: { name: title },
+  quality_grade: 'high',
+  relevance_grade: 'high',
+  rationale: 'named in the passage',
+  fields: [],
 });
 
 export function checkPlanning({ ok }: Recorder): void {
@@ -115,8 +124,13 @@ export function checkAnswers({ ok }: Recorder): void {
   ok(
     '8. the report names missing passages, strange labels, unreadable findings and unknown kinds',
     same(flawed, {
-      ...{ readable: true, passagesRead: 1, itemsFound: 1 },
-      ...{ missing: ['P2', 'P3'], strangers: ['P9'], unreadItems: 2, unknownKinds: ['spaceship'] },
+      readable: true,
+      passagesRead: 1,
+      itemsFound: 1,
+      missing: ['P2', 'P3'],
+      strangers: ['P9'],
+      unreadItems: 2,
+      unknownKinds: ['spaceship'],
     }),
     flawed,
   );

@@ -21,8 +21,14 @@ export async function checkAccepting({ ok }: Recorder): Promise<void> {
   const documentId = seedDocument('Free read fixture', TEXT, 'free-read-fixture', { triaged: false });
   const accept = (pasted: string) =>
     acceptPacketAnswer({
-      ...{ documentId, index: 1, pasted, hand: 'third_party', materialKind: 'prose' },
-      ...{ model: MODEL, sizeTokens: 100000, book: { title: 'Fixture', logline: '' } },
+      documentId,
+      index: 1,
+      pasted,
+      hand: 'third_party',
+      materialKind: 'prose',
+      model: MODEL,
+      sizeTokens: 100000,
+      book: { title: 'Fixture', logline: '' },
     });
   const stored = () => listCandidatesByDocument(documentId);
   const threePendingUnder = (id?: string): boolean =>
@@ -64,8 +70,13 @@ type PlantedRun = [provider: string, model: string, chunksSubmitted: number];
 function plantRuns(...runs: PlantedRun[]): void {
   const documentId = storeText('Doc', 'The same text.', 'same-text').id;
   const rows = runs.map(([provider, model, chunksSubmitted], at) => ({
-    ...{ id: `r${at}`, documentId, kind: 'ingest', provider, chunksSubmitted },
-    ...{ modelsUsed: JSON.stringify([model]), startedAt: `2026-09-0${at + 1}T10:00:00Z` },
+    id: `r${at}`,
+    documentId,
+    kind: 'ingest',
+    provider,
+    chunksSubmitted,
+    modelsUsed: JSON.stringify([model]),
+    startedAt: `2026-09-0${at + 1}T10:00:00Z`,
   }));
   getDatabase().insert(schema.ingestionRuns).values(rows).run();
 }

@@ -15,9 +15,14 @@ const WEB_SHELF = 'https://shelf.example/reads/';
 const DEAD_SHELF = 'https://dead.example/reads/';
 
 const entry = (name: string, models: string[], contentHash: string, license = 'MIT') => ({
-  ...{ file: `${name.replace(/\W+/g, '-')}.kelmocollection`, name, license, models },
-  ...{ texts: [{ title: 'Halloway', contentHash }], bytes: 1234 },
-  ...{ sha256: 'a'.repeat(64), savedAt: '2026-10-01T00:00:00Z' },
+  file: `${name.replace(/\W+/g, '-')}.kelmocollection`,
+  name,
+  license,
+  models,
+  texts: [{ title: 'Halloway', contentHash }],
+  bytes: 1234,
+  sha256: 'a'.repeat(64),
+  savedAt: '2026-10-01T00:00:00Z',
 });
 
 const listOf = (...collections: ReturnType<typeof entry>[]): string => JSON.stringify({ collections });

@@ -27,7 +27,10 @@ const documentsOf = (series: CopiedSeries, everySeries: CopiedSeries[]) =>
       .map((document) => {
         const [content, hash] = [asText(document.content), asText(document.content_hash)];
         return {
-          ...{ series: series.slug, name: series.name, document: document.title, kind: document.kind },
+          series: series.slug,
+          name: series.name,
+          document: document.title,
+          kind: document.kind,
           bytes: Buffer.byteLength(content),
           contentPresent: content !== '',
           hashMatches: sha256(content) === hash,

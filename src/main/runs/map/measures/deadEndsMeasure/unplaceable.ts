@@ -63,13 +63,18 @@ function measureFrame(series: string, { id, name, frameKind }: MapFrame) {
   const joinMs = sinceAssembled();
 
   return {
-    ...{ series, frame: id, frameName: name, frameKind },
+    series,
+    frame: id,
+    frameName: name,
+    frameKind,
     unplaceablePlaces: unplaceableInFrame.length,
     warnings: warnings.length,
     shownCount: unplaceableInFrame.length + warnings.length,
     warningKinds: totalsBy(warnings, kindOfWarning),
     ...joined,
-    ...{ assembleMs, joinMs, perPlace },
+    assembleMs,
+    joinMs,
+    perPlace,
   };
 }
 

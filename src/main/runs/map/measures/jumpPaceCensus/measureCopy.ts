@@ -55,9 +55,14 @@ function walk(story: Story, map: WalkedMap, routes: Route[], findings: (SpatialF
   const legs = routes.flatMap(legsOf).map((leg) => ({ leg, kind: classOf(leg), finding: byLeg.get(legKeyOf(leg)) }));
   const countOf = (wanted: string) => legs.filter(({ kind }) => kind === wanted).length;
   const counts: MapTally = {
-    ...{ series: story.series, map: map.name, pairs: legs.length },
-    ...{ moving: countOf('moving'), stationary: countOf('stationary'), sameScene: countOf('same-scene') },
-    ...{ findings: findings.length, findingsJoined: legs.filter(({ finding }) => finding).length },
+    series: story.series,
+    map: map.name,
+    pairs: legs.length,
+    moving: countOf('moving'),
+    stationary: countOf('stationary'),
+    sameScene: countOf('same-scene'),
+    findings: findings.length,
+    findingsJoined: legs.filter(({ finding }) => finding).length,
   };
   const rows = legs
     .filter(({ leg, kind, finding }) => leg.from.placeId !== leg.to.placeId || (kind === 'same-scene' && finding))

@@ -21,7 +21,12 @@ export interface GenerationToKeep {
 function describe({ id, bookId, title, number, charStart, charEnd, parentId }: ChapterRecord, text: StoredDocument) {
   const parent = parentId ? getChapter(parentId) : null;
   return {
-    ...{ ok: true as const, chapterId: id, bookId, documentId: text.id, title, number },
+    ok: true as const,
+    chapterId: id,
+    bookId,
+    documentId: text.id,
+    title,
+    number,
     charStart: charStart ?? 0,
     charEnd: charEnd ?? text.codepointLength,
     parent: parent && { chapterId: parent.id, title: parent.title, number: parent.number },
@@ -42,8 +47,13 @@ export function makeChapterFromDocument(generation: GenerationToKeep): ChapterFr
   const parent = parentId && branchReason ? getChapter(parentId) : null;
   const chapter = inTransaction(() =>
     createChapter({
-      ...{ bookId: (book ?? createNextBook(bookTitle)).id, number: SECTION_UNPOSITIONED, title },
-      ...{ documentId, charStart: 0, charEnd: text.codepointLength, detectionSource: 'promoted' },
+      bookId: (book ?? createNextBook(bookTitle)).id,
+      number: SECTION_UNPOSITIONED,
+      title,
+      documentId,
+      charStart: 0,
+      charEnd: text.codepointLength,
+      detectionSource: 'promoted',
       // What the chapter is for holds for each of its versions, also for the one that takes its place.
       ...(parent && { synopsis: parent.synopsis }),
       ...(parentId && branchReason && { parentId, branchReason, branchText: text.content }),

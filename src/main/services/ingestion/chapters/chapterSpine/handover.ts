@@ -43,10 +43,7 @@ export function handOverAgain(documentId: string, found: readonly FoundChapter[]
     const stored = pairs.get(chapter);
     return stored ? placedFor(stored.row.id) : isNew(chapter.charStart);
   });
-  return {
-    ...{ bookId, found: concerned, pairs },
-    ...{ missing: [], isPart: false, isReordered: false },
-  };
+  return { bookId, found: concerned, pairs, missing: [], isPart: false, isReordered: false };
 }
 
 /**

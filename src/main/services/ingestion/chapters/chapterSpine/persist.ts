@@ -113,7 +113,8 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
   const ofTexts = outline.filter(({ charStart, origin }) => charStart !== null && origin !== 'promoted');
   const placesOfTexts = ofTexts.map(({ id }) => placeOf(id));
   const after = orderWithText(before, {
-    ...{ inText: [...new Set(inText)], isReordered },
+    inText: [...new Set(inText)],
+    isReordered,
     cut: isPart ? [] : missing.map(({ id }) => placeOf(id)),
     typed: new Set(missingIn(before, placesOfTexts)),
   });
@@ -124,8 +125,13 @@ function writeChapters(document: StoredDocument, bookId: string, text: Chapters)
   const titles = new Map(outlineOf(bookId).map(({ id, title }) => [id, title]));
   const titlesOf = (ids: readonly string[]) => ids.map((id) => titles.get(id) ?? '');
   return {
-    ...{ new: titlesOf(entering), moved: titlesOf(isReordered ? movedBetween(before, after) : []) },
-    ...{ cut: titlesOf(leaving), kept: isPart ? missing.map(({ title }) => title) : [], leftOut, stillNamed, created },
+    new: titlesOf(entering),
+    moved: titlesOf(isReordered ? movedBetween(before, after) : []),
+    cut: titlesOf(leaving),
+    kept: isPart ? missing.map(({ title }) => title) : [],
+    leftOut,
+    stillNamed,
+    created,
   };
 }
 
@@ -176,8 +182,13 @@ export function persistChapterSpine(
     const known = [...text.pairs.values()];
     const hers = known.filter(({ row }) => isAuthorsOwn(row)).length;
     return {
-      ...{ ...book, bookCreated: book.bookOutcome === 'created', isDraft: shown.length > 0 && handover !== null, news },
-      ...{ chaptersCreated, chaptersUpdated: known.length - hers, chaptersSkippedAuthored: hers },
+      ...book,
+      bookCreated: book.bookOutcome === 'created',
+      isDraft: shown.length > 0 && handover !== null,
+      news,
+      chaptersCreated,
+      chaptersUpdated: known.length - hers,
+      chaptersSkippedAuthored: hers,
     };
   });
 }

@@ -99,7 +99,11 @@ export function rollbackChapterSpine(since: string, { dryRun = false }: { dryRun
       ? { chaptersDeleted: 0, booksRemoved: 0, survivorsAfter: survivorsBefore, orphanChapters: 0 }
       : takeBack(targets);
     return {
-      ...{ since, dryRun, ...targets, survivorsBefore, ...done },
+      since,
+      dryRun,
+      ...targets,
+      survivorsBefore,
+      ...done,
       survivorsHeld: isDeepStrictEqual(survivorsBefore, done.survivorsAfter),
       detectedRemaining: countChaptersBySource().detected ?? 0,
     };

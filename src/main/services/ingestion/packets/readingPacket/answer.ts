@@ -72,8 +72,14 @@ function unreadable(pasted: string): PacketAnswerReport {
       ? 'Nothing was pasted.'
       : 'No JSON answer was found in what you pasted. Nothing was changed. Paste the whole reply, or ask your AI again for the JSON object only.';
   return {
-    ...{ readable: false, problem, passagesRead: 0, itemsFound: 0 },
-    ...{ missing: [], strangers: [], unreadItems: 0, unknownKinds: [] },
+    readable: false,
+    problem,
+    passagesRead: 0,
+    itemsFound: 0,
+    missing: [],
+    strangers: [],
+    unreadItems: 0,
+    unknownKinds: [],
   };
 }
 

@@ -30,7 +30,12 @@ function writeOutline({ feature, frameId, source, featureKind, properties }: Bas
   const { name } = feature.properties;
   const [rootLon, rootLat] = mainlandCentroid(feature);
   const terrain = polygonsOf(feature).map(({ type, coordinates }, polygonIndex) => ({
-    ...{ id: `${frameId}:poly:${polygonIndex}`, featureKind, geometryType: type, coordinates, name, source },
+    id: `${frameId}:poly:${polygonIndex}`,
+    featureKind,
+    geometryType: type,
+    coordinates,
+    name,
+    source,
     properties: { ...properties, polygonIndex },
   }));
   inTransaction(() => {

@@ -82,7 +82,10 @@ export function assembleBrief(input: BriefInput, options: BriefOptions): Assembl
   return {
     text,
     report: {
-      ...{ bookTitle, arrangementName, orderSource, assembledAt },
+      bookTitle,
+      arrangementName,
+      orderSource,
+      assembledAt,
       targetTitle: target.title,
       targetPosition: target.position,
       castDepth: options.castDepth,

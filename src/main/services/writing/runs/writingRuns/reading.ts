@@ -106,8 +106,12 @@ function splitAtRule(text: string): { header: string; body: string } {
 
 export function readWritingGeneration(root: string, runId: string, callIndex: number): WritingGenerationText {
   const without = (missing: string, file: string | null = null): WritingGenerationText => ({
-    ...{ runId, callIndex, file },
-    ...{ header: '', body: '', missing },
+    runId,
+    callIndex,
+    file,
+    header: '',
+    body: '',
+    missing,
   });
   if (!isSafeRunId(runId)) return without(UNSAFE_RUN_ID);
   if (!Number.isInteger(callIndex) || callIndex < 0) return without('that generation number is not valid');

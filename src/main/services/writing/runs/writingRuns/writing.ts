@@ -112,7 +112,13 @@ export function writeWritingRun(input: WritingRunInput) {
   }
   writeWhole(join(dir, WRITING_RUN_BRIEF_FILE), brief);
   writeManifest(dir, {
-    ...{ runId, model, temperature, numCtx, tree: root, site, instruction },
+    runId,
+    model,
+    temperature,
+    numCtx,
+    tree: root,
+    site,
+    instruction,
     briefFile: WRITING_RUN_BRIEF_FILE,
     wallMs: durationMs,
     calls: [callOf(input, file, verdict)],
