@@ -28,6 +28,8 @@ test('a look is in force at once and stays when it cannot be stored; a notice ch
       },
     }),
   );
+  // The rail takes no more than a part of the window.
+  await page.setViewportSize({ width: 1920, height: 1080 });
   const root = page.locator('html');
   const rail = page.getByRole('complementary').first();
   const widthOf = async () => Math.round((await rail.boundingBox())?.width ?? 0);
