@@ -87,6 +87,26 @@ test('an undo brings back also those whom the bible has lost since', async () =>
   expect((await read(id))?.participants).toEqual([who('Ann')]);
 });
 
+test('a deleted event comes back with the names that everybody has now', async () => {
+  const remove = async (eventId: string) => {
+    const before = await read(eventId);
+    await ask('timeline:deleteEvent', eventId);
+    return { verb: 'delete', eventId, before, after: null } as const;
+  };
+  const { id } = await ask('timeline:createEvent', { title: 'Aside', seqIndex: 15, participants: [who('Ann')] });
+  const { renamed } = await ask('writing:renameCharacter', 'Ann', 'Anna');
+  const underNewName = await remove(id);
+  await ask('identity:rollbackRun', renamed);
+  await ask('timeline:undoEdit', underNewName);
+  expect((await read(id))?.participants).toEqual([who('Ann')]);
+
+  await ask('timeline:updateEvent', id, { participants: [who('Ann'), who('Bo')] });
+  const ofBoth = await remove(id);
+  await ask('writing:mergeSubject', 'character', 'Ann', 'Bo');
+  await ask('timeline:undoEdit', ofBoth);
+  expect((await read(id))?.participants).toEqual([who('Bo')]);
+});
+
 test("a deleted event comes back to its place among the author's others in the scene", async () => {
   const make = (title: string) => ask('timeline:createEvent', { title, seqIndex: 10, scene: 'Dawn' });
   const [first] = [await make('First'), await make('Second')];

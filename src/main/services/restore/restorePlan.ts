@@ -6,9 +6,9 @@ import { getRecordSave } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { savedRowOf } from '../../db/queries/history/savedForms';
 import { listEntityImages } from '../../db/queries/pictures/entityImages';
+import { snapshotWithNamesNow } from '../history/namesNow';
 import { imageFileExists } from '../pictures/pictureFiles';
 import type { ImageSave } from '../pictures/recordPictures';
-import { snapshotWithNamesNow } from './namesNow';
 import { DOOR_FIELDS, notRestoredReason, restorableKeys } from './restorableFields';
 import { listOf, restorablePictures, restorableTies, skillChanges, tieChanges } from './restoredLists';
 

@@ -1,13 +1,34 @@
+import { variantedKindOf } from '../../../../shared/audits/convergence';
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
+import { participantKey } from '../../../../shared/timeline/sceneCast';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
-import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import {
+  type EventParticipant,
+  isAuthoredEvent,
+  PLACEMENT_OCCURRED_KIND,
+  type StoryEvent,
+} from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
+import { latestRecordSave } from '../../../db/queries/history/recordSaves';
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
+import { namesNowReader } from '../../history/namesNow';
 import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
 import { assertDatabase } from './guards';
 
 const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
   occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
+
+/** Who was in a deleted event, by the names that they have now. Two who were merged since are there once. */
+function participantsNow({ id, participants }: StoryEvent): EventParticipant[] {
+  const deletion = latestRecordSave('event', id);
+  if (!deletion) return participants;
+  const nameNow = namesNowReader(deletion);
+  const renamed = participants.map((participant): EventParticipant => {
+    const kind = variantedKindOf(participant.entityKind);
+    return kind ? { ...participant, entityRef: nameNow(kind, participant.entityRef) } : participant;
+  });
+  return [...new Map(renamed.map((one) => [participantKey(one), one])).values()];
+}
 
 function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, before: StoryEvent): EventWriteResult {
   if (linksRemoved > 0) {
@@ -21,7 +42,8 @@ function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, befor
     );
   }
   return inTransaction(() => {
-    const result = createAuthoredEvent({ ...before, id: eventId, scene: sceneOf(before) }, before);
+    const back = { ...before, participants: participantsNow(before) };
+    const result = createAuthoredEvent({ ...back, id: eventId, scene: sceneOf(before) }, back);
     if (rank) setEventRank(eventId, rank);
     return result;
   });

@@ -26,17 +26,23 @@ const namingFieldsOf = (kind: HistoryKind) =>
       named ? [{ field: fieldOfColumn(column), isList: shape === 'json-array', named }] : [],
     );
 
-/** What an entry holds, with the names that they have now. Words that are nobody's name stay. */
-export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
-  const { subjectKind, snapshot } = entry;
+/** Reads the names of an entry as they are now. Words that are nobody's name stay. */
+export function namesNowReader(entry: RecordSave): (kind: MergeSubjectKind, name: string) => string {
   const readers = new Map<MergeSubjectKind, NameNow>();
-  function nameNow(kind: MergeSubjectKind, name: unknown): unknown {
-    if (typeof name !== 'string' || name === '') return name;
+  return (kind, name) => {
     const reader = readers.get(kind) ?? namesSince(entry, kind);
     readers.set(kind, reader);
     const now = reader(name);
     return recordExists(kind, now) ? now : name;
-  }
+  };
+}
+
+/** What an entry holds, with the names that they have now. */
+export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
+  const { subjectKind, snapshot } = entry;
+  const readName = namesNowReader(entry);
+  const nameNow = (kind: MergeSubjectKind, name: unknown): unknown =>
+    typeof name === 'string' && name !== '' ? readName(kind, name) : name;
   const renamed = namingFieldsOf(subjectKind as HistoryKind)
     .filter(({ field }) => field in snapshot)
     .map(({ field, isList, named }) => {
