@@ -46,6 +46,8 @@ export const KIND_OF_NAMING_TABLE: Record<string, BibleSubjectKind> = {
 export const fieldOfColumn = (column: string): string =>
   column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
 
+export const columnOfField = (field: string): string => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
 export const LAYOUT_PREFIX: Record<MergeSubjectKind, string> = {
   character: characterNodeId(''),
   location: locId(''),

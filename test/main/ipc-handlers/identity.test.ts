@@ -186,6 +186,33 @@ test('an older save comes back with the names that everybody has now', async () 
   expect(await ask('writing:getCharacterRelationships', 'Hobb')).toMatchObject([{ to: 'Marah', since: 'spring' }]);
 });
 
+test.each([
+  ['merge', async () => (await ask('writing:mergeSubject', 'character', 'Mara', 'Wren')).merged.runId],
+  [
+    'absorb',
+    async () => (await ask('writing:absorbSubject', 'character', { keep: 'Wren', absorb: 'Mara' })).absorbed.runId,
+  ],
+  ['rename', async () => (await ask('writing:renameCharacter', 'Mara', 'Marah')).renamed.runId],
+])('what was brought back between a %s and its undo names whom it named before', async (_, act) => {
+  const cast = { owner: 'Mara', currentHolder: 'Hobb', associatedCharacters: ['Hobb', 'Mara', 'Wren', 'a widow'] };
+  await ask('writing:updateProp', 'Key', cast);
+  await ask('writing:addCharacterRelationship', 'Wren', 'Hobb', 'KNOWS', { since: 'autumn' });
+  await ask('writing:addCharacterRelationship', 'Hobb', 'Wren', 'KNOWS', { since: 'winter' });
+  const gone = [
+    { kind: 'prop', ref: 'Key' },
+    { kind: 'character', ref: 'Hobb' },
+  ];
+  const now = () => gone.map(({ kind, ref }) => savedRowOf(kind as 'prop', ref));
+  const before = now();
+  await ask('writing:deleteProp', 'Key');
+  await ask('writing:deleteCharacter', 'Hobb');
+  const runId = await act();
+  for (const one of gone.toReversed()) await ask('history:bringBack', one);
+  await ask('identity:rollbackRun', { runId });
+  const stampless = (rows: unknown[]) => rows.map((row) => ({ ...(row as object), createdAt: 0, updatedAt: 0 }));
+  expect(stampless(now())).toEqual(stampless(before));
+});
+
 test('a disowned record goes back out of canon, and its History goes on', async () => {
   const wren = { kind: 'character', ref: 'Wren' };
   await ask('writing:deleteCharacter', 'Hobb');

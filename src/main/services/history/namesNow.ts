@@ -6,6 +6,7 @@ import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
+import { tellMergesOfCell } from './mergesSince';
 
 /** An entry names others as they were called then. Since, a name may have changed, or have passed to somebody else. */
 
@@ -22,9 +23,12 @@ export function namesSince(entry: RecordSave, kind: MergeSubjectKind): NameNow {
 const namingFieldsOf = (kind: HistoryKind) =>
   [...SITES, ...CARRIED_SITES]
     .filter(({ table }) => KIND_OF_NAMING_TABLE[table] === kind)
-    .flatMap(({ column, shape, kinds: [named] }) =>
-      named ? [{ field: fieldOfColumn(column), isList: shape === 'json-array', named }] : [],
-    );
+    .flatMap((site) => {
+      const [named] = site.kinds;
+      return named ? [{ site, field: fieldOfColumn(site.column), isList: site.shape === 'json-array', named }] : [];
+    });
+
+const listIn = (saved: unknown): unknown[] => (Array.isArray(saved) ? saved : decodeList(saved));
 
 /** Reads the names of an entry as they are now. Words that are nobody's name stay. */
 export function namesNowReader(entry: RecordSave): (kind: MergeSubjectKind, name: string) => string {
@@ -48,8 +52,25 @@ export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
     .map(({ field, isList, named }) => {
       const saved = snapshot[field];
       if (!isList) return [field, nameNow(named, saved)];
-      const names = Array.isArray(saved) ? saved : decodeList(saved);
-      return [field, [...new Set(names.map((name) => nameNow(named, name)))]];
+      return [field, [...new Set(listIn(saved).map((name) => nameNow(named, name)))]];
     });
   return { ...snapshot, ...Object.fromEntries(renamed) };
+}
+
+/** Tells the merges since an entry of the names in the fields of its record, which is back under `name`. */
+export function tellMergesOfFields(entry: RecordSave, name: string): void {
+  const { subjectKind, snapshot } = entry;
+  const readName = namesNowReader(entry);
+  for (const { site, field, isList, named } of namingFieldsOf(subjectKind as HistoryKind)) {
+    const saved = snapshot[field];
+    const names = (isList ? listIn(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
+    const cell = isList ? JSON.stringify(names) : (names[0] ?? '');
+    tellMergesOfCell(
+      site,
+      named,
+      { name },
+      cell,
+      names.map((then) => [then, readName(named, then)]),
+    );
+  }
 }

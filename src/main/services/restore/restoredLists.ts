@@ -1,5 +1,6 @@
 import { inNameOrder } from '../../../shared/common/collator';
 import { decodeList } from '../../../shared/common/storedValues';
+import { columnOfField } from '../../../shared/identity/nameSites';
 import { typeInWords } from '../../../shared/records/kinship';
 import { RETIRED_RELATIONSHIP_TYPES } from '../../../shared/records/vocabularySeeds';
 import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
@@ -7,9 +8,12 @@ import type { CharacterTie, TieDetails } from '../../../shared/types/records/cha
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
+import { TIES } from '../../db/queries/identity/pairRows';
+import { hasRow } from '../../db/queries/identity/tableRows';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
+import { type NameThenAndNow, tellMergesOfRows } from '../history/mergesSince';
 import { namesSince } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
@@ -72,9 +76,13 @@ function whyNotTied(tie: CharacterTie, ref: string): string | null {
  * The saved ties of a character, under the name it has now. Where the name of the other end has passed to somebody else
  * since, the tie is with whoever bore it then, as its facts are.
  */
-function savedTiesNow(entry: RecordSave, ref: string, standing: Map<string, CharacterTie>): CharacterTie[] {
+function savedTiesNow(
+  entry: RecordSave,
+  ref: string,
+  standing: Map<string, CharacterTie>,
+  otherNow = namesSince(entry, 'character'),
+): CharacterTie[] {
   const savedName = savedNameOf(entry);
-  const otherNow = namesSince(entry, 'character');
   const ownEndNow = (name: string) => (name === savedName ? ref : name);
   const eitherEndNow = (name: string) => (name === savedName ? ref : otherNow(name));
   // An upgrade gave the standing ties the type that took its place.
@@ -99,6 +107,27 @@ export function restorableTies(entry: RecordSave, ref: string, current: Characte
     if (kept) restored.push(kept);
   }
   return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped };
+}
+
+const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_ref: to, rel_type: type });
+
+/** Tells the merges since an entry of the ties of its character, which is back under `name`. */
+export function tellMergesOfTies(entry: RecordSave, name: string): void {
+  const [then, now] = [(other: string) => other, undefined].map((read) => savedTiesNow(entry, name, new Map(), read));
+  const back = (then ?? []).flatMap((tie, at) => {
+    const standing = now?.[at];
+    return standing && hasRow(TIES.table, tieRowKey(standing)) ? [{ tie, standing }] : [];
+  });
+  const rows = back.map(({ tie }) => ({
+    column: tie.from === name ? 'to_ref' : 'from_ref',
+    key: tieRowKey(tie),
+    rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), tie[detail] ?? ''])),
+  }));
+  const names = back.flatMap(({ tie, standing }): NameThenAndNow[] => [
+    [tie.from, standing.from],
+    [tie.to, standing.to],
+  ]);
+  tellMergesOfRows(TIES.table, 'character', rows, names, [name]);
 }
 
 /** The saved pictures: those the record still shows, and those whose file is still there. */

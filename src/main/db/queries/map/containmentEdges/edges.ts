@@ -62,9 +62,15 @@ export const retractContainmentsOfLocation = (name: string): { removed: number }
 export const countAssertedContainment = (): number => countRows(edges);
 
 /** Oldest first. */
-export const listMergeCanonicals = (subjectKind: MergeSubjectKind): { losingRef: string; canonicalRef: string }[] =>
+export const listMergeCanonicals = (
+  subjectKind: MergeSubjectKind,
+): { runId: string; losingRef: string; canonicalRef: string }[] =>
   getDatabase()
-    .select({ losingRef: identityMerges.losingRef, canonicalRef: identityMerges.canonicalRef })
+    .select({
+      runId: identityMerges.runId,
+      losingRef: identityMerges.losingRef,
+      canonicalRef: identityMerges.canonicalRef,
+    })
     .from(identityMerges)
     .where(and(eq(identityMerges.subjectKind, subjectKind), eq(identityMerges.verdict, 'merge')))
     .orderBy(sql`rowid`)
