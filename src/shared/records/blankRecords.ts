@@ -125,5 +125,15 @@ export const blankSeriesBible: KnowledgeSeriesBible = {
   easterEggs: '',
 };
 
+/** Each names every field of its kind. */
+export const BLANK_RECORDS = {
+  character: EMPTY_CHARACTER,
+  location: emptyLocation,
+  prop: emptyProp,
+  secret: emptySecret,
+  story_arc: emptyArc,
+  series_bible: blankSeriesBible,
+};
+
 /** A location of which nothing is known but its name. */
 export const blankLocation = (name: string): KnowledgeLocation => ({ ...structuredClone(emptyLocation), name });

@@ -1,4 +1,5 @@
 import { BIBLE_FIELDS, fieldNames, isCatalogued } from '../../../shared/facts/bibleFields';
+import { BLANK_RECORDS } from '../../../shared/records/blankRecords';
 import { isListChange } from '../../../shared/records/listChange';
 import { nameMissingMessage } from '../../../shared/records/recordRefusals';
 import type { BibleSubjectKind } from '../../../shared/types/facts/bible';
@@ -36,11 +37,14 @@ function entriesOf(given: Fields, field: string): readonly unknown[] {
   return list;
 }
 
-/** The texts that no catalogue of fields names. */
-const OTHER_TEXTS: Partial<Record<BibleSubjectKind, string[]>> = {
-  location: ['locationType'],
-  draft: ['stage', 'content'],
-};
+/** Also the texts that no catalogue names: a blank record has them all. */
+function textsOf(kind: BibleSubjectKind): string[] {
+  if (kind === 'draft') return ['stage', 'content'];
+  const blank = Object.entries((BLANK_RECORDS as Partial<Record<BibleSubjectKind, object>>)[kind] ?? {});
+  // A name is checked by `requireRecordName`.
+  const texts = blank.flatMap(([field, value]) => (typeof value === 'string' && field !== 'name' ? field : []));
+  return [...texts, ...(isCatalogued(kind) ? fieldNames(BIBLE_FIELDS[kind], 'scalar') : [])];
+}
 
 /** The lists whose entries have texts of their own. */
 const PARTS: Partial<Record<BibleSubjectKind, { field: string; texts: string[] }>> = {
@@ -52,7 +56,7 @@ const PARTS: Partial<Record<BibleSubjectKind, { field: string; texts: string[] }
 export function checkFields<Data>(kind: BibleSubjectKind, data: Data): Data {
   const given = requireFields(data, 'a record');
   const catalogue = isCatalogued(kind) ? BIBLE_FIELDS[kind] : [];
-  requireTexts(given, [...fieldNames(catalogue, 'scalar'), ...(OTHER_TEXTS[kind] ?? [])]);
+  requireTexts(given, textsOf(kind));
   for (const field of fieldNames(catalogue, 'array')) {
     for (const entry of entriesOf(given, field)) requireText(entry, `each of "${field}"`);
   }

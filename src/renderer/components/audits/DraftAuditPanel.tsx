@@ -1,13 +1,7 @@
 import { useMemo } from 'react';
 import { standingFindings } from '../../../shared/audits/draftAudit/standing';
 import { groupBy } from '../../../shared/common/groupBy';
-import type {
-  Auditor,
-  DraftAudit,
-  DraftFinding,
-  FindingScope,
-  ReadinessVerdict,
-} from '../../../shared/types/audits/audit';
+import type { Auditor, DraftAudit, DraftFinding, FindingScope } from '../../../shared/types/audits/audit';
 import { type FindingDismissals, useFindingDismissals } from '../../hooks/useFindingDismissals';
 import { DismissedDrawer } from '../shared/findings/DismissedDrawer';
 import { FindingActions, FindingActionsError } from '../shared/findings/FindingActions';
@@ -70,7 +64,7 @@ export function DraftAuditPanel({
           <FindingList label="From this ingest" findings={own} {...ruling} />
         )}
       </Section>
-      <BlockedChecks verdicts={audit.readiness.filter(({ readiness }) => readiness === 'blocked')} />
+      <BlockedChecks readiness={audit.readiness} />
       <Stack>
         {FOLDED_SCOPES.map(([scope, title]) => {
           const findings = byScope.get(scope);
@@ -117,10 +111,11 @@ function Head({ audit: { summary, readiness, run, warnings } }: { audit: DraftAu
   );
 }
 
-function BlockedChecks({ verdicts }: { verdicts: ReadinessVerdict[] }) {
+function BlockedChecks({ readiness: all }: Pick<DraftAudit, 'readiness'>) {
+  const verdicts = all.filter(({ readiness }) => readiness === 'blocked');
   if (verdicts.length === 0) return null;
   return (
-    <Callout tone="warning" title={`What could not be checked · ${verdicts.length} of 10`}>
+    <Callout tone="warning" title={`What could not be checked · ${verdicts.length} of ${all.length}`}>
       <p>These checks did not run, so nothing above rules them out.</p>
       {verdicts.map(({ check, label, blockedReason }) => (
         <div key={check} className="pt-1.5">

@@ -1,12 +1,24 @@
 import { AUDIT_ANCHOR_KINDS, buildStoryClock } from '../../timeline/glideParameter';
 import { sharedMoments } from '../../timeline/moments';
-import type { Auditor, ReadinessVerdict } from '../../types/audits/audit';
+import type {
+  Auditor,
+  ReadinessVerdict,
+  SpatialFindingKind,
+  StructuralFindingKind,
+  TemporalFindingKind,
+} from '../../types/audits/audit';
 import type { MapPlace } from '../../types/map/map';
 import { clockEventsOf, type StoryEvent } from '../../types/timeline/timeline';
 
 /** Whether the series holds what each check needs. */
 
-export const CHECK_LABELS = {
+type Check =
+  | `structural:${StructuralFindingKind}`
+  // A rate that contradicts the dates is listed, but no check stands for it.
+  | `temporal:${Exclude<TemporalFindingKind, 'rate-contradiction'>}`
+  | `${'spatial' | 'frame'}:${SpatialFindingKind}`;
+
+export const CHECK_LABELS: Record<Check, string> = {
   'structural:orphan': 'Introduced but never linked',
   'structural:dangling-edge': 'Relationship to someone not in the bible',
   'structural:unpaid-setup': "Setup with no payoff (Chekhov's gun unfired)",
@@ -17,9 +29,7 @@ export const CHECK_LABELS = {
   'spatial:instantaneous-bilocation': 'In two mapped places at once',
   'frame:impossible-travel': 'Crosses a local map too fast',
   'frame:instantaneous-bilocation': 'In two places at once on a local map',
-} satisfies Record<`${Auditor}:${string}`, string>;
-
-type Check = keyof typeof CHECK_LABELS;
+};
 
 export interface MeasuredSeries {
   events: readonly StoryEvent[];
