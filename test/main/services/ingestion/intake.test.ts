@@ -88,6 +88,10 @@ test.each([
   ],
   ['<p>\ue000 <i>so</i> <b>it<p>is</b>', '\ue000 *so* it\n\nis'],
   ['<title>Salt</title><body><center><b>One</b></center>', 'Salt\n\nOne'],
+  [
+    '<h1><a\nname="a">Chapter\n1</a></h1><p>She had <i>never\nseen</i> it.</p><pre>Salt\nand tar</pre>',
+    'Chapter 1\n\nShe had *never seen* it.\n\nSalt\nand tar',
+  ],
   ['<hr><p><b>Chapter 1</b></p><p><b>Run</b>, she said.</p>', 'Chapter 1\n\n**Run**, she said.'],
   [
     `<table><tr><td>Home<br>Links</td><td><p>One.<br><br>${long}</p><table><tr><td>a</td><td>b</td></tr></table></td></tr></table>`,

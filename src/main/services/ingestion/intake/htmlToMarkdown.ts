@@ -177,13 +177,28 @@ const plainHeading = (line: string, mark: string): string =>
     ? line.replaceAll(mark, '')
     : line;
 
+/** What may be a heading, or words in italics. A paragraph of more than a line is neither. */
+const SHORT_TEXT = /<(?:p\b[^<>]*>[^<>]{1,60}|(?!p\b)\w[^<>]*>[^<>]{1,120})(?=<\/)/gi;
+
+/** Word wraps the lines of a page anywhere, but a heading is known by its line, and emphasis ends with it. */
+const joinShortTexts = (piece: string): string =>
+  piece.replace(SHORT_TEXT, (text) => text.replace(/(?<=[^\s>])\s*\n\s*(?=\S)/g, ' '));
+
+/** In a `<pre>` each line is the author's. */
+const withHeadingsOnOneLine = (html: string): string =>
+  replaceElements(
+    html,
+    findElements(html, /<pre(?=[\s>])/, () => /<\/pre\s*>/),
+    { around: joinShortTexts, within: ({ start, end }) => html.slice(start, end) },
+  );
+
 /** Older pages have no tags at the end of their paragraphs. */
 const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote|title|body|center|section|article|address|pre|d[td])(?:\s[^>]*)?>/gi;
 
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const mark = unusedCharacter(html);
-  const shown = replaceTags(withoutHidden(html), SCENE_BREAK, '<p>***</p>');
+  const shown = replaceTags(withHeadingsOnOneLine(withoutHidden(html)), SCENE_BREAK, '<p>***</p>');
   let page = replaceTags(shown, PARAGRAPH, ' <p></p> ');
   for (let before = ''; before !== page; ) {
     before = page;
