@@ -15,7 +15,7 @@ export const withFirstAsNumeral = (heading: string): string =>
   heading.replace(/^([#\s]*chapitre\s+)premier(?!\p{L})/iu, '$1I');
 
 /** "the First", "двадцать первая": a number that no table knows, and so up to two words of any kind. */
-const IN_WORDS = '(?:the\\s+)?\\p{L}+(?:[\\s-]+\\p{L}+)?';
+const IN_WORDS = '(?:the\\s+)?\\p{L}+(?:(?:-|\\s+)\\p{L}+)?';
 const WORDED_HEADINGS = [
   `(?:${CHAPTER_WORDS})\\s+${IN_WORDS}`,
   `\\d{1,3}\\.?\\s+(?:${CHAPTER_WORDS})`,
