@@ -85,6 +85,15 @@ const numeralAlone = (written: RegExp): HeadingRule => ({
   },
 });
 
+/** "12. The Ford", and no sentence of a list. */
+const FIGURES_AND_TITLE: HeadingRule = {
+  name: 'labelled-number-monotonic',
+  read(heading) {
+    const [, figures, title = ''] = /^(?:#{1,6}\s+)?(\d{1,3})\s*[.:–—-]\s+(\P{Ll}.*[^.,:;])$/u.exec(heading) ?? [];
+    return figures ? { number: Number(figures), title: collapseWs(title) } : null;
+  },
+};
+
 /** A word processor's headings come with their bold and italics, and those of a Mac with accents that stand apart. */
 const onPlainText = (rule: HeadingRule): HeadingRule => ({
   ...rule,
@@ -95,4 +104,5 @@ const onPlainText = (rule: HeadingRule): HeadingRule => ({
 export const LAST_RULES = [
   [LABELLED_NUMBER, NUMBER_IN_WORDS],
   [numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)],
+  [FIGURES_AND_TITLE],
 ].map((rules) => rules.map(onPlainText));
