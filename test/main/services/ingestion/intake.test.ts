@@ -27,6 +27,11 @@ test.each([
   { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
   { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
   { name: 'tags.html', bytes: '<html><body><p> </p></body></html>', refusal: 'is empty' },
+  {
+    name: 'frames.html',
+    bytes: '<html><title>Salt</title><frameset><frame src="one.html"><noframes>No frames?</noframes></frameset></html>',
+    refusal: 'Choose the file that holds the text',
+  },
   { name: 'word.rtf', bytes: '{\\rtf1\\ansi The tide came in.}', refusal: 'is a Rich Text file' },
   {
     name: 'page.mht',

@@ -77,13 +77,19 @@ export function prepareSourceContent(rawText: string, sourceFormat: SourceFormat
     : prepare(text, sourceFormat, pageToMarkdown(text));
 }
 
+/** No chapter is as short. */
+const LONGEST_NOTICE = 1000;
+
+/** A web page can be all tags; and one of frames has its text in other files, and at most a notice for old browsers. */
+const isWithoutText = (text: string, { content, sourceFormat }: PreparedContent): boolean =>
+  content === '' || (sourceFormat === 'html' && content.length <= LONGEST_NOTICE && /<frameset[\s>]/i.test(text));
+
 function readSourceFile(path: string): PreparedContent | { refusal: string } {
   const refusal = notAManuscript(path);
   if (refusal) return { refusal };
   const text = readFileSync(path, 'utf8');
   const prepared = prepareSourceContent(text, isHtmlSource(path, text) ? 'html' : 'markdown');
-  // A web page can be all tags.
-  return prepared.content === '' ? { refusal: nothingToRead(path) } : prepared;
+  return isWithoutText(text, prepared) ? { refusal: nothingToRead(path) } : prepared;
 }
 
 /** The one way to read a manuscript file: whoever decoded it another way would get another hash. Throws the refusal. */
