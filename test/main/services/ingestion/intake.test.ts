@@ -91,6 +91,7 @@ test.each([
     '<p>a</p><p>***</p><p>&#42;&#42;&#42;</p><p>two crowns.*</p><p>b<hr>c</p>',
     'a\n\n***\n\n***\n\ntwo crowns.*\n\nb\n\n***\n\nc',
   ],
+  ['<p>"I <3 you," she wrote, "and 2 < 3."</p><!-- < -->', '"I <3 you," she wrote, "and 2 < 3."'],
   ['<p>\ue000 <i>so</i> <b>it<p>is</b>', '\ue000 *so* it\n\nis'],
   ['<title>Salt</title><body><center><b>One</b></center>', 'Salt\n\nOne'],
   [

@@ -195,10 +195,13 @@ const withHeadingsOnOneLine = (html: string): string =>
 /** Older pages have no tags at the end of their paragraphs. */
 const PARAGRAPH = /<\/?(?:p|h[1-6]|blockquote|title|body|center|section|article|address|pre|d[td])(?:\s[^>]*)?>/gi;
 
+/** A page that somebody typed may say "I <3 you": no tag begins so, and browsers show it. */
+const withPlainBrackets = (html: string): string => html.replace(/<(?![a-z/!?])/gi, '&lt;');
+
 export function pageToMarkdown(html: string): HtmlConversion {
   const counts = { ...NO_TABLES };
   const mark = unusedCharacter(html);
-  const shown = replaceTags(withHeadingsOnOneLine(withoutHidden(html)), SCENE_BREAK, '<p>***</p>');
+  const shown = replaceTags(withHeadingsOnOneLine(withPlainBrackets(withoutHidden(html))), SCENE_BREAK, '<p>***</p>');
   let page = replaceTags(shown, PARAGRAPH, ' <p></p> ');
   for (let before = ''; before !== page; ) {
     before = page;
