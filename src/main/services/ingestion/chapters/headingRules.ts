@@ -15,7 +15,7 @@ import type { Line } from '../intake/lines';
 const TITLE_REACH = 6;
 
 const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
-const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|adventure)\\s+`, 'i');
+const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|ch\\.?|adventure)\\s+`, 'i');
 /** "Chapter 3 was the worst." is a sentence. */
 const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
 
