@@ -184,12 +184,20 @@ const SHORT_TEXT = /<(?:p\b[^<>]*>[^<>]{1,60}|(?!p\b)\w[^<>]*>[^<>]{1,120})(?=<\
 const joinShortTexts = (piece: string): string =>
   piece.replace(SHORT_TEXT, (text) => text.replace(/(?<=[^\s>])\s*\n\s*(?=\S)/g, ' '));
 
+const joinLines = (heading: string): string => heading.replace(/(?<=\S)(?<!<br[^<>]*>)\s*\n\s*/gi, ' ');
+
 /** In a `<pre>` each line is the author's. */
 const withHeadingsOnOneLine = (html: string): string =>
   replaceElements(
     html,
-    findElements(html, /<pre(?=[\s>])/, () => /<\/pre\s*>/),
-    { around: joinShortTexts, within: ({ start, end }) => html.slice(start, end) },
+    findElements(html, /<(pre|h[1-6])(?=[\s>])/, (name) => new RegExp(`</${name}\\s*>`)),
+    {
+      around: joinShortTexts,
+      within({ start, end }) {
+        const element = html.slice(start, end);
+        return /^<pre/i.test(element) ? element : joinLines(element);
+      },
+    },
   );
 
 /** Older pages have no tags at the end of their paragraphs. */
