@@ -96,7 +96,7 @@ test.each([
   ['<title>Salt</title><body><center><b>One</b></center>', 'Salt\n\nOne'],
   [
     '<h1><a\nname="a">Chapter\n1:</a>\n<i>Salt</i></h1><p>She had <i>never\nseen</i> it.</p><pre>Salt\nand tar</pre>',
-    'Chapter 1: *Salt*\n\nShe had *never seen* it.\n\nSalt\nand tar',
+    'Chapter 1: Salt\n\nShe had *never seen* it.\n\nSalt\nand tar',
   ],
   ['<hr><p><b>Chapter 1</b></p><p><b>Run</b>, she said.</p>', 'Chapter 1\n\n**Run**, she said.'],
   [

@@ -184,7 +184,9 @@ const SHORT_TEXT = /<(?:p\b[^<>]*>[^<>]{1,60}|(?!p\b)\w[^<>]*>[^<>]{1,120})(?=<\
 const joinShortTexts = (piece: string): string =>
   piece.replace(SHORT_TEXT, (text) => text.replace(/(?<=[^\s>])\s*\n\s*(?=\S)/g, ' '));
 
-const joinLines = (heading: string): string => heading.replace(/(?<=\S)(?<!<br[^<>]*>)\s*\n\s*/gi, ' ');
+/** Its title becomes that of a chapter, which has no marks. */
+const asPlainLine = (heading: string): string =>
+  heading.replace(/<\/?(?:b|strong|em|i)(?:\s[^<>]*)?>/gi, '').replace(/(?<=\S)(?<!<br[^<>]*>)\s*\n\s*/gi, ' ');
 
 /** In a `<pre>` each line is the author's. */
 const withHeadingsOnOneLine = (html: string): string =>
@@ -195,7 +197,7 @@ const withHeadingsOnOneLine = (html: string): string =>
       around: joinShortTexts,
       within({ start, end }) {
         const element = html.slice(start, end);
-        return /^<pre/i.test(element) ? element : joinLines(element);
+        return /^<pre/i.test(element) ? element : asPlainLine(element);
       },
     },
   );
