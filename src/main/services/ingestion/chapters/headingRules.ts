@@ -15,7 +15,7 @@ import type { Line } from '../intake/lines';
 const TITLE_REACH = 6;
 
 const ROMAN_HEADING = /^([IVXLCDM]+)\s*[.–—-](.*)$/;
-const HEADING_LABEL = new RegExp(`^(?:#{1,6}\\s+)?(?:${CHAPTER_WORDS}|ch\\.?|adventure)\\s+`, 'i');
+const LABELS = `${CHAPTER_WORDS}|adventure`;
 /** "Chapter 3 was the worst." is a sentence. */
 const NUMBER_AND_TITLE = /^([IVXLCDM]+|\d{1,4})(?:\s*[.:–—-]|\s+(?=\p{Lu})|$)(.*)$/u;
 
@@ -54,18 +54,25 @@ function titleBeneath(lines: readonly Line[], headingAt: number): string {
   return after !== undefined && isInCapitals(title) ? title : '';
 }
 
+function labelledNumber(labels: string): HeadingRule {
+  const label = new RegExp(`^(?:#{1,6}\\s+)?(?:${labels})\\s+`, 'i');
+  return {
+    name: 'labelled-number-monotonic',
+    read(heading, lines, at) {
+      if (!label.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
+      const [, numeral = '', rest = ''] = NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(label, '')) ?? [];
+      const number = parseRoman(numeral) ?? Number(numeral);
+      if (!number) return null;
+      return { number, title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
+    },
+  };
+}
+
 /** "Chapter 4", "ADVENTURE IV. THE FORD"; and the headings of the rule above, since some books change over half-way. */
-export const LABELLED_NUMBER: HeadingRule = {
-  name: 'labelled-number-monotonic',
-  read(heading, lines, at) {
-    if (!HEADING_LABEL.test(heading)) return ROMAN_TITLE.read(heading, lines, at);
-    const [, numeral = '', rest = ''] =
-      NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(HEADING_LABEL, '')) ?? [];
-    const number = parseRoman(numeral) ?? Number(numeral);
-    if (!number) return null;
-    return { number, title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
-  },
-};
+export const LABELLED_NUMBER = labelledNumber(LABELS);
+
+/** "Ch. 4" as well, which a book with other headings may say of its chapters. */
+const SHORTENED_LABEL = labelledNumber(`${LABELS}|ch\\.?`);
 
 /** "Глава первая", "Chapter One: The Ford", "1. Kapitel". */
 const NUMBER_IN_WORDS: HeadingRule = {
@@ -102,7 +109,7 @@ const onPlainText = (rule: HeadingRule): HeadingRule => ({
 
 /** For a text in which the plain rules find nothing: a novel may have such lines within its chapters. */
 export const LAST_RULES = [
-  [LABELLED_NUMBER, NUMBER_IN_WORDS],
+  [SHORTENED_LABEL, NUMBER_IN_WORDS],
   [numeralAlone(/[IVXLCDM]/), numeralAlone(/\d/)],
   [FIGURES_AND_TITLE],
 ].map((rules) => rules.map(onPlainText));
