@@ -46,6 +46,8 @@ test.each([
   { headings: ['1. Kapitel', '2. Kapitel\n\nDIE FURT'], titles: ['1. Kapitel', 'DIE FURT'] },
   { headings: ['1. Salt', '## 2 – The Ford', '3. He had 12 oars.'], titles: ['Salt', 'The Ford'] },
   { headings: ['Ch. 1', '## Ch 2: Ford'], titles: ['Ch. 1', 'Ford'] },
+  { headings: ['# []{#_Toc7 .anchor}Chapter 1', '# Chapter 2 {#ford}'], titles: ['Chapter 1', 'Chapter 2'] },
+  { headings: ['## 1\\. Salt', '## **2\\. Tar**'], titles: ['Salt', 'Tar'] },
   { headings: ['CHAPTER ONE - SALT', 'Chapter Twenty-Two – Tar'], titles: ['SALT', 'Tar'] },
   { headings: ['Chapter One', 'Chapter Two', 'Chapter houses are old.'], titles: ['Chapter One', 'Chapter Two'] },
   { headings: ['PREMIÈRE PARTIE\n\nI', 'II', 'DEUXIÈME PARTIE\n\nI', 'II'], titles: ['I', 'II', 'I', 'II'] },

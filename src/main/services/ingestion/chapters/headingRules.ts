@@ -101,10 +101,13 @@ const FIGURES_AND_TITLE: HeadingRule = {
   },
 };
 
-/** A word processor's headings come with their bold and italics, and those of a Mac with accents that stand apart. */
+/** Bold and italics, the backslash in "1\. Salt", and the anchors that a converter leaves: "[]{#_Toc7 .anchor}", "{#salt}". */
+const MARKUP = /[*_\\]+|(?:\[\])?\{[#.][^{}]*\}/g;
+
+/** A word processor's headings come with their markup, and those of a Mac with accents that stand apart. */
 const onPlainText = (rule: HeadingRule): HeadingRule => ({
   ...rule,
-  read: (heading, lines, at) => rule.read(heading.replace(/[*_]+/g, '').normalize(), lines, at),
+  read: (heading, lines, at) => rule.read(heading.replace(MARKUP, '').trim().normalize(), lines, at),
 });
 
 /** For a text in which the plain rules find nothing: a novel may have such lines within its chapters. */
