@@ -116,6 +116,16 @@ test('a page stays the document that it was, in a series that has read it', () =
     expect(ingestSourceFile(path)).toMatchObject({ documentId, isNew: false });
   }));
 
+test.each([
+  { name: 'book.fb2', bytes: '<?xml version="1.0"?>\r\n<body><p>One.</p></body>', before: 'One.' },
+  { name: 'book.rtf', bytes: '{\\rtf1 One.}\r\n', before: '{\\rtf1 One.}\n' },
+])('$name stays readable in a series that has begun to read it', ({ name, bytes, before }) =>
+  withFile(name, bytes, (path) => {
+    const { documentId } = ingestSourceText('as before', before, 'markdown');
+    expect(ingestSourceFile(path)).toMatchObject({ documentId, isNew: false });
+  }),
+);
+
 test('no page takes long, whatever it is made of', () => {
   const started = performance.now();
   for (const part of ['<', '<!--', '<td>', '<script>']) pageToMarkdown(part.repeat(100_000));

@@ -1,6 +1,10 @@
 import { isUtf8 } from 'node:buffer';
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
 import { basename, extname } from 'node:path';
+import { hasSeries } from '../../../db/database';
+import { getDocumentByHash } from '../../../db/queries/facts/documents';
+import { sha256 } from '../../../files/sha256';
+import { htmlToMarkdown } from './htmlToMarkdown';
 
 const BINARY_PROBE_BYTES = 64 * 1024;
 
@@ -28,14 +32,22 @@ const CODED: readonly { what: string; isSo(head: string): boolean }[] = [
   { what: 'an XML file', isSo: (head) => /^<(?:\?xml|[\w:]+\s[^>]*xmlns)/i.test(head) && !/<html[\s>]/i.test(head) },
 ];
 
+/** Such a file was once read like any text, or like a page. What is unread of it can still be read, and is all that costs. */
+function isInSeries(path: string): boolean {
+  if (!hasSeries()) return false;
+  const text = readFileSync(path, 'utf8').replace(/\r\n?/g, '\n');
+  return [text, htmlToMarkdown(text).text].some((content) => getDocumentByHash(sha256(content)) !== null);
+}
+
 /** A file in another encoding would be stored with its letters replaced, for good. */
 function faultOf(path: string): { coded: string } | 'not text' | 'empty' | null {
   try {
     const head = headOf(path);
     const beginning = head.toString('latin1').replace(/^(?:\u00ef\u00bb\u00bf)?\s*/, '');
     const coded = CODED.find(({ isSo }) => isSo(beginning))?.what;
-    if (coded) return { coded };
-    if (head.includes(0)) return 'not text';
+    const isBinary = head.includes(0);
+    if (coded && (isBinary || !isInSeries(path))) return { coded };
+    if (isBinary) return 'not text';
     const bytes = head.length < BINARY_PROBE_BYTES ? head : readFileSync(path);
     if (!isUtf8(bytes)) return 'not text';
     return /\S/.test(bytes.toString()) ? null : 'empty';
