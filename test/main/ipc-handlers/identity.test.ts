@@ -190,7 +190,7 @@ test.each([
   ['merge', async () => (await ask('writing:mergeSubject', 'character', 'Mara', 'Wren')).merged.runId],
   [
     'absorb',
-    async () => (await ask('writing:absorbSubject', 'character', { keep: 'Wren', absorb: 'Mara' })).absorbed.runId,
+    async () => (await ask('writing:absorbSubject', 'character', { keep: 'Mara', absorb: 'Wren' })).absorbed.runId,
   ],
   ['rename', async () => (await ask('writing:renameCharacter', 'Mara', 'Marah')).renamed.runId],
 ])('what was brought back between a %s and its undo names whom it named before', async (_, act) => {

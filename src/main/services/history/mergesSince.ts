@@ -36,6 +36,18 @@ function stepsBetween(kind: MergeSubjectKind, names: readonly NameThenAndNow[]):
   return merges.filter((merge) => taken.includes(merge));
 }
 
+/** Of names that are one by now, the one whose own rows the merges kept. */
+export function keptName(kind: MergeSubjectKind, names: readonly NameThenAndNow[]): string | undefined {
+  const bearers = new Map(names.map(([then]) => [then, then]));
+  for (const { losingRef, canonicalRef } of stepsBetween(kind, names)) {
+    const moved = bearers.get(losingRef);
+    if (moved === undefined) continue;
+    bearers.delete(losingRef);
+    if (!bearers.has(canonicalRef)) bearers.set(canonicalRef, moved);
+  }
+  return names[0] && bearers.get(names[0][1]);
+}
+
 function tellUndo(key: LedgerKey, { rowOps, deletedRows }: Changes): void {
   const entry = getLedgerEntry(key);
   if (!entry || rowOps.length + deletedRows.length === 0) return;

@@ -1,4 +1,5 @@
 import { inNameOrder } from '../../../shared/common/collator';
+import { groupBy } from '../../../shared/common/groupBy';
 import { decodeList } from '../../../shared/common/storedValues';
 import { columnOfField } from '../../../shared/identity/nameSites';
 import { typeInWords } from '../../../shared/records/kinship';
@@ -13,7 +14,7 @@ import { hasRow } from '../../db/queries/identity/tableRows';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
-import { type NameThenAndNow, tellMergesOfRows } from '../history/mergesSince';
+import { keptName, type NameThenAndNow, tellMergesOfRows } from '../history/mergesSince';
 import { namesSince } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
@@ -72,33 +73,49 @@ function whyNotTied(tie: CharacterTie, ref: string): string | null {
   return relationshipTypeExists(tie.type) ? null : `"${tie.type}" is no longer a relationship type.`;
 }
 
+interface SavedTie {
+  /** With the other end as it was called then. */
+  then: CharacterTie;
+  now: CharacterTie;
+}
+
+const otherEnd = (tie: CharacterTie, ref: string): string => (tie.from === ref ? tie.to : tie.from);
+
+const otherNames = (ties: readonly SavedTie[], ref: string): NameThenAndNow[] =>
+  ties.map(({ then, now }) => [otherEnd(then, ref), otherEnd(now, ref)]);
+
 /**
  * The saved ties of a character, under the name it has now. Where the name of the other end has passed to somebody else
  * since, the tie is with whoever bore it then, as its facts are.
  */
-function savedTiesNow(
-  entry: RecordSave,
-  ref: string,
-  standing: Map<string, CharacterTie>,
-  otherNow = namesSince(entry, 'character'),
-): CharacterTie[] {
+function savedTies(entry: RecordSave, ref: string, standing: Map<string, CharacterTie>): SavedTie[] {
   const savedName = savedNameOf(entry);
+  const otherNow = namesSince(entry, 'character');
   const ownEndNow = (name: string) => (name === savedName ? ref : name);
   const eitherEndNow = (name: string) => (name === savedName ? ref : otherNow(name));
   // An upgrade gave the standing ties the type that took its place.
   const typeNow = (type: string) => RETIRED_RELATIONSHIP_TYPES.find(({ from }) => from === type)?.to ?? type;
   return listOf<CharacterTie>(entry.snapshot.relationships).map((stored) => {
     const saved = { ...stored, type: typeNow(stored.type) };
-    const tie = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
-    return standing.has(tieKey(tie)) ? tie : { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) };
+    const then = { ...saved, from: ownEndNow(saved.from), to: ownEndNow(saved.to) };
+    if (standing.has(tieKey(then))) return { then, now: then };
+    return { then, now: { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) } };
   });
 }
+
+/** Of ties with characters who have been merged since, the one that the merges would have kept. */
+const savedTiesNow = (ties: readonly SavedTie[], ref: string): CharacterTie[] =>
+  [...groupBy(ties, ({ now }) => tieKey(now)).values()].flatMap((same) => {
+    const kept = same.length > 1 ? keptName('character', otherNames(same, ref)) : undefined;
+    const tie = same.find(({ then }) => otherEnd(then, ref) === kept) ?? same.at(-1);
+    return tie ? [tie.now] : [];
+  });
 
 export function restorableTies(entry: RecordSave, ref: string, current: CharacterTie[]) {
   const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
-  for (const tie of savedTiesNow(entry, ref, standing)) {
+  for (const tie of savedTiesNow(savedTies(entry, ref, standing), ref)) {
     const now = standing.get(tieKey(tie));
     const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });
@@ -113,21 +130,13 @@ const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_re
 
 /** Tells the merges since an entry of the ties of its character, which is back under `name`. */
 export function tellMergesOfTies(entry: RecordSave, name: string): void {
-  const [then, now] = [(other: string) => other, undefined].map((read) => savedTiesNow(entry, name, new Map(), read));
-  const back = (then ?? []).flatMap((tie, at) => {
-    const standing = now?.[at];
-    return standing && hasRow(TIES.table, tieRowKey(standing)) ? [{ tie, standing }] : [];
-  });
-  const rows = back.map(({ tie }) => ({
-    column: tie.from === name ? 'to_ref' : 'from_ref',
-    key: tieRowKey(tie),
-    rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), tie[detail] ?? ''])),
+  const back = savedTies(entry, name, new Map()).filter(({ now }) => hasRow(TIES.table, tieRowKey(now)));
+  const rows = back.map(({ then }) => ({
+    column: then.from === name ? 'to_ref' : 'from_ref',
+    key: tieRowKey(then),
+    rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
   }));
-  const names = back.flatMap(({ tie, standing }): NameThenAndNow[] => [
-    [tie.from, standing.from],
-    [tie.to, standing.to],
-  ]);
-  tellMergesOfRows(TIES.table, 'character', rows, names, [name]);
+  tellMergesOfRows(TIES.table, 'character', rows, otherNames(back, name), [name]);
 }
 
 /** The saved pictures: those the record still shows, and those whose file is still there. */
