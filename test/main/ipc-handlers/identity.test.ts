@@ -177,13 +177,17 @@ test('an older save comes back with the names that everybody has now', async () 
   await ask('writing:updateProp', 'Key', { owner: '', currentHolder: '', associatedCharacters: [], contents: '' });
   await ask('writing:removeCharacterRelationship', 'Hobb', 'Mara', 'KNOWS');
   await ask('writing:renameCharacter', 'Mara', 'Marah');
-  await ask('writing:mergeSubject', 'character', 'Wren', 'Hobb');
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Wren', 'Hobb');
 
   for (const save of [key, hobb]) await ask('history:restore', save);
   const [restored] = (await ask('writing:getProps')).filter(({ name }) => name === 'Key');
   const now = { owner: 'Marah', currentHolder: 'Hobb', associatedCharacters: ['Hobb', 'a widow'], contents: 'Mara' };
   expect(restored).toMatchObject(now);
   expect(await ask('writing:getCharacterRelationships', 'Hobb')).toMatchObject([{ to: 'Marah', since: 'spring' }]);
+
+  await ask('identity:rollbackRun', merged);
+  const [parted] = (await ask('writing:getProps')).filter(({ name }) => name === 'Key');
+  expect(parted).toMatchObject({ ...now, currentHolder: 'Wren', associatedCharacters: ['Hobb', 'Wren', 'a widow'] });
 });
 
 test.each([

@@ -102,9 +102,11 @@ test('a deleted event comes back with the names that everybody has now', async (
 
   await ask('timeline:updateEvent', id, { participants: [who('Ann'), who('Bo')] });
   const ofBoth = await remove(id);
-  await ask('writing:mergeSubject', 'character', 'Ann', 'Bo');
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Ann', 'Bo');
   await ask('timeline:undoEdit', ofBoth);
   expect((await read(id))?.participants).toEqual([who('Bo')]);
+  await ask('identity:rollbackRun', merged);
+  expect(await castOf(id)).toEqual(['Ann present', 'Bo present']);
 });
 
 test("a deleted event comes back to its place among the author's others in the scene", async () => {

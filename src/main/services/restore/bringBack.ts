@@ -3,14 +3,13 @@ import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { leftoverForm, recordExists, restoreCanonStanding } from '../../db/queries/history/savedForms';
 import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import type { GraphClient } from '../graph/GraphClient';
-import { tellMergesOfFields } from '../history/namesNow';
 import { savedWriteRows } from '../history/savedWrites';
 import { deletedNoteOf, markedNameFor, setAsideDeleted } from '../history/setAside';
 import { tieCounterparties } from '../records/characters/characterEdits';
 import { asAct } from '../records/mirroredRecords';
 import { RECREATE_WRITERS } from './recordWriters';
 import { CANON_FIELDS } from './restorableFields';
-import { tellMergesOfTies } from './restoredLists';
+import { tellMerges } from './restoredLists';
 import { changeOf, planFrom, type RestorePlan } from './restorePlan';
 
 /** An entry of the Deleted list: the note that ended its History, and the name that the record had. */
@@ -83,8 +82,7 @@ function bringBackRows(graph: GraphClient, kind: HistoryKind, ref: string, media
     { source: 'restored', alsoRefs: kind === 'character' ? tieCounterparties(name, plan.edits) : [] },
   );
   if (!recordExists(kind, name)) throw new Error(`"${name}" did not come back.`);
-  tellMergesOfFields(note, name);
-  if (kind === 'character') tellMergesOfTies(note, name);
+  tellMerges(note, name);
   return name;
 }
 

@@ -1,11 +1,13 @@
 import { isNothingThere } from '../../../shared/facts/fieldValues';
 import type { HistoryKind, RecordSave } from '../../../shared/types/facts/history';
+import { inTransaction } from '../../db/database';
 import { deleteFactsByIds, listFactsForSubject } from '../../db/queries/facts/bibleFacts';
 import { byActor } from '../../db/queries/facts/factHistory';
 import { listFactHistoryById } from '../../db/queries/facts/factHistoryEntries';
-import { latestRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
+import { getRecordSave, latestRecordSave, listRecordSaves } from '../../db/queries/history/recordSaves';
 import type { GraphClient } from '../graph/GraphClient';
 import { RESTORE_WRITERS } from './recordWriters';
+import { tellMerges } from './restoredLists';
 import { planRestore } from './restorePlan';
 
 /**
@@ -46,6 +48,10 @@ export async function restoreSave(
   const mirrored = RESTORE_WRITERS[kind](graph, ref, { data, edits, images: hasOtherPictures ? images : undefined });
   // Committed by now. After the wait for the graph, another save may be the newest.
   const newest = latestRecordSave(kind, ref);
+  const restored = newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
+  const save = getRecordSave(saveId);
+  // The undo of a merge doesn't know a record by a later name.
+  if (restored && save && preview.savedAs === null) inTransaction(() => tellMerges(save, ref));
   reopenFields(
     kind,
     ref,
@@ -53,5 +59,5 @@ export async function restoreSave(
     preview.changes.map(({ field }) => field),
   );
   await mirrored;
-  return newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
+  return restored;
 }

@@ -15,7 +15,7 @@ import { characterRefExists } from '../../db/queries/records/characters/characte
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
 import { keptName, type NameThenAndNow, tellMergesOfRows } from '../history/mergesSince';
-import { namesSince } from '../history/namesNow';
+import { namesSince, tellMergesOfFields } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
 
@@ -129,7 +129,7 @@ export function restorableTies(entry: RecordSave, ref: string, current: Characte
 const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_ref: to, rel_type: type });
 
 /** Tells the merges since an entry of the ties of its character, which is back under `name`. */
-export function tellMergesOfTies(entry: RecordSave, name: string): void {
+function tellMergesOfTies(entry: RecordSave, name: string): void {
   const back = savedTies(entry, name, new Map()).filter(({ now }) => hasRow(TIES.table, tieRowKey(now)));
   const rows = back.map(({ then }) => ({
     column: then.from === name ? 'to_ref' : 'from_ref',
@@ -137,6 +137,12 @@ export function tellMergesOfTies(entry: RecordSave, name: string): void {
     rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
   }));
   tellMergesOfRows(TIES.table, 'character', rows, otherNames(back, name), [name]);
+}
+
+/** Tells the merges since an entry of all whom its record, which is back under `name`, names again. */
+export function tellMerges(entry: RecordSave, name: string): void {
+  tellMergesOfFields(entry, name);
+  if (entry.subjectKind === 'character') tellMergesOfTies(entry, name);
 }
 
 /** The saved pictures: those the record still shows, and those whose file is still there. */

@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import { variantedKindOf } from '../../../../shared/audits/convergence';
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
 import { participantKey } from '../../../../shared/timeline/sceneCast';
+import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
 import {
   type EventParticipant,
@@ -11,6 +13,7 @@ import {
 import { inTransaction } from '../../../db/database';
 import { latestRecordSave } from '../../../db/queries/history/recordSaves';
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
+import { tellMergesOfRows } from '../../history/mergesSince';
 import { namesNowReader } from '../../history/namesNow';
 import { createAuthoredEvent, deleteEventAndLinks, updateEvent } from './edits';
 import { assertDatabase } from './guards';
@@ -18,16 +21,33 @@ import { assertDatabase } from './guards';
 const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
   occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
 
-/** Who was in a deleted event, by the names that they have now. Two who were merged since are there once. */
-function participantsNow({ id, participants }: StoryEvent): EventParticipant[] {
+/** Everybody who was in a deleted event, as they were called then and as they are now. */
+function participantsThenAndNow({ id, participants }: StoryEvent): { then: EventParticipant; now: EventParticipant }[] {
   const deletion = latestRecordSave('event', id);
-  if (!deletion) return participants;
-  const nameNow = namesNowReader(deletion);
-  const renamed = participants.map((participant): EventParticipant => {
-    const kind = variantedKindOf(participant.entityKind);
-    return kind ? { ...participant, entityRef: nameNow(kind, participant.entityRef) } : participant;
+  const nameNow = deletion && namesNowReader(deletion);
+  return participants.map((then) => {
+    const kind = variantedKindOf(then.entityKind);
+    return { then, now: kind && nameNow ? { ...then, entityRef: nameNow(kind, then.entityRef) } : then };
   });
-  return [...new Map(renamed.map((one) => [participantKey(one), one])).values()];
+}
+
+/** Brings a deleted event back. Two who were merged since are in it once, until the merge is undone. */
+function recreateEvent(before: StoryEvent): EventWriteResult {
+  const cast = participantsThenAndNow(before);
+  const participants = [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()];
+  const back = { ...before, participants };
+  const result = createAuthoredEvent({ ...back, scene: sceneOf(before) }, back);
+  for (const kind of MERGE_SUBJECT_KINDS) {
+    const ofKind = cast.filter(({ then }) => variantedKindOf(then.entityKind) === kind);
+    const rows = ofKind.map(({ then: { entityKind, entityRef, role } }) => ({
+      column: 'entity_ref',
+      key: { event_id: before.id, entity_kind: entityKind, entity_ref: entityRef },
+      rest: { id: randomUUID(), role },
+    }));
+    const names = ofKind.map(({ then, now }) => [then.entityRef, now.entityRef] as const);
+    tellMergesOfRows('event_participants', kind, rows, names);
+  }
+  return result;
 }
 
 function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, before: StoryEvent): EventWriteResult {
@@ -42,8 +62,7 @@ function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, befor
     );
   }
   return inTransaction(() => {
-    const back = { ...before, participants: participantsNow(before) };
-    const result = createAuthoredEvent({ ...back, id: eventId, scene: sceneOf(before) }, back);
+    const result = recreateEvent(before);
     if (rank) setEventRank(eventId, rank);
     return result;
   });
