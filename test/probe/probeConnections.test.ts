@@ -80,7 +80,7 @@ test('gives an empty file the older tables, and stops at a file that is no datab
 
   readSeriesFile(copyOf('empty'), () => {
     const raw = getRawDatabase();
-    expect(listTables(raw).filter((name) => !name.startsWith('search_index'))).toHaveLength(83);
+    expect(listTables(raw).filter((name) => !name.startsWith('search_index'))).toHaveLength(85);
     expect(namesOf('trigger')).toHaveLength(41);
     expect(storedSql(raw, 'table', 'bible_facts')).toMatch(/'skill'\)\).*UNIQUE \(subject_kind, subject_ref, field\)/s);
     expect(storedSql(raw, 'table', 'bible_fact_evidence')).toContain('REFERENCES bible_facts(id) ON DELETE CASCADE');

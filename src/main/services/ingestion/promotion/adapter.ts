@@ -54,12 +54,21 @@ const columnsByKind = (of: (catalogue: (typeof BIBLE_FIELDS)[CataloguedKind]) =>
 export const SET_COLS = columnsByKind((catalogue) => fieldNames(catalogue));
 export const FACT_COLS = columnsByKind(factFields);
 
-/** What an edge's own quotation proves. A model may file it under one of the ends, or under the type of a tie. */
+/** What an edge's own quotation proves. */
 export const EDGE_FIELDS = { containment: 'status', relationship: 'relation', skill: 'level' } as const;
 
+/** What makes an edge the one that it is. A model may file its quotation here, where no fact is kept. */
+const EDGE_KEYS: Record<keyof typeof EDGE_FIELDS, string[]> = {
+  containment: ['child', 'parent'],
+  relationship: ['from', 'to', 'type'],
+  skill: ['character', 'skill'],
+};
+
 /** The field that a quotation filed under this one belongs to. */
-export const quotedField = (kind: CataloguedKind, field: string): string =>
-  kind in EDGE_FIELDS && !FACT_COLS[kind].includes(field) ? EDGE_FIELDS[kind as keyof typeof EDGE_FIELDS] : field;
+export function quotedField(kind: CataloguedKind, field: string): string {
+  const edge = kind as keyof typeof EDGE_FIELDS;
+  return EDGE_KEYS[edge]?.includes(field) ? EDGE_FIELDS[edge] : field;
+}
 
 /** The values of a record's data that may carry facts. A blank one is written nowhere, and so replaces no fact. */
 export const persistedStrings = (data: Payload, kind: CataloguedKind): Record<string, string> =>

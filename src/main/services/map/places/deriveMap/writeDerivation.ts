@@ -125,7 +125,7 @@ export function* planDerivation(
     prunedNames: plan.pruned.map(({ name }) => name),
     unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
     lost: {
-      relations: countLost(storedRelations, relations, (name) => stored.survivingNames.get(name) ?? name),
+      relations: countLost(storedRelations, wanted, (name) => stored.survivingNames.get(name) ?? name),
       positions: places.flatMap((place) => {
         const row = before.get(place.id);
         return row && isPositioned(row) && !isPositioned(place) ? place.name : [];
