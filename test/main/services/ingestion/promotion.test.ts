@@ -245,6 +245,20 @@ describe('in one series', () => {
     expect(getPlacedSceneProfile('The ball')?.participants).toEqual(['Beth', 'the porter']);
   });
 
+  test('a name means the same record with either apostrophe, and however its accents are stored', async () => {
+    const { propose } = seedSource('Notes', "Héloïse bowed to d'Arcy.");
+    propose('character', 'Héloïse', { age: '45' });
+    propose('character', 'Héloïse'.normalize('NFD'), { occupation: 'widow' });
+    propose('character', "d'Arcy", { age: '50' });
+    const tie = { type: 'KNOWS', relation: 'guest', from: 'Héloïse'.normalize('NFD'), to: 'd’Arcy' };
+    propose('relationship', 'One', tie, inferred('relation'));
+
+    expect(await runPromotion(graph)).toMatchObject({ promoted: 4 });
+    expect(listCharacterNames().sort()).toEqual(['Héloïse', "d'Arcy"]);
+    expect(getCharacterProfile('Héloïse')).toMatchObject({ age: '45', occupation: 'widow' });
+    expect(listCharacterRelationships()).toMatchObject([{ fromRef: 'Héloïse', toRef: "d'Arcy" }]);
+  });
+
   test('a tie that says its two ends are one person is held back; a mention in its history is not', async () => {
     for (const name of ['Gram', 'Grandma', 'Mara']) await createCharacter(graph, { name });
     const { propose } = seedSource('Notes', 'Gram sat down. Grandma smiled at Mara.');

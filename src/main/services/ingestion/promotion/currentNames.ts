@@ -28,10 +28,25 @@ for (const { table, column, kinds } of [...SITES, ...CARRIED_SITES]) {
   if (type) NAMES_IN[type] = { ...NAMES_IN[type], [fieldOfColumn(column)]: kinds };
 }
 
+/** As given, then with the other apostrophe and with accents as signs of their own or not: an AI writes now one, now another. */
+const spellingsOf = (name: string): Set<string> =>
+  new Set(
+    [name, name.replaceAll('’', "'"), name.replaceAll("'", '’')].flatMap((text) => [
+      text,
+      text.normalize('NFC'),
+      text.normalize('NFD'),
+    ]),
+  );
+
 /** A record that bears the name is the one that is meant, whoever had it before. */
 export function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
-  if (name === '' || kinds.some((kind) => storedRowOf(kind, name))) return name;
-  return kinds.map((kind) => latestName(kind, name)).find((latest) => latest !== name) ?? name;
+  if (name === '') return name;
+  for (const spelling of spellingsOf(name)) {
+    if (kinds.some((kind) => storedRowOf(kind, spelling))) return spelling;
+    const now = kinds.map((kind) => latestName(kind, spelling)).find((latest) => latest !== spelling);
+    if (now !== undefined) return now;
+  }
+  return name;
 }
 
 export function latestName(kind: MergeSubjectKind, name: string): string {

@@ -29,7 +29,8 @@ interface ValueConflict {
   discarded: string;
 }
 
-const normalised = (value: unknown): string => asText(value).trim().toLowerCase().replace(/\s+/g, ' ');
+const normalised = (value: unknown): string =>
+  asText(value).normalize().trim().toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ');
 const isPassage = ({ candidateType }: Identified): boolean => PASSAGE_TYPES.includes(candidateType);
 
 /** What joins two things is identified by its ends; direction and type tell one tie from another. */
