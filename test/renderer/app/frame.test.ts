@@ -35,7 +35,8 @@ test('without a series a page offers to make one, and then shows itself where th
 });
 
 test('the rail is one stop of the Tab key, and its rows are reached by arrows and letters', async () => {
-  const { page } = await openPage(standIn(shelfWith('The Salt Road')));
+  const books = [{ ...seriesNamed('x'), id: 'book', number: 1, title: 'Ford', status: '', titleBeforeDetect: null }];
+  const { page } = await openPage(standIn({ ...shelfWith('The Salt Road'), books }));
   const focused = (name: string) =>
     page.getByRole('complementary').getByRole('button', { name }).and(page.locator(':focus')).waitFor();
   const back = () => page.keyboard.press('Shift+Tab');
@@ -48,6 +49,9 @@ test('the rail is one stop of the Tab key, and its rows are reached by arrows an
     ['End', 'Settings'],
     ['ArrowDown', 'Settings'],
     ['Home', 'Taleweft'],
+    ['f', 'Frames'],
+    ['f', 'Ford'],
+    ['s', 'Settings'],
     ['r', 'Ratification'],
     ['r', 'Retcons'],
     ['l', 'Lexicon'],

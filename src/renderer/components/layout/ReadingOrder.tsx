@@ -141,5 +141,7 @@ const Heading = ({ children }: { children: string }) => (
 );
 
 const Place = ({ children }: { children: string }) => (
-  <span className="min-w-6 shrink-0 text-xs text-muted tabular-nums">{children}</span>
+  <span data-place className="min-w-6 shrink-0 text-xs text-muted tabular-nums">
+    {children}
+  </span>
 );

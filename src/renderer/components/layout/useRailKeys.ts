@@ -12,12 +12,15 @@ function stopOf(rail: HTMLElement): HTMLElement | undefined {
   return focused ?? rows.find((row) => row === open) ?? open?.closest('section')?.querySelector('button') ?? rows[0];
 }
 
-/** The rows that a letter reaches begin with it, whatever sign stands before the words. */
-const beginsWith = (row: HTMLElement, letter: string): boolean =>
-  row.textContent
+/** The rows that a letter reaches begin with it, whatever sign or place ("S01") stands before the words. */
+function beginsWith(row: HTMLElement, letter: string): boolean {
+  const place = row.querySelector('[data-place]')?.textContent ?? '';
+  return row.textContent
+    .slice(place.length)
     .replace(/^[^\p{L}\p{N}]+/u, '')
     .toLowerCase()
     .startsWith(letter.toLowerCase());
+}
 
 function rowAfterKey(rows: HTMLElement[], from: number, key: string): HTMLElement | undefined {
   if (key === 'Home') return rows[0];
