@@ -59,8 +59,8 @@ test('a delete that fails says why and can be tried again', async () => {
   expect(await confirm.isEnabled()).toBe(true);
 });
 
-test('after a delete by key the focus stays in the list, and at its heading once the last row is gone', async () => {
-  let roles = ['Cook', 'Mate', 'Pilot'];
+test('after a delete by key the focus stays in the list, at its heading or in the search that found the last row', async () => {
+  let roles = ['Cook', 'Mate', 'Pilot', 'Smith'];
   const { page } = await openAt('/writers-room', {
     'writing:getRoles': () => roles.map((name) => ({ name, content: '' })),
     'writing:deleteRole': (name) => {
@@ -68,12 +68,20 @@ test('after a delete by key the focus stays in the list, and at its heading once
     },
   });
   const button = (name: string) => page.getByRole('region', { name: 'Roles' }).getByRole('button', { name });
+  const confirm = () => page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+  const search = page.getByRole('searchbox');
+  await search.fill('smith');
+  await button('Delete').press('Enter');
+  await confirm();
+  await search.and(page.locator(':focus')).waitFor();
+  await search.fill('');
+
   await button('Roles 3').press('Enter');
   await button('Mate').focus();
   for (const next of ['Pilot', 'Cook', 'Roles 0']) {
     await page.keyboard.press('Tab');
     await page.keyboard.press('Enter');
-    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+    await confirm();
     await button(next).and(page.locator(':focus')).waitFor();
   }
 });

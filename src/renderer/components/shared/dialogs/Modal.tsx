@@ -10,9 +10,9 @@ const WIDTHS = { small: 'max-w-[25rem]', medium: 'max-w-[33rem]', editor: 'max-w
 const FIRST_FIELD =
   ':is(input:not([type=hidden], [type=checkbox], [type=radio], [type=file]), textarea, select, [role=radio][aria-checked=true]):not(:disabled, [readonly])';
 
-/** The lists and sections that it stands in, from the inside. */
+/** The lists, sections and side panels that it stands in, from the inside. */
 function surroundingsOf(element: Element | null): Element[] {
-  const next = element?.parentElement?.closest('ul, section') ?? null;
+  const next = element?.parentElement?.closest('ul, section, aside') ?? null;
   return next ? [next, ...surroundingsOf(next)] : [];
 }
 
