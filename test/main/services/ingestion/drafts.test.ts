@@ -234,11 +234,13 @@ test.each([
   { renamed: 'nowhere but in the text', asks: ['Nora', 'The count'] },
   { renamed: 'in the bible first', before: true, asks: [] },
   { renamed: 'in the bible when she sees it', after: true, asks: [] },
-])('somebody who has another name throughout, $renamed, brings back nothing else', async ({ before, after, asks }) => {
+  { renamed: 'in the bible first, in a draft whose chapters she has to detect', before: true, number: 'IV', asks: [] },
+])('somebody who has another name throughout, $renamed, brings back nothing else', async (draft) => {
+  const { before, after, number, asks } = draft;
   const book = { title: 'Salt', logline: '' };
   const rename = () => renameSubject('character', 'Mara', 'Nora');
   const waiting = () => listCandidatesByStatus('pending').map(({ title }) => title);
-  async function readWith(name: string) {
+  async function readWith(name: string, lastNumber = 'III') {
     const extractor = scriptedExtractor(({ text }) => {
       const [quote] = /Behind the Storm \w+ counted lantern 7 1 times/.exec(text) ?? [];
       if (!quote) return [];
@@ -250,7 +252,9 @@ test.each([
         ]),
       ];
     });
-    const text = novel('Storm', 'Tower', 'Mill').replace(/they (?=counted lantern \d )/g, `${name} `);
+    const text = novel('Storm', 'Tower', 'Mill')
+      .replace(/they (?=counted lantern \d )/g, `${name} `)
+      .replace('III.', `${lastNumber}.`);
     await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
   }
   await readWith('Mara');
@@ -258,7 +262,11 @@ test.each([
   updateCandidateStatusBulk(ids, 'approved');
   await runPromotion(graph);
   if (before) rename();
-  await readWith('Nora');
+  await readWith('Nora', number);
+  if (number) {
+    expect(waiting()).not.toEqual([]);
+    await runChapterSpineDetection();
+  }
   if (!before) expect(listCandidatesByStatus('pending')[0]?.rationale).toContain('If you rename “Mara” in the bible');
   if (after) {
     rename();

@@ -9,6 +9,7 @@ import { inTransaction } from '../../../db/database';
 import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../../db/queries/facts/documents';
 import { listBooks } from '../../../db/queries/sections/books';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
+import { settleWaiting } from '../reading/settleWaiting';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
 import { readWrittenHere, type WrittenChapter } from './chapterSpine/readChapters';
@@ -92,6 +93,8 @@ export async function runChapterSpineDetection(): Promise<ChapterSpineSummary> {
     const document = getDocument(id);
     if (document?.replacedBy === null) results.push(await detectAndPersist(document));
   }
+  // Of a text that has only now become a draft of another, what was found is known from there.
+  await settleWaiting();
   const current = new Set(listDocumentHeads().flatMap(({ id, replacedBy }) => (replacedBy === null ? id : [])));
   return summaryOf(results.filter(({ documentId }) => current.has(documentId)));
 }
