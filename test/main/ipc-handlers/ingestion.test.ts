@@ -21,7 +21,7 @@ import { AI_PROVIDERS } from '../../../src/shared/ai/constants';
 import { narrateTask } from '../../../src/shared/tasks/taskNarration';
 import { TIERS } from '../services/lanes/standInProviders';
 import { ask } from './handlerContext';
-import { isTriage, madeUpBook } from './passageReader';
+import { isTriage, madeUpBook, readPassage } from './passageReader';
 import {
   approveAll,
   book,
@@ -109,6 +109,17 @@ test('a cancelled reading answers nothing, and the next asks only for the rest',
   await ask(NOW, 'ingestion:runFunnel', book);
   expect(standIn.questions.filter(({ user }) => answered.some((earlier) => earlier.user === user))).toEqual([]);
   expect(await candidates()).toHaveLength(PEOPLE);
+});
+
+test('only what a model has answered before is called a repeat, not the rest of a text', async () => {
+  standIn.script.answer = (question) =>
+    !isTriage(question) && extractions().length === 1 ? { error: 'out of memory' } : readPassage(question);
+  expect(await ask(NOW, 'ingestion:runFunnel', book)).toMatchObject({ extraction: { chunksFailed: 1 } });
+  const repeats = async (force: boolean) =>
+    (await ask(NOW, 'ingestion:preflight', book, force)).readHistory.repeats.length > 0;
+  expect([await repeats(false), await repeats(true)]).toEqual([false, true]);
+  await ask(NOW, 'ingestion:runFunnel', book);
+  expect(await repeats(false)).toBe(true);
 });
 
 test('a reading and a promotion stay with their series when another is opened half-way', async () => {

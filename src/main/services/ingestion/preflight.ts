@@ -3,6 +3,7 @@ import { AI_PROVIDER_LABELS, type AiProvider, type ModelTiers, providerBillsMone
 import { countedGrouped } from '../../../shared/common/counted';
 import type { BookContext, BookIdentity, RunProviderRequest, SpendAmount } from '../../../shared/types/ai/ai';
 import type { IngestPreflight, MeasuredRun } from '../../../shared/types/ingestion/preflight';
+import type { ReadHistory } from '../../../shared/types/ingestion/readHistory';
 import { getDocumentByHash } from '../../db/queries/facts/documents';
 import { countDecidedCandidates } from '../../db/queries/ingestion/candidates';
 import { listChunksByDocument, withKnownLabels } from '../../db/queries/ingestion/ingestionChunks';
@@ -75,7 +76,7 @@ type ReadingCounts = Omit<ExtractionPlan, 'toAsk' | 'replayed'> & Record<'toAsk'
 /** Nothing of a new draft has been read, but most of its passages were sorted with the one before. */
 function planNewText(chunks: readonly TriagedChunk[]): ReadingCounts {
   const toAsk = chunks.filter(({ triageWorth }) => isWorthReading(triageWorth));
-  const none = { reused: 0, keptForNow: 0, unknownModel: 0, anotherModel: 0, outdated: 0, replayed: [] };
+  const none = { reused: 0, keptForNow: 0, unknownModel: 0, anotherModel: 0, outdated: 0, lost: 0, replayed: [] };
   return { ...none, worthy: toAsk.length, toAsk };
 }
 
@@ -90,6 +91,13 @@ const extractionCounts = (plan: ReadingCounts | null) => ({
   extractUnknownModel: plan?.unknownModel ?? 0,
   extractOutdated: plan?.outdated ?? 0,
 });
+
+/** To read the rest of a text is not to read it again. */
+function historyFor(contentHash: string, tiers: Reader['tiers'], plan: ReadingCounts | null): ReadHistory {
+  const history = readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []);
+  const asksOnlyTheRest = !!plan && plan.lost > 0 && plan.lost === plan.toAsk.length;
+  return asksOnlyTheRest ? { ...history, repeats: history.repeats.filter(({ thisSeries }) => !thisSeries) } : history;
+}
 
 function describeSteer({ primed, prior: { entries, connections, lexicon } }: ReadingSteer): string[] {
   const pairs = connections?.untied.length ?? 0;
@@ -183,7 +191,7 @@ export async function computeIngestPreflight(input: PreflightInput): Promise<Ing
     book: gradedAgainst(input),
     lastMeasuredRun: nearestMeasuredRun(documentId, provider),
     timeExpectation: timeExpectationFor(chunks.length, null, provider),
-    readHistory: readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []),
+    readHistory: historyFor(contentHash, tiers, extraction),
     sourceTitle: filePath ? basename(filePath) : title || 'pasted text',
     known: documentId !== undefined,
     chunks: chunks.length,

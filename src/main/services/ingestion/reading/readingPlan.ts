@@ -61,6 +61,8 @@ export interface ExtractionPlan {
   anotherModel: number;
   /** Of those to ask, the ones last read under another prompt. */
   outdated: number;
+  /** Of those to ask, the ones that got no answer when their text was last read. */
+  lost: number;
   /** The answers that an unfinished reading put aside. */
   replayed: ChunkExtraction[];
   toAsk: (StoredChunk & Pick<ExtractionChunkInput, 'unsureAnswer'>)[];
@@ -108,6 +110,7 @@ export function planExtraction(
     unknownModel: 0,
     anotherModel: 0,
     outdated: 0,
+    lost: 0,
     replayed: [],
     toAsk: [],
   };
@@ -134,5 +137,6 @@ export function planExtraction(
     else plan.replayed.push(answer);
   }
   plan.outdated = plan.toAsk.filter((chunk) => (readUnder(chunk) ?? priorKey) !== priorKey).length;
+  plan.lost = plan.toAsk.filter(isLost).length;
   return plan;
 }
