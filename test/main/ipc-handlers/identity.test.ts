@@ -196,8 +196,13 @@ test.each([
     'absorb',
     async () => (await ask('writing:absorbSubject', 'character', { keep: 'Mara', absorb: 'Wren' })).absorbed.runId,
   ],
+  [
+    'absorb that takes the name',
+    async () =>
+      (await ask('writing:absorbSubject', 'character', { keep: 'Wren', absorb: 'Mara', name: 'Mara' })).absorbed.runId,
+  ],
   ['rename', async () => (await ask('writing:renameCharacter', 'Mara', 'Marah')).renamed.runId],
-])('what was brought back between a %s and its undo names whom it named before', async (_, act) => {
+])('what was brought back after a %s names whom it named before, once that is undone', async (_, act) => {
   const cast = { owner: 'Mara', currentHolder: 'Hobb', associatedCharacters: ['Hobb', 'Mara', 'Wren', 'a widow'] };
   await ask('writing:updateProp', 'Key', cast);
   await ask('writing:addCharacterRelationship', 'Wren', 'Hobb', 'KNOWS', { since: 'autumn' });

@@ -1,7 +1,9 @@
 import { type NameChange, rewriteCell } from '../../../shared/identity/nameRewrites';
 import type { MergeSite } from '../../../shared/identity/nameSites';
+import type { RecordSave } from '../../../shared/types/facts/history';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
+import { entryOfNameAt } from '../../db/queries/history/recordSaves';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
 
@@ -15,31 +17,50 @@ type Changes = Pick<MergePayload, 'rowOps' | 'deletedRows'>;
 /** A name as it was saved, and as it is now. */
 export type NameThenAndNow = readonly [then: string, now: string];
 
+/** Names of one kind that stand in an entry. */
+export interface NamesInEntry {
+  entry: RecordSave;
+  kind: MergeSubjectKind;
+  names: readonly NameThenAndNow[];
+}
+
 type Step = ReturnType<typeof listMergeCanonicals>[number];
 
-/** The steps by which names became others, oldest first. */
-function stepsBetween(kind: MergeSubjectKind, names: readonly NameThenAndNow[]): Step[] {
-  const changed = names.filter(([then, now]) => then !== now);
-  if (changed.length === 0) return [];
+/** Whether a merge took along an entry of History. */
+function hasMoved({ runId, losingRef }: Step, subjectKind: MergeSubjectKind, entryId: string): boolean {
+  const payload: MergePayload = JSON.parse(getLedgerEntry({ runId, subjectKind, losingRef })?.payloadJson ?? '{}');
+  return payload.rowOps.some(({ table, keyBefore }) => table === 'record_saves' && keyBefore.id === entryId);
+}
+
+/** The steps by which the names in an entry became those of today, oldest first. */
+function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
+  if (names.length === 0) return [];
   const merges = listMergeCanonicals(kind);
-  function wayFrom(first: Step): Step[] {
-    const way = [first];
+  function wayFrom(first: Step): [Step, ...Step[]] {
+    const way: [Step, ...Step[]] = [first];
     for (const merge of merges.slice(merges.indexOf(first) + 1)) {
       if (merge.losingRef === way.at(-1)?.canonicalRef) way.push(merge);
     }
     return way;
   }
-  const taken = changed.flatMap(([then, now]) => {
-    const ways = merges.filter(({ losingRef }) => losingRef === then).map(wayFrom);
-    return ways.findLast((way) => way.at(-1)?.canonicalRef === now) ?? [];
+  const taken = names.flatMap(([then, now]) => {
+    const ways = merges
+      .filter(({ losingRef }) => losingRef === then)
+      .map(wayFrom)
+      .filter((way) => way.at(-1)?.canonicalRef === now);
+    const bearer = ways.length > 0 ? entryOfNameAt(entry, kind, then) : null;
+    const own = bearer === null ? undefined : ways.find(([first]) => hasMoved(first, kind, bearer));
+    // A name may be back where it was: one record took in another, and then its name.
+    return own ?? (then === now ? [] : (ways.at(-1) ?? []));
   });
   return merges.filter((merge) => taken.includes(merge));
 }
 
 /** Of names that are one by now, the one whose own rows the merges kept. */
-export function keptName(kind: MergeSubjectKind, names: readonly NameThenAndNow[]): string | undefined {
+export function keptName(named: NamesInEntry): string | undefined {
+  const { names } = named;
   const bearers = new Map(names.map(([then]) => [then, then]));
-  for (const { losingRef, canonicalRef } of stepsBetween(kind, names)) {
+  for (const { losingRef, canonicalRef } of stepsSince(named)) {
     const moved = bearers.get(losingRef);
     if (moved === undefined) continue;
     bearers.delete(losingRef);
@@ -59,27 +80,18 @@ function tellUndo(key: LedgerKey, { rowOps, deletedRows }: Changes): void {
   });
 }
 
-function followSteps(
-  kind: MergeSubjectKind,
-  names: readonly NameThenAndNow[],
-  changesBy: (change: NameChange) => Changes,
-): void {
-  for (const { runId, losingRef, canonicalRef } of stepsBetween(kind, names)) {
+function followSteps(named: NamesInEntry, changesBy: (change: NameChange) => Changes): void {
+  const { kind } = named;
+  for (const { runId, losingRef, canonicalRef } of stepsSince(named)) {
     tellUndo({ runId, subjectKind: kind, losingRef }, changesBy({ kind, losing: losingRef, canonical: canonicalRef }));
   }
 }
 
 /** For a cell of a record that is back, by what it held when it was saved. */
-export function tellMergesOfCell(
-  site: MergeSite,
-  kind: MergeSubjectKind,
-  key: TableRow,
-  saved: string,
-  names: readonly NameThenAndNow[],
-): void {
+export function tellMergesOfCell(named: NamesInEntry, site: MergeSite, key: TableRow, saved: string): void {
   const { table, column } = site;
   let cell = saved;
-  followSteps(kind, names, (change) => {
+  followSteps(named, (change) => {
     const [oldValue, newValue] = [cell, rewriteCell(site, cell, change)];
     cell = newValue;
     const op = { table, keyBefore: key, keyAfter: key, column, oldValue, newValue };
@@ -89,16 +101,15 @@ export function tellMergesOfCell(
 
 /** For rows that are back and have a name in their key: `column` tells where. Each is given as it was saved. */
 export function tellMergesOfRows(
+  named: NamesInEntry,
   table: string,
-  kind: MergeSubjectKind,
   rows: readonly { column: string; key: TableRow; rest: TableRow }[],
-  names: readonly NameThenAndNow[],
   recordedEnds?: string[],
 ): void {
   const isSame = (one: TableRow, other: TableRow) =>
     Object.entries(one).every(([column, cell]) => other[column] === cell);
   let standing = [...rows];
-  followSteps(kind, names, ({ losing, canonical }) => {
+  followSteps(named, ({ losing, canonical }) => {
     const changes: Changes = { rowOps: [], deletedRows: [] };
     for (const row of standing.filter(({ column, key }) => key[column] === losing)) {
       const { column, key: keyBefore, rest } = row;

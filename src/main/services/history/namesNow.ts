@@ -6,7 +6,7 @@ import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
-import { tellMergesOfCell } from './mergesSince';
+import { type NameThenAndNow, tellMergesOfCell } from './mergesSince';
 
 /** An entry names others as they were called then. Since, a name may have changed, or have passed to somebody else. */
 
@@ -61,16 +61,10 @@ export function snapshotWithNamesNow(entry: RecordSave): SavedForm {
 export function tellMergesOfFields(entry: RecordSave, name: string): void {
   const { subjectKind, snapshot } = entry;
   const readName = namesNowReader(entry);
-  for (const { site, field, isList, named } of namingFieldsOf(subjectKind as HistoryKind)) {
+  for (const { site, field, isList, named: kind } of namingFieldsOf(subjectKind as HistoryKind)) {
     const saved = snapshot[field];
-    const names = (isList ? listIn(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
-    const cell = isList ? JSON.stringify(names) : (names[0] ?? '');
-    tellMergesOfCell(
-      site,
-      named,
-      { name },
-      cell,
-      names.map((then) => [then, readName(named, then)]),
-    );
+    const held = (isList ? listIn(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
+    const names = held.map((then): NameThenAndNow => [then, readName(kind, then)]);
+    tellMergesOfCell({ entry, kind, names }, site, { name }, isList ? JSON.stringify(held) : (held[0] ?? ''));
   }
 }

@@ -14,7 +14,7 @@ import { hasRow } from '../../db/queries/identity/tableRows';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
 import { RELATIONSHIP_PROP_COLS } from '../../db/queries/records/characters/characterRelationships';
 import { relationshipTypeExists } from '../../db/queries/records/vocabularies';
-import { keptName, type NameThenAndNow, tellMergesOfRows } from '../history/mergesSince';
+import { keptName, type NamesInEntry, tellMergesOfRows } from '../history/mergesSince';
 import { namesSince, tellMergesOfFields } from '../history/namesNow';
 
 /** What of the lists that hang on a record can be put back as they were saved, and what it takes. */
@@ -81,8 +81,11 @@ interface SavedTie {
 
 const otherEnd = (tie: CharacterTie, ref: string): string => (tie.from === ref ? tie.to : tie.from);
 
-const otherNames = (ties: readonly SavedTie[], ref: string): NameThenAndNow[] =>
-  ties.map(({ then, now }) => [otherEnd(then, ref), otherEnd(now, ref)]);
+const otherNames = (entry: RecordSave, ties: readonly SavedTie[], ref: string): NamesInEntry => ({
+  entry,
+  kind: 'character',
+  names: ties.map(({ then, now }) => [otherEnd(then, ref), otherEnd(now, ref)]),
+});
 
 /**
  * The saved ties of a character, under the name it has now. Where the name of the other end has passed to somebody else
@@ -104,9 +107,9 @@ function savedTies(entry: RecordSave, ref: string, standing: Map<string, Charact
 }
 
 /** Of ties with characters who have been merged since, the one that the merges would have kept. */
-const savedTiesNow = (ties: readonly SavedTie[], ref: string): CharacterTie[] =>
+const savedTiesNow = (entry: RecordSave, ties: readonly SavedTie[], ref: string): CharacterTie[] =>
   [...groupBy(ties, ({ now }) => tieKey(now)).values()].flatMap((same) => {
-    const kept = same.length > 1 ? keptName('character', otherNames(same, ref)) : undefined;
+    const kept = same.length > 1 ? keptName(otherNames(entry, same, ref)) : undefined;
     const tie = same.find(({ then }) => otherEnd(then, ref) === kept) ?? same.at(-1);
     return tie ? [tie.now] : [];
   });
@@ -115,7 +118,7 @@ export function restorableTies(entry: RecordSave, ref: string, current: Characte
   const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
-  for (const tie of savedTiesNow(savedTies(entry, ref, standing), ref)) {
+  for (const tie of savedTiesNow(entry, savedTies(entry, ref, standing), ref)) {
     const now = standing.get(tieKey(tie));
     const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });
@@ -136,7 +139,7 @@ function tellMergesOfTies(entry: RecordSave, name: string): void {
     key: tieRowKey(then),
     rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
   }));
-  tellMergesOfRows(TIES.table, 'character', rows, otherNames(back, name), [name]);
+  tellMergesOfRows(otherNames(entry, back, name), TIES.table, rows, [name]);
 }
 
 /** Tells the merges since an entry of all whom its record, which is back under `name`, names again. */

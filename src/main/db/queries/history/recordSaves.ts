@@ -173,6 +173,18 @@ export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave, ki
   return new Map(bearers as [string, string][]);
 }
 
+/** The newest entry of whoever bore a name when another entry was made. */
+export const entryOfNameAt = ({ id }: RecordSave, kind: string, name: string): string | null =>
+  (getRawDatabase()
+    .prepare(
+      `SELECT id FROM record_saves
+       WHERE subject_kind = ? AND json_extract(snapshot, '$.name') = ?
+         AND rowid < (SELECT rowid FROM record_saves WHERE id = ?)
+       ORDER BY rowid DESC LIMIT 1`,
+    )
+    .pluck()
+    .get(kind, name, id) as string | undefined) ?? null;
+
 /** The name under which the newest entry stands that was saved under this one. */
 export const refOfSavedName = (kind: string, name: string): string | null =>
   (getRawDatabase()

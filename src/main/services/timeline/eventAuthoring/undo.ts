@@ -1,15 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { variantedKindOf } from '../../../../shared/audits/convergence';
+import { groupBy } from '../../../../shared/common/groupBy';
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
 import { participantKey } from '../../../../shared/timeline/sceneCast';
-import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
-import {
-  type EventParticipant,
-  isAuthoredEvent,
-  PLACEMENT_OCCURRED_KIND,
-  type StoryEvent,
-} from '../../../../shared/types/timeline/timeline';
+import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
 import { latestRecordSave } from '../../../db/queries/history/recordSaves';
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
@@ -21,31 +16,26 @@ import { assertDatabase } from './guards';
 const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
   occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
 
-/** Everybody who was in a deleted event, as they were called then and as they are now. */
-function participantsThenAndNow({ id, participants }: StoryEvent): { then: EventParticipant; now: EventParticipant }[] {
-  const deletion = latestRecordSave('event', id);
-  const nameNow = deletion && namesNowReader(deletion);
-  return participants.map((then) => {
-    const kind = variantedKindOf(then.entityKind);
-    return { then, now: kind && nameNow ? { ...then, entityRef: nameNow(kind, then.entityRef) } : then };
-  });
-}
-
 /** Brings a deleted event back. Two who were merged since are in it once, until the merge is undone. */
 function recreateEvent(before: StoryEvent): EventWriteResult {
-  const cast = participantsThenAndNow(before);
-  const participants = [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()];
-  const back = { ...before, participants };
-  const result = createAuthoredEvent({ ...back, scene: sceneOf(before) }, back);
-  for (const kind of MERGE_SUBJECT_KINDS) {
-    const ofKind = cast.filter(({ then }) => variantedKindOf(then.entityKind) === kind);
-    const rows = ofKind.map(({ then: { entityKind, entityRef, role } }) => ({
+  const scene = sceneOf(before);
+  const deletion = latestRecordSave('event', before.id);
+  if (!deletion) return createAuthoredEvent({ ...before, scene }, before);
+  const nameNow = namesNowReader(deletion);
+  const cast = before.participants.map((then) => {
+    const kind = variantedKindOf(then.entityKind);
+    return { kind, then, now: kind ? { ...then, entityRef: nameNow(kind, then.entityRef) } : then };
+  });
+  const back = { ...before, participants: [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()] };
+  const result = createAuthoredEvent({ ...back, scene }, back);
+  for (const [kind, some] of groupBy(cast, (one) => one.kind)) {
+    const rows = some.map(({ then: { entityKind, entityRef, role } }) => ({
       column: 'entity_ref',
       key: { event_id: before.id, entity_kind: entityKind, entity_ref: entityRef },
       rest: { id: randomUUID(), role },
     }));
-    const names = ofKind.map(({ then, now }) => [then.entityRef, now.entityRef] as const);
-    tellMergesOfRows('event_participants', kind, rows, names);
+    const names = some.map(({ then, now }) => [then.entityRef, now.entityRef] as const);
+    if (kind) tellMergesOfRows({ entry: deletion, kind, names }, 'event_participants', rows);
   }
   return result;
 }
