@@ -19,7 +19,7 @@ function checkSource({ ok }: Recorder): void {
   const funnel = findModule('reading/funnel').text;
   ok(
     '13. the pre-flight sheet carries the history, and both dialogs show it',
-    /readHistory: readHistoryForApp\(\s*contentHash/.test(findModule('services/ingestion/preflight').text) &&
+    /readHistory: historyFor\(contentHash/.test(findModule('services/ingestion/preflight').text) &&
       /<ReadHistoryBlock history=\{[\w.]*readHistory\}/.test(findModule('IngestPreflightDialog').text) &&
       /<ReadHistoryBlock history=\{[\w.]*plan\.history\}/.test(findModule('ReadWithYourAiDialog').text),
   );
