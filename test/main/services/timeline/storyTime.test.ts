@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest';
 import { getRawDatabase } from '../../../../src/main/db/database';
+import { upsertFact } from '../../../../src/main/db/queries/facts/bibleFacts';
 import { readSceneSpans } from '../../../../src/main/db/queries/identity/citedRanges';
 import { upsertVesselWaypoint } from '../../../../src/main/db/queries/map/mapFrames';
+import { listSetupPayoffs, storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
 import { upsertStoryArc } from '../../../../src/main/db/queries/records/storyArcs';
-import { deleteSceneProfile, upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
+import { createBook, listBooks } from '../../../../src/main/db/queries/sections/books';
+import { createChapter, listChapters } from '../../../../src/main/db/queries/sections/chapters';
+import { reorderSections } from '../../../../src/main/db/queries/sections/sections';
+import {
+  deleteSceneProfile,
+  placeScenes,
+  upsertSceneProfile,
+} from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import {
   findSceneEvent,
   listEventHistory,
@@ -12,12 +21,14 @@ import {
   upsertEvent,
 } from '../../../../src/main/db/queries/timeline/storyEvents';
 import { getTimelineLayout, saveEventPositions } from '../../../../src/main/db/queries/timeline/timelineLayout';
+import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { plantFrame, plantPlace } from '../../../../src/main/runs/map/movementFixtures';
 import { assembleVoyageLegs, voyageFindings } from '../../../../src/main/services/map/movement/voyageLegs';
 import { deriveTimeline, deriveTimelineInSlices } from '../../../../src/main/services/timeline/deriveTimeline';
 import { createAuthoredEvent } from '../../../../src/main/services/timeline/eventAuthoring';
 import { createEventVariant } from '../../../../src/main/services/timeline/eventVariants';
 import { applyStoryClock } from '../../../../src/main/services/timeline/storyClock';
+import type { BookRecord } from '../../../../src/shared/types/sections/book';
 import type { StoryEvent } from '../../../../src/shared/types/timeline/timeline';
 import { emptySeriesForEachTest } from '../../emptySeries';
 import { plantScenes } from './scenes';
@@ -75,6 +86,37 @@ test('a point of an arc keeps its date when others come, go or are reworded', ()
   expect(dated('insult', 'ball', 'duel at dawn', 'pardon')).toEqual([insult, ball, ['duel at dawn', 'duel'], pardon]);
   expect(dated('pardon', 'insult')).toEqual([pardon, insult]);
   expect(dated('pardon', 'insult', 'letter')).toEqual([pardon, insult, letter]);
+});
+
+test('a clue is paid off in the book that tells it, and its number follows that book alone', () => {
+  for (const title of ['Storm', 'Thaw', 'Flood']) {
+    const book = createBook({ number: listBooks().length + 1, title });
+    const [first, second] = [`${title} begins. `, `${title} ends, and the key turns in the lock.`];
+    const { cite } = storeText(title, first + second, title);
+    for (const [at, prose] of [first, second].entries()) {
+      const { documentId, charStart, charEnd } = cite(prose);
+      createChapter({ bookId: book.id, number: at + 1, title: prose, documentId, charStart, charEnd });
+      upsertSceneProfile({ name: prose.trim() }, { ...cite(prose), chapterId: null });
+    }
+    const [setup, evidence] = [`The key of the ${title}`, [cite('the key turns')]];
+    storeSetupPayoff({ setup, payoff: 'It turns.', payoffEpisode: '2' });
+    const fact = { field: 'payoff', assertedValue: 'It turns.', origin: 'revealed', confidence: 'high' } as const;
+    upsertFact({ subjectKind: 'setup_payoff', subjectRef: setup, ...fact, evidence });
+  }
+  placeScenes();
+  const payoffs = () => listEvents().flatMap(({ title }, at) => (title.startsWith('Payoff') ? at : []));
+  deriveTimeline();
+  expect(payoffs()).toEqual([2, 5, 8]);
+  const [, { id: thaw }] = listBooks() as [BookRecord, BookRecord];
+  reorderSections(
+    thaw,
+    listChapters(thaw)
+      .map(({ id }) => id)
+      .reverse(),
+  );
+  expect(listSetupPayoffs().map(({ payoffEpisode }) => payoffEpisode)).toEqual(['2', '1', '2']);
+  deriveTimeline();
+  expect(payoffs()).toEqual([2, 4, 8]);
 });
 
 test("the author's events and drags follow their scenes, also when a derivation was broken off", () => {

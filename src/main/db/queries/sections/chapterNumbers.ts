@@ -10,6 +10,7 @@ import { moveNodePositionsAtOnce } from '../knowledge/graphLayout';
 import { listStoryArcs, updateStoryArc } from '../records/storyArcs';
 import type { EventActor } from '../timeline/eventHistory';
 import { setRevealChapter, withEventActor } from '../timeline/storyEvents';
+import { listPayoffPlaces } from './payoffPlaces';
 
 /** What names a chapter by its number alone: it follows the chapter to another number. */
 
@@ -65,8 +66,8 @@ function revealsIn(bookId: string, isFirst: boolean): { id: string; chapter: num
     .filter((event) => (event.bookId === null ? isFirst : event.bookId === bookId));
 }
 
-const listPayoffs = () =>
-  getDatabase().select({ setup: setupPayoffs.setup, chapter: setupPayoffs.payoffChapter }).from(setupPayoffs).all();
+const payoffsIn = (book: string, isFirst: boolean) =>
+  listPayoffPlaces().filter(({ bookId }) => (bookId === null ? isFirst : bookId === book));
 
 /** The author's own drafts. One of the ghostwriter's knows its chapter. */
 const listNumberedDrafts = () =>
@@ -92,7 +93,7 @@ function mentionsIn(bookId: string): { mention: string; chapter: number }[] {
   );
   return [
     ...revealsIn(bookId, isFirst).map((event) => ({ mention: MENTIONS.event(event), chapter: event.chapter })),
-    ...(isFirst ? listPayoffs() : []).map((row) => ({ mention: MENTIONS.payoff(row), chapter: row.chapter })),
+    ...payoffsIn(bookId, isFirst).map((row) => ({ mention: MENTIONS.payoff(row), chapter: row.chapter })),
     ...(isFirst ? listNumberedDrafts() : []).map((row) => ({ mention: MENTIONS.draft(row), chapter: row.chapter })),
     ...points,
   ];
@@ -171,21 +172,19 @@ function carryMentions(bookId: string, numberAfter: NumberAfter, carryStatesToo:
   withEventActor(BY_THE_CHAPTERS, () => {
     for (const { id, chapter } of carried(revealsIn(bookId, isFirst), MENTIONS.event)) setRevealChapter(id, chapter);
   });
-  if (!isFirst) return;
-
-  const setups = carried(listPayoffs(), MENTIONS.payoff);
+  const setups = carried(payoffsIn(bookId, isFirst), MENTIONS.payoff);
   for (const { setup, chapter: payoffChapter } of setups) {
     series.update(setupPayoffs).set({ payoffChapter }).where(eq(setupPayoffs.setup, setup)).run();
   }
-  const numbered = carried(listNumberedDrafts(), MENTIONS.draft);
+  const numbered = isFirst ? carried(listNumberedDrafts(), MENTIONS.draft) : [];
   for (const { filename, chapter: chapterNumber } of numbered) {
     series.update(drafts).set({ chapterNumber }).where(eq(drafts.filename, filename)).run();
   }
   const renumbered = {
-    arcs: listStoryArcs().flatMap((arc) => (carryPoints(arc, numberAfter) ? arc.name : [])),
+    arcs: isFirst ? listStoryArcs().flatMap((arc) => (carryPoints(arc, numberAfter) ? arc.name : [])) : [],
     setups: setups.map(({ setup }) => setup),
     drafts: numbered.map(({ filename }) => filename),
-    states: carryStatesToo(),
+    states: isFirst ? carryStatesToo() : [],
   };
   listener?.(renumbered);
 }

@@ -13,6 +13,7 @@ import { listSetupPayoffs } from '../../../db/queries/records/setupPayoffs';
 import { listStoryArcs } from '../../../db/queries/records/storyArcs';
 import { listBooks } from '../../../db/queries/sections/books';
 import { listChapters } from '../../../db/queries/sections/chapters';
+import { listPayoffPlaces } from '../../../db/queries/sections/payoffPlaces';
 import { entityNameMaps, listScenes, sceneParticipants } from '../../../db/queries/sections/scenes';
 import { mapSceneQuotations } from '../../../db/queries/timeline/sceneProfiles';
 import { type IdParts, slug } from './eventIds';
@@ -85,14 +86,20 @@ function profileSources(profiles: PlacedSceneProfile[], chapters: ChapterRecord[
   }));
 }
 
-/** Chapter numbers repeat from book to book, and the first counts. One that no book has comes after them all. */
-function ordinalOfNumber(chapters: ChapterRecord[], chapterNumber: number): number {
-  const ordinal = chapters.findIndex(({ number }) => num(number) === chapterNumber);
+/**
+ * Chapter numbers repeat from book to book, and the first counts where nothing says which is meant. One that no book has
+ * comes after them all.
+ */
+function ordinalOfNumber(chapters: ChapterRecord[], chapterNumber: number, bookId: string | null = null): number {
+  const ordinal = chapters.findIndex(
+    (chapter) => num(chapter.number) === chapterNumber && (bookId === null || chapter.bookId === bookId),
+  );
   return ordinal < 0 ? chapters.length : ordinal;
 }
 
-const payoffSources = (chapters: ChapterRecord[]): EventSource[] =>
-  listSetupPayoffs().flatMap(({ setup, payoff, payoffEpisode }) => {
+function payoffSources(chapters: ChapterRecord[]): EventSource[] {
+  const bookOf = new Map(listPayoffPlaces().map(({ setup, bookId }) => [setup, bookId]));
+  return listSetupPayoffs().flatMap(({ setup, payoff, payoffEpisode }) => {
     const chapterNumber = num(Number.parseInt(payoffEpisode, 10));
     if (chapterNumber <= 0) return [];
     return {
@@ -102,10 +109,11 @@ const payoffSources = (chapters: ChapterRecord[]): EventSource[] =>
       occurredKind: 'chapter',
       occurredRef: setup,
       participants: null,
-      ordinal: ordinalOfNumber(chapters, chapterNumber),
+      ordinal: ordinalOfNumber(chapters, chapterNumber, bookOf.get(setup)),
       rank: PAYOFF_RANK,
     };
   });
+}
 
 const escalationSources = (chapters: ChapterRecord[]): EventSource[] =>
   listStoryArcs().flatMap(({ name, escalationPoints }) =>
