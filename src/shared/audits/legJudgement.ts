@@ -32,6 +32,8 @@ export interface LegInput {
   scale: ArcScale | WidthsScale;
   sameMoment: boolean;
   samePlace: boolean;
+  /** Nobody travels into the past: the story only goes back to an earlier day. */
+  toEarlierDay?: boolean;
   sceneSteps: number;
   elapsedHours: number | null;
   paceClass: string | null;
@@ -68,7 +70,7 @@ export function judgeLeg(leg: LegInput): LegVerdict {
 
   const areApart = exceeds(distance, onArc ? EPSILON_DEG : EPSILON_EXTENT_FRACTION);
   if (leg.sameMoment) return verdict(areApart ? 'bilocation' : null);
-  if (leg.samePlace) return verdict(null);
+  if (leg.samePlace || leg.toEarlierDay) return verdict(null);
   if (pace) return verdict(exceeds(pace.kmh, PACE_CEILING_KMH) ? 'pace' : null);
   // Without kilometres nobody can say how far is too far for the time that has passed.
   if (!onArc && (hours > 0 || scale.isPlan)) return verdict(null);

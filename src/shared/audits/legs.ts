@@ -5,6 +5,7 @@ import type { StoryMovement } from '../map/movement/frameMovement';
 import { isOnGlobe } from '../map/movement/presenceLadder';
 import { isAfloat } from '../map/movement/vesselPositions';
 import { buildStoryClock, readingWordOf, resolveGlide } from '../timeline/glideParameter';
+import { DAY_MS } from '../timeline/timeAnchors';
 import { greatCircleKm } from '../timeline/travelRates';
 import type { LegBasisCounts, SpatialFindingKind, TraversalFindingKind } from '../types/audits/audit';
 import type { Movement, MovementWaypoint, VesselLens } from '../types/map/movement';
@@ -67,6 +68,11 @@ const sailTogether = (lens: VesselLens, from: Stop, to: Stop): boolean =>
   isAfloat(lens, from.placeId) &&
   lens.membership.get(from.placeId)?.frameId === lens.membership.get(to.placeId)?.frameId;
 
+function isOnEarlierDay({ byEvent }: StoryClock, { eventId }: Stop, than: Stop): boolean {
+  const [time, reference] = [byEvent.get(eventId), byEvent.get(than.eventId)];
+  return !!time && !!reference && Math.floor(time.t / DAY_MS) < Math.floor(reference.t / DAY_MS);
+}
+
 export function measureLeg({ scenes, clock, lens }: GlobeContext, leg: Leg, scale: LegInput['scale']): MeasuredLeg {
   const { from, to } = leg;
   const fromScene = scenes.get(from.eventId)?.number ?? 0;
@@ -76,6 +82,7 @@ export function measureLeg({ scenes, clock, lens }: GlobeContext, leg: Leg, scal
     scale,
     sameMoment: from.seqIndex === to.seqIndex,
     samePlace: from.placeId === to.placeId || sailTogether(lens, from, to),
+    toEarlierDay: isOnEarlierDay(clock, to, from),
     sceneSteps: toScene - fromScene,
     elapsedHours,
     paceClass: readingClass && readingWordOf(readingClass),

@@ -58,35 +58,50 @@ test.each<[string, StoryEvent[], string[], TimelineSnapshot['axes']?]>([
   expect(found(events, { axes })).toEqual(ids);
 });
 
-const CLOCK = { inn: '08:00', tram: '21:00', wake: '08:00', tower: '21:00', again: '08:00', quay: '21:00' };
+/** Dr. Vane's scenes in the order of the story, "day hour place". Each goes by its number. */
+const life = (scenes: string): StoryEvent[] =>
+  scenes.split(', ').map((scene, at) => {
+    const [, date = '', place = ''] = /^(\d\d(?: \d\d:\d\d)?) (.+)$/.exec(scene) ?? [];
+    return dated(`${at + 1}`, at, `1931-11-${date}`, seen(place));
+  });
 
 test.each([
-  { story: 'a day that she lives three times', told: ['inn', 'tram', 'wake', 'tower', 'again', 'quay'], ids: [] },
   {
-    story: 'a day that is told anew once',
-    told: ['inn', 'tram', 'wake', 'tower'],
-    ids: ['ordering-conflict|wake|tram', 'presence-overlap|Dr. Vane|inn', 'presence-overlap|Dr. Vane|tower'],
+    story: 'three rounds',
+    told: '09 08:00 inn, 09 21:00 tram, 09 08:00 quay, 09 21:00 inn, 09 08:00 tram, 09 21:00 quay',
+  },
+  { story: 'two, from the same bed', told: '08 inn, 09 08:00 bed, 09 21:00 tram, 09 08:00 bed, 09 21:00 quay, 10 inn' },
+  {
+    story: 'three days',
+    told: '09 bed, 10 12:00 inn, 11 quay, 09 bed, 10 12:00 tram, 09 bed, 10 12:00 quay, 11 inn, 12 inn',
   },
   {
     story: 'two places in one round',
-    told: ['inn', 'tram', 'wake', 'tower', 'quay', 'again'],
-    ids: ['presence-overlap|Dr. Vane|quay'],
+    told: '09 08:00 inn, 09 21:00 tram, 09 08:00 quay, 09 21:00 inn, 09 21:00 quay, 09 08:00 tram',
+    ids: ['presence-overlap|Dr. Vane|4'],
+  },
+  {
+    story: 'a night that is told anew, with another alibi',
+    told: '09 20:00 hall, 09 22:15 inn, 09 23:00 hall, 09 22:15 boathouse, 09 23:30 hall',
+    ids: ['ordering-conflict|4|3', 'presence-overlap|Dr. Vane|2'],
+  },
+  {
+    story: 'the truth at the end, from the same dinner on',
+    told: '09 20:00 hall, 09 22:15 inn, 10 hall, 11 hall, 09 20:00 hall, 09 22:15 boathouse',
+    ids: ['ordering-conflict|5|4', 'presence-overlap|Dr. Vane|2'],
   },
   {
     story: 'flashbacks to one night from the days after it',
-    told: ['inn', 'tram', '10', 'wake', 'tower', '11', 'again'],
-    ids: [
-      ...['ordering-conflict|wake|10', 'ordering-conflict|again|11'],
-      ...['presence-overlap|Dr. Vane|again', 'presence-overlap|Dr. Vane|tower'],
-    ],
+    told: '09 22:15 inn, 10 hall, 09 22:15 quay, 11 hall, 09 22:15 inn, 12 hall',
+    ids: ['ordering-conflict|3|2', 'ordering-conflict|5|4', 'presence-overlap|Dr. Vane|1'],
   },
-])('the same hour again: $story', ({ told, ids }) => {
-  const events = told.map((id, at) =>
-    id in CLOCK
-      ? dated(id, at, `1931-11-09 ${CLOCK[id as keyof typeof CLOCK]}`, seen(id))
-      : dated(id, at, `1931-11-${id}`, seen('The office')),
-  );
-  expect(found(events).sort()).toEqual([...ids].sort());
+  {
+    story: 'days that were miscounted',
+    told: '09 inn, 10 inn, 11 inn, 10 inn, 11 inn, 12 inn',
+    ids: ['ordering-conflict|4|3'],
+  },
+])('days that come again: $story', ({ told, ids = [] }) => {
+  expect(found(life(told)).sort()).toEqual(ids);
 });
 
 test('a flashback that is told late is named once, and a chapter of no known book accuses nobody', () => {

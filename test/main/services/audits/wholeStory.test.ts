@@ -75,7 +75,7 @@ function plantContradictions(): void {
   scene(21, 'Vane', 'the boathouse', dated('1872-04-09 22:15'));
   scene(22, 'Ned', 'Paris', dated('1872-04-10'));
   scene(23, 'Ned', 'Osaka', dated('1872-04-12'));
-  scene(24, 'Eve', 'Lisbon', dated('1872-04-11'));
+  scene(24, 'Eve Ned', 'Lisbon', dated('1872-04-11'));
   scene(30, 'Ova', 'Lisbon');
   scene(31, 'Ova', 'Osaka');
   scene(32, 'Una', 'Abbey');
