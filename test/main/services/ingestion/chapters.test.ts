@@ -81,6 +81,24 @@ test.each([
   { book: 'without chapters', headings: ['M. Duval rose.', 'V. Hugo', 'M. Duval sat.'], titles: '' },
   { book: 'with nothing but page numbers', headings: ['1', '2', '3'], titles: '' },
   { book: 'with a gap in part two', headings: ['I. A', 'II. B', 'I. C', 'III. D', 'IV. E'], titles: 'ABDE' },
+  { book: 'that has lost its third', headings: ['I. A', 'II. B', 'IV. C', 'V. D'], titles: 'ABCD' },
+  { book: 'that ends with a signature', headings: ['I. A', 'II. B', 'III. C', 'V. Hugo'], titles: 'ABC' },
+  {
+    book: 'with a gap in both volumes',
+    headings: [1, 2, 4, 5, 6, 1, 3, 4, 5].map((number, at) => `Chapter ${number}: ${'ABCDEFGHI'[at]}`),
+    titles: 'ABCDEFGHI',
+  },
+  {
+    book: 'with two chapters that changed places',
+    headings: ['Chapter 1: A', 'Chapter 3: B', 'Chapter 2: C', 'Chapter 5: D'],
+    titles: 'ABCD',
+  },
+  {
+    book: 'that names another in its prose',
+    headings: ['Chapter 1: A', 'Chapter 2: B', 'Chapter 4: X', 'Chapter 3: C', 'Chapter 4: D', 'Chapter 40: Y'],
+    titles: 'ABCD',
+  },
+  { book: 'with the pages of one side', headings: ['2', '4', '6', '8', '10'], titles: '' },
 ])('a book $book has the chapters $titles', ({ headings, titles }) => {
   const { chapters } = detectChapters(headed(...headings));
   expect(chapters).toMatchObject([...titles].map((title, at) => ({ title, number: at + 1 })));
@@ -134,6 +152,14 @@ test('a preface behind the table of contents is a chapter, and makes none of an 
   const headings = ['Chapter 1', 'Chapter 2', 'Chapter 3'];
   const book = bookOf(...headings, 'Letter 1', 40, ...headings.flatMap((heading) => [heading, 30]));
   const chapters = ['Letter 1', ...headings].map((title) => ({ title }));
+  expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters });
+});
+
+test('a chapter that was cut may still stand in the table of contents, also as its last entry', () => {
+  const listed = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5'];
+  const left = ['Chapter 1', 'Chapter 3', 'Chapter 4'];
+  const book = bookOf(...listed, 'Letter 1', 40, ...left.flatMap((heading) => [heading, 30]));
+  const chapters = ['Letter 1', ...left].map((title) => ({ title }));
   expect(detectChapters(book)).toMatchObject({ confidence: 'high', chapters });
 });
 
@@ -207,7 +233,8 @@ describe('in a series', () => {
   });
 
   test('where a heading is missing, she reads which chapter is unusually long', async () => {
-    storeText('salt.md', headed('I. Salt', 'II. Tar', 'III. Rope', 'V. Sail', 'VI. Oar', 'VII. Keel'), 'salt');
+    const [before, after] = [headed('I. Salt', 'II. Tar', 'III. Rope'), headed('VI. Oar', 'VII. Keel', 'VIII. Anchor')];
+    storeText('salt.md', bookOf(before, 70, after), 'salt');
     const summary = await runChapterSpineDetection();
     expect(chaptersSentence(summary)).toContain('a heading may be missing there: “Rope”.');
   });

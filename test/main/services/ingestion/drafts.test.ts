@@ -234,7 +234,7 @@ test.each([
   { renamed: 'nowhere but in the text', asks: ['Nora', 'The count'] },
   { renamed: 'in the bible first', before: true, asks: [] },
   { renamed: 'in the bible when she sees it', after: true, asks: [] },
-  { renamed: 'in the bible first, in a draft whose chapters she has to detect', before: true, number: 'IV', asks: [] },
+  { renamed: 'in the bible first, in a draft whose chapters she has to detect', before: true, number: 'II', asks: [] },
 ])('somebody who has another name throughout, $renamed, brings back nothing else', async (draft) => {
   const { before, after, number, asks } = draft;
   const book = { title: 'Salt', logline: '' };

@@ -18,10 +18,14 @@ const endOf = (row: ReadableRow): number => Number(row.char_end);
 
 const startsIn = (list: unknown): number[] => (Array.isArray(list) ? list : decodeList(list)).map(Number);
 
-/** The old beginnings of the chapters that are found now. The author may have deleted some of them since. */
+/**
+ * The old beginnings of the chapters that are found now. The author may have deleted some of them since, so those that are
+ * left say how many there were only where no others are known.
+ */
 function findStarts(document: ReadableRow, chapters: readonly ReadableRow[], found: number): number[] | undefined {
-  const candidates = [startsIn(document.chapter_starts), [...new Set(chapters.map(startOf))]];
-  return candidates.find(({ length }) => length === found)?.sort((a, b) => a - b);
+  const known = startsIn(document.chapter_starts);
+  const starts = known.length > 0 ? known : [...new Set(chapters.map(startOf))];
+  return starts.length === found ? starts.sort((a, b) => a - b) : undefined;
 }
 
 /** Between two borders, everything keeps its share of the way. */

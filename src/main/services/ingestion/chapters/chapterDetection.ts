@@ -6,6 +6,7 @@ import {
   HEADING_REJECTIONS,
 } from '../../../../shared/types/ingestion/chapterSpine';
 import { isBlank, type Line, toLines } from '../intake/lines';
+import { countHeadings } from './countedHeadings';
 import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
@@ -13,6 +14,8 @@ import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, R
 /** In code points. Headings that stand closer together are a table of contents. */
 const MIN_CHAPTER_SPAN = 2000;
 const MIN_CHAPTERS = 2;
+/** Two chapters, the first of which may have another number than 1, and a gap behind it. */
+const LEAST_WORTH = 1.5;
 const LONGEST_HEADING = 120;
 /** No page of a printed book is as long. */
 const LONGER_THAN_PAGES = 4000;
@@ -97,40 +100,19 @@ function findEntries<Heading extends { number: number; charStart: number }>(head
   const short = headings.filter((_, at) => isShort(headings, at, bodyEnd));
   const lastAt = new Map(headings.map(({ number, charStart }) => [number, charStart]));
   const comesAgain = ({ number, charStart }: Heading): boolean => lastAt.get(number) !== charStart;
-  const contents = short.filter(comesAgain);
-  // A preface may stand between the last entry and the first chapter: it is an entry all the same.
-  const [last, first] = headings.slice(contents.length, contents.length + 2);
-  if (last?.number === contents.length + 1 && comesAgain(last) && first?.number === 1) contents.push(last);
-  const shortChapters = short.length - contents.length;
-  return new Set(shortChapters * 2 < headings.length - contents.length ? contents : short);
-}
-
-/** Those that count up from 1 through the whole text. */
-function countThrough<Heading extends { number: number }>(headings: readonly Heading[]): Set<Heading> {
-  const counted = new Set<Heading>();
-  for (const heading of headings) if (heading.number === counted.size + 1) counted.add(heading);
-  return counted;
-}
-
-/**
- * Adds those of a book whose numbers start again in each part. A "1" opens a part only where a "2" comes next: else it is a
- * line of the prose. Whatever counts through stays, since books that were read in earlier have their chapters there. Where
- * nothing does, the text is a later volume, and begins with the first heading whose number is followed by the next one.
- */
-function countInParts<Heading extends { number: number }>(headings: readonly Heading[], through: ReadonlySet<Heading>) {
-  const isVolume = through.size === 0;
-  const isFollowed = ({ number }: Heading, at: number): boolean =>
-    headings.slice(at + 1).some((later) => later.number === number + 1);
-  const first = isVolume ? Math.max(0, headings.findIndex(isFollowed)) : 0;
-  let last = isVolume ? (headings[first]?.number ?? 0) - 1 : 0;
-  return headings.filter((heading, at) => {
-    const { number } = heading;
-    if (at < first) return false;
-    const opensPart = number === 1 && last >= MIN_CHAPTERS && headings[at + 1]?.number === 2;
-    if (!through.has(heading) && !opensPart && number !== last + 1) return false;
-    last = number;
-    return true;
-  });
+  const entries = new Set(short.filter(comesAgain));
+  // What a draft has cut may still be listed at its head. Behind the last entry a preface may stand.
+  for (let from = 0, to = 0; to < headings.length; to += 1) {
+    const isLast = (headings[to + 1]?.number ?? 0) <= (headings[to]?.number ?? 0);
+    if (!isLast && isShort(headings, to, bodyEnd)) continue;
+    const listed = headings.slice(from, to + 1);
+    if (!isLast || !listed.some((heading) => entries.has(heading))) break;
+    for (const heading of listed) entries.add(heading);
+    from = to + 1;
+  }
+  const shortChapters = short.filter((heading) => !entries.has(heading));
+  const isOutline = shortChapters.length * 2 >= headings.length - entries.size;
+  return new Set(isOutline ? [...entries, ...short] : entries);
 }
 
 const lengthOf = ({ charStart, charEnd }: DetectedChapter): number => charEnd - charStart;
@@ -161,9 +143,9 @@ function findOpening({ lines, bodyStart }: Body, contentsEnd: number, chapters: 
 
 interface Attempt {
   spine: ChapterSpine;
-  /** How many chapters count through the whole text, and whether all headings do. */
-  through: number;
-  isThrough: boolean;
+  /** How well the headings count, and whether all of them do, from 1 and without a gap. */
+  worth: number;
+  isPlain: boolean;
 }
 
 /** Plain text out of a word processor has no empty lines, neither around its headings nor anywhere else. */
@@ -172,20 +154,14 @@ function spineBy(rule: HeadingRule, body: Body, isSpaced = true): Attempt {
   const { headings, rejected } = findHeadings(body, rule, isSpaced);
   const entries = findEntries(headings, bodyEnd);
   const openings = headings.filter((heading) => !entries.has(heading));
-  const fromOne = countThrough(openings);
-  // One alone is a stray "I." of the prose.
-  const counted: typeof fromOne = fromOne.size < MIN_CHAPTERS ? new Set() : fromOne;
-  const through = counted.size;
-  const attempt = { through, isThrough: through > 0 && through === openings.length };
   // Where parts repeat the numbers, a short chapter looks like an entry, but has long ones on both sides.
   const isAmongLong = (at: number): boolean =>
     at > 0 &&
     !isShort(headings, at - 1, bodyEnd) &&
     (at + 1 === headings.length || !isShort(headings, at + 1, bodyEnd));
-  const kept = countInParts(
-    headings.filter((heading, at) => !entries.has(heading) || isAmongLong(at)),
-    counted,
-  );
+  const { counted, worth } = countHeadings(headings.filter((heading, at) => !entries.has(heading) || isAmongLong(at)));
+  const kept = worth < LEAST_WORTH ? counted.slice(0, 1) : counted;
+  const attempt = { worth, isPlain: worth >= MIN_CHAPTERS && worth === openings.length };
   rejected['below-min-span'] = [...entries].filter((entry) => !kept.includes(entry)).length;
   rejected['non-monotonic'] = openings.filter((heading) => !kept.includes(heading)).length;
 
@@ -207,25 +183,34 @@ function spineBy(rule: HeadingRule, body: Body, isSpaced = true): Attempt {
   }));
   const spine = { ...found, chapters, ruleFired: rule.name };
   const dropped = rejected['non-monotonic'];
-  if (dropped === 0) return { ...attempt, spine: { ...spine, confidence: 'high' } };
-  const reason = `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`;
-  const long = chapters.filter((chapter) => lengthOf(chapter) > usualLength(chapters) * UNUSUAL_LENGTH);
+  const beforeGaps = kept.filter(({ number }, at) => (kept[at + 1]?.number ?? 0) > number + 1);
+  const long = chapters.filter(
+    (chapter) =>
+      lengthOf(chapter) > usualLength(chapters) * UNUSUAL_LENGTH &&
+      (dropped > 0 || beforeGaps.some(({ charStart }) => charStart === chapter.charStart)),
+  );
+  if (dropped === 0 && long.length === 0) return { ...attempt, spine: { ...spine, confidence: 'high' } };
+  const reason =
+    dropped > 0
+      ? `${dropped} heading(s) broke the monotonic run and were excluded — the spine may be incomplete.`
+      : 'Its numbers have a gap — the spine may be incomplete.';
   const doubts = long.length > 0 && { unusuallyLong: long.map(({ title }) => title) };
   return { ...attempt, spine: { ...spine, confidence: 'low', reason, ...doubts } };
 }
 
-/** The page numbers of a converted PDF stand alone and count up as well. */
-const areNumberedPages = (chapters: readonly DetectedChapter[]): boolean =>
-  chapters.some(({ headingText }) => /^\d+$/.test(headingText)) && usualLength(chapters) < LONGER_THAN_PAGES;
+/** The page numbers of a converted PDF stand alone and count up as well, if not on every page. */
+function areNumberedPages(chapters: readonly DetectedChapter[]): boolean {
+  const numbers = chapters.flatMap(({ headingText }) => (/^\d+$/.test(headingText) ? Number(headingText) : []));
+  const share = numbers.length / (Math.max(...numbers) - Math.min(...numbers) + 1);
+  return numbers.length > 0 && usualLength(chapters) * Math.min(1, share) < LONGER_THAN_PAGES;
+}
 
 export function detectChapters(content: string): ChapterSpine {
   const body = findBody(content);
   const byNumerals = spineBy(ROMAN_TITLE, body);
-  if (byNumerals.isThrough) return byNumerals.spine;
+  if (byNumerals.isPlain) return byNumerals.spine;
   const byLabels = spineBy(LABELLED_NUMBER, body);
-  const isVolume = byLabels.through === 0 && byNumerals.through === 0;
-  const chaptersBy = ({ through, spine }: Attempt): number => (isVolume ? spine.chapters.length : through);
-  const { spine } = chaptersBy(byLabels) > chaptersBy(byNumerals) ? byLabels : byNumerals;
+  const { spine } = byLabels.worth > byNumerals.worth ? byLabels : byNumerals;
   if (spine.chapters.length > 0) return spine;
   const others = LAST_RULES.flatMap((rules) =>
     [true, false].flatMap((isSpaced) => rules.map((rule) => spineBy(rule, body, isSpaced).spine)),

@@ -8,6 +8,7 @@ import {
   withFirstAsNumeral,
 } from '../../sections/chapterHeadings';
 import type { Line } from '../intake/lines';
+import type { NumberedHeading } from './countedHeadings';
 
 /** What a line must hold to be the heading of a chapter. */
 
@@ -30,7 +31,7 @@ export interface HeadingRule {
    * Null for a line that is no heading. The title is empty for a numeral that opens no chapter, and the number absent where
    * it is written in words.
    */
-  read(heading: string, lines: readonly Line[], at: number): { number?: number; title: string } | null;
+  read(heading: string, lines: readonly Line[], at: number): (Partial<NumberedHeading> & { title: string }) | null;
 }
 
 /** "IV. The Ford". */
@@ -39,7 +40,7 @@ export const ROMAN_TITLE: HeadingRule = {
   read(heading) {
     const [, numeral = '', rest = ''] = ROMAN_HEADING.exec(heading) ?? [];
     const number = numeral && parseRoman(numeral);
-    return number ? { number, title: collapseWs(rest) } : null;
+    return number ? { number, title: collapseWs(rest), isDoubtful: numeral.length === 1 } : null;
   },
 };
 
@@ -63,7 +64,7 @@ function labelledNumber(labels: string): HeadingRule {
       const [, numeral = '', rest = ''] = NUMBER_AND_TITLE.exec(withFirstAsNumeral(heading).replace(label, '')) ?? [];
       const number = parseRoman(numeral) ?? Number(numeral);
       if (!number) return null;
-      return { number, title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
+      return { number, label: 'chapter', title: collapseWs(rest) || titleBeneath(lines, at) || asWritten(heading) };
     },
   };
 }
