@@ -45,6 +45,8 @@ test.each([
   { headings: ['Глава первая', 'Глава вторая. Брод', '1'], titles: ['Глава первая', 'Брод'] },
   { headings: ['1. Kapitel', '2. Kapitel\n\nDIE FURT'], titles: ['1. Kapitel', 'DIE FURT'] },
   { headings: ['1. Salt', '## 2 – The Ford', '3. He had 12 oars.'], titles: ['Salt', 'The Ford'] },
+  { headings: ['1. Salt', '2. Tar', '3. Мая', '4. Мая', '5. Мая', '3. Rope'], titles: ['Salt', 'Tar', 'Rope'] },
+  { headings: ['1. January', '2. February'], titles: ['January', 'February'] },
   { headings: ['Ch. 1', '## Ch 2: Ford'], titles: ['Ch. 1', 'Ford'] },
   { headings: ['# []{#_Toc7 .anchor}Chapter 1', '# Chapter 2 {#ford}'], titles: ['Chapter 1', 'Chapter 2'] },
   { headings: ['## 1\\. Salt', '## **2\\. Tar**'], titles: ['Salt', 'Tar'] },
@@ -98,6 +100,8 @@ test.each([
     headings: ['Chapter 1: A', 'Chapter 2: B', 'Chapter 4: X', 'Chapter 3: C', 'Chapter 4: D', 'Chapter 40: Y'],
     titles: 'ABCD',
   },
+  { book: 'that is a diary', headings: ['3. Mai 1898', '4. Mai', '6. Mai', '7. Juni'], titles: '' },
+  { book: 'that is a diary in figures', headings: ['1. 5. 1898', '2. 5. 1898', '3. 5. 1898'], titles: '' },
   { book: 'with the pages of one side', headings: ['2', '4', '6', '8', '10'], titles: '' },
 ])('a book $book has the chapters $titles', ({ headings, titles }) => {
   const { chapters } = detectChapters(headed(...headings));

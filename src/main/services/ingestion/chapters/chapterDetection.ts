@@ -7,6 +7,7 @@ import {
 } from '../../../../shared/types/ingestion/chapterSpine';
 import { isBlank, type Line, toLines } from '../intake/lines';
 import { countHeadings } from './countedHeadings';
+import { withoutDates } from './diaryDates';
 import { asWritten, collapseWs, type HeadingRule, LABELLED_NUMBER, LAST_RULES, ROMAN_TITLE } from './headingRules';
 
 /** Finds the chapters of a text by their headings alone. What it can't establish it reports, and never guesses. */
@@ -86,7 +87,7 @@ function findHeadings({ lines, bodyStart, bodyEnd }: Body, rule: HeadingRule, is
     else if (heading.title === '') rejected['bare-numeral'] += 1;
     else headings.push({ number: orderOf(headingText), ...heading, headingText, charStart: start });
   }
-  return { headings, rejected };
+  return { headings: withoutDates(headings), rejected };
 }
 
 const isShort = (headings: readonly { charStart: number }[], at: number, bodyEnd: number): boolean =>

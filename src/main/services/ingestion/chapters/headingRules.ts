@@ -9,6 +9,7 @@ import {
 } from '../../sections/chapterHeadings';
 import type { Line } from '../intake/lines';
 import type { NumberedHeading } from './countedHeadings';
+import { monthOf } from './diaryDates';
 
 /** What a line must hold to be the heading of a chapter. */
 
@@ -31,7 +32,11 @@ export interface HeadingRule {
    * Null for a line that is no heading. The title is empty for a numeral that opens no chapter, and the number absent where
    * it is written in words.
    */
-  read(heading: string, lines: readonly Line[], at: number): (Partial<NumberedHeading> & { title: string }) | null;
+  read(
+    heading: string,
+    lines: readonly Line[],
+    at: number,
+  ): (Partial<NumberedHeading> & { title: string; month?: string }) | null;
 }
 
 /** "IV. The Ford". */
@@ -98,7 +103,7 @@ const FIGURES_AND_TITLE: HeadingRule = {
   name: 'labelled-number-monotonic',
   read(heading) {
     const [, figures, title = ''] = /^(?:#{1,6}\s+)?(\d{1,3})\s*[.:–—-]\s+(\P{Ll}.*[^.,:;])$/u.exec(heading) ?? [];
-    return figures ? { number: Number(figures), title: collapseWs(title) } : null;
+    return figures ? { number: Number(figures), title: collapseWs(title), month: monthOf(title) } : null;
   },
 };
 
