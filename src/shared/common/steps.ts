@@ -6,13 +6,3 @@ export function finishAtOnce<Result>(steps: Steps<Result>): Result {
   while (!step.done) step = steps.next();
   return step.value;
 }
-
-export function* someOf<Item>(items: Iterable<Item>, test: (item: Item) => Steps<boolean>): Steps<boolean> {
-  for (const item of items) if (yield* test(item)) return true;
-  return false;
-}
-
-export function* everyOf<Item>(items: Iterable<Item>, test: (item: Item) => Steps<boolean>): Steps<boolean> {
-  for (const item of items) if (!(yield* test(item))) return false;
-  return true;
-}

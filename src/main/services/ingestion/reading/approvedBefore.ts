@@ -1,0 +1,79 @@
+import { isEmptyValue } from '../../../../shared/common/unknownValues';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
+import type { EarlierTexts } from './earlierTexts';
+import { hasLost, isSamePayload, mergePayloads } from './itemMerge';
+
+/** What a reading says of somebody, against what the author has approved of them. Both call everybody by the same names. */
+
+type Payload = ExtractedItem['payload'];
+
+export interface Told {
+  documentId: string | null;
+  payload: Payload;
+  fields: readonly FieldProvenanceEntry[];
+}
+
+export interface Approved extends Told {
+  /** What had been found in the fields where the author says something else. */
+  corrected: Payload;
+}
+
+const quotesOf = (field: string, { fields }: Told): FieldProvenanceEntry[] =>
+  fields.filter((entry) => entry.field === field);
+
+/** Whether a payload adds nothing to what the others say together, and contradicts none of it. */
+export function isSaidIn(payloads: readonly Payload[], later: Payload): boolean {
+  const said = mergePayloads(payloads).payload;
+  const { payload, conflicts } = mergePayloads([said, later]);
+  return conflicts.length === 0 && isSamePayload(payload, said);
+}
+
+/**
+ * Where two passages differ, the first one decides, and a draft may tell them the other way round. If both stood in the
+ * text that she has ruled on, and both still do, there is nothing to decide anew.
+ */
+function isOldDispute(field: string, found: Told, approved: readonly Approved[], texts: EarlierTexts): boolean {
+  const last = approved.find(({ payload }) => !isEmptyValue(payload[field]))?.payload[field];
+  if (last === undefined || !hasLost(found.payload[field], last)) return false;
+  const isStillSaid = (one: Told): boolean => quotesOf(field, one).some((entry) => texts.hold(found.documentId, entry));
+  const holders = approved.filter((one) => !hasLost(last, one.payload[field]) && isStillSaid(one));
+  const held = new Set(holders.flatMap((one) => quotesOf(field, one)).map(texts.proofOf));
+  const quotes = quotesOf(field, found);
+  return (
+    holders.length > 0 &&
+    quotes.length > 0 &&
+    !quotes.some((entry) => held.has(texts.proofOf(entry))) &&
+    holders.every(({ documentId }) => quotes.every((entry) => texts.hold(documentId, entry)))
+  );
+}
+
+/** Fields of which there is nothing to decide anew, though the reading says something else there. */
+export function findSettledFields(found: Told, approved: readonly Approved[], texts: EarlierTexts): Set<string> {
+  const isCorrected = (field: string): boolean =>
+    approved.some(
+      ({ corrected }) =>
+        field in corrected && isSamePayload({ [field]: corrected[field] }, { [field]: found.payload[field] }),
+    );
+  const fields = [...Object.keys(found.payload), ...found.fields.map(({ field }) => field)];
+  return new Set(fields.filter((field) => isCorrected(field) || isOldDispute(field, found, approved, texts)));
+}
+
+/**
+ * Whether she has approved all of it, on these quotations. What a draft still says as she approved it gains nothing from
+ * other words that the text had then, too.
+ */
+export function isApproved(found: Told, approved: readonly Approved[], texts: EarlierTexts): boolean {
+  const payloads = approved.map(({ payload }) => payload);
+  const proofs = new Set(approved.flatMap(({ fields }) => fields).map(texts.proofOf));
+  const elsewhere = approved.filter(({ documentId }) => documentId !== found.documentId);
+  const wasThere = (entry: FieldProvenanceEntry): boolean =>
+    elsewhere.some(
+      (one) =>
+        quotesOf(entry.field, one).some((other) => texts.hold(found.documentId, other)) &&
+        texts.hold(one.documentId, entry),
+    );
+  return (
+    isSaidIn(payloads, found.payload) &&
+    found.fields.every((entry) => proofs.has(texts.proofOf(entry)) || wasThere(entry))
+  );
+}
