@@ -102,6 +102,9 @@ export function registerIngestionChannels(): void {
   handle('ingestion:promotePreflight', promotePreflight);
   handle('ingestion:promote', () => promoteApproved({ graph: getHandlerContext().graphClient, pinned: pinToSeries() }));
 
-  handle('ingestion:listRuns', () => listRuns());
+  handle('ingestion:listRuns', () => {
+    const awaited = new Set(listSentBatches().map(({ taskId }) => taskId));
+    return listRuns().map((run) => ({ ...run, isAwaited: awaited.has(run.id) }));
+  });
   handle('ingestion:draftAudit', (runId) => assembleDraftAudit(runId));
 }

@@ -63,6 +63,7 @@ test.each(['anthropic', 'google'] as const)(
     await closeDuring(read, 2);
     const asked = standIn.questions.length;
     await restart();
+    expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'running', isAwaited: true }]);
     expect(await ended()).toMatchObject({ state: 'done', outcome: { count: PEOPLE } });
     expect([(await candidates()).length, listSentBatches()]).toEqual([PEOPLE, []]);
     expect(await ask(NOW, 'ingestion:listRuns')).toMatchObject([{ state: 'done' }]);

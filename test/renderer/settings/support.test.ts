@@ -55,6 +55,7 @@ test('a failed run is reported with its own log, and nothing leaves before the p
   const { page, press, shows } = await openWith({
     'ingestion:listRuns': () => [
       run({ id: 'a', state: 'running' }),
+      { ...run({ id: 'w', state: 'running' }), isAwaited: true },
       run({ id: 'm', kind: 'map', state: 'done' }),
       run({ state: 'failed', error: 'No answer.' }),
     ],

@@ -23,7 +23,7 @@ export const useLastRun = () =>
   useRequest(async (): Promise<LastRun | null> => {
     const [runs, tasks] = await Promise.all([taleweft.ingestion.listRuns(), taleweft.task.list()]);
     const underWay = new Set(tasks.flatMap(({ id, state }) => (state === 'running' ? id : [])));
-    const run = runs.find(({ id, kind }) => kind === 'ingest' && !underWay.has(id));
+    const run = runs.find(({ id, kind, isAwaited }) => kind === 'ingest' && !isAwaited && !underWay.has(id));
     if (!run) return null;
     const waiting = await countWaiting(run).catch(() => run.candidatesCreated);
     const wasReadWhole = run.state === 'done' && run.candidatesCreated > 0 && !run.chunksFailed;

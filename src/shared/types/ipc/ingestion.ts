@@ -52,7 +52,7 @@ export const INGESTION_CHANNELS = {
   'ingestion:promotePreflight': channel<() => PromotePreflight>()(),
   'ingestion:promote': channel<() => PromotionSummary>()(),
 
-  /** Newest start first. */
-  'ingestion:listRuns': channel<() => IngestionRun[]>()(),
+  /** Newest start first. An awaited one has ended with the application, while a service goes on with its batch. */
+  'ingestion:listRuns': channel<() => (IngestionRun & { isAwaited?: boolean })[]>()(),
   'ingestion:draftAudit': channel<(runId: string) => DraftAudit>()(),
 };
