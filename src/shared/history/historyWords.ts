@@ -16,6 +16,8 @@ const SOURCE_WORDS: Record<SaveSource, string> = {
 const ACT_WORDS: Words = {
   accept: 'Accepted a proposed value',
   variant: 'Created as a variant',
+  persona: 'Recorded as two faces of one person',
+  contain: 'Recorded as one place inside another',
   merge: 'Merged',
   absorb: 'Absorbed a name',
   'promote-alias': 'Alias promoted to name',

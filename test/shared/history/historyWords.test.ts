@@ -27,6 +27,7 @@ test.each<[Partial<RecordSave>, string, string]>([
   [{ act: 'canon', method: 'map', snapshot: { inCanon: true } }, 'You · Put in canon · on the map', 'A note:'],
   [{ act: 'canon' }, 'You · Taken out of canon', 'A note:'],
   [{ act: 'deleted' }, 'You · Deleted', 'It waits in Deleted'],
+  [{ act: 'persona' }, 'You · Recorded as two faces of one person', 'A note:'],
   [{ act: 'split-off' }, 'You · Split off', 'A note:'],
 ])('the label of the entry %j', (given, text, blurb) => {
   expect(entryLabel(save(given))).toMatchObject({ text, blurb: expect.stringMatching(blurb), isNote: !!given.act });
