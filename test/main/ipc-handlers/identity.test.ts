@@ -222,6 +222,48 @@ test.each([
   expect(stampless(now())).toEqual(stampless(before));
 });
 
+const undone = async (runs: { runId: string }[]) => {
+  for (const { runId } of runs.toReversed()) await ask('identity:rollbackRun', { runId });
+};
+test.each(['after', 'before', 'between'])(
+  'a save restored on a record that was renamed %s a merge names whom it named, once both are undone',
+  async (order) => {
+    const saves = [
+      { kind: 'prop', ref: 'Key' },
+      { kind: 'character', ref: 'Hobb' },
+    ];
+    const rename = async () => [
+      (await ask('writing:renameProp', 'Key', 'Latch')).renamed,
+      (await ask('writing:renameCharacter', 'Hobb', 'Hob')).renamed,
+    ];
+    const merge = async (from: string, into: string) => [
+      (await ask('writing:mergeSubject', 'character', from, into)).merged,
+    ];
+    await ask('writing:createCharacter', { name: 'Tobin' });
+    await ask('writing:updateProp', 'Key', { owner: 'Mara', associatedCharacters: ['Mara', 'Wren'] });
+    const saved = [];
+    for (const one of saves) saved.push((await ask('history:listFor', one)).entries.at(-1)?.id ?? '');
+    const before = saves.map(({ kind, ref }) => savedRowOf(kind as 'prop', ref));
+    await ask('writing:updateProp', 'Key', { owner: '', associatedCharacters: [] });
+    await ask('writing:removeCharacterRelationship', 'Hobb', 'Mara', 'KNOWS');
+
+    const runs = [
+      ...(order === 'before' ? await rename() : []),
+      ...(await merge('Mara', 'Wren')),
+      ...(order === 'between' ? await rename() : []),
+      ...(await merge('Wren', 'Tobin')),
+      ...(order === 'after' ? await rename() : []),
+    ];
+    await ask('history:restore', { kind: 'prop', ref: 'Latch', saveId: saved[0] ?? '' });
+    await ask('history:restore', { kind: 'character', ref: 'Hob', saveId: saved[1] ?? '' });
+    expect(savedRowOf('prop', 'Latch')).toMatchObject({ owner: 'Tobin', associatedCharacters: '["Tobin"]' });
+    expect(savedRowOf('character', 'Hob')).toMatchObject({ relationships: [{ to: 'Tobin', since: 'spring' }] });
+    await undone(runs);
+    const stampless = (rows: unknown[]) => rows.map((row) => ({ ...(row as object), createdAt: 0, updatedAt: 0 }));
+    expect(stampless(saves.map(({ kind, ref }) => savedRowOf(kind as 'prop', ref)))).toEqual(stampless(before));
+  },
+);
+
 test('a disowned record goes back out of canon, and its History goes on', async () => {
   const wren = { kind: 'character', ref: 'Wren' };
   await ask('writing:deleteCharacter', 'Hobb');

@@ -1,9 +1,10 @@
 import { type NameChange, rewriteCell } from '../../../shared/identity/nameRewrites';
 import type { MergeSite } from '../../../shared/identity/nameSites';
 import type { RecordSave } from '../../../shared/types/facts/history';
-import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
+import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
 import { entryOfNameAt } from '../../db/queries/history/recordSaves';
+import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
 
@@ -22,6 +23,8 @@ export interface NamesInEntry {
   entry: RecordSave;
   kind: MergeSubjectKind;
   names: readonly NameThenAndNow[];
+  /** What the record of the entry is called now, where that is part of what is told. */
+  record?: string;
 }
 
 type Step = ReturnType<typeof listMergeCanonicals>[number];
@@ -56,6 +59,29 @@ function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
   return merges.filter((merge) => taken.includes(merge));
 }
 
+/**
+ * What the record of an entry was called when a later step was taken: a merge that finds it under that name is undone
+ * after the renames that followed. Where it went into another record, it is that one which was restored.
+ */
+function recordNameAt({ entry, record = '' }: NamesInEntry): (step: Step) => string {
+  const kind = MERGE_SUBJECT_KINDS.find((one) => one === entry.subjectKind);
+  const own: Step[] = [];
+  let called = savedNameOf(entry);
+  for (const step of kind ? listMergeCanonicals(kind) : []) {
+    if (!kind || step.losingRef !== called || !hasMoved(step, kind, entry.id)) continue;
+    own.unshift(step);
+    called = step.canonicalRef;
+  }
+  return ({ place }) => {
+    let name = record;
+    for (const step of own) {
+      if (step.place < place || step.canonicalRef !== name || step.identityClass !== 'authored-rename') break;
+      name = step.losingRef;
+    }
+    return name;
+  };
+}
+
 /** Of names that are one by now, the one whose own rows the merges kept. */
 export function keptName(named: NamesInEntry): string | undefined {
   const { names } = named;
@@ -80,18 +106,21 @@ function tellUndo(key: LedgerKey, { rowOps, deletedRows }: Changes): void {
   });
 }
 
-function followSteps(named: NamesInEntry, changesBy: (change: NameChange) => Changes): void {
+function followSteps(named: NamesInEntry, changesBy: (change: NameChange, record: string) => Changes): void {
   const { kind } = named;
-  for (const { runId, losingRef, canonicalRef } of stepsSince(named)) {
-    tellUndo({ runId, subjectKind: kind, losingRef }, changesBy({ kind, losing: losingRef, canonical: canonicalRef }));
+  const recordName = recordNameAt(named);
+  for (const step of stepsSince(named)) {
+    const { runId, losingRef: losing, canonicalRef: canonical } = step;
+    tellUndo({ runId, subjectKind: kind, losingRef: losing }, changesBy({ kind, losing, canonical }, recordName(step)));
   }
 }
 
 /** For a cell of a record that is back, by what it held when it was saved. */
-export function tellMergesOfCell(named: NamesInEntry, site: MergeSite, key: TableRow, saved: string): void {
+export function tellMergesOfCell(named: NamesInEntry, site: MergeSite, saved: string): void {
   const { table, column } = site;
   let cell = saved;
-  followSteps(named, (change) => {
+  followSteps(named, (change, name) => {
+    const key = { name };
     const [oldValue, newValue] = [cell, rewriteCell(site, cell, change)];
     cell = newValue;
     const op = { table, keyBefore: key, keyAfter: key, column, oldValue, newValue };
@@ -99,23 +128,31 @@ export function tellMergesOfCell(named: NamesInEntry, site: MergeSite, key: Tabl
   });
 }
 
-/** For rows that are back and have a name in their key: `column` tells where. Each is given as it was saved. */
-export function tellMergesOfRows(
-  named: NamesInEntry,
-  table: string,
-  rows: readonly { column: string; key: TableRow; rest: TableRow }[],
-  recordedEnds?: string[],
-): void {
+/** A row as it was saved. */
+interface SavedRow {
+  /** Where the name stands that was merged since, and where that of the record itself. */
+  column: string;
+  recordColumn?: string;
+  key: TableRow;
+  rest: TableRow;
+}
+
+/** For rows that are back and have a name in their key. */
+export function tellMergesOfRows(named: NamesInEntry, table: string, rows: readonly SavedRow[]): void {
   const isSame = (one: TableRow, other: TableRow) =>
     Object.entries(one).every(([column, cell]) => other[column] === cell);
   let standing = [...rows];
-  followSteps(named, ({ losing, canonical }) => {
+  followSteps(named, ({ losing, canonical }, record) => {
     const changes: Changes = { rowOps: [], deletedRows: [] };
+    standing = standing.map((row) =>
+      row.recordColumn ? { ...row, key: { ...row.key, [row.recordColumn]: record } } : row,
+    );
     for (const row of standing.filter(({ column, key }) => key[column] === losing)) {
-      const { column, key: keyBefore, rest } = row;
+      const { column, recordColumn, key: keyBefore, rest } = row;
       const keyAfter = { ...keyBefore, [column]: canonical };
       const others = standing.filter((other) => other !== row);
       if (others.some(({ key }) => isSame(keyAfter, key))) {
+        const recordedEnds = recordColumn ? [record] : undefined;
         changes.deletedRows.push({ table, row: { ...keyBefore, ...rest }, duplicateOf: keyAfter, recordedEnds });
         standing = others;
       } else {

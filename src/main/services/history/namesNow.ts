@@ -65,6 +65,6 @@ export function tellMergesOfFields(entry: RecordSave, name: string): void {
     const saved = snapshot[field];
     const held = (isList ? listIn(saved) : [saved]).filter((one) => typeof one === 'string' && one !== '') as string[];
     const names = held.map((then): NameThenAndNow => [then, readName(kind, then)]);
-    tellMergesOfCell({ entry, kind, names }, site, { name }, isList ? JSON.stringify(held) : (held[0] ?? ''));
+    tellMergesOfCell({ entry, kind, names, record: name }, site, isList ? JSON.stringify(held) : (held[0] ?? ''));
   }
 }

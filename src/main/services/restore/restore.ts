@@ -50,8 +50,7 @@ export async function restoreSave(
   const newest = latestRecordSave(kind, ref);
   const restored = newest?.source === 'restored' && newest.id !== last?.id ? newest : null;
   const save = getRecordSave(saveId);
-  // The undo of a merge doesn't know a record by a later name.
-  if (restored && save && preview.savedAs === null) inTransaction(() => tellMerges(save, ref));
+  if (restored && save) inTransaction(() => tellMerges(save, ref));
   reopenFields(
     kind,
     ref,

@@ -85,6 +85,7 @@ const otherNames = (entry: RecordSave, ties: readonly SavedTie[], ref: string): 
   entry,
   kind: 'character',
   names: ties.map(({ then, now }) => [otherEnd(then, ref), otherEnd(now, ref)]),
+  record: ref,
 });
 
 /**
@@ -135,11 +136,13 @@ const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_re
 function tellMergesOfTies(entry: RecordSave, name: string): void {
   const back = savedTies(entry, name, new Map()).filter(({ now }) => hasRow(TIES.table, tieRowKey(now)));
   const rows = back.map(({ then }) => ({
-    column: then.from === name ? 'to_ref' : 'from_ref',
+    ...(then.from === name
+      ? { column: 'to_ref', recordColumn: 'from_ref' }
+      : { column: 'from_ref', recordColumn: 'to_ref' }),
     key: tieRowKey(then),
     rest: Object.fromEntries(RELATIONSHIP_PROP_COLS.map((detail) => [columnOfField(detail), then[detail] ?? ''])),
   }));
-  tellMergesOfRows(otherNames(entry, back, name), TIES.table, rows, [name]);
+  tellMergesOfRows(otherNames(entry, back, name), TIES.table, rows);
 }
 
 /** Tells the merges since an entry of all whom its record, which is back under `name`, names again. */

@@ -61,12 +61,14 @@ export const retractContainmentsOfLocation = (name: string): { removed: number }
 
 export const countAssertedContainment = (): number => countRows(edges);
 
-/** Oldest first. */
+/** Oldest first; `place` also tells the order among the kinds. */
 export const listMergeCanonicals = (
   subjectKind: MergeSubjectKind,
-): { runId: string; losingRef: string; canonicalRef: string }[] =>
+): { place: number; identityClass: string; runId: string; losingRef: string; canonicalRef: string }[] =>
   getDatabase()
     .select({
+      place: sql<number>`rowid`,
+      identityClass: identityMerges.identityClass,
       runId: identityMerges.runId,
       losingRef: identityMerges.losingRef,
       canonicalRef: identityMerges.canonicalRef,
