@@ -52,4 +52,9 @@ test('an import writes the layers that are ticked and the control points that we
   expect(await page.getByText('Terrain features written').locator('+ dd').textContent()).toBe('3');
   await button('Seed membership from containment').click();
   await page.getByText('Assigned 0 · positioned 0 · unpositioned 0').waitFor();
+
+  await button('Take back…').click();
+  await button('Take back').click();
+  await page.getByText('Took 3 terrain features and 0 places off this frame.').waitFor();
+  expect(await button('Commit import').isDisabled()).toBe(true);
 });

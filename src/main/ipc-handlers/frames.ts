@@ -40,7 +40,10 @@ function registerLocalMaps(): void {
     });
   });
   handle('frame:reparent', (request) => frames.reparentFrame(request));
-  handle('frame:countUnusedImports', (frameId) => frames.listPlacesOfFrameAlone(frameId).length);
+  handle('frame:countPlacesOnDelete', (frameId) => {
+    const { deleted, released } = frames.placesOnDelete(frameId);
+    return { deleted: deleted.length, released: released.length };
+  });
   handle('frame:delete', (frameId) => frames.deleteFrame(frameId));
   handle('map:setFrameKind', ({ id, frameKind }) => frames.setFrameKind(id, frameKind));
 

@@ -9,9 +9,10 @@ import {
   commitTerrainImport,
   previewTerrainImport,
   seedFrameMembershipFromContainment,
+  takeBackTerrainImport,
 } from '../services/map/terrain/terrainImport';
 import { clearSources, loadedSources, loadSources, setExcludedLayers } from '../services/map/terrain/terrainSession';
-import { getHandlerContext, handle, pinToSeries } from './frame';
+import { getHandlerContext, handle, handleSeriesWrite, pinToSeries } from './frame';
 import { runMapDoor } from './mapDoor';
 
 /** What speaks to a provider brings its client along, which start-up shouldn't wait for. */
@@ -87,6 +88,10 @@ export function registerTerrainChannels(): void {
       ({ featuresReplaced }) => featuresReplaced,
       '',
     ).catch(namingRefusal);
+  });
+  handleSeriesWrite('terrain:takeBack', (frameId, controlPoints, alignments) => {
+    const { layers, options } = loadedSources();
+    return takeBackTerrainImport(frameId, layers, checked(controlPoints), DEFAULT_PROFILE, { ...options, alignments });
   });
   handle('terrain:seedContainment', (frameId) => seedFrameMembershipFromContainment(frameId));
 }

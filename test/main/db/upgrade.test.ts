@@ -243,6 +243,20 @@ test('a word that joins a closed vocabulary reaches the series of today', () => 
   expect(searchAll('unknown isle')).toMatchObject([{ entityKey: 'Quay' }]);
 });
 
+test('an imported town that is on no map was taken off those with imported towns', () => {
+  const path = join(folder, 'taleweft.db');
+  initDatabase(path);
+  getRawDatabase().exec(`
+    INSERT INTO map_frames (id, name, frame_kind) VALUES ('vale', 'Vale', 'region'), ('moor', 'Moor', 'region');
+    INSERT INTO map_places (id, name, place_kind, position_source) VALUES
+      ('import:place:ur', 'Ur', 'settlement', 'imported'), ('import:place:kish', 'Kish', 'settlement', 'imported'),
+      ('derived:place:hill', 'Hill', 'other', 'derived'), ('derived:place:tor', 'Tor', 'other', 'derived');
+    INSERT INTO map_place_frames (frame_id, place_id) VALUES ('vale', 'import:place:kish'), ('moor', 'derived:place:tor');
+    ALTER TABLE map_places DROP COLUMN off_frames`);
+  switchDatabase(path);
+  expect(all("SELECT name, off_frames FROM map_places WHERE off_frames <> '[]'")).toEqual([['Ur', '["vale"]']]);
+});
+
 test('a text keeps what was detected in it, and gives way to the later one of its file', () => {
   const path = join(folder, 'taleweft.db');
   initDatabase(path);

@@ -10,7 +10,12 @@ import {
   listTerrainFeatures,
   setPlaceFramePosition,
 } from '../../../src/main/db/queries/map/mapFrames';
-import { setPlacePosition, setPlaceRegisteredPosition, setRelations } from '../../../src/main/db/queries/map/mapPlaces';
+import {
+  setPlacePosition,
+  setPlaceRegisteredPosition,
+  setRelations,
+  upsertPlace,
+} from '../../../src/main/db/queries/map/mapPlaces';
 import { renamePlace } from '../../../src/main/db/queries/map/placeMoves';
 import { getHandlerContext } from '../../../src/main/ipc-handlers/frame';
 import { setInstallation } from '../../../src/main/services/app/installation';
@@ -125,6 +130,28 @@ test('a town that she took off the map stays off it, and she is told', async () 
   expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Kish']);
 });
 
+test('a town that she took off one map stays off it, whatever becomes of another with the same towns', async () => {
+  const towns = { 'burgs.csv': `${burgs('Ur')}\nKish,3,4\nEridu,5,6` };
+  const onMap = () => listPlacesInFrame(frameId).map(({ name }) => name);
+  setRelations('Hill', [{ toRef: 'Eridu', relationKind: 'near' }]);
+  const first = frameId;
+  await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4` });
+  await ask(1, 'map:assignPlaceToFrame', { placeId: 'import:place:ur', frameId: null, frameX: null, frameY: null });
+
+  frameId = (await ask(1, 'terrain:createFrame', { name: 'Moor', frameKind: 'region' }))?.id ?? '';
+  await commit(towns);
+  expect(onMap()).toEqual(['Eridu', 'Kish', 'Ur']);
+  expect(await ask(1, 'frame:delete', frameId)).toMatchObject({ placesDeleted: 0, placesReleased: 3 });
+
+  frameId = first;
+  // She took only one of them off, although both are on no map now.
+  await commit(towns);
+  expect(onMap()).toEqual(['Eridu', 'Kish']);
+  // It came with the map, so it goes with it.
+  await ask(1, 'frame:delete', frameId);
+  expect(await ask(1, 'map:placeNames')).toEqual(['Eridu']);
+});
+
 test('a town that the story uses outlives a new version of its map, and the map itself', async () => {
   const towns = ['Ur', 'Scene', 'Prop', 'Passage', 'Voyage', 'Related', 'Globe', 'Registered', 'Elsewhere'];
   await commit({ 'burgs.csv': ['Burg,Longitude,Latitude', ...towns.map((name) => `${name}by,1,2`)].join('\n') });
@@ -144,9 +171,33 @@ test('a town that the story uses outlives a new version of its map, and the map 
   expect(redrawn.removes.places).toEqual(['Elsewhereby', 'Registeredby', 'Urby']);
   expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Globeby', 'Kish', ...used.slice(1)]);
 
-  expect(await ask(1, 'frame:countUnusedImports', frameId)).toBe(1);
+  expect(await ask(1, 'frame:countPlacesOnDelete', frameId)).toEqual({ deleted: 1, released: 6 });
   expect(await ask(1, 'frame:delete', frameId)).toMatchObject({ deleted: true, placesDeleted: 1, placesReleased: 6 });
   expect(await ask(1, 'map:placeNames')).toEqual(['Elsewhereby', ...used]);
+});
+
+test('an import is taken back from a map of hers, and leaves there what isn’t its own', async () => {
+  const spots = () => listPlacesInFrame(frameId).map(({ name, frameX }) => `${name} ${frameX}`);
+  for (const name of ['Hill', 'Tor', 'Well']) upsertPlace({ id: name, name, placeKind: 'landmark' });
+  await commit({ 'coast.json': RIVERS, 'burgs.csv': `${burgs('Ur')}\nTor,2,2` });
+  setPlaceFramePosition('Tor', 9, 9, frameId);
+  const [shapes, before] = [listTerrainFeatures(frameId), spots()];
+
+  const wrong = ['Hill,3,3', 'Tor,4,4', 'Kish,5,5', 'Eridu,6,6', 'Nippur,7,7', 'Lagash,8,8'];
+  const files = { 'roads.json': RIVERS, 'wrong.csv': ['Burg,Longitude,Latitude', ...wrong].join('\n') };
+  await commit({ ...files, 'burgs.csv': `${burgs('Ur')}\n${wrong.join('\n')}` });
+  setPlaceFramePosition('import:place:eridu', 1, 1, frameId);
+  setRelations('Hill', [{ toRef: 'Nippur', relationKind: 'near' }]);
+  await ask(1, 'map:assignPlaceToFrame', { placeId: 'import:place:lagash', frameId: null, frameX: null, frameY: null });
+
+  await ask(1, 'terrain:clearSources');
+  await load(files);
+  const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
+  const taken = await ask(1, 'terrain:takeBack', frameId, points);
+  expect(taken).toEqual({ features: 1, places: 3, kept: ['Eridu', 'Nippur', 'Tor'] });
+  expect(listTerrainFeatures(frameId)).toEqual(shapes);
+  expect(spots()).toEqual(['Eridu 1', 'Nippur 7', ...before]);
+  expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Nippur', 'Tor', 'Ur', 'Well']);
 });
 
 test('a town that she renamed keeps its name, and moves with the new version', async () => {

@@ -8,7 +8,7 @@ import {
   POSITION_SOURCES,
   TRAVERSAL_SUBJECT_KINDS,
 } from '../../../shared/types/map/map';
-import { flag, id, oneOf, prose, quoted, stamp, table, times } from './table';
+import { flag, id, list, oneOf, prose, quoted, stamp, table, times } from './table';
 
 export const mapPlaces = table(
   'map_places',
@@ -24,6 +24,8 @@ export const mapPlaces = table(
     description: prose(),
     ...times(),
     terrain: prose(),
+    /** The local maps that the author took it off. An import leaves it off them. */
+    offFrames: list(),
   },
   (self) => [oneOf(self.placeKind, quoted(PLACE_KINDS)), oneOf(self.positionSource, quoted(POSITION_SOURCES))],
 );

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { RESCAN_MODEL_UNRECORDED } from '../../../shared/facts/citationReview';
+import { IMPORTED_PLACE_PREFIX } from '../../../shared/types/map/places';
 import { declaredTable } from './declared';
 import { columnsOf, tableExists } from './probes';
 import { addMissingColumns } from './tables';
@@ -16,6 +17,14 @@ export function migrateFrameMembership(raw: Database): void {
     );
   }
   for (const column of moved) if (present.has(column)) raw.exec(`ALTER TABLE map_places DROP COLUMN ${column}`);
+}
+
+/** That an imported town was taken off its map once showed only in its being on none. */
+export function rememberPlacesTakenOff(raw: Database): void {
+  raw.exec(`
+    UPDATE map_places SET off_frames = (
+      SELECT json_group_array(DISTINCT frame_id) FROM map_place_frames WHERE place_id LIKE '${IMPORTED_PLACE_PREFIX}%')
+    WHERE id LIKE '${IMPORTED_PLACE_PREFIX}%' AND id NOT IN (SELECT place_id FROM map_place_frames)`);
 }
 
 /** Says of every save that is silent about it who made it and how, as far as its source tells. */

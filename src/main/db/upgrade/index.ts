@@ -8,6 +8,7 @@ import {
   migrateRecordSaveProvenance,
   migrateVariantDispositionValue,
   rememberDetectedChapters,
+  rememberPlacesTakenOff,
 } from './contents';
 import { dropForeignIndexes, dropForeignRules } from './foreignRules';
 import { migrateLegacyBookChapterNames, migrateVariantVocabularyNames } from './legacyNames';
@@ -36,6 +37,7 @@ export function applySchema(raw: Database, { searchMayWait = false, fromElsewher
     rebuildOutdatedTables(raw);
     const added = addMissingColumns(raw);
     migrateFrameMembership(raw);
+    if (added.has('map_places.off_frames')) rememberPlacesTakenOff(raw);
     dropDiscardedTables(raw);
     retireDepartmentTables(raw);
     if (fromElsewhere) dropForeignRules(raw);

@@ -57,18 +57,18 @@ export function useFrameTools(open: OpenFrame, { data, refresh }: FrameReading) 
   }
 
   async function handleArmDelete({ id, name }: MapFrame): Promise<void> {
-    const [{ places, terrainFeatures, children }, unusedImports, waypoints] = await Promise.all([
+    const [{ places, terrainFeatures, children }, { deleted, released }, waypoints] = await Promise.all([
       taleweft.frame.assemble(id),
-      taleweft.frame.countUnusedImports(id),
+      taleweft.frame.countPlacesOnDelete(id),
       taleweft.map.vesselWaypoints(id).catch(() => []),
     ]);
     setFrameNote(null);
     setDeleteArmed({
       id,
       name,
-      places: places.length,
       handPositioned: places.filter(({ framePositionSource }) => framePositionSource === 'manual').length,
-      unusedImports,
+      released,
+      deleted,
       features: terrainFeatures.length,
       children: children.length,
       waypoints: waypoints.length,

@@ -4,6 +4,7 @@ import type {
   ContainmentSeedSummary,
   TerrainImportPreview,
   TerrainImportSummary,
+  TerrainTakenBack,
 } from '../../../shared/types/map/terrain';
 import { Button } from '../../components/shared/buttons/Button';
 import { ConfirmDialog } from '../../components/shared/dialogs/ConfirmDialog';
@@ -21,32 +22,52 @@ const explainRefusal = (sentence: string): string =>
 
 const MOST_NAMES = 12;
 
+const listNames = (names: readonly string[]): string =>
+  `${names.slice(0, MOST_NAMES).join(', ')}${names.length > MOST_NAMES ? ` and ${names.length - MOST_NAMES} more` : ''}`;
+
 /** Null when the commit takes nothing away. */
 function removalForecast({ features, places }: TerrainImportPreview['removes']): string | null {
-  const more = places.length > MOST_NAMES ? ` and ${places.length - MOST_NAMES} more` : '';
   const sentences = [
     features > 0 && `${countedGrouped(features, 'terrain feature')} of earlier imports will be replaced.`,
     places.length > 0 &&
-      `${countedGrouped(places.length, 'imported place')} that the new files lack will be removed: ${places.slice(0, MOST_NAMES).join(', ')}${more}.`,
+      `${countedGrouped(places.length, 'imported place')} that the new files lack will be removed: ${listNames(places)}.`,
   ];
   return sentences.filter(Boolean).join(' ') || null;
 }
 
+function describeTakenBack({ features, places, kept }: TerrainTakenBack): string {
+  if (features + places + kept.length === 0) return 'These files have brought nothing to this frame.';
+  const taken = `Took ${countedGrouped(features, 'terrain feature')} and ${countedGrouped(places, 'place')} off this frame.`;
+  if (kept.length === 0) return taken;
+  return `${taken} Kept, since you placed them or your story uses them: ${listNames(kept)}.`;
+}
+
 export function CommitStep({ plan }: { plan: ImportPlan }) {
-  const { frameId, validControlPoints, preview, proposals, checked, revision } = plan;
+  const { frameId, validControlPoints, preview, proposals, checked, revision, record } = plan;
   const [commits, setCommits] = useState<TerrainImportSummary[]>([]);
   const [asked, setAsked] = useState(revision);
   const [written, setWritten] = useState<number | null>(null);
   const [isAsking, setIsAsking] = useState(false);
+  const [isTakingBack, setIsTakingBack] = useState(false);
+  const [takenBack, setTakenBack] = useState<TerrainTakenBack | null>(null);
   const summary = commits.at(-1);
   const alignments = proposals?.filter(({ importName }) => checked.has(importName)) ?? [];
   const commit = useAction(async () => {
     setIsAsking(false);
     setAsked(revision);
+    setTakenBack(null);
     const answer = await taleweft.terrain.commit(frameId, validControlPoints, alignments);
     setCommits((earlier) => [...earlier, answer]);
     setWritten(revision);
   }, explainRefusal);
+  const takeBack = useAction(async () => {
+    setTakenBack(await taleweft.terrain.takeBack(frameId, validControlPoints, alignments));
+    setIsTakingBack(false);
+    setCommits([]);
+    setWritten(null);
+    // It told what a commit would replace.
+    record({ preview: null });
+  });
   // Once it is written, the same import replaces only itself.
   const removal = preview && written !== revision ? removalForecast(preview.removes) : null;
 
@@ -55,21 +76,21 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
       <StepAction>
         <Button
           tone={preview ? 'primary' : 'plain'}
-          disabled={!preview}
+          disabled={!preview || takeBack.busy}
           busy={commit.busy && 'Committing…'}
           onClick={() => (removal ? setIsAsking(true) : commit.run())}
         >
           {summary ? 'Commit again' : 'Commit import'}
         </Button>
+        {preview && (
+          <Button disabled={commit.busy} onClick={() => setIsTakingBack(true)}>
+            Take back…
+          </Button>
+        )}
         {!preview && (
           <Note>Commit is enabled after a current preview (changing any input requires re-previewing).</Note>
         )}
-        {preview && written !== revision && (
-          <Note>
-            An import can’t be undone. Try a file that you aren’t sure of on a frame of its own: what it brought goes
-            when you delete that frame.
-          </Note>
-        )}
+        {preview && <Note>“Take back…” removes what an import of these files has brought to this frame.</Note>}
         {alignments.length > 0 && <Note>{counted(alignments.length, 'alignment decision')} will be applied.</Note>}
       </StepAction>
       <Failure sentence={asked === revision ? commit.failure : null} />
@@ -81,6 +102,21 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         confirmLabel="Commit import"
         onConfirm={() => commit.run()}
       />
+      <ConfirmDialog
+        open={isTakingBack}
+        onOpenChange={setIsTakingBack}
+        title="Take back what these files brought?"
+        description="Their shapes and places leave this frame. Whatever you have placed yourself stays, and so does a place that your story uses. What the import had replaced returns when you import that again."
+        confirmLabel="Take back"
+        loading={takeBack.busy}
+        failure={takeBack.failure}
+        onConfirm={() => takeBack.run()}
+      />
+      {takenBack && (
+        <Note tone="plain" role="status">
+          {describeTakenBack(takenBack)}
+        </Note>
+      )}
       {summary && <Outcome key={commits.length} summary={summary} frameId={frameId} />}
     </SectionCard>
   );

@@ -13,20 +13,20 @@ export function basemapSentence({ name, polygons, vertices, adopted, notAdopted,
 
 /** What a frame holds before it is deleted. */
 export interface FrameContents {
-  places: number;
+  /** The places that only leave it. */
+  released: number;
   handPositioned: number;
-  /** Those of its places that go with it. */
-  unusedImports: number;
+  /** The imported places that go with it. */
+  deleted: number;
   features: number;
   children: number;
   waypoints: number;
 }
 
 export function deletionForecast(contents: FrameContents): string {
-  const { places, handPositioned, unusedImports, features, children, waypoints } = contents;
-  const staying = places - unusedImports;
+  const { released, handPositioned, deleted, features, children, waypoints } = contents;
   const lost = [
-    unusedImports > 0 && `${counted(unusedImports, 'imported place')} that your story doesn’t use`,
+    deleted > 0 && `${counted(deleted, 'imported place')} that your story doesn’t use`,
     features > 0 && counted(features, 'terrain feature'),
     waypoints > 0 && counted(waypoints, 'voyage stop'),
   ];
@@ -34,9 +34,9 @@ export function deletionForecast(contents: FrameContents): string {
   const sentences = [
     children > 0 && `It holds ${counted(children, 'nested map')}, which must be moved out first.`,
     lost.some(Boolean) && `${listWords(lost.filter((words) => words !== false))} will be removed with it.`,
-    staying > 0 && `${counted(staying, 'place')}${byHand} will leave this map and stay in your story.`,
-    staying > 0 && 'Their positions on this map go with it.',
-    places === 0 && 'It holds no places.',
+    released > 0 && `${counted(released, 'place')}${byHand} will leave this map and stay in your story.`,
+    released > 0 && 'Their positions on this map go with it.',
+    released + deleted === 0 && 'It holds no places.',
   ];
   return sentences.filter(Boolean).join(' ');
 }

@@ -34,7 +34,7 @@ export const FRAME_CHANNELS = {
   'frame:assemble': channel<(frameId: string) => FrameAssembly>()(),
   'frame:createChild': channel<(input: NewChildFrame) => MapFrame>()(),
   'frame:reparent': channel<(request: Reparenting) => FrameReparentSummary>()(),
-  'frame:countUnusedImports': channel<(frameId: string) => number>()(),
+  'frame:countPlacesOnDelete': channel<(frameId: string) => { deleted: number; released: number }>()(),
   'frame:delete': channel<(frameId: string) => FrameDeleteSummary>()(),
   'map:setFrameKind': channel<(input: { id: string; frameKind: FrameKind }) => MapFrame | null>()(),
 

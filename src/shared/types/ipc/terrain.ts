@@ -7,6 +7,7 @@ import type {
   PartialAlignments,
   TerrainImportPreview,
   TerrainImportSummary,
+  TerrainTakenBack,
 } from '../map/terrain';
 import { channel } from './channel';
 import type { Cancelled } from './series';
@@ -26,5 +27,8 @@ export const TERRAIN_CHANNELS = {
     channel<
       (frameId: string, controlPoints: ControlPoint[], alignments?: AlignmentProposal[]) => TerrainImportSummary
     >()(),
+  'terrain:takeBack': channel<
+    (frameId: string, controlPoints: ControlPoint[], alignments?: AlignmentProposal[]) => TerrainTakenBack
+  >()({ write: 'series' }),
   'terrain:seedContainment': channel<(frameId: string) => ContainmentSeedSummary>()(),
 };

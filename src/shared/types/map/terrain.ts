@@ -85,6 +85,14 @@ export interface TerrainImportSummary {
   warnings: string[];
 }
 
+/** What an import that is taken back leaves and takes along. */
+export interface TerrainTakenBack {
+  features: number;
+  places: number;
+  /** The names of its places that stay, since the author has placed them or the story uses them. */
+  kept: string[];
+}
+
 export interface ContainmentSeedSummary {
   assigned: number;
   positioned: number;

@@ -16,8 +16,7 @@ import type {
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { deletePlaces } from '../mapPlaces';
 import { changeFrame, getFrame, listChildFrames, parentChainOf } from './frames';
-import { listPlacesOfFrameAlone } from './importedPlaces';
-import { listPlacesInFrame } from './memberships';
+import { placesOnDelete } from './importedPlaces';
 import { listVesselWaypoints } from './vesselWaypoints';
 
 /** Moving a local map to another parent, and deleting one. A refusal writes nothing. */
@@ -95,12 +94,11 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
     return { ...untouched, refusedReason, childFramesFound: children.length };
   }
 
-  const places = listPlacesInFrame(frameId);
-  const ofFrameAlone = listPlacesOfFrameAlone(frameId).map(({ id }) => id);
+  const { deleted, released } = placesOnDelete(frameId);
   const vesselWaypointsDeleted = listVesselWaypoints(frameId).length;
   const series = getDatabase();
   const terrainFeaturesDeleted = inTransaction(() => {
-    if (ofFrameAlone.length > 0) deletePlaces(ofFrameAlone);
+    if (deleted.length > 0) deletePlaces(deleted.map(({ id }) => id));
     series.delete(mapPlaceFrames).where(eq(mapPlaceFrames.frameId, frameId)).run();
     series.delete(vesselWaypoints).where(eq(vesselWaypoints.frameId, frameId)).run();
     series.delete(mapFrames).where(eq(mapFrames.id, frameId)).run();
@@ -111,8 +109,8 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
     deleted: true,
     terrainFeaturesDeleted,
     vesselWaypointsDeleted,
-    placesDeleted: ofFrameAlone.length,
-    placesReleased: places.length - ofFrameAlone.length,
-    placesReleasedHandPositioned: places.filter((place) => place.framePositionSource === 'manual').length,
+    placesDeleted: deleted.length,
+    placesReleased: released.length,
+    placesReleasedHandPositioned: released.filter((place) => place.framePositionSource === 'manual').length,
   };
 }

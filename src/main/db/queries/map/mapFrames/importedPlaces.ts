@@ -7,10 +7,10 @@ import { IMPORTED_PLACE_PREFIX } from '../../../../../shared/types/map/places';
 import { getDatabase, schema } from '../../../database';
 import { tableColumns, valuesOf } from '../../identity/tableRows';
 import { isNamedInRecords } from '../../knowledge/search';
-import { listRelations } from '../mapPlaces';
+import { listPlaces, listRelations } from '../mapPlaces';
 import { listTraversalEdges } from '../traversalEdges';
 import { listChildFrames, listFrames } from './frames';
-import { listPlacesInFrame } from './memberships';
+import { listPlacesInFrame, listTakenOff } from './memberships';
 
 /** The places that an import made. They are the author's once she has placed or named them. */
 
@@ -39,10 +39,17 @@ const isPlacedByHand = (place: MapPlace): boolean =>
   place.frames.some(({ framePositionSource }) => framePositionSource === 'manual') ||
   (isPositioned(place) && !(place.positionSource === 'registered' && place.uncertain));
 
-/** The places of a frame that came with an import, and that nothing of the author's would miss there. */
-export function listUnusedImports(frameId: string): MapPlace[] {
-  const places = listPlacesInFrame(frameId);
-  const withMaps = new Set(listChildFrames(frameId).map((child) => findNestingPlace(child, places)?.id));
+/** The places of a frame in which other maps lie. */
+export const nestingPlaceIds = (frameId: string, places: readonly MapPlace[]): Set<string | undefined> =>
+  new Set(listChildFrames(frameId).map((child) => findNestingPlace(child, places)?.id));
+
+/**
+ * The places of a frame that came with an import, and that nothing of the author's would miss there. `besides` are some
+ * that she took off it.
+ */
+export function listUnusedImports(frameId: string, besides: readonly MapPlace[] = []): MapPlace[] {
+  const places = [...listPlacesInFrame(frameId), ...besides];
+  const withMaps = nestingPlaceIds(frameId, places);
   const untouched = places.filter((place) => isImportOwned(place) && !isPlacedByHand(place) && !withMaps.has(place.id));
   if (untouched.length === 0) return [];
   const names = listNamesInUse(frameId);
@@ -61,6 +68,24 @@ export function listUnusedImports(frameId: string): MapPlace[] {
 export const standsElsewhere = ({ frames, frameId }: MapPlace): boolean =>
   frames.some((ref) => ref.frameId !== frameId);
 
-/** What goes with a frame when it is deleted. */
-export const listPlacesOfFrameAlone = (frameId: string): MapPlace[] =>
-  listUnusedImports(frameId).filter((place) => !standsElsewhere(place));
+/**
+ * Tells whether a place belongs to another frame than this one, too: it is on it, or the author took it off, which the
+ * next import there has to know.
+ */
+export function otherFramesTest(frameId: string): (place: MapPlace) => boolean {
+  const takenOff = new Set(listTakenOff().flatMap((one) => (one.frameId === frameId ? [] : one.placeId)));
+  return (place) => takenOff.has(place.id) || standsElsewhere(place);
+}
+
+export function listPlacesTakenOff(frameId: string): MapPlace[] {
+  const ids = new Set(listTakenOff().flatMap((one) => (one.frameId === frameId ? one.placeId : [])));
+  return ids.size > 0 ? listPlaces(frameId).filter((place) => ids.has(place.id) && place.frameId === null) : [];
+}
+
+/** What is deleted with a frame, and what only leaves it. */
+export function placesOnDelete(frameId: string): { deleted: MapPlace[]; released: MapPlace[] } {
+  const isOfOthers = otherFramesTest(frameId);
+  const deleted = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter((place) => !isOfOthers(place));
+  const ids = new Set(deleted.map(({ id }) => id));
+  return { deleted, released: listPlacesInFrame(frameId).filter(({ id }) => !ids.has(id)) };
+}

@@ -1,6 +1,7 @@
 import { DEFAULT_PROFILE } from '../../../../../shared/map/terrain/geoJsonLayers';
 import { collectImportInputs, type ImportOptions } from '../../../../../shared/map/terrain/importInputs';
 import {
+  type RegisteredImport,
   type RegisteredPlace,
   registerImport,
   solveImportRegistration,
@@ -10,9 +11,9 @@ import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
 import type { GeoJsonLayerInput, ImportFeature, TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import {
   type GivenFeature,
+  otherFramesTest,
   putPlacesOnFrame,
   replaceTerrainFeaturesBySource,
-  standsElsewhere,
   takePlacesOffFrame,
 } from '../../../../db/queries/map/mapFrames';
 import { deletePlaces, upsertPlace } from '../../../../db/queries/map/mapPlaces';
@@ -53,9 +54,22 @@ function writeImport(
     frameId,
     gone.map(({ id }) => id),
   );
-  // One that another map shows still belongs to that map.
-  deletePlaces(gone.filter((place) => !standsElsewhere(place)).map(({ id }) => id));
+  const isOfOthers = otherFramesTest(frameId);
+  deletePlaces(gone.filter((place) => !isOfOthers(place)).map(({ id }) => id));
   return summary;
+}
+
+/** What the files offer, in the frame's coordinates. */
+export async function registerSources(
+  layers: readonly GeoJsonLayerInput[],
+  controlPoints: readonly ControlPoint[],
+  profile: string,
+  opts: ImportOptions,
+): Promise<RegisteredImport> {
+  const registration = solveImportRegistration(controlPoints);
+  const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
+  const registered = await finishInSlices(registerImport(registration, inputs));
+  return { ...registered, warnings: [...inputs.warnings, ...registered.warnings] };
 }
 
 /** Replaces what earlier imports brought of the same onto the frame, wholly or not at all. It waits: the caller pins it. */
@@ -67,10 +81,8 @@ export async function commitTerrainImport(
   opts: ImportOptions & { alignments?: readonly AlignmentProposal[] } = {},
 ): Promise<TerrainImportSummary> {
   requireFrame('commitTerrainImport', frameId);
-  const registration = solveImportRegistration(controlPoints);
-  const inputs = await finishInSlices(collectImportInputs(layers, profile, opts));
-  const registered = await finishInSlices(registerImport(registration, inputs));
-  const warnings = [...inputs.warnings, ...registered.warnings];
+  const registered = await registerSources(layers, controlPoints, profile, opts);
+  const { warnings } = registered;
   // A broken file must not count as a new version of the map in which everything is gone.
   if (warnings.length > 0 && registered.features.length + registered.places.length === 0) {
     throw new Error(`Nothing in the loaded sources could be imported, so the map is as it was: ${warnings[0]}`);

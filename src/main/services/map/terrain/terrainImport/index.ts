@@ -1,3 +1,4 @@
 export { commitTerrainImport } from './commit';
 export { previewTerrainImport } from './preview';
 export { seedFrameMembershipFromContainment } from './seedMembership';
+export { takeBackTerrainImport } from './takeBack';

@@ -4,6 +4,7 @@ import type { MapPlace, PlaceKind, Point } from '../../../../../shared/types/map
 import type { TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import {
   isImportOwned,
+  listPlacesTakenOff,
   listUnusedImports,
   membershipConflict,
   standsElsewhere,
@@ -20,6 +21,8 @@ type Place = PlaceInput & Partial<Pick<MapPlace, 'framePositionSource'>>;
 export interface PlacePlan {
   toWrite: Place[];
   positions: Map<string, Point>;
+  /** Of all places that the names stand for. */
+  ids: ReadonlySet<string>;
   /** The import's own places on the frame that the new files lack, and the story doesn't use. */
   gone: MapPlace[];
   summary: Omit<TerrainImportSummary, 'featuresReplaced'>;
@@ -66,10 +69,7 @@ export function planImportedPlaces(
   const byId = new Map<string, Place>(stored.map((place) => [place.id, place]));
   const byName = new Map<string, Place>(stored.map((place) => [place.name, place]));
   const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
-  const ownImports = stored.filter(isImportOwned);
-  const isReimport = ownImports.some((place) => place.frameId !== null);
-  // No import leaves a place without a map, so the author took it off.
-  const takenOff = new Set(isReimport ? ownImports.flatMap(({ id, frames }) => (frames.length === 0 ? id : [])) : []);
+  const takenOff = new Set(listPlacesTakenOff(frameId).map(({ id }) => id));
   const offered = new Set(candidates.map(({ name }) => name));
   const emitted = new Set<string>();
   const toWrite: Place[] = [];
@@ -124,5 +124,5 @@ export function planImportedPlaces(
   const gone = listUnusedImports(frameId).filter(
     ({ id, placeKind }) => !emitted.has(id) && (replacedKinds?.has(placeKind) ?? true),
   );
-  return { toWrite, positions, gone, summary: { ...summary, placesPruned: gone.length } };
+  return { toWrite, positions, ids: emitted, gone, summary: { ...summary, placesPruned: gone.length } };
 }

@@ -14,6 +14,16 @@ export interface Replacement {
   placeKinds: ReadonlySet<PlaceKind>;
 }
 
+/** How the ids of all shapes begin that these files brought, or an earlier version of them. */
+export function idPrefixesOf(
+  frameId: string,
+  layers: readonly GeoJsonLayerInput[],
+  { svgSources = [] }: ImportOptions,
+): string[] {
+  const files = [...layers.map(({ layer }) => layer), ...svgSources.map(({ sourceKey }) => sourceKey)];
+  return files.map((file) => importFeatureId(frameId, `${file}:`));
+}
+
 /**
  * A map comes in parts: its coast one day, its towns and its roads on others. So an import replaces the kinds that it
  * brings, and whatever an earlier version of its files brought. Undefined, which is everything, for one without content.
@@ -22,14 +32,13 @@ export function replacementOf(
   frameId: string,
   { features, places }: Pick<RegisteredImport, 'features' | 'places'>,
   layers: readonly GeoJsonLayerInput[],
-  { svgSources = [] }: ImportOptions,
+  options: ImportOptions,
 ): Replacement | undefined {
   if (features.length + places.length === 0) return undefined;
-  const files = [...layers.map(({ layer }) => layer), ...svgSources.map(({ sourceKey }) => sourceKey)];
   return {
     features: {
       kinds: [...new Set(features.map(({ featureKind }) => featureKind))],
-      idPrefixes: files.map((file) => importFeatureId(frameId, `${file}:`)),
+      idPrefixes: idPrefixesOf(frameId, layers, options),
     },
     placeKinds: new Set(places.map(({ placeKind }) => placeKind)),
   };
