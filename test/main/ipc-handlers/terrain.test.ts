@@ -200,11 +200,16 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
   expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Nippur', 'Tor', 'Ur', 'Well']);
 });
 
-test('a town that she renamed keeps its name, and moves with the new version', async () => {
-  await commit({ 'burgs.csv': burgs('Ur') });
+test('a town keeps the name, kind and terrain that she gave it, and moves with the new version', async () => {
+  await commit({ 'burgs.csv': `${burgs('Ur')}\nKish,3,4` });
   renamePlace('Ur', 'Ur of the Reeds');
+  await ask(1, 'map:setPlaceKind', { id: 'import:place:ur', placeKind: 'landmark' });
+  await ask(1, 'map:setPlaceTerrain', { id: 'import:place:kish', terrain: 'marsh' });
   await commit({ 'burgs.csv': 'Burg,Longitude,Latitude\nUr,3,4' });
-  expect(listPlacesInFrame(frameId)).toMatchObject([{ name: 'Ur of the Reeds', frameX: 3, frameY: 4 }]);
+  expect(listPlacesInFrame(frameId)).toMatchObject([
+    { name: 'Kish', terrain: 'marsh' },
+    { name: 'Ur of the Reeds', placeKind: 'landmark', frameX: 3, frameY: 4 },
+  ]);
 });
 
 test('a town that moves with a new version, or is new in it, does so on the globe too once the map lies there', async () => {

@@ -34,8 +34,12 @@ function listNamesInUse(besidesFrame: string): Set<string> {
   return new Set([...stored, ...onMaps].map(norm));
 }
 
-/** A position that a registration of its map gave it goes with the map, unless she has made it canon. */
-const isPlacedByHand = (place: MapPlace): boolean =>
+/**
+ * No import writes a terrain. A position that a registration of its map gave it goes with the map, unless she has made it
+ * canon.
+ */
+const isAuthorsOwn = (place: MapPlace): boolean =>
+  place.terrain !== '' ||
   place.frames.some(({ framePositionSource }) => framePositionSource === 'manual') ||
   (isPositioned(place) && !(place.positionSource === 'registered' && place.uncertain));
 
@@ -50,7 +54,7 @@ export const nestingPlaceIds = (frameId: string, places: readonly MapPlace[]): S
 export function listUnusedImports(frameId: string, besides: readonly MapPlace[] = []): MapPlace[] {
   const places = [...listPlacesInFrame(frameId), ...besides];
   const withMaps = nestingPlaceIds(frameId, places);
-  const untouched = places.filter((place) => isImportOwned(place) && !isPlacedByHand(place) && !withMaps.has(place.id));
+  const untouched = places.filter((place) => isImportOwned(place) && !isAuthorsOwn(place) && !withMaps.has(place.id));
   if (untouched.length === 0) return [];
   const names = listNamesInUse(frameId);
   const { vesselWaypoints } = schema;

@@ -90,11 +90,15 @@ export function planImportedPlaces(
     return undefined;
   }
 
-  /** Its position on the globe and its terrain are the author's, and stay. So does a name that she gave it. */
-  function describeAs(id: string, { name: offeredName, placeKind, description = '' }: RegisteredPlace): void {
+  /** Its position on the globe, its kind and its terrain are the author's, and stay. So does a name that she gave it. */
+  function describeAs(
+    id: string,
+    { name: offeredName, placeKind: offeredKind, description = '' }: RegisteredPlace,
+  ): void {
     const before = byId.get(id);
+    const placeKind = before?.placeKind ?? offeredKind;
     const name = before && isRenamed(id, before.name) ? before.name : offeredName;
-    if (before?.name === name && before.placeKind === placeKind && before.description === description) return;
+    if (before?.name === name && before.description === description) return;
     const place: Place = { positionSource: 'imported', ...before, id, name, placeKind, description };
     if (before) byName.delete(before.name);
     byId.set(id, place);
