@@ -111,7 +111,7 @@ test('a cancelled reading answers nothing, and the next asks only for the rest',
   expect(await candidates()).toHaveLength(PEOPLE);
 });
 
-test('only what a model has answered before is called a repeat, not the rest of a text', async () => {
+test('only what is asked again is called a repeat, and neither the rest of a text nor a text that is read', async () => {
   standIn.script.answer = (question) =>
     !isTriage(question) && extractions().length === 1 ? { error: 'out of memory' } : readPassage(question);
   expect(await ask(NOW, 'ingestion:runFunnel', book)).toMatchObject({ extraction: { chunksFailed: 1 } });
@@ -119,7 +119,7 @@ test('only what a model has answered before is called a repeat, not the rest of 
     (await ask(NOW, 'ingestion:preflight', book, force)).readHistory.repeats.length > 0;
   expect([await repeats(false), await repeats(true)]).toEqual([false, true]);
   await ask(NOW, 'ingestion:runFunnel', book);
-  expect(await repeats(false)).toBe(true);
+  expect([await repeats(false), await repeats(true)]).toEqual([false, true]);
 });
 
 test('a reading and a promotion stay with their series when another is opened half-way', async () => {

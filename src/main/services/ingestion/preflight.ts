@@ -92,11 +92,11 @@ const extractionCounts = (plan: ReadingCounts | null) => ({
   extractOutdated: plan?.outdated ?? 0,
 });
 
-/** To read the rest of a text is not to read it again. */
+/** A text is read again only where something is asked that was answered before, and not where its rest is or nothing at all. */
 function historyFor(contentHash: string, tiers: Reader['tiers'], plan: ReadingCounts | null): ReadHistory {
   const history = readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []);
-  const asksOnlyTheRest = !!plan && plan.lost > 0 && plan.lost === plan.toAsk.length;
-  return asksOnlyTheRest ? { ...history, repeats: history.repeats.filter(({ thisSeries }) => !thisSeries) } : history;
+  if (!plan || plan.toAsk.length > plan.lost) return history;
+  return { ...history, repeats: history.repeats.filter(({ thisSeries }) => plan.lost > 0 && !thisSeries) };
 }
 
 function describeSteer({ primed, prior: { entries, connections, lexicon } }: ReadingSteer): string[] {
