@@ -146,6 +146,9 @@ test('somebody else’s material can be taken back when the next file is read, w
   await page.keyboard.press('Escape');
   await press('Change');
   await press(/^This is my own work/);
+  await see(/^Take \d+ back into canon/);
+  // If the application ends here, they are offered again.
+  expect(await main('authorship:get')).toMatchObject({ isOriginalAuthor: false });
   await press(/^Take \d+ back into canon/);
   await press('Done');
   await see('Where did this material come from?');

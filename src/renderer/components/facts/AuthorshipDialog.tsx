@@ -52,32 +52,44 @@ function Question({ onOpenChange, context, scan, materialName, onDeclared }: Aut
   const [offer, setOffer] = useState<{ ids: string[]; intoCanon: boolean } | null>(null);
   const close = () => onOpenChange(false);
 
-  const declare = useAction(async (isOriginalAuthor: boolean) => {
-    const { declaration: withdrawn } = await taleweft.authorship.get();
+  async function declare(isOriginalAuthor: boolean): Promise<void> {
     const scanned = scan ? { scannedAuthorName: scan.name } : {};
     await taleweft.authorship.declare({ isOriginalAuthor, declaredBy: 'human', source: context, ...scanned });
     onDeclared?.(isOriginalAuthor);
-    const since = withdrawn?.isOriginalAuthor === false ? withdrawn.declaredAt : undefined;
-    const hasOffer = !isOriginalAuthor || since !== undefined;
-    const { ids } = hasOffer
-      ? await taleweft.authorship.reflagOffer(isOriginalAuthor ? since : undefined)
-      : { ids: [] };
-    if (ids.length > 0) setOffer({ ids, intoCanon: isOriginalAuthor });
+  }
+
+  const choose = useAction(async (isOriginalAuthor: boolean) => {
+    const { declaration: withdrawn } = await taleweft.authorship.get();
+    if (isOriginalAuthor && withdrawn?.isOriginalAuthor === false) {
+      const { ids } = await taleweft.authorship.reflagOffer(withdrawn.declaredAt);
+      // Declared with her answer to the offer: were the application to end before it, nothing would offer them again.
+      if (ids.length > 0) return setOffer({ ids, intoCanon: true });
+    }
+    await declare(isOriginalAuthor);
+    const { ids } = isOriginalAuthor ? { ids: [] } : await taleweft.authorship.reflagOffer();
+    if (ids.length > 0) setOffer({ ids, intoCanon: false });
     else close();
+  });
+  const answerOffer = async () => {
+    if (offer?.intoCanon) await declare(true);
+  };
+  const leave = useAction(async () => {
+    await answerOffer();
+    close();
   });
 
   return (
     <Modal
       open
       width="medium"
-      onClose={close}
+      onClose={leave.run}
       title={TITLES[context]}
       description={!offer && descriptionOf(context, materialName)}
-      failure={declare.failure}
+      failure={choose.failure ?? leave.failure}
       actions={!offer && <Button onClick={close}>Cancel</Button>}
     >
       {offer ? (
-        <ReflagOffer {...offer} onClose={close} />
+        <ReflagOffer {...offer} onRuled={answerOffer} onClose={leave.run} />
       ) : (
         <>
           {scan && (
@@ -91,8 +103,8 @@ function Question({ onOpenChange, context, scan, materialName, onDeclared }: Aut
               <button
                 key={title}
                 type="button"
-                aria-disabled={declare.busy}
-                onClick={() => declare.run(isOriginalAuthor)}
+                aria-disabled={choose.busy}
+                onClick={() => choose.run(isOriginalAuthor)}
                 className="block w-full rounded-sm border border-edge/60 px-4 py-3 text-left hover:border-edge hover:bg-border/40 aria-disabled:opacity-70"
               >
                 <span className="block font-medium text-text-strong">{title}</span>

@@ -32,7 +32,17 @@ const OFFERS = {
  * Offers to take out of canon what the author wrote while the material was taken for her own, or back into it what she wrote
  * while it wasn't.
  */
-export function ReflagOffer({ ids, intoCanon, onClose }: { ids: string[]; intoCanon: boolean; onClose(): void }) {
+export function ReflagOffer({
+  ids,
+  intoCanon,
+  onRuled,
+  onClose,
+}: {
+  ids: string[];
+  intoCanon: boolean;
+  onRuled(): Promise<void>;
+  onClose(): void;
+}) {
   // Only these are undone: the others stood so already.
   const [reflagged, setReflagged] = useState<string[] | null>(null);
   const rule = (facts: string[], into: boolean) =>
@@ -40,6 +50,7 @@ export function ReflagOffer({ ids, intoCanon, onClose }: { ids: string[]; intoCa
   const toggle = useAction(async () => {
     if (reflagged) await rule(reflagged, !intoCanon);
     setReflagged(reflagged ? null : (await rule(ids, intoCanon)).changed);
+    await onRuled();
     noteFactsRuled();
   });
 

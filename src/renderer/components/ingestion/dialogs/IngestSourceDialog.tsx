@@ -83,7 +83,7 @@ export function IngestSourceDialog({
             </Button>
           }
         >
-          This whole story is recorded as someone else’s material, so what you write yourself stays out of its canon.
+          This whole story is recorded as someone else’s material, so your own corrections stay out of its canon.
         </Callout>
       )}
       <Stack>
