@@ -151,6 +151,8 @@ export interface BriefFact {
 export interface BriefCastMember {
   kind: BriefCastKind;
   ref: string;
+  /** The later chapter in which the reader learns the name. */
+  namedIn?: string | undefined;
   headline: string;
   facts: BriefFact[];
   factsOmitted: number;

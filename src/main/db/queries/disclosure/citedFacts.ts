@@ -51,6 +51,36 @@ export function listCitationsOf(factIds: readonly string[]): CitedFact[] {
   return factIds.map((id) => ({ id, evidence: citations.get(id) ?? [] }));
 }
 
+interface Mention {
+  ref: string;
+  documentId: string;
+  charStart: number;
+}
+
+const firstCitations = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string, string], Mention>(
+    `SELECT subject_ref AS ref, document_id AS documentId, min(char_start) AS charStart
+     FROM bible_facts AS fact JOIN bible_fact_evidence ON fact_id = fact.id AND NOT ${CITES_NOTHING}
+     WHERE subject_kind = ? AND subject_ref IN (SELECT value FROM json_each(?)) AND char_start IS NOT NULL
+     GROUP BY subject_ref, document_id`,
+  ),
+);
+
+/** Where each text is first quoted for each of these subjects. */
+export const listFirstCitations = (kind: string, refs: readonly string[]): Mention[] =>
+  firstCitations(getRawDatabase()).all(kind, JSON.stringify(refs));
+
+const firstMentions = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], Mention>(
+    `SELECT name.value AS ref, documents.id AS documentId, instr(content, name.value) - 1 AS charStart
+     FROM json_each(?) AS name JOIN documents ON instr(content, name.value) > 0`,
+  ),
+);
+
+/** Where each text first has each of these names. It searches the whole of every text. */
+export const listFirstMentions = (names: readonly string[]): Mention[] =>
+  firstMentions(getRawDatabase()).all(JSON.stringify(names));
+
 const formerCitations = perConnection((raw: RawDatabase) =>
   raw.prepare<[string, string], Omit<Citation, 'subjectRef' | 'id'>>(
     `SELECT documentId, charStart FROM (

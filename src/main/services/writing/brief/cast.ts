@@ -21,7 +21,7 @@ import { listPropProfiles } from '../../../db/queries/records/propProfiles';
 import { listFactsOf } from '../../../db/queries/writing/briefSources';
 import { refusedOfKind, withoutRefused } from '../../facts/refusedValues';
 import { joinFilled, laterMark } from './briefText/markup';
-import type { LaterTellings } from './laterTellings';
+import type { LaterNames, LaterTellings } from './laterTellings';
 import type { CastRef } from './priorChapters';
 import { applyTicks, collectedLists } from './ticks';
 
@@ -90,6 +90,7 @@ function castMember(
   profile: Profile,
   facts: readonly CastFact[],
   toldLater: ReadonlyMap<string, string>,
+  namedIn: string | undefined,
   { summarised, includeInferred }: { summarised: boolean; includeInferred: boolean },
 ): BriefCastMember {
   const isLeftOut = ({ origin }: BriefFact) => origin === 'inferred' && !includeInferred;
@@ -113,6 +114,7 @@ function castMember(
   return {
     kind,
     ref,
+    namedIn,
     headline: carried.length === 0 ? headlineFor(kind, withoutGuesses, [...kept, ...fromRecord]) : '',
     facts: carried,
     factsOmitted: kept.length + fromRecord.length - carried.length,
@@ -127,7 +129,7 @@ function* castMembers(
   refs: readonly CastRef[],
   profiles: Profiles,
   includeInferred: boolean,
-  laterAmong: LaterTellings,
+  later: { ofFacts: LaterTellings; ofNames: LaterNames },
 ): Steps<BriefCastMember[]> {
   const ofKinds = BRIEF_KIND_ORDER.map((kind) => ({
     kind,
@@ -151,10 +153,16 @@ function* castMembers(
           ({ field }) => inFull.has(member) || HEADLINE_FIELDS[kind].includes(field),
         ),
       );
-      const toldLater = laterAmong(shown.map((fact) => withFormerValue(fact, profiles[kind].get(fact.ref) ?? {})));
+      const toldLater = later.ofFacts(shown.map((fact) => withFormerValue(fact, profiles[kind].get(fact.ref) ?? {})));
+      const namedLater = kind === 'character' ? later.ofNames(some) : new Map<string, string>();
       for (const member of some) {
         const [profile = {}, facts = []] = [profiles[kind].get(member.ref), factsOf.get(member.ref)];
-        cast.push(castMember(member, profile, facts, toldLater, { summarised: !inFull.has(member), includeInferred }));
+        cast.push(
+          castMember(member, profile, facts, toldLater, namedLater.get(member.ref), {
+            summarised: !inFull.has(member),
+            includeInferred,
+          }),
+        );
       }
       yield;
     }
@@ -163,7 +171,11 @@ function* castMembers(
 }
 
 /** Those whom the chapters before cite, or the whole bible where they cite nobody, after the author's ticks. */
-export function* gatherCast(cited: readonly CastRef[], options: BriefOptions, laterAmong: LaterTellings) {
+export function* gatherCast(
+  cited: readonly CastRef[],
+  options: BriefOptions,
+  later: Parameters<typeof castMembers>[3],
+) {
   const profiles = loadProfiles();
   yield;
   const derived = cited.length > 0 ? cited : rosterCast(profiles);
@@ -186,7 +198,7 @@ export function* gatherCast(cited: readonly CastRef[], options: BriefOptions, la
   const tickedSource = refs.length > 0 ? 'chosen' : 'none';
   const castSource: BriefCastSource = options.explicitOnly ? tickedSource : derivedFrom;
   return {
-    cast: yield* castMembers(refs, profiles, options.includeInferred, laterAmong),
+    cast: yield* castMembers(refs, profiles, options.includeInferred, later),
     castSource,
     notices: kinds.flatMap(({ notice }) => notice ?? []),
     collected: kinds.map(({ collected }) => collected),

@@ -6,21 +6,31 @@ import {
 } from '../../../../shared/types/timeline/timeline';
 import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
-import type { LaterEvent } from './laterTellings';
+import { laterNameMark } from './briefText/markup';
+import type { LaterEvent, LaterNames } from './laterTellings';
 import { applyTicks, collectedLists } from './ticks';
 
-const toBriefEvent = ({ id, seqIndex, title, description, timeAnchor, participants }: StoryEvent) => ({
+const toBriefEvent = (
+  { id, seqIndex, title, description, timeAnchor, participants }: StoryEvent,
+  nameOf: (name: string) => string,
+) => ({
   seqIndex,
   title,
   description,
   timeAnchor,
-  participants: participants.map(({ entityRef }) => entityRef),
+  participants: participants.map(({ entityKind, entityRef }) =>
+    entityKind === 'character' ? nameOf(entityRef) : entityRef,
+  ),
   origin: isAuthoredEvent(id) ? ('author' as const) : ('manuscript' as const),
   locations: participants.filter(({ entityKind }) => entityKind === 'location').map(({ entityRef }) => entityRef),
 });
 
 /** The chapter's events, or the ticked ones. What the author has placed and not confirmed is never carried. */
-export function gatherEvents(chapterId: string, { selection, explicitOnly }: BriefOptions, laterChapterOf: LaterEvent) {
+export function gatherEvents(
+  chapterId: string,
+  { selection, explicitOnly }: BriefOptions,
+  later: { ofEvent: LaterEvent; ofNames: LaterNames },
+) {
   const all = listEventsWithChapter();
   const byId = new Map(all.map((event) => [event.id, event]));
   const isProvisional = (id: string) => isAuthoredEvent(id) && byId.get(id)?.uncertain === true;
@@ -43,9 +53,18 @@ export function gatherEvents(chapterId: string, { selection, explicitOnly }: Bri
     withheld: [...withheld].map((ref) => ({ ref, label: labelOf(ref) })),
   };
   const toldElsewhere = (event: StoryEventWithChapter) =>
-    event.chapterId === chapterId ? undefined : laterChapterOf(event);
+    event.chapterId === chapterId ? undefined : later.ofEvent(event);
+  const characters = events.flatMap(({ participants }) =>
+    participants.filter(({ entityKind }) => entityKind === 'character'),
+  );
+  const names = new Set(characters.map(({ entityRef }) => entityRef));
+  const namedLater = later.ofNames(Array.from(names, (ref) => ({ ref, presence: 1 })));
+  function nameOf(name: string): string {
+    const namedIn = namedLater.get(name);
+    return namedIn ? `${name} ${laterNameMark(namedIn)}` : name;
+  }
   return {
-    events: events.map((event): BriefEvent => ({ ...toBriefEvent(event), toldIn: toldElsewhere(event) })),
+    events: events.map((event): BriefEvent => ({ ...toBriefEvent(event, nameOf), toldIn: toldElsewhere(event) })),
     notices: notice ? [notice] : [],
     collected,
   };

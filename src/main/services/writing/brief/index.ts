@@ -32,7 +32,7 @@ import { gatherCast } from './cast';
 import { gatherChosen } from './chosen';
 import { gatherEvents } from './events';
 import { laterTellings } from './laterTellings';
-import { decidedPairsOf, namingRulesFrom, suspectedDuplicates } from './names';
+import { decidedPairsOf, earlierNamesIn, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
 
 function frameFromBible(): BriefFrame | null {
@@ -78,13 +78,13 @@ function* briefSteps(
     written,
   );
 
-  const later = laterTellings(section?.bookId ?? '', order, slot);
-  const cast = yield* gatherCast(cited, options, later.ofFacts);
-  const events = gatherEvents(chapterId, options, later.ofEvent);
+  const decisions = identityDecisions();
+  const later = laterTellings(section?.bookId ?? '', order, slot, earlierNamesIn(decisions));
+  const cast = yield* gatherCast(cited, options, later);
+  const events = gatherEvents(chapterId, options, later);
   const chosen = gatherChosen(options, later.ofFacts);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);
-  const decisions = identityDecisions();
 
   const input: BriefInput = {
     bookTitle: (section && getBook(section.bookId))?.title ?? 'Untitled book',

@@ -15,6 +15,19 @@ const CHOSEN_BY_HAND = ['authored-merge', 'authored-absorb'];
 const isCorrection = ({ identityClass, losingRef, canonicalRef }: IdentityDecision): boolean =>
   !CHOSEN_BY_HAND.includes(identityClass) || classifyPair(losingRef, canonicalRef) !== null;
 
+/** By the names that characters were given in place of one that is nothing like it, those that the book may use before. */
+export function earlierNamesIn(decisions: readonly IdentityDecision[]): Map<string, string[]> {
+  const merges = decisions.filter(
+    (one) => one.verdict === 'merge' && one.subjectKind === 'character' && !isCorrection(one),
+  );
+  return new Map(
+    Array.from(
+      groupBy(merges, ({ canonicalRef }) => canonicalRef),
+      ([name, ofName]) => [name, ofName.map(({ losingRef }) => losingRef)],
+    ),
+  );
+}
+
 /**
  * Follows a merged name to one that is in use; null where the way there is more than a correction. Merges in a circle end
  * before the first repeat.
