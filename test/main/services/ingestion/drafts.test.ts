@@ -162,6 +162,39 @@ test.each([
   expect(await findProps(first)).toBe(0);
 });
 
+test.each([
+  { cut: 'a chapter was cut', rewrite: (text: string) => text },
+  {
+    cut: 'a chapter was cut without renumbering',
+    rewrite: (text: string) => text.replace('III.', 'IV.').replace('II.', 'III.'),
+  },
+  {
+    cut: 'a chapter was cut in a draft whose chapters she has to detect',
+    rewrite: (text: string) => text.replace('III.', 'II.'),
+  },
+])('whoever waits for her waits once after $cut', async ({ rewrite }) => {
+  const book = { title: 'Salt', logline: '' };
+  const fields: Record<string, string> = { Storm: 'role', Mill: 'build', Ford: 'occupation' };
+  async function findMara(text: string) {
+    const extractor = scriptedExtractor((passage) =>
+      Object.entries(fields).flatMap(([chapter, field]) => {
+        const [quote] = new RegExp(`^${chapter}\\. Behind the \\w+`, 'm').exec(passage.text) ?? [];
+        return quote ? item('character', 'Mara', { name: 'Mara', [field]: chapter }, [revealed(field, quote)]) : [];
+      }),
+    );
+    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+    return listCandidatesByStatus('pending').map(({ payload }) => payload);
+  }
+  const whole = { name: 'Mara', role: 'Storm', build: 'Mill', occupation: 'Ford' };
+  const first = novel('Storm', 'Tower', 'Mill', 'Ford');
+  expect(await findMara(first)).toEqual([whole]);
+  await findMara(rewrite(novel('Tower', 'Mill', 'Ford')));
+  await runChapterSpineDetection();
+  const waiting = listCandidatesByStatus('pending');
+  expect(waiting.map(({ payload }) => payload)).toEqual([{ name: 'Mara', build: 'Mill', occupation: 'Ford' }]);
+  expect(await findMara(first)).toEqual([whole]);
+});
+
 test('somebody whom she has approved is not asked about again because a chapter was cut, or came back', async () => {
   const book = { title: 'Salt', logline: '' };
   const trades: Record<string, string> = { Storm: 'smith', Tower: 'keeper', Mill: 'miller', 'Mill 2': 'baker' };

@@ -183,6 +183,34 @@ export const listCandidatesByStatus = (status: CandidateStatus): IngestionCandid
 export const listCandidatesByDocument = (documentId: string): IngestionCandidate[] =>
   listWhere(eq(candidates.documentId, documentId));
 
+/** What still waits of one text. */
+export const listIdsWaitingIn = (documentId: string): string[] =>
+  getDatabase()
+    .select({ id: candidates.id })
+    .from(candidates)
+    .where(and(eq(candidates.documentId, documentId), isPending))
+    .orderBy(sql`rowid`)
+    .all()
+    .map(({ id }) => id);
+
+const namesakesInDocument = perConnection((series: SeriesDatabase) =>
+  series
+    .select()
+    .from(candidates)
+    .where(
+      and(
+        eq(candidates.candidateType, sql.placeholder('candidateType')),
+        eq(candidates.title, sql.placeholder('title')),
+        eq(candidates.documentId, sql.placeholder('documentId')),
+      ),
+    )
+    .orderBy(sql`rowid`)
+    .prepare(),
+);
+
+export const listNamesakesIn = (documentId: string, candidateType: CandidateType, title: string) =>
+  namesakesInDocument(getDatabase()).all({ documentId, candidateType, title }).map(toCandidate);
+
 export const listDocumentsWaiting = (): string[] =>
   getDatabase()
     .selectDistinct({ id: candidates.documentId })

@@ -9,6 +9,7 @@ import { inTransaction } from '../../../db/database';
 import { getChapterStarts, getDocument, listDocumentHeads, setReplacedBy } from '../../../db/queries/facts/documents';
 import { listBooks } from '../../../db/queries/sections/books';
 import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
+import { takeOverInSteps } from '../reading/draftBefore';
 import { settleWaiting } from '../reading/settleWaiting';
 import { detectChapters } from './chapterDetection';
 import { persistChapterSpine } from './chapterSpine';
@@ -58,7 +59,9 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
   const spine = detectChapters(document.content);
   const drafts = await finishInSlices(findOtherDrafts(documentId));
   if (spine.confidence === 'high') {
-    return resultOf(document, spine, persistChapterSpine(documentId, spine, drafts));
+    const persisted = persistChapterSpine(documentId, spine, drafts);
+    await finishInSlices(takeOverInSteps(documentId));
+    return resultOf(document, spine, persisted);
   }
   const hasChapters = spine.chapters.length > 0 || drafts.some(isInBook);
   // Without headings on either side there is no book to follow, but still an earlier draft and a later one.
@@ -70,6 +73,7 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
       );
       setReplacedBy([documentId], null);
     });
+    await finishInSlices(takeOverInSteps(documentId));
   }
   const isWaiting = hasChapters && !isInBook(documentId);
   return { ...resultOf(document, spine, null), isWaiting, writtenHere: hasChapters ? [] : listWrittenIn(document) };
@@ -81,7 +85,9 @@ async function detectAndPersist(document: StoredDocument): Promise<DocumentSpine
   if (spine.chapters.length === 0) return resultOf(document, spine, null);
   // A text that the book has is only looked through for chapters that were not found before.
   const drafts = getChapterStarts(id).length > 0 ? [] : await finishInSlices(findOtherDrafts(id));
-  return resultOf(document, spine, persistChapterSpine(id, spine, drafts));
+  const persisted = persistChapterSpine(id, spine, drafts);
+  await finishInSlices(takeOverInSteps(id, { isRead: true }));
+  return resultOf(document, spine, persisted);
 }
 
 /** Finds the chapters of every text that no later draft has replaced, notes and other people's among them. */

@@ -1,47 +1,95 @@
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { StoredChunk } from '../../../../shared/types/ingestion/chunk';
+import { inTransaction } from '../../../db/database';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
+  getCandidate,
   insertCandidate,
-  listCandidatesByDocument,
+  listIdsWaitingIn,
+  listNamesakesIn,
   updateCandidateStatusBulk,
 } from '../../../db/queries/ingestion/candidates';
 import { listChunksByDocument } from '../../../db/queries/ingestion/ingestionChunks';
 import { type ChapterText, findAlike } from '../chapters/pairChapters';
 import { sentencesOf } from '../chapters/sharedSentences';
 
-/** Finds the passage of a text that says what one of an earlier draft says. */
-function createPassageFinder(documentId: string): (passage: StoredChunk) => string | undefined {
-  const wordsOf = ({ id, text }: StoredChunk): ChapterText & { id: string } => ({
-    id,
-    titles: [],
-    sentences: sentencesOf(text),
-  });
+type Passage = ChapterText & { id: string };
+
+const wordsOf = ({ id, text }: StoredChunk): Passage => ({ id, titles: [], sentences: sentencesOf(text) });
+
+/** For each passage of an earlier draft, the one of the text that says the same. */
+function* findPassages(documentId: string, draft: string): Steps<Map<string, string>> {
   const passages = listChunksByDocument(documentId);
   const idsByHash = new Map(passages.map(({ chunkHash, id }) => [chunkHash, id]));
-  const words = passages.map(wordsOf);
-  return (passage) => idsByHash.get(passage.chunkHash) ?? findAlike(wordsOf(passage), words)?.id;
+  const words: Passage[] = [];
+  const next = new Map<string, string>();
+  for (const passage of listChunksByDocument(draft)) {
+    const same = idsByHash.get(passage.chunkHash);
+    if (!same && words.length === 0) {
+      for (const one of passages) {
+        words.push(wordsOf(one));
+        yield;
+      }
+    }
+    const id = same ?? findAlike(wordsOf(passage), words)?.id;
+    if (id) next.set(passage.id, id);
+    yield;
+  }
+  return next;
+}
+
+/**
+ * What was quoted from a chapter that the text has no longer stays behind, or the finding would wait a second time for it.
+ * Null where nothing else was.
+ */
+function quoteFrom(one: IngestionCandidate, next: ReadonlyMap<string, string>) {
+  const fieldProvenance = one.fieldProvenance.flatMap((entry) => {
+    if (!entry.sourceChunkId) return entry;
+    const sourceChunkId = next.get(entry.sourceChunkId);
+    return sourceChunkId ? { ...entry, sourceChunkId } : [];
+  });
+  const quoted = fieldProvenance.flatMap(({ sourceChunkId }) => sourceChunkId ?? []);
+  const sourceChunkId = next.get(one.sourceChunkId ?? '') ?? quoted[0];
+  return sourceChunkId ? { sourceChunkId, fieldProvenance } : null;
+}
+
+interface Reading {
+  /** The text was read before it was known for a draft: what it was found to say is waiting, or ruled on, already. */
+  isRead?: boolean;
+}
+
+function takeOver(id: string, documentId: string, next: ReadonlyMap<string, string>, { isRead }: Reading): void {
+  const waiting = getCandidate(id);
+  const quoted = waiting?.status === 'pending' ? quoteFrom(waiting, next) : null;
+  if (!waiting || !quoted) return;
+  const namesakes = listNamesakesIn(documentId, waiting.candidateType, waiting.title);
+  const isFound = namesakes.some(({ status }) => status === 'pending' || (isRead && status !== 'superseded'));
+  // Where an earlier draft comes back, so does what only its own chapters say.
+  const own = namesakes.findLast(({ status }) => status === 'superseded');
+  const isRicher = own?.fieldProvenance.some(
+    ({ sourceChunkId }) => !quoted.fieldProvenance.some((entry) => entry.sourceChunkId === sourceChunkId),
+  );
+  if (!isFound && own && isRicher) updateCandidateStatusBulk([own.id], 'pending');
+  else if (!isFound) insertCandidate({ ...waiting, ...quoted, documentId });
+  updateCandidateStatusBulk([id], 'superseded');
 }
 
 /**
  * What waits for the author from the drafts that a text has replaced goes over to the text's own passages, where a new
  * answer withdraws it like that of an earlier reading. The old passages keep it as superseded: it shows that they were read.
  */
-export function takeOverWaiting(documentId: string): void {
+export function* takeOverInSteps(documentId: string, reading: Reading = {}): Steps<void> {
   for (const draft of listEarlierDrafts(documentId)) {
-    const waiting = listCandidatesByDocument(draft).filter(({ status }) => status === 'pending');
+    const waiting = listIdsWaitingIn(draft);
     if (waiting.length === 0) continue;
-    const find = createPassageFinder(documentId);
-    const nextIds = new Map(listChunksByDocument(draft).map((passage) => [passage.id, find(passage)]));
-    const moved = waiting.flatMap(({ id, fieldProvenance, ...candidate }) => {
-      const sourceChunkId = nextIds.get(candidate.sourceChunkId ?? '');
-      if (!sourceChunkId) return [];
-      const quoted = fieldProvenance.map((entry) => ({
-        ...entry,
-        sourceChunkId: nextIds.get(entry.sourceChunkId ?? '') ?? entry.sourceChunkId,
-      }));
-      insertCandidate({ ...candidate, documentId, sourceChunkId, fieldProvenance: quoted });
-      return id;
-    });
-    updateCandidateStatusBulk(moved, 'superseded');
+    const next = yield* findPassages(documentId, draft);
+    for (const id of waiting) {
+      inTransaction(() => takeOver(id, documentId, next, reading));
+      yield;
+    }
   }
 }
+
+/** For what has come to wait in an earlier draft since the book followed the text. */
+export const takeOverWaiting = (documentId: string): void => finishAtOnce(takeOverInSteps(documentId));
