@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useLocation, useMatch, useNavigate } from 'react-router';
 import { navIndentRem } from '../../../shared/types/app/navChrome';
 import { NOT_IN_ARRANGEMENT_LABEL } from '../../../shared/types/sections/arrangement';
@@ -51,9 +51,6 @@ export function useReadingOrder(): void {
 export function ReadingOrder() {
   const { books, booksFailure, chaptersOf, roster, activeBookId, setActiveBookId } = useProductionStore();
   const openChapter = useMatch('/chapter/:id');
-  // The first book of a story is open without her doing: the rail then stays at its top.
-  const [book, setBook] = useState({ id: activeBookId, hasChanged: false });
-  if (book.id !== activeBookId) setBook({ id: activeBookId, hasChanged: book.id !== null && activeBookId !== null });
 
   return (
     <>
@@ -71,7 +68,6 @@ export function ReadingOrder() {
             rows={books}
             rowKey={({ id }) => id}
             chosen={activeBookId}
-            followsChosen={book.hasChanged}
             renderRow={({ id, number, title }) => (
               <RailRow
                 current={id === activeBookId}

@@ -23,6 +23,7 @@ import { RailRow } from './RailRow';
 import { ReadingOrder, useReadingOrder } from './ReadingOrder';
 import { useNavCounts } from './useNavCounts';
 import { useRailKeys } from './useRailKeys';
+import { useRowsInSight } from './useRowsInSight';
 
 /** Entries that stay current on the pages below their own. */
 const PREFIX_MATCH_ROUTES = ['/writers-room', '/writing-runs'];
@@ -51,6 +52,7 @@ export function Sidebar() {
   useEffect(() => {
     if (rail.current?.contains(document.activeElement)) document.querySelector('main')?.focus();
   }, [pathname]);
+  useRowsInSight(rail, collapsed);
 
   function keepWidth(rem: number): void {
     const width = applyPanelWidth('nav', rem);
