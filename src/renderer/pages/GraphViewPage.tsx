@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { pxPerRem } from '../appearance';
-import { GraphFooter } from '../components/knowledge/view/GraphFooter';
+import { GraphFigures, GraphFooter } from '../components/knowledge/view/GraphFooter';
 import { GraphPanels } from '../components/knowledge/view/GraphPanels';
 import { GraphStage } from '../components/knowledge/view/GraphStage';
 import { GraphToolbar } from '../components/knowledge/view/GraphToolbar';
@@ -21,6 +21,8 @@ import { useSeriesStore } from '../stores/seriesStore';
 const TITLE = 'Knowledge Graph';
 /** With less, a panel that opens by itself would cover the whole drawing. */
 const ROOM_FOR_PANEL_REM = 45;
+/** With less than this for canvas and panels, two columns would leave no wide drawing between them and the rail. */
+const TWO_COLUMNS_REM = 96;
 
 /** The story bible as a picture: its subjects, and the ties between them. */
 export function GraphViewPage() {
@@ -45,6 +47,8 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
   const [wantsUnplaceable, setUnplaceableOpen] = useState<boolean | null>(null);
   const room = useRef<HTMLDivElement>(null);
   const roomRem = useElementSize(room).width / pxPerRem();
+  const isTight = roomRem > 0 && roomRem < TWO_COLUMNS_REM;
+  const [isInspectorOpen, setInspectorOpen] = useState(true);
   const isUnplaceableOpen = wantsUnplaceable ?? roomRem >= ROOM_FOR_PANEL_REM;
 
   const modes = (
@@ -63,6 +67,7 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
       <IconControl id="gv-reload" busy={source.busy} onClick={() => void view.reload()} />
     </>
   );
+  const figures = <GraphFigures view={view} />;
   const sections = [
     { label: 'Figures', groups: data.rollUp.figures, emptyHint: 'No character is linked to another as its variant.' },
     { label: 'Places', groups: data.rollUp.places, emptyHint: 'No place is linked to another as its variant.' },
@@ -71,7 +76,7 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
   return (
     <Page fill title={TITLE} failure={source.failure} actions={modes}>
       <div className="flex h-full flex-col overflow-y-auto">
-        <div className="flex flex-wrap items-center gap-x-2 gap-y-1.5 border-b border-border px-5 py-2 @lg:px-8">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1 border-b border-border px-5 py-1.5 [&_select]:field-sizing-content @lg:px-8">
           <GraphToolbar view={view} source={source} />
           <ReaderLensControls
             cutoff={filters.cutoff}
@@ -87,9 +92,16 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
               <RealityPanel rollUp={data.rollUp} sections={sections} onClose={() => setRealityOpen(false)} />
             )}
           </GraphStage>
-          <GraphPanels view={view} roomRem={roomRem} />
+          <GraphPanels
+            view={view}
+            isTight={isTight}
+            isInspectorOpen={isInspectorOpen}
+            setInspectorOpen={setInspectorOpen}
+          >
+            {figures}
+          </GraphPanels>
         </div>
-        <GraphFooter view={view} />
+        <GraphFooter view={view}>{!(isTight && isInspectorOpen) && figures}</GraphFooter>
       </div>
       {ties.offer && (
         <TiePicker

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { weightCoverage, weightCoverageSentence } from '../../../../shared/knowledge/characterWeight';
 import { edgesOnDemandNotice } from '../../../../shared/knowledge/edgesOnDemand';
 import {
@@ -12,26 +12,24 @@ import { useCanvasPalette } from '../../../canvasPalette';
 import { NODE_FILLS } from '../canvas/graphStyle';
 import type { GraphViewState } from './useGraphView';
 
-/** What the colours mean, and what the picture shows and leaves out. */
-export function GraphFooter({ view }: { view: GraphViewState }) {
-  const { basis, filters, selection, crowded } = view;
+// Of the kinds of ties both speak as a whole, but never of nodes that the connections have taken off the screen.
+const spokenOf = ({ filters }: GraphViewState) => (filters.connection === 'all' ? filters.inLens : filters.passing);
+
+/** What the colours mean, and what can be done with the picture. `children` say more of it. */
+export function GraphFooter({ view, children }: { view: GraphViewState; children: ReactNode }) {
+  const { filters, selection, crowded } = view;
   const { graph } = view.data;
-  // Of the kinds of ties it speaks as a whole, but never of nodes that the connections have taken off the screen.
-  const { nodes, edges } = filters.connection === 'all' ? filters.inLens : filters.passing;
   const palette = useCanvasPalette();
   const types = useMemo(() => new Set(graph.nodes.map(({ type }) => type)), [graph]);
-  const structure = useMemo(() => structureSentence(structureReport(nodes, edges)), [nodes, edges]);
-  const weights = useMemo(() => weightCoverageSentence(weightCoverage(nodes, basis), basis), [nodes, basis]);
-  const connection = connectionViewSentence(filters.connection, graph.nodes.length, filters.unconnected);
   const onDemand = edgesOnDemandNotice({
     enabled: filters.onDemand,
     hasSelection: selection !== null,
     kindFilter: filters.kinds,
-    edges,
+    edges: spokenOf(view).edges,
   });
 
   return (
-    <footer className="space-y-0.5 border-t border-border px-5 py-2 text-xs text-muted @lg:px-8">
+    <footer className="space-y-0.5 border-t border-border px-5 py-1.5 text-xs text-muted @lg:px-8">
       <div className="flex flex-wrap items-center justify-between gap-x-6">
         <p className="text-sm text-text">
           {[onDemand, crowded && 'Names hidden — zoom in to read them'].filter(Boolean).join(' · ') ||
@@ -48,9 +46,23 @@ export function GraphFooter({ view }: { view: GraphViewState }) {
             ))}
         </ul>
       </div>
+      {children}
+    </footer>
+  );
+}
+
+/** What the picture shows and leaves out, in figures. */
+export function GraphFigures({ view }: { view: GraphViewState }) {
+  const { basis, filters } = view;
+  const { nodes, edges } = spokenOf(view);
+  const structure = useMemo(() => structureSentence(structureReport(nodes, edges)), [nodes, edges]);
+  const weights = useMemo(() => weightCoverageSentence(weightCoverage(nodes, basis), basis), [nodes, basis]);
+  const connection = connectionViewSentence(filters.connection, view.data.graph.nodes.length, filters.unconnected);
+  return (
+    <>
       {connection && <p className="text-text">{connection}</p>}
       <p>{structure}</p>
       <p>{weights}</p>
-    </footer>
+    </>
   );
 }

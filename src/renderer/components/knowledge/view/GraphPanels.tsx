@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { inNameOrder } from '../../../../shared/common/collator';
 import { touches } from '../../../../shared/knowledge/view/graphElements';
 import { TYPE_PLURALS } from '../../../../shared/knowledge/view/graphStructure';
@@ -13,18 +13,30 @@ import { VirtualList } from '../../shared/lists/VirtualList';
 import { GraphSidePanel } from './GraphSidePanel';
 import type { GraphViewState } from './useGraphView';
 
-/** With less than this for canvas and panels, two columns would leave no wide drawing between them and the rail. */
-const TWO_COLUMNS_REM = 96;
-
-/** The Inspector and the audit, at the right of the canvas: side by side, or one above the other in little room. */
-export function GraphPanels({ view, roomRem }: { view: GraphViewState; roomRem: number }) {
-  const [isInspectorOpen, setInspectorOpen] = useState(true);
+/**
+ * The Inspector and the audit, at the right of the canvas: side by side, or in little room one above the other and
+ * `children` beneath.
+ */
+export function GraphPanels({
+  view,
+  isTight,
+  isInspectorOpen,
+  setInspectorOpen,
+  children,
+}: {
+  view: GraphViewState;
+  isTight: boolean;
+  isInspectorOpen: boolean;
+  setInspectorOpen(open: boolean): void;
+  children: ReactNode;
+}) {
   const [isAuditNarrow, setAuditNarrow] = useState(false);
   const { selection } = view;
   const availablePx = (): number => view.container.current?.clientWidth ?? Number.NaN;
-  const isTight = roomRem > 0 && roomRem < TWO_COLUMNS_REM;
   const isStacked = isTight && isInspectorOpen;
-  const columns = isStacked ? 'flex-col *:w-full! *:last:max-h-[40%] *:last:border-t' : '*:min-w-0 [&>aside]:shrink';
+  const columns = isStacked
+    ? 'flex-col *:w-full! [&>aside+aside]:max-h-[40%] [&>aside+aside]:border-t'
+    : '*:min-w-0 [&>aside]:shrink';
   return (
     <div
       style={isStacked ? panelWidthStyle('graphInspector') : undefined}
@@ -61,6 +73,11 @@ export function GraphPanels({ view, roomRem }: { view: GraphViewState; roomRem: 
         availablePx={availablePx}
         onCommitWidth={isStacked ? undefined : keepWidthOf('graphAudit')}
       />
+      {isStacked && (
+        <div className="space-y-0.5 border-t border-l border-border bg-surface px-3 py-1.5 text-xs text-muted">
+          {children}
+        </div>
+      )}
     </div>
   );
 }

@@ -28,6 +28,14 @@ export function GraphToolbar({ view, source }: { view: GraphViewState; source: G
 
   return (
     <>
+      <ValueControl
+        id="gv-layout"
+        tip={LAYOUT_HINTS[arrangement.id]}
+        value={arrangement.id}
+        options={GRAPH_LAYOUTS.map((value) => ({ value, label: LAYOUT_LABELS[value] }))}
+        onChange={(layout) => void source.changeArrangement(layout)}
+      />
+      <RerunControl layout={arrangement.id} onRerun={rerun} />
       {graph.kinds.length > 0 && (
         <ValueControl
           id="gv-kind"
@@ -57,14 +65,6 @@ export function GraphToolbar({ view, source }: { view: GraphViewState; source: G
         }))}
         onChange={(chosen) => view.setBasis(chosen)}
       />
-      <ValueControl
-        id="gv-layout"
-        tip={LAYOUT_HINTS[arrangement.id]}
-        value={arrangement.id}
-        options={GRAPH_LAYOUTS.map((value) => ({ value, label: LAYOUT_LABELS[value] }))}
-        onChange={(layout) => void source.changeArrangement(layout)}
-      />
-      <RerunControl layout={arrangement.id} onRerun={rerun} />
     </>
   );
 }

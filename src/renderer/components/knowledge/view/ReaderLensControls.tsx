@@ -19,7 +19,7 @@ export function ReaderLensControls({
   const cutoffs = lens.offering?.cutoffs ?? [];
   const unplaceable = view ? view.tally.nodes.unplaceable + view.tally.edges.unplaceable : 0;
   return (
-    <div className="flex grow flex-wrap items-center gap-x-2 gap-y-1">
+    <>
       {cutoffs.length > 0 && (
         <ValueControl
           id="gv-cutoff"
@@ -76,6 +76,6 @@ export function ReaderLensControls({
           {failure}
         </Note>
       )}
-    </div>
+    </>
   );
 }

@@ -11,7 +11,7 @@ export function ValueControl<Value extends string>({
 }: { id: string; tip?: string | null } & Pick<ChoiceProps<Value>, 'value' | 'options' | 'onChange'>) {
   const control = toolbarControl(id);
   return (
-    <div id={id} title={tip ?? control.tip} className="max-w-[12.5rem]">
+    <div id={id} title={tip ?? control.tip} className="min-w-0">
       <Choice small hideLabel label={control.name} {...choice} />
     </div>
   );
