@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useParams } from 'react-router';
 import { counted } from '../../shared/common/counted';
-import { placedRelativeIn } from '../../shared/sections/sectionLineage';
 import {
   type LineageRow,
   SECTION_NOUN,
@@ -90,7 +89,7 @@ export function ChapterPage() {
           startAt={chapter.startAt}
           busy={changes.busy}
           onEdit={(at) => chapter.edit(stored, at)}
-          standing={placedRelativeIn(lineage)(stored.id)}
+          standing={chapter.standing}
           onPlace={() => changes.putInBook(stored)}
           onAppend={() => changes.append(stored)}
           onSpawn={(reason) => changes.spawn(stored, reason)}

@@ -160,6 +160,9 @@ test('a scene that a model wrote says which version stands in the book, and goes
   await press('Add it to the end of that text');
   await page.getByRole('heading', { name: 'Chapter 1: Harbour' }).waitFor();
   expect(getSection(id)?.body).toBe('Fog.\n\nThe bell rang.');
+  await page.goBack();
+  await page.getByText('In the book stands “Chapter 1: Harbour”, 4 words.').waitFor();
+  expect(await page.getByRole('button', { name: 'Add it to the end of that text' }).count()).toBe(0);
   await page.close();
 });
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { counted } from '../../../shared/common/counted';
-import { type LineageRow, numberedTitle, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
+import { holdsText, numberedTitle, SECTION_NOUN, type SectionRow } from '../../../shared/types/sections/section';
 import { askBeforeLeaving } from '../../stores/typing';
 import { Button } from '../shared/buttons/Button';
 import { Prose, type ProseHandle } from '../shared/prose/Prose';
@@ -13,7 +13,7 @@ import { SpawnPanel } from './SpawnPanel';
 const noun = SECTION_NOUN.toLowerCase();
 const PLACE_LABEL = 'Make this the version in the book';
 
-function standingInBook({ number, title, branchReason, divergence }: LineageRow): string {
+function standingInBook({ number, title, branchReason, divergence }: SectionRow): string {
   const reason = branchReason === '' || title.endsWith(branchReason) ? '' : ` — ${branchReason}`;
   return `In the book stands “${numberedTitle(number, title)}”${reason}, ${counted(divergence.wordsAfter, 'word')}.`;
 }
@@ -32,7 +32,7 @@ export function SectionView({
 }: {
   section: SectionRow;
   /** The version of it in the book. */
-  standing: LineageRow | undefined;
+  standing: SectionRow | null;
   /** The editor will open on typing that was neither saved nor given up. */
   hasRecovered: boolean;
   startAt: Place | null;
@@ -97,7 +97,8 @@ export function SectionView({
           tone="nonCanon"
           actions={
             standing &&
-            isScene && (
+            isScene &&
+            !holdsText(standing, section) && (
               <Button small disabled={busy} onClick={onAppend}>
                 Add it to the end of that text
               </Button>

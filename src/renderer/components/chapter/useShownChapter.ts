@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { placedRelativeIn } from '../../../shared/sections/sectionLineage';
 import type { LineageRow, SectionRow, TypedChapter } from '../../../shared/types/sections/section';
 import { useRequest } from '../../hooks/useRequest';
 import { useProductionStore } from '../../stores/productionStore';
@@ -10,13 +11,24 @@ interface ReadChapter {
   revision: number;
   section: SectionRow | null;
   lineage: LineageRow[];
+  /** The version of a variant that stands in the book. */
+  standing: SectionRow | null;
   /** What was typed here and neither saved nor given up, because the application ended. */
   typed: TypedChapter | null;
 }
 
 async function readChapter(id: string, revision: number): Promise<ReadChapter> {
   const [section, typed] = await Promise.all([taleweft.section.get(id), taleweft.section.getTyped(id)]);
-  return { id, revision, section, lineage: section ? await taleweft.section.lineage(section.bookId) : [], typed };
+  const lineage = section ? await taleweft.section.lineage(section.bookId) : [];
+  const standingId = section?.inBook === false && placedRelativeIn(lineage)(id)?.id;
+  return {
+    id,
+    revision,
+    section,
+    lineage,
+    standing: standingId ? await taleweft.section.get(standingId) : null,
+    typed,
+  };
 }
 
 /**
@@ -51,6 +63,7 @@ export function useShownChapter(chapterId: string) {
     reload,
     /** Undefined until a first chapter has been read. */
     lineage: data?.lineage,
+    standing: read?.standing ?? null,
     /** As the series has it. */
     stored,
     /** As it was when its editing began, or after a save that failed half-way; null while it is only read. */

@@ -54,6 +54,10 @@ export interface SectionRow {
   divergence: SectionDivergence;
 }
 
+/** Whether a text was added to a section before, and would stand there twice. */
+export const holdsText = (section: Pick<SectionRow, 'body'>, added: Pick<SectionRow, 'body'>): boolean =>
+  section.body.includes(added.body.trim());
+
 /** A chapter as it stands in its editor. */
 export type TypedChapter = Pick<SectionRow, 'title' | 'intent' | 'body'>;
 

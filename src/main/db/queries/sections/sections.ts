@@ -5,6 +5,7 @@ import { divergenceFromBranch } from '../../../../shared/sections/sectionDiverge
 import { buildLineageOrder } from '../../../../shared/sections/sectionLineage';
 import type { ChapterRecord } from '../../../../shared/types/sections/book';
 import {
+  holdsText,
   isBranchedSection,
   isInBook,
   type LineageRow,
@@ -204,7 +205,7 @@ export function appendToRelativeInBook(id: string): SectionRow {
   const holder = holderId && holderId !== id ? getSection(holderId) : null;
   if (!section || !holder) throw new Error('No other variant of this chapter stands in the book.');
   const added = section.body.trim();
-  if (holder.body.includes(added)) throw new Error(`“${holder.title}” holds this text already.`);
+  if (holdsText(holder, section)) throw new Error(`“${holder.title}” holds this text already.`);
   const withAdded = (text: string) => (text.trim() === '' ? added : `${text.trimEnd()}\n\n${added}`);
   const typed = getTypedChapter(holder.id);
   return inTransaction(() => {
