@@ -3,6 +3,9 @@ import type { ConversationMessage } from '../types/writing/chat';
 /** The most model calls that one message may use. */
 export const WRITERS_ROOM_MAX_TURNS = 50;
 
+/** The tool by which the ghostwriter asks the author something. */
+export const QUESTION_TOOL = 'request_approval';
+
 /** The one option of an approval that declines. */
 export const REJECT_OPTION = 'Reject';
 

@@ -104,6 +104,27 @@ test('a chapter shows no message of another, however late it arrives', async () 
   expect(await page.getByRole('article').count()).toBe(2);
 });
 
+test('a question that was left unanswered stands open in the stored conversation', async () => {
+  const { push, page } = await openAt('/writers-room/left', {
+    'writing:getHistory': (id) => [
+      {
+        ...newMessage('assistant', id, ''),
+        toolCalls: [
+          { id: 'a', name: 'query_world', input: { query: 'MATCH' }, status: 'completed' },
+          { id: 'b', name: 'request_approval', input: { question: 'Ford or bridge?' }, status: 'pending' },
+        ],
+      },
+    ],
+  });
+  await page.getByRole('tab', { name: 'Chapter chat' }).click();
+  await page.getByText('Ford or bridge?').waitFor();
+  expect(await page.getByText('MATCH').count()).toBe(0);
+  // Asked again by a ghostwriter who still waits, it has its own card.
+  const question = { id: 'q', question: 'Which way?', context: '', options: OPTIONS, sceneId: 'left' };
+  await push('writing:approval', question);
+  await expect.poll(() => page.getByText('Ford or bridge?').count()).toBe(0);
+});
+
 test.each([
   { prose: 'its prose from an earlier version', body: 'Fog.', typed: '' },
   { prose: 'words that were typed and never saved', body: '', typed: 'Fog.' },

@@ -1,3 +1,4 @@
+import { QUESTION_TOOL } from '../../../../shared/writing/conversation';
 import type { ChatToolSpec } from '../../lanes/writersRoomChatModels';
 
 type Properties = Record<string, object>;
@@ -124,7 +125,7 @@ const SHARED_TOOLS = [
     as_of_chapter: number('The chapter after which to answer'),
   }),
   tool(
-    'request_approval',
+    QUESTION_TOOL,
     "Ask the author's approval before going on: for outline reviews, finished drafts or major story decisions.",
     {
       question: text('What needs approval'),

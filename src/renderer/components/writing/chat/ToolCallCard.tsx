@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import type { ToolCallInfo } from '../../../../shared/types/writing/chat';
+import { QUESTION_TOOL } from '../../../../shared/writing/conversation';
+import { useWritingStore } from '../../../stores/writingStore';
 import { Note } from '../../shared/status/Note';
 import { TONE_TEXT } from '../../shared/tones';
 
@@ -22,7 +24,13 @@ const JsonBox = ({ label, value }: { label: string; value: unknown }) => (
 export function ToolCallCard({ toolCall }: { toolCall: ToolCallInfo }) {
   const { name, input, status, result, error, durationMs } = toolCall;
   const { mark, look } = STATUS_STYLES[status] ?? STATUS_STYLES.pending;
-  const [open, setOpen] = useState(false);
+  // A question that was left by closing the application, or for another series, is to be read here alone.
+  const isAsked = useWritingStore(({ writingApprovals, selectedChapterId }) =>
+    writingApprovals.some(({ sceneId }) => sceneId === selectedChapterId),
+  );
+  const isLeft = name === QUESTION_TOOL && (status === 'pending' || status === 'failed') && !isAsked;
+  const [chosen, setOpen] = useState<boolean | null>(null);
+  const open = chosen ?? isLeft;
   return (
     <div className="rounded-sm border border-border">
       <button
