@@ -81,18 +81,18 @@ const isLoose = (
   !(isRecord(json) && tool.input_schema.required?.every((field) => field in json));
 
 /** The steer of a long series is the same megabyte in every question of a book. */
-const systemLengths = new WeakMap<object, number>();
+const joinedSystems = new WeakMap<object, string>();
 
-function lengthOf(system: StructuredAsk['system']): number {
-  if (typeof system === 'string') return system.length;
-  const length = systemLengths.get(system) ?? joinSystem(system).length;
-  systemLengths.set(system, length);
-  return length;
+function systemTextOf(system: StructuredAsk['system']): string {
+  if (typeof system === 'string') return system;
+  const text = joinedSystems.get(system) ?? joinSystem(system);
+  joinedSystems.set(system, text);
+  return text;
 }
 
 export const demandOf = ({ system, user, tool, maxTokens }: StructuredAsk): ContextDemand => ({
   schemaChars: JSON.stringify(tool.input_schema).length,
-  systemChars: lengthOf(system),
+  systemChars: systemTextOf(system).length,
   inputChars: user.length,
   outputTokens: maxTokens,
 });
@@ -140,7 +140,7 @@ export async function runLocalPass<Ask extends KeyedAsk, Value>(
     const schema = tool.input_schema;
     return callOllamaStructured({
       model,
-      system: joinSystem(system) + (describesForm ? `\n\n${describeForm(schema)}` : ''),
+      system: systemTextOf(system) + (describesForm ? `\n\n${describeForm(schema)}` : ''),
       user,
       schema,
       numCtx: window.numCtx,

@@ -238,8 +238,8 @@ test('a scene that she has refused stays refused when somebody in it has another
 
 test('what she has approved of two passages that differ is not asked again because a draft tells them the other way round', async () => {
   const book = { title: 'Salt', logline: '' };
-  const trades: Record<string, string> = { Storm: 'smith', 'Storm 2': 'smith', Tower: 'keeper' };
-  let goesOn = '';
+  const trades: Record<string, string> = { Inn: 'smith', Storm: 'smith', 'Storm 2': 'smith', Tower: 'keeper' };
+  let [goesOn, counted] = ['', 'barrel'];
   async function askedAfter(...chapters: string[]): Promise<unknown[]> {
     const extractor = scriptedExtractor(({ text }) =>
       Object.entries(trades).flatMap(([chapter, occupation]) => {
@@ -247,13 +247,17 @@ test('what she has approved of two passages that differ is not asked again becau
         return quote ? item('character', 'Mara', { name: 'Mara', occupation }, [revealed('occupation', quote)]) : [];
       }),
     );
-    await runIngestionFunnel({ text: novel(...chapters), book }, { classifier: worthyClassifier(), extractor });
+    const text = novel(...chapters).replaceAll('lantern', counted);
+    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
     const waiting = listCandidatesByStatus('pending');
     const ids = waiting.map(({ id }) => id);
     updateCandidateStatusBulk(ids, 'approved');
     ids.forEach(markCandidatePromoted);
     return waiting.map(({ payload }) => payload.occupation);
   }
+  // Another book of the series.
+  expect(await askedAfter('Inn', 'Well')).toEqual(['smith']);
+  counted = 'lantern';
   expect(await askedAfter('Storm', 'Mill', 'Tower', 'Ford')).toEqual(['smith']);
   expect(await askedAfter('Tower', 'Mill', 'Storm', 'Ford')).toEqual([]);
   expect(await askedAfter('Storm', 'Tower', 'Mill', 'Ford')).toEqual([]);

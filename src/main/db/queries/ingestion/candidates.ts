@@ -53,7 +53,7 @@ const deleteWhere = (where: SQL | undefined): number => getDatabase().delete(can
 
 const addCandidate = preparedInsert(candidates, [
   ...(['id', 'documentId', 'sourceChunkId', 'runId', 'candidateType', 'title', 'payload', 'fieldProvenance'] as const),
-  ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'updatedAt'] as const),
+  ...(['qualityGrade', 'relevanceGrade', 'status', 'rationale', 'promotedAt', 'updatedAt'] as const),
 ]);
 
 /** Answers the new id. */
@@ -65,6 +65,7 @@ export function insertCandidate(input: CandidateInput): string {
     title = '',
     status = 'pending',
     rationale = '',
+    promotedAt = null,
   } = input;
   const id = randomUUID();
   addCandidate({
@@ -76,6 +77,7 @@ export function insertCandidate(input: CandidateInput): string {
     title,
     status,
     rationale,
+    promotedAt,
     payload: JSON.stringify(input.payload ?? {}),
     fieldProvenance: JSON.stringify(input.fieldProvenance ?? []),
     updatedAt: new Date().toISOString(),

@@ -14,7 +14,6 @@ import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
-  markCandidatePromoted,
 } from '../../../db/queries/ingestion/candidates';
 import {
   bankChunkExtraction,
@@ -77,13 +76,13 @@ export function persistExtractions(
     counts,
     ruledOn: merged,
   } = judged ?? finishAtOnce(judgeExtractions(documentId, extractions, runId));
+  const now = new Date().toISOString();
   inTransaction(() => {
     for (const { item, ruling } of merged) {
       const { chunkId: sourceChunkId, fields: fieldProvenance, ...found } = item;
+      const source = { documentId, sourceChunkId, fieldProvenance, runId };
       // It is stored all the same: a candidate shows that its passage was read.
-      const status = ruling?.status ?? 'pending';
-      const id = insertCandidate({ ...found, documentId, sourceChunkId, fieldProvenance, status, runId });
-      if (ruling?.promotedAt) markCandidatePromoted(id);
+      insertCandidate({ ...found, ...source, status: ruling?.status, promotedAt: ruling?.promotedAt && now });
     }
   });
   const ruledBefore = merged.filter(({ ruling }) => ruling).length;
