@@ -15,6 +15,13 @@ export const wordsOf = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
+/**
+ * Two names of equal form are one name, which a text spells now this way, now that: in capitals, with a е for ё, with the
+ * other apostrophe, or with accents that stand apart from their letter. René and Rene are two.
+ */
+export const spellingForm = (name: string): string =>
+  name.normalize().trim().toLowerCase().replaceAll('ё', 'е').replaceAll('’', "'").replace(/\s+/g, ' ');
+
 /** "Compass (brass)" is "Compass". */
 export const stripParenthetical = (name: string): string => name.replace(/\([^()]*\)\s*$/, '').trim();
 

@@ -1,13 +1,17 @@
 import { asText, isOneOf } from '../../../../shared/common/unknownValues';
-import { isCatalogued } from '../../../../shared/facts/bibleFields';
+import { type CataloguedKind, isCatalogued } from '../../../../shared/facts/bibleFields';
 import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../../../../shared/identity/nameSites';
+import { partedTest } from '../../../../shared/identity/partedNames';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { listFormerSpellings, listSpellings } from '../../../db/queries/facts/spellings';
+import { listRejections } from '../../../db/queries/identity/ledger';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
-import { identityKey } from '../reading/itemMerge';
-import { SET_COLS } from './adapter';
+import { hasLost, identityKey } from '../reading/itemMerge';
+import { type Payload, SET_COLS } from './adapter';
 import { presentFields, storedRowOf } from './enrichment';
+import { openWrittenNames } from './writtenNames';
 
 /**
  * A manuscript goes on calling somebody by the name that the author has merged into another, or replaced. In the bible
@@ -28,25 +32,46 @@ for (const { table, column, kinds } of [...SITES, ...CARRIED_SITES]) {
   if (type) NAMES_IN[type] = { ...NAMES_IN[type], [fieldOfColumn(column)]: kinds };
 }
 
-/** As given, then with the other apostrophe and with accents as signs of their own or not: an AI writes now one, now another. */
-const spellingsOf = (name: string): Set<string> =>
-  new Set(
-    [name, name.replaceAll('’', "'"), name.replaceAll("'", '’')].flatMap((text) => [
-      text,
-      text.normalize('NFC'),
-      text.normalize('NFD'),
-    ]),
-  );
+const hasRecord = (kinds: readonly CataloguedKind[], name: string): boolean =>
+  kinds.some((kind) => storedRowOf(kind, name));
 
-/** A record that bears the name is the one that is meant, whoever had it before. */
+/** The one name among these, if there is no other. */
+const onlyOne = (names: readonly string[]): string | undefined => (new Set(names).size === 1 ? names[0] : undefined);
+
+/** Names that are only spelled otherwise, but for those that she has called another subject. */
+function spelledLike(kind: CataloguedKind, name: string, spellings: readonly string[]): readonly string[] {
+  if (spellings.length === 0 || !isOneOf(MERGE_SUBJECT_KINDS, kind)) return spellings;
+  const areParted = partedTest(listRejections(kind));
+  return spellings.filter((other) => !areParted(name, other));
+}
+
+/** Of two records that she keeps apart, the one with the same letters is meant; where nobody can tell, neither. */
+function recordSpelledLike(kinds: readonly CataloguedKind[], name: string): string | undefined {
+  const found = kinds.flatMap((kind) =>
+    spelledLike(kind, name, listSpellings(kind, name)).filter((other) => storedRowOf(kind, other)),
+  );
+  const letters = (text: string): string => text.normalize().toLowerCase();
+  return onlyOne(found) ?? onlyOne(found.filter((other) => letters(other) === letters(name)));
+}
+
+/** Who bears these former names by now. */
+const successorsOf = (kind: MergeSubjectKind, formerNames: readonly string[]): string[] =>
+  formerNames.flatMap((former) => {
+    const latest = latestName(kind, former);
+    return latest === former ? [] : latest;
+  });
+
+/** Whoever bears the name is meant, then whom she has made of its bearer, then whoever is only spelled otherwise. */
 export function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
-  if (name === '') return name;
-  for (const spelling of spellingsOf(name)) {
-    if (kinds.some((kind) => storedRowOf(kind, spelling))) return spelling;
-    const now = kinds.map((kind) => latestName(kind, spelling)).find((latest) => latest !== spelling);
-    if (now !== undefined) return now;
-  }
-  return name;
+  if (name === '' || hasRecord(kinds, name)) return name;
+  const former = kinds.map((kind) => ({ kind, names: listFormerSpellings(kind, name) }));
+  const [successor] = former.flatMap(({ kind, names }) => successorsOf(kind, names.includes(name) ? [name] : []));
+  return (
+    successor ??
+    recordSpelledLike(kinds, name) ??
+    onlyOne(former.flatMap(({ kind, names }) => successorsOf(kind, spelledLike(kind, name, names)))) ??
+    name
+  );
 }
 
 export function latestName(kind: MergeSubjectKind, name: string): string {
@@ -74,14 +99,21 @@ export function nameReader(names: ChangedNames): typeof currentName {
   };
 }
 
-/** A scene "Ros at the mill" is the bible's "Beth at the mill": a rename leaves the titles of scenes as they are. */
-function underHeldTitle(candidate: IngestionCandidate, names: ChangedNames): IngestionCandidate {
+/**
+ * The same for what she can't merge, such as a secret. A scene "Ros at the mill" is the bible's "Beth at the mill" too: a
+ * rename leaves the titles of scenes as they are.
+ */
+function underHeldTitle(
+  candidate: IngestionCandidate,
+  names: ChangedNames,
+  asWritten: (name: string) => string,
+): IngestionCandidate {
   const { candidateType: type, title, payload } = candidate;
-  if (names.size === 0 || !isCatalogued(type)) return candidate;
-  const held = (ref: string): string => {
-    const former = underNames(names, ref);
-    return !storedRowOf(type, ref) && storedRowOf(type, former) ? former : ref;
-  };
+  if (!isCatalogued(type)) return candidate;
+  const held = (ref: string): string =>
+    [ref, underNames(names, ref)].find((each) => storedRowOf(type, each)) ??
+    recordSpelledLike([type], ref) ??
+    asWritten(ref);
   const key = type === 'setup_payoff' ? 'setup' : 'name';
   const named = payload[key] ? { ...payload, [key]: held(asText(payload[key])) } : payload;
   return { ...candidate, title: held(title), payload: named };
@@ -109,18 +141,27 @@ export function underCurrentNames<Found extends Named>(candidate: Found, nameNow
 export function currentNamesReader(
   draftNames: (documentId: string | null) => ChangedNames,
 ): (candidate: IngestionCandidate) => IngestionCandidate {
-  const told = new Map<string, { toldAs: string; fields: string[] }>();
+  const writtenAs = openWrittenNames();
+  const told = new Map<string, { toldAs: string; values: Payload }>();
   return (candidate) => {
     const names = draftNames(candidate.documentId);
-    const renamed = underHeldTitle(underCurrentNames(candidate, nameReader(names)), names);
+    const today = nameReader(names);
+    const asWritten = (name: string): string => writtenAs(candidate.documentId, name);
+    const nameNow: typeof currentName = (kinds, name) => {
+      const now = today(kinds, name);
+      return now !== name || hasRecord(kinds, name) ? now : today(kinds, asWritten(name));
+    };
+    const renamed = underHeldTitle(underCurrentNames(candidate, nameNow), names, asWritten);
     const [toldAs, subject] = [identityKey(candidate), `${candidate.runId} ${identityKey(renamed)}`];
     const earlier = told.get(subject);
-    const isToldAgain = earlier !== undefined && earlier.toldAs !== toldAs;
     const columns = isCatalogued(candidate.candidateType) ? SET_COLS[candidate.candidateType] : [];
-    const fields = Object.keys(presentFields(renamed.payload, columns));
-    told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, fields: [...(earlier?.fields ?? []), ...fields] });
-    if (!isToldAgain) return renamed;
-    const isNew = ([field]: [string, unknown]) => !earlier.fields.includes(field);
-    return { ...renamed, payload: Object.fromEntries(Object.entries(renamed.payload).filter(isNew)) };
+    const values = presentFields(renamed.payload, columns);
+    told.set(subject, { toldAs: earlier?.toldAs ?? toldAs, values: { ...values, ...earlier?.values } });
+    if (!earlier || earlier.toldAs === toldAs) return renamed;
+    const isOpen = ([field, value]: [string, unknown]): boolean => {
+      const first = earlier.values[field];
+      return first === undefined || (typeof value === 'string' && !hasLost(value, first));
+    };
+    return { ...renamed, payload: Object.fromEntries(Object.entries(renamed.payload).filter(isOpen)) };
   };
 }

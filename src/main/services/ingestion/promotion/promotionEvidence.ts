@@ -18,7 +18,7 @@ export interface ResolvedEvidence extends QuoteSpan {
 /** A document never changes, and reading a whole book for each of its quotes would take longer than finding them. */
 const contents = new Map<string, string>();
 
-function contentOf(documentId: string): string {
+export function contentOf(documentId: string): string {
   const content = contents.get(documentId) || (getDocument(documentId)?.content ?? '');
   contents.set(documentId, content);
   return content;

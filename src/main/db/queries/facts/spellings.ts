@@ -1,0 +1,69 @@
+import { spellingForm } from '../../../../shared/identity/names';
+import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
+import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
+import { getRawDatabase, type RawDatabase } from '../../database';
+import { perConnection } from '../../perConnection';
+
+/** Finds names that are written alike. A reading asks for thousands, so each is read once and kept by its form. */
+
+type SpellingsOf = (name: string) => readonly string[];
+
+interface Place {
+  place: number;
+  name: string;
+}
+
+function spellingsIn(table: string, { column = 'name', where = 'true' } = {}) {
+  // An arc is renamed in its place. Every other name comes in at the end of its table.
+  const growsAtEnd = table !== 'story_arcs';
+  const ofSeries = perConnection((raw: RawDatabase): SpellingsOf => {
+    const readFrom = raw.prepare(
+      `SELECT rowid AS place, ${column} AS name FROM ${table} WHERE rowid >= ? AND ${where} ORDER BY rowid`,
+    );
+    const known = new Map<string, string[]>();
+    let last: Place | undefined;
+    return (name) => {
+      let added = readFrom.all(last?.place ?? 0) as Place[];
+      if (last && growsAtEnd && added[0]?.name === last.name) added.shift();
+      else {
+        known.clear();
+        if (last) added = readFrom.all(0) as Place[];
+      }
+      for (const each of added) {
+        const form = spellingForm(each.name);
+        known.set(form, [...(known.get(form) ?? []), each.name]);
+        last = each;
+      }
+      return known.get(spellingForm(name)) ?? [];
+    };
+  });
+  return (name: string) => ofSeries(getRawDatabase())(name);
+}
+
+const IN_BIBLE: { [Kind in BibleSubjectKind]?: SpellingsOf } = {
+  character: spellingsIn('character_profiles'),
+  location: spellingsIn('location_profiles'),
+  prop: spellingsIn('prop_profiles'),
+  secret: spellingsIn('secret_profiles'),
+  scene: spellingsIn('scene_profiles'),
+  story_arc: spellingsIn('story_arcs'),
+  lexicon: spellingsIn('lexicon_terms'),
+  role: spellingsIn('roles'),
+  reference: spellingsIn('reference_notes'),
+  setup_payoff: spellingsIn('setup_payoffs', { column: 'setup' }),
+};
+
+/** The names of records that are written like this one. A record may be gone since. */
+export const listSpellings = (kind: BibleSubjectKind, name: string): readonly string[] => IN_BIBLE[kind]?.(name) ?? [];
+
+const formerOf = (kind: MergeSubjectKind): SpellingsOf =>
+  spellingsIn('identity_merges', { column: 'losing_ref', where: `verdict = 'merge' AND subject_kind = '${kind}'` });
+
+const FORMER: Record<MergeSubjectKind, SpellingsOf> = {
+  character: formerOf('character'),
+  location: formerOf('location'),
+  prop: formerOf('prop'),
+};
+
+/** The names written like this one that were merged or replaced. The decision may be undone since. */
+export const listFormerSpellings = (kind: MergeSubjectKind, name: string): readonly string[] => FORMER[kind](name);

@@ -1,0 +1,43 @@
+import { spellingForm } from '../../../../shared/identity/names';
+import { contentOf } from './promotionEvidence';
+
+/** Some answers give every name in capitals. A record gets it as the book writes it. */
+
+/** A text on one line, and beside it the form in which names are compared, letter for letter. */
+interface SearchedText {
+  written: string;
+  form: string;
+}
+
+const isInCapitals = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
+
+const isPartOfWord = (letter = ''): boolean => /[\p{L}\p{M}\p{N}]/u.test(letter);
+
+/** The form with a capital that the text has most often: HAL stays HAL, and ROSE doesn't become the flower. */
+function usualForm({ written, form }: SearchedText, name: string): string | undefined {
+  const wanted = spellingForm(name);
+  const times = new Map<string, number>();
+  for (let at = form.indexOf(wanted); at >= 0; at = form.indexOf(wanted, at + wanted.length)) {
+    const found = written.slice(at, at + wanted.length);
+    if (isPartOfWord(form[at - 1]) || isPartOfWord(form[at + wanted.length]) || found === found.toLowerCase()) continue;
+    times.set(found, (times.get(found) ?? 0) + 1);
+  }
+  return [...times].sort(([, one], [, other]) => other - one)[0]?.[0];
+}
+
+/** To be opened once for a promotion: a book is prepared for the search when the first such name comes. */
+export function openWrittenNames(): (documentId: string | null, name: string) => string {
+  const texts = new Map<string, SearchedText>();
+  function prepare(documentId: string): SearchedText {
+    // The one letter that is longer in lower case.
+    const written = contentOf(documentId).normalize().replaceAll('İ', 'I').replace(/\s+/g, ' ').trim();
+    const text = { written, form: spellingForm(written) };
+    texts.set(documentId, text);
+    return text;
+  }
+  return (documentId, name) => {
+    if (!documentId || !isInCapitals(name)) return name;
+    const text = texts.get(documentId) ?? prepare(documentId);
+    return usualForm(text, name) ?? name.replace(/[\p{L}\p{M}]+/gu, (word) => usualForm(text, word) ?? word);
+  };
+}
