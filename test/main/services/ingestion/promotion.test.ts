@@ -160,6 +160,21 @@ describe('in one series', () => {
     expect(promoteSummarySentence(summary)).toContain('Justine · Age: “20”, not “30”');
   });
 
+  test('what two packets of a text quote for one value stands together, and the same answer adds nothing', async () => {
+    const { propose } = seedSource('Roman', 'He was a poor student. Later the student wept. He was a clerk.');
+    const quoting = (...quotes: string[]) => quotes.map((quote) => revealed('occupation', quote));
+    const tell = async (occupation: string, ...quotes: string[]) => {
+      propose('character', 'Rodion', { occupation }, ...quoting(...quotes));
+      await runPromotion(graph);
+      return factOf('character', 'Rodion', 'occupation')?.evidence.map(({ quote }) => quote);
+    };
+    const both = ['He was a poor student', 'Later the student wept'];
+    await tell('student', 'He was a poor student');
+    expect(await tell('Student', 'Later the student wept')).toEqual(both);
+    expect(await tell('student', 'He was a poor student')).toEqual(both);
+    expect(await tell('clerk', 'He was a clerk')).toEqual(['He was a clerk']);
+  });
+
   test('a value that she refused stays refused for the record that took over the name, until the merge is undone', async () => {
     const scene = 'Vane was a lodger. Marsh was a clerk.';
     const lodger = revealed('occupation', 'Vane was a lodger');

@@ -4,14 +4,15 @@ import { BIBLE_FIELDS, type CataloguedKind } from '../../../../shared/facts/bibl
 import { isCitation, isPendingCitation, supportsFactPersistence } from '../../../../shared/facts/evidence';
 import { skeletonText } from '../../../../shared/facts/quotes/wordSkeleton';
 import { FACT_CONFIDENCES, type FactConfidence } from '../../../../shared/types/facts/bible';
-import type { BibleFact } from '../../../../shared/types/facts/facts';
+import type { BibleFact, QuotedPassage } from '../../../../shared/types/facts/facts';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { FactAddress, SkippedFact } from '../../../../shared/types/ingestion/promotion';
 import { listFactsForSubject, upsertFact } from '../../../db/queries/facts/bibleFacts';
-import { enqueueCitationReview, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
+import { enqueueCitationReview, isClaimSettled, makeClaimKey } from '../../../db/queries/facts/citationReviewQueue';
 import { archiveReplacedValues } from '../../facts/replacedValues';
 import { dispositionIsCanon, resolveIngestDisposition } from '../ingestDisposition';
+import { hasLost } from '../reading/itemMerge';
 import { type PromotedSubject, quotedField, SET_COLS } from './adapter';
 import { authorHeldFields, storedRowOf } from './enrichment';
 import { type ResolvedEvidence, resolveEvidence } from './promotionEvidence';
@@ -28,6 +29,8 @@ export interface FactPlan {
   evidence: ResolvedEvidence[];
 }
 
+const REASON_SEPARATOR = ' · ';
+
 /** A quote that nobody could place. */
 export type ReviewRequest = ResolvedEvidence & { field: string };
 
@@ -41,7 +44,7 @@ export function evidenceOf(candidate: IngestionCandidate, entry: FieldProvenance
 }
 
 /** Unplaced quotes all have the span of their chunk, so only their words tell them apart. */
-const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: ResolvedEvidence): string =>
+const evidenceKey = ({ documentId, charStart, charEnd, locator, quote }: Omit<QuotedPassage, 'chunkId'>): string =>
   JSON.stringify([
     documentId,
     charStart,
@@ -69,7 +72,7 @@ function judge(
   return {
     origin,
     confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? 'low',
-    reasoning: [...reasons].join(' · '),
+    reasoning: [...reasons].join(REASON_SEPARATOR),
     evidence,
   };
 }
@@ -91,13 +94,38 @@ export function planFacts(
       continue;
     }
     const found = entries.flatMap((entry) => evidenceOf(candidate, entry));
-    const evidence = [...groupBy(found, evidenceKey).values()].flatMap((same) => same.slice(0, 1));
+    const evidence = [...groupBy(found, (row) => evidenceKey(row)).values()].flatMap((same) => same.slice(0, 1));
     for (const row of evidence) if (isPendingCitation(row.locator)) reviews.push({ ...row, field });
     const plan = { field, assertedValue, ...judge(entries, evidence) };
     if (plan.origin === 'revealed' || plan.reasoning !== '') plans.push(plan);
     else skip(entries.some(({ origin }) => origin === 'revealed') ? 'uncitable' : 'no-reasoning');
   }
   return plans;
+}
+
+/** A reading unites what its passages say of a value. One that comes in parts, promoted one by one, ends with the same. */
+function withEarlierPassages(plan: FactPlan, fact: BibleFact | undefined, { documentId }: IngestionCandidate) {
+  if (!fact || fact.origin === 'authored' || hasLost(plan.assertedValue, fact.assertedValue)) return plan;
+  // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
+  const isSettled = ({ locator, quote }: QuotedPassage): boolean =>
+    isPendingCitation(locator) &&
+    isClaimSettled(makeClaimKey(documentId, fact.subjectKind, fact.subjectRef, fact.field, quote));
+  const earlier = [...fact.evidence, ...fact.context].filter(
+    (passage) => passage.documentId === documentId && passage.charStart !== null && !isSettled(passage),
+  );
+  if (earlier.length === 0) return plan;
+  const { origin } = fact.origin === 'revealed' ? fact : plan;
+  const claimed = [plan, fact].flatMap((each) => (each.origin === origin ? each.confidence : []));
+  const united = groupBy([...earlier, ...plan.evidence], (row) => evidenceKey(row));
+  return {
+    ...plan,
+    origin,
+    confidence: FACT_CONFIDENCES.find((confidence) => claimed.includes(confidence)) ?? plan.confidence,
+    reasoning: [...new Set([fact, plan].flatMap((each) => each.reasoning.split(REASON_SEPARATOR)))]
+      .filter(Boolean)
+      .join(REASON_SEPARATOR),
+    evidence: [...united.values()].flatMap((same) => same.slice(-1)),
+  };
 }
 
 function queueForReview({ subjectKind, subjectRef }: PromotedSubject, request: ReviewRequest, fact?: BibleFact): void {
@@ -127,7 +155,8 @@ export function recordFacts(
   const reviews: ReviewRequest[] = [];
   const plans = planFacts(candidate, subjectKind, values, skipped, reviews);
   const inCanon = dispositionIsCanon(resolveIngestDisposition(candidate));
-  const canonBefore = inCanon ? [] : listFactsForSubject(subjectKind, subjectRef).filter((fact) => fact.inCanon);
+  const factsBefore = listFactsForSubject(subjectKind, subjectRef);
+  const canonBefore = inCanon ? [] : factsBefore.filter((fact) => fact.inCanon);
   const row = storedRowOf(subjectKind, subjectRef);
   const held = authorHeldFields(subjectKind, subjectRef, row, candidate, values);
   if (before && row) {
@@ -139,7 +168,9 @@ export function recordFacts(
     const { field, assertedValue: proposedValue } = plan;
     const canonValue = asText(row?.[field]);
     // Her fact also stands where the reading agrees: as a model's, the next reading could write over her words.
-    if (!held.has(field)) facts.push(upsertFact({ subjectKind, subjectRef, ...plan, inCanon }));
+    const known = factsBefore.find((fact) => fact.field === field);
+    const united = withEarlierPassages(plan, known, candidate);
+    if (!held.has(field)) facts.push(upsertFact({ subjectKind, subjectRef, ...united, inCanon }));
     else if (proposedValue !== canonValue) {
       const yielded = { subjectKind, subjectRef, field, canonValue, proposedValue };
       skipped.push({ candidateId: candidate.id, field, reason: 'author-held', yielded });
