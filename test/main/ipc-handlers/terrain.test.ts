@@ -182,22 +182,29 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
   await commit({ 'coast.json': RIVERS, 'burgs.csv': `${burgs('Ur')}\nTor,2,2` });
   setPlaceFramePosition('Tor', 9, 9, frameId);
   const [shapes, before] = [listTerrainFeatures(frameId), spots()];
+  // A town of another map, and in use there.
+  upsertPlace({ id: 'import:place:larsa', name: 'Larsa', placeKind: 'settlement' });
+  assignPlaceToFrame(
+    'import:place:larsa',
+    (await ask(1, 'terrain:createFrame', { name: 'Moor', frameKind: 'region' }))?.id ?? '',
+  );
+  setRelations('Hill', [{ toRef: 'Larsa', relationKind: 'near' }]);
 
-  const wrong = ['Hill,3,3', 'Tor,4,4', 'Kish,5,5', 'Eridu,6,6', 'Nippur,7,7', 'Lagash,8,8'];
+  const wrong = ['Hill,3,3', 'Tor,4,4', 'Kish,5,5', 'Eridu,6,6', 'Nippur,7,7', 'Lagash,8,8', 'Larsa,9,9'];
   const files = { 'roads.json': RIVERS, 'wrong.csv': ['Burg,Longitude,Latitude', ...wrong].join('\n') };
   await commit({ ...files, 'burgs.csv': `${burgs('Ur')}\n${wrong.join('\n')}` });
   setPlaceFramePosition('import:place:eridu', 1, 1, frameId);
-  setRelations('Hill', [{ toRef: 'Nippur', relationKind: 'near' }]);
+  setRelations('Tor', [{ toRef: 'Nippur', relationKind: 'near' }]);
   await ask(1, 'map:assignPlaceToFrame', { placeId: 'import:place:lagash', frameId: null, frameX: null, frameY: null });
 
   await ask(1, 'terrain:clearSources');
   await load(files);
   const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
   const taken = await ask(1, 'terrain:takeBack', frameId, points);
-  expect(taken).toEqual({ features: 1, places: 3, kept: ['Eridu', 'Nippur', 'Tor'] });
+  expect(taken).toEqual({ features: 1, places: 4, kept: ['Eridu', 'Nippur', 'Tor'] });
   expect(listTerrainFeatures(frameId)).toEqual(shapes);
   expect(spots()).toEqual(['Eridu 1', 'Nippur 7', ...before]);
-  expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Nippur', 'Tor', 'Ur', 'Well']);
+  expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Larsa', 'Nippur', 'Tor', 'Ur', 'Well']);
 });
 
 test('a town keeps the name, kind and terrain that she gave it, and moves with the new version', async () => {

@@ -38,14 +38,15 @@ function takeOff(
   const { ids, positions } = planImportedPlaces(frameId, offered, undefined, alignments);
   const members = listPlacesInFrame(frameId);
   const withMaps = nestingPlaceIds(frameId, members);
-  // The story's own places were only put on the map, and one that stands elsewhere by now was moved since.
-  const linked = members.filter(({ id, frameX, frameY }) => {
-    const [x, y] = positions.get(id) ?? [];
-    return !isImportOwned({ id }) && !withMaps.has(id) && x !== undefined && x === frameX && y === frameY;
+  const isOfOthers = otherFramesTest(frameId);
+  // The story's own places and those of other maps were only put here. One at another point was moved since.
+  const linked = members.filter((place) => {
+    const [x, y] = positions.get(place.id) ?? [];
+    const isOwn = isImportOwned(place) && !isOfOthers(place);
+    return !isOwn && !withMaps.has(place.id) && x !== undefined && x === place.frameX && y === place.frameY;
   });
   const made = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter(({ id }) => ids.has(id));
   const gone = new Set([...linked, ...made].map(({ id }) => id));
-  const isOfOthers = otherFramesTest(frameId);
   takePlacesOffFrame(frameId, [...gone]);
   deletePlaces(made.filter((place) => !isOfOthers(place)).map(({ id }) => id));
   return {
