@@ -40,14 +40,19 @@ const afterOtherRefreshes = createSerialQueue();
 
 async function refresh(): Promise<{ computed: number; written: number; removed: number }> {
   const series = currentDatabasePath();
+  async function pause(): Promise<void> {
+    await letOthersWork();
+    if (currentDatabasePath() !== series) throw new Error('Another series was opened meanwhile.');
+  }
+  // Whatever is written to the map from here on asks for a refresh of its own.
   const wanted = explainPositions().map(sourceOf);
+  await pause();
   const stored = new Map(listPlaceSources().map((source) => [source.placeName, source]));
   const changed = wanted.filter((source) => !same(source, stored.get(source.placeName)));
   for (const { placeName } of wanted) stored.delete(placeName);
   if (stored.size > 0) deletePlaceSources([...stored.keys()]);
   for (const sources of inGroupsOf(changed, ROWS_AT_ONCE)) {
-    await letOthersWork();
-    if (currentDatabasePath() !== series) throw new Error('Another series was opened meanwhile.');
+    await pause();
     inTransaction(() => sources.forEach(upsertPlaceSource));
   }
   return { computed: wanted.length, written: changed.length, removed: stored.size };

@@ -57,12 +57,13 @@ function countLost(
 }
 
 /** A placement that was handed back, and that nothing reaches, is the author's again. */
-function solved(
+function* solved(
   places: readonly PlannedPlace[],
   relations: readonly StatedRelation[],
   before: ReadonlyMap<string, MapPlace>,
-): PlannedPlace[] {
+): Steps<PlannedPlace[]> {
   const points = new Map(solveCoordinates(places, relations).map(({ point, why }) => [why.placeId, point]));
+  yield;
   const found = places.map((place): PlannedPlace => {
     const point = points.get(place.id);
     return point && !isPositioned(place) ? { ...place, ...point, positionSource: 'derived', uncertain: false } : place;
@@ -73,7 +74,7 @@ function solved(
     return { ...place, lat: row.lat, lon: row.lon, positionSource: row.positionSource, uncertain: row.uncertain };
   });
   // What hangs on such a placement is solved from it, as it was before.
-  return restored.some((place, at) => place !== found[at]) ? solved(restored, relations, before) : found;
+  return restored.some((place, at) => place !== found[at]) ? yield* solved(restored, relations, before) : found;
 }
 
 const DERIVED_FIELDS = ['name', 'description', 'lat', 'lon', 'positionSource', 'uncertain'] as const;
@@ -104,10 +105,12 @@ export function* planDerivation(
     parked: getMapLayout(),
     survivingNames: survivingNames(listMergeCanonicals('location')),
   };
+  yield;
   const plan = planPlaces(collected, stored, scope);
   yield;
   const storedRelations = listRelations();
   const known = isComplete ? hints : [...hints, ...storedRelations.filter(isHint)];
+  yield;
   const wanted = planRelations(collected, plan, storedRelations, known, stored.survivingNames);
   yield;
   const relations = changedRelations(wanted, storedRelations);
@@ -115,9 +118,13 @@ export function* planDerivation(
   const all = [...storedRelations.filter(({ fromRef }) => !relations.has(fromRef)), ...[...relations.values()].flat()];
   yield;
   const before = new Map(stored.places.map((row) => [row.id, row]));
-  const places = solved(plan.places, all, before);
+  const places = yield* solved(plan.places, all, before);
   const differs = (place: PlannedPlace): boolean =>
     DERIVED_FIELDS.some((field) => before.get(place.id)?.[field] !== place[field]);
+  const changed = places.filter(differs);
+  yield;
+  const lostRelations = countLost(storedRelations, wanted, (name) => stored.survivingNames.get(name) ?? name);
+  yield;
   const summary = {
     placesUpserted: collected.seeds.size,
     relationsUpserted: [...collected.seeds.keys()].flatMap((name) => wanted.get(name) ?? []).length,
@@ -125,14 +132,14 @@ export function* planDerivation(
     prunedNames: plan.pruned.map(({ name }) => name),
     unresolved: places.filter((place) => isDerived(place) && !isPositioned(place)).length,
     lost: {
-      relations: countLost(storedRelations, wanted, (name) => stored.survivingNames.get(name) ?? name),
+      relations: lostRelations,
       positions: places.flatMap((place) => {
         const row = before.get(place.id);
         return row && isPositioned(row) && !isPositioned(place) ? place.name : [];
       }),
     },
   };
-  return { plan, relations, places: places.filter(differs), summary };
+  return { plan, relations, places: changed, summary };
 }
 
 /** To be run in one transaction. */
