@@ -103,15 +103,23 @@ export function planFacts(
   return plans;
 }
 
-/** A reading unites what its passages say of a value. One that comes in parts, promoted one by one, ends with the same. */
+/**
+ * A reading unites what its passages say of a value. One that comes in parts, promoted one by one, ends with the same. What
+ * a passage is quoted for anew replaces what was quoted from it before.
+ */
 function withEarlierPassages(plan: FactPlan, fact: BibleFact | undefined, { documentId }: IngestionCandidate) {
   if (!fact || fact.origin === 'authored' || hasLost(plan.assertedValue, fact.assertedValue)) return plan;
   // What she has said of a claim that was not in the text holds no longer, once the value is quoted anew.
   const isSettled = ({ locator, quote }: QuotedPassage): boolean =>
     isPendingCitation(locator) &&
     isClaimSettled(makeClaimKey(documentId, fact.subjectKind, fact.subjectRef, fact.field, quote));
+  const quotedAnew = new Set<string | null | undefined>(plan.evidence.map(({ chunkId }) => chunkId));
   const earlier = [...fact.evidence, ...fact.context].filter(
-    (passage) => passage.documentId === documentId && passage.charStart !== null && !isSettled(passage),
+    (passage) =>
+      passage.documentId === documentId &&
+      passage.charStart !== null &&
+      !quotedAnew.has(passage.chunkId) &&
+      !isSettled(passage),
   );
   if (earlier.length === 0) return plan;
   const { origin } = fact.origin === 'revealed' ? fact : plan;
