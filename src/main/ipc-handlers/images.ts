@@ -10,8 +10,11 @@ import { getHandlerContext, handle, handleSeriesWrite, pinWriteToEntry } from '.
 
 const log = createLogger('IPC');
 
-/** What the file dialog offers. */
-const PICTURES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'] };
+/** A phone's pictures may be of another kind. Under all files she finds them, and is told why they aren't taken. */
+const PICTURE_FILTERS = [
+  { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'] },
+  { name: 'All Files', extensions: ['*'] },
+];
 
 const addressesOf = (fileName: string, thumbName: string) => ({
   url: `kelmo-media://${encodeURIComponent(fileName)}`,
@@ -51,7 +54,7 @@ export function registerImageChannels(): void {
     const dbPath = currentDatabasePath();
     const paths = await getHandlerContext().window.chooseFiles({
       title: `Add images to "${ref}"`,
-      filters: [PICTURES],
+      filters: PICTURE_FILTERS,
     });
     if (!paths || paths.length === 0) return { cancelled: true };
     const answer = await pinWriteToEntry(dbPath, () => stageAll(mediaRootFor(dbPath), paths));

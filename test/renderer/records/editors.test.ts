@@ -115,15 +115,17 @@ test('Escape asks before it throws typing and pictures away; Ctrl+S stores them,
   expect(await captions('Quay')).toEqual(['green', 'blue']);
 });
 
-test('of many pictures that are added at once, those that were not taken are named', async () => {
+test('of many pictures that are added at once, all that were not taken are named', async () => {
   const editor = await openEditor('location:Quay');
   await addPictures(editor, 'plum');
-  const scan = join(context.folder, 'scan.tif');
-  writeFileSync(scan, 'II*');
-  getHandlerContext().window.chooseFiles = async () => [scan, join(context.folder, 'plum.png')];
+  const names = ['1.tif', '2.tif', '3.tif', '4.tif', '5.tif', '6.tif'];
+  const scans = names.map((name) => join(context.folder, name));
+  for (const scan of scans) writeFileSync(scan, 'II*');
+  getHandlerContext().window.chooseFiles = async () => [...scans, join(context.folder, 'plum.png')];
   await editor.button('Add images…').click();
   await editor.dialog.getByText('not saved yet').nth(1).waitFor();
-  expect(await editor.failure()).toMatch(/^Not added: “scan\.tif”\. It is no picture/);
+  const failure = await editor.failure();
+  expect(names.filter((name) => !failure?.includes(name))).toEqual([]);
 });
 
 test('leaving asks only when something is unsaved, and its Save takes a picture and an add line along', async () => {

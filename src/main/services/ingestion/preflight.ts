@@ -92,7 +92,7 @@ const extractionCounts = (plan: ReadingCounts | null) => ({
   extractOutdated: plan?.outdated ?? 0,
 });
 
-/** A text is read again only where something is asked that was answered before, and not where its rest is or nothing at all. */
+/** Neither to read the rest of a text nor to ask nothing at all is to read it again. */
 function historyFor(contentHash: string, tiers: Reader['tiers'], plan: ReadingCounts | null): ReadHistory {
   const history = readHistoryForApp(contentHash, tiers ? [tiers.triage, tiers.extraction, tiers.escalation] : []);
   if (!plan || plan.toAsk.length > plan.lost) return history;

@@ -35,20 +35,26 @@ async function decoded(picture: Buffer, sharp: typeof openPicture): Promise<Shar
   return FORMATS.includes(format) ? sharp(picture).autoOrient() : null;
 }
 
-const TOO_LARGE = 'It is too large: a picture may have up to 268 million pixels.';
-const NO_PICTURE = 'It is no picture that can be shown here. PNG, JPEG, GIF, WebP and BMP can.';
+/** Each may follow the names of several files. */
+const TOO_LARGE = 'A picture of more than 268 million pixels is too large.';
+const DAMAGED = 'A damaged picture can’t be shown.';
+const NO_PICTURE = 'Only PNG, JPEG, GIF, WebP and BMP pictures can be shown here.';
 
 /** The small copy, which is also the proof that the file is a picture, whatever its ending says. */
 async function makeThumbnail(picture: Buffer): Promise<Buffer> {
   // It takes a while to load, which start-up shouldn't wait for.
   const { default: sharp } = await import('sharp');
+  let why = NO_PICTURE;
   try {
     const image = await decoded(picture, sharp);
-    if (image) return await image.resize({ width: THUMB_WIDTH }).png().toBuffer();
+    if (image) {
+      why = DAMAGED;
+      return await image.resize({ width: THUMB_WIDTH }).png().toBuffer();
+    }
   } catch (failure) {
-    if (/pixel limit/i.test(messageOf(failure))) throw new Error(TOO_LARGE);
+    if (/pixel limit/i.test(messageOf(failure))) why = TOO_LARGE;
   }
-  throw new Error(NO_PICTURE);
+  throw new Error(why);
 }
 
 export async function storeImageFile(root: string, sourcePath: string): Promise<StoredPicture> {

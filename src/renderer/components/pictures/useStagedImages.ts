@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { groupBy } from '../../../shared/common/groupBy';
-import { listTitles } from '../../../shared/common/listWords';
+import { listWords } from '../../../shared/common/listWords';
 import { imageEditsOf, type PictureEntry } from '../../../shared/pictures/pictureEdits';
 import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { ImageEdits, RefusedImage } from '../../../shared/types/records/image';
@@ -14,9 +14,12 @@ async function listPictures(kind: MergeSubjectKind, name: string): Promise<Pictu
   return (await taleweft.images.list(kind, name)).map((picture) => ({ ...picture, key: picture.id }));
 }
 
+/** Names all of them, since nothing else tells which are missing. */
 function refusalOf(refused: readonly RefusedImage[]): string {
   const groups = [...groupBy(refused, ({ why }) => why)];
-  return groups.map(([why, files]) => `Not added: ${listTitles(files.map(({ name }) => name))}. ${why}`).join('\n');
+  return groups
+    .map(([why, files]) => `Not added: ${listWords(files.map(({ name }) => `“${name}”`))}. ${why}`)
+    .join('\n');
 }
 
 /**

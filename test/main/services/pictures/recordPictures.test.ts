@@ -63,15 +63,16 @@ test('the small copy of a bitmap has its colours', async () => {
   expect(channels.map(({ mean }) => mean)).toEqual([255, 0, 0, 255]);
 });
 
-test('a picture that is too large says so', async () => {
+test('a picture that is too large or damaged says so', async () => {
   const small = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })
     .png()
     .toBuffer();
+  await expect(stageImageFile(root, source('cut off.png', small.subarray(0, -20)))).rejects.toThrow('damaged');
   // Only its head says that it has 300 megapixels.
   small.writeUInt32BE(20_000, 16);
   small.writeUInt32BE(15_000, 20);
   small.writeUInt32BE(crc32(small.subarray(12, 29)), 29);
-  await expect(stageImageFile(root, source('map.png', small))).rejects.toThrow('It is too large');
+  await expect(stageImageFile(root, source('map.png', small))).rejects.toThrow('is too large');
 });
 
 test.each([
@@ -82,6 +83,6 @@ test.each([
   },
 ])('$what is no picture, whatever its ending says', async ({ content }) => {
   const path = source('sketch.png', content);
-  await expect(stageImageFile(root, path)).rejects.toThrow('It is no picture');
+  await expect(stageImageFile(root, path)).rejects.toThrow('Only PNG');
   expect(existsSync(root)).toBe(false);
 });
