@@ -24,6 +24,7 @@ const withFile = <T>(name: string, bytes: string | Buffer, job: (path: string) =
 test.each([
   { name: 'notes.kelmocollection', bytes: 'text', refusal: 'is a Taleweft collection' },
   { name: 'wide.txt', bytes: Buffer.from('Mara', 'utf16le'), refusal: 'is not a text file' },
+  { name: 'Letters.ZIP', bytes: 'PK\0', refusal: 'Unpack it first' },
   { name: 'late-latin.txt', bytes: Buffer.from(`${'a '.repeat(40_000)}René.`, 'latin1'), refusal: 'in UTF-8' },
   { name: 'blank.md', bytes: '\ufeff \r\n', refusal: 'is empty' },
   { name: 'tags.html', bytes: '<html><body><p> </p></body></html>', refusal: 'is empty' },
@@ -40,6 +41,7 @@ test.each([
   },
   { name: 'mail.eml', bytes: 'Subject: Salt\rMIME-Version: 1.0\r\rThe tide came in.', refusal: 'is a saved mail' },
   { name: 'book.fb2', bytes: '\ufeff<?xml version="1.0"?>\n<FictionBook><p>One.</p>', refusal: 'is an XML file' },
+  { name: 'printed.ps', bytes: '%!PS-Adobe-3.0\n(Mara) show', refusal: 'is a PostScript file' },
   { name: 'ascii.txt', bytes: '%PDF-1.4\nBT (Mara) Tj ET', refusal: 'is a PDF' },
 ])('$name is refused and nothing is stored', ({ name, bytes, refusal }) =>
   withFile(name, bytes, (path) => {

@@ -23,6 +23,7 @@ export function headOf(path: string): Buffer {
 /** Texts that are read as prose with all their codes, by how they begin. */
 const CODED: readonly { what: string; isSo(head: string): boolean }[] = [
   { what: 'a PDF', isSo: (head) => head.startsWith('%PDF-') },
+  { what: 'a PostScript file', isSo: (head) => head.startsWith('%!PS') },
   { what: 'a Rich Text file', isSo: (head) => head.startsWith('{\\rtf') },
   // The headers end at the first empty line, and a letter that somebody typed may begin with "From:" too.
   {
@@ -72,6 +73,9 @@ export function notAManuscript(path: string): string | null {
   if (fault === 'empty') return nothingToRead(path);
   if (fault !== 'not text') {
     return `${name} is ${fault.coded}, so it was not read. Convert it to plain text (.txt) or Markdown (.md) first: the program that made it can usually save it so.`;
+  }
+  if (/\.(?:zip|rar|7z|gz)$/i.test(name)) {
+    return `${name} is a packed archive, so it was not read. Unpack it first, then choose the text that was in it.`;
   }
   return `${name} is not a text file (it holds binary data, or a text encoding Taleweft does not read, such as UTF-16), so it was not read. Save the manuscript as plain text (.txt) or Markdown (.md), in UTF-8.`;
 }
