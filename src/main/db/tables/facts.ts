@@ -61,6 +61,8 @@ export const bibleFactEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_bible_fact_evidence_fact').on(self.factId),
+    // A new draft asks for all that is quoted from the one before.
+    index('idx_bible_fact_evidence_document').on(self.documentId),
     index('idx_bible_fact_evidence_uncited').on(self.factId).where(sql.raw(CITES_NOTHING)),
   ],
 );

@@ -112,6 +112,7 @@ export const supersededRecordEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_superseded_record_evidence_record').on(self.recordId),
+    index('idx_superseded_record_evidence_document').on(self.documentId),
   ],
 );
 

@@ -86,7 +86,7 @@ export const idsBranchedFrom = (): Set<string | null> =>
   );
 
 /** An arrangement doesn't count: a look at its page makes one, and without chapters it orders nothing. */
-export const bookIsUnreferenced = (bookId: string): boolean => !idsReferredTo('books', 'arrangements').has(bookId);
+export const listBooksInUse = (): Set<string> => idsReferredTo('books', 'arrangements');
 
 export function countChaptersBySource(exceptIds: readonly string[] = []): Record<string, number> {
   const groups = getDatabase()

@@ -1,4 +1,4 @@
-import { and, asc, eq, gt, inArray, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, gt, inArray, ne, or, type SQL, sql } from 'drizzle-orm';
 import { type IndexedText, indexCodePoints } from '../../../../shared/common/codePoints';
 import { hasAuthoredBody, sectionBody } from '../../../../shared/sections/sectionBody';
 import { divergenceFromBranch } from '../../../../shared/sections/sectionDivergence';
@@ -83,6 +83,12 @@ export const listSectionsForBook = (bookId: string): SectionRow[] =>
   readSections(and(eq(chapters.bookId, bookId), gt(chapters.number, SECTION_UNPOSITIONED))).map(toSectionRow);
 
 export const getSections = (ids: string[]): SectionRow[] => readSections(inArray(chapters.id, ids)).map(toSectionRow);
+
+/** What a book has that may stand in no manuscript: whatever was typed, or kept of what a model wrote. */
+export const listSectionsWrittenIn = (bookId: string): SectionRow[] =>
+  readSections(
+    and(eq(chapters.bookId, bookId), or(ne(chapters.bodyText, ''), eq(chapters.detectionSource, 'promoted'))),
+  ).map(toSectionRow);
 
 export const getSection = (id: string): SectionRow | null => getSections([id])[0] ?? null;
 

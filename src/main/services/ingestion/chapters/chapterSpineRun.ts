@@ -12,7 +12,7 @@ import { finishInSlices, letOthersWork } from '../../tasks/inSlices';
 import { takeOverInSteps } from '../reading/draftBefore';
 import { settleWaiting } from '../reading/settleWaiting';
 import { detectChapters } from './chapterDetection';
-import { persistChapterSpine } from './chapterSpine';
+import { followChapters } from './chapterSpine';
 import { readWrittenHere, type WrittenChapter } from './chapterSpine/readChapters';
 import { findOtherDrafts, isManuscript, tellsMostOf } from './revisions';
 import { countShared, sentencesOf } from './sharedSentences';
@@ -59,7 +59,7 @@ export async function followText(documentId: string): Promise<DocumentSpineResul
   const spine = detectChapters(document.content);
   const drafts = await finishInSlices(findOtherDrafts(documentId));
   if (spine.confidence === 'high') {
-    const persisted = persistChapterSpine(documentId, spine, drafts);
+    const persisted = await followChapters(documentId, spine, drafts);
     await finishInSlices(takeOverInSteps(documentId));
     return resultOf(document, spine, persisted);
   }
@@ -85,7 +85,7 @@ async function detectAndPersist(document: StoredDocument): Promise<DocumentSpine
   if (spine.chapters.length === 0) return resultOf(document, spine, null);
   // A text that the book has is only looked through for chapters that were not found before.
   const drafts = getChapterStarts(id).length > 0 ? [] : await finishInSlices(findOtherDrafts(id));
-  const persisted = persistChapterSpine(id, spine, drafts);
+  const persisted = await followChapters(id, spine, drafts);
   await finishInSlices(takeOverInSteps(id, { isRead: true }));
   return resultOf(document, spine, persisted);
 }

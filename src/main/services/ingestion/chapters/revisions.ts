@@ -3,7 +3,7 @@ import type { StoredDocument } from '../../../../shared/types/ingestion/document
 import { resolveAuthorship } from '../../../db/queries/facts/authorship';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
 import { bodyOf } from './chapterDetection';
-import { countShared, sentencesOf } from './sharedSentences';
+import { countShared, readSentences, sentencesOf } from './sharedSentences';
 
 /** Which of the stored texts is an earlier draft of which. */
 
@@ -56,8 +56,9 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
     const texts = [document.contentHash, contentHash, isSameFile].join();
     if (!compared.has(texts)) {
       yield;
-      sentences ??= sentencesOf(bodyOf(document.content));
-      const others = sentencesOf(bodyOf(getDocument(id)?.content ?? ''));
+      sentences ??= yield* readSentences(bodyOf(document.content));
+      yield;
+      const others = yield* readSentences(bodyOf(getDocument(id)?.content ?? ''));
       compared.set(texts, sharesMuch(sentences, others, isSameFile ? REVISED_SHARE_IN_ONE_FILE : REVISED_SHARE));
     }
     if (compared.get(texts)) drafts.push(id);

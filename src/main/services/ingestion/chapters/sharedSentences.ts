@@ -1,3 +1,4 @@
+import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
 import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 
 /** How much one text has of another, told by the sentences that stand in both. */
@@ -7,13 +8,17 @@ export const LEAST_CHARACTERS = 30;
 export const SENTENCE_END = /[.!?…。！？]+/u;
 
 /** Only their words count: a word processor changes quotation marks and line breaks, and a heading its number. */
-export const sentencesOf = (text: string): Set<string> =>
-  new Set(
-    text
-      .split(SENTENCE_END)
-      .map((sentence) => skeletonWords(sentence).join(' '))
-      .filter(({ length }) => length >= LEAST_CHARACTERS),
-  );
+export function* readSentences(text: string): Steps<Set<string>> {
+  const sentences = new Set<string>();
+  for (const sentence of text.split(SENTENCE_END)) {
+    const words = skeletonWords(sentence).join(' ');
+    if (words.length >= LEAST_CHARACTERS) sentences.add(words);
+    yield;
+  }
+  return sentences;
+}
+
+export const sentencesOf = (text: string): Set<string> => finishAtOnce(readSentences(text));
 
 export function countShared(one: ReadonlySet<string>, other: ReadonlySet<string>): number {
   const [shorter, longer] = one.size < other.size ? [one, other] : [other, one];

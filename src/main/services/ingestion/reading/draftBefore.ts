@@ -18,8 +18,13 @@ type Passage = ChapterText & { id: string };
 
 const wordsOf = ({ id, text }: StoredChunk): Passage => ({ id, titles: [], sentences: sentencesOf(text) });
 
+/** No text changes, so each two are compared once. */
+const compared = new Map<string, ReadonlyMap<string, string>>();
+
 /** For each passage of an earlier draft, the one of the text that says the same. */
-function* findPassages(documentId: string, draft: string): Steps<Map<string, string>> {
+function* findPassages(documentId: string, draft: string): Steps<ReadonlyMap<string, string>> {
+  const known = compared.get(`${draft} ${documentId}`);
+  if (known) return known;
   const passages = listChunksByDocument(documentId);
   const idsByHash = new Map(passages.map(({ chunkHash, id }) => [chunkHash, id]));
   const words: Passage[] = [];
@@ -36,6 +41,7 @@ function* findPassages(documentId: string, draft: string): Steps<Map<string, str
     if (id) next.set(passage.id, id);
     yield;
   }
+  compared.set(`${draft} ${documentId}`, next);
   return next;
 }
 

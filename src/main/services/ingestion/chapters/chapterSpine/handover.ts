@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../../shared/common/groupBy';
+import type { Steps } from '../../../../../shared/common/steps';
 import { familyRoot } from '../../../../../shared/sections/sectionLineage';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
 import { outlineOf, placedRelativeIn } from '../../../../db/queries/sections/spine';
@@ -8,6 +9,7 @@ import {
   readStored,
   readWrittenHere,
   type StoredChapter,
+  type StoredText,
   type WrittenChapter,
 } from './readChapters';
 
@@ -25,8 +27,8 @@ export interface Handover {
 }
 
 /** The same text again. Only what no earlier detection has found is new: the rest was deleted, or went to a later draft. */
-export function handOverAgain(documentId: string, found: readonly FoundChapter[]): Handover | null {
-  const { chapters, isNew } = readStored(documentId);
+export function* handOverAgain(documentId: string, found: readonly FoundChapter[]): Steps<Handover | null> {
+  const { chapters, isNew } = yield* readStored(documentId);
   const [first] = chapters;
   if (!first) return null;
   const storedAt = new Map(chapters.map((chapter) => [chapter.row.charStart, { ...chapter, titleIsHers: true }]));
@@ -70,12 +72,13 @@ const tellsOtherwise = (found: readonly FoundChapter[], pairs: Handover['pairs']
 };
 
 /** A new draft. Null when the book of the earlier ones has none of its chapters. */
-export function handOverDraft(
+export function* handOverDraft(
   documentId: string,
   found: readonly FoundChapter[],
   drafts: readonly string[],
-): Handover | null {
-  const texts = [documentId, ...drafts].map(readStored);
+): Steps<Handover | null> {
+  const texts: StoredText[] = [];
+  for (const id of [documentId, ...drafts]) texts.push(yield* readStored(id));
   const all = texts.flatMap(({ chapters }) => chapters);
   const ofBooks = [...groupBy(all, ({ row }) => row.bookId).values()];
   const stored = ofBooks.reduce((most, some) => (some.length > most.length ? some : most), []);

@@ -1,8 +1,9 @@
+import type { Steps } from '../../../../../shared/common/steps';
 import type { PersistedSpine } from '../../../../../shared/types/ingestion/chapterSpine';
 import type { BookRecord } from '../../../../../shared/types/sections/book';
 import { getDocument } from '../../../../db/queries/facts/documents';
 import { listBooks, updateBook } from '../../../../db/queries/sections/books';
-import { bookIsUnreferenced } from '../../../../db/queries/sections/detectedChapters';
+import { listBooksInUse } from '../../../../db/queries/sections/detectedChapters';
 import { createNextBook } from '../../../sections/chapterFactory';
 import { sharesMuch } from '../revisions';
 import { type FoundChapter, readWrittenHere } from './readChapters';
@@ -20,23 +21,28 @@ const EXTENSION = /\.(?:txt|md|markdown|html?)$/i;
 const sentencesOfAll = (chapters: readonly { sentences: ReadonlySet<string> }[]): Set<string> =>
   new Set(chapters.flatMap(({ sentences }) => [...sentences]));
 
+const listInOrder = (): BookRecord[] => listBooks().sort((a, b) => a.number - b.number);
+
+/** What was written here and comes back as a file has its book already. */
+export function* findHome(found: readonly FoundChapter[]): Steps<BookRecord | undefined> {
+  const sentences = sentencesOfAll(found);
+  for (const book of listInOrder()) {
+    if (sharesMuch(sentences, sentencesOfAll(readWrittenHere(book.id)))) return book;
+    yield;
+  }
+  return undefined;
+}
+
 /**
  * A text that is no draft of another gets a book of its own, or an empty one. Neither its title nor the numbers of its
- * chapters join it to those of another text. What was written here and comes back as a file has its book already.
+ * chapters join it to those of another text.
  */
-export function chooseBook(
-  documentId: string,
-  detectedTitle: string | null,
-  found: readonly FoundChapter[],
-): ChosenBook {
-  const books = listBooks().sort((a, b) => a.number - b.number);
-  const sentences = sentencesOfAll(found);
-  const home = books.find(({ id }) => sharesMuch(sentences, sentencesOfAll(readWrittenHere(id))));
-  if (home) return matched(home);
-
+export function chooseBook(documentId: string, detectedTitle: string | null): ChosenBook {
+  const books = listInOrder();
   const fileTitle = getDocument(documentId)?.title.trim().replace(EXTENSION, '') || 'Untitled';
   const bookTitle = detectedTitle || fileTitle;
-  const empty = books.filter(({ id }) => bookIsUnreferenced(id));
+  const inUse = listBooksInUse();
+  const empty = books.filter(({ id }) => !inUse.has(id));
   const namesake = empty.find(({ title }) => title === bookTitle);
   if (namesake) return matched(namesake);
   const [next] = empty;

@@ -1,4 +1,4 @@
 export { listChaptersForDocument, resolveChapterAt } from '../../../../db/queries/sections/chapterSpans';
 export { makeChapterFromDocument } from './fromDocument';
-export { persistChapterSpine } from './persist';
+export { followChapters, persistChapterSpine } from './persist';
 export { rollbackChapterSpine } from './rollback';

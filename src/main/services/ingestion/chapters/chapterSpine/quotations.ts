@@ -1,10 +1,11 @@
+import type { Steps } from '../../../../../shared/common/steps';
 import { locateQuote } from '../../../../../shared/facts/quotes/quoteLocator';
 import type { QuoteSpan } from '../../../../../shared/types/facts/citation';
 import type { StoredDocument } from '../../../../../shared/types/ingestion/document';
 import type { ChapterRecord } from '../../../../../shared/types/sections/book';
-import { listQuotations, moveQuotations, type Quotation } from '../../../../db/queries/facts/movedQuotations';
+import { listQuotations, type moveQuotations, type Quotation } from '../../../../db/queries/facts/movedQuotations';
 import { listChunkSpans } from '../../../../db/queries/ingestion/ingestionChunks';
-import { changedNamesBetween, underNames } from '../changedNames';
+import { compareNames, underNames } from '../changedNames';
 import type { FoundChapter } from './readChapters';
 
 /** A chapter as it stood in the draft before, and as the new one has it. */
@@ -22,42 +23,52 @@ function createPlacer(documentId: string) {
   };
 }
 
+export type QuotationMoves = Parameters<typeof moveQuotations>[0];
+
 /**
- * Has what is quoted from revised chapters quote the new draft, or the facts would have no place in the book any more. What
+ * Finds what is quoted from revised chapters in the new draft, or the facts would have no place in the book any more. What
  * the chapter doesn't say now, or says twice, stays with the old text. It may call somebody by another name.
  */
-export function carryQuotations(
+function* findInChapters(
   { id: documentId, content }: StoredDocument,
   chapters: readonly RevisedChapter[],
-): void {
+): Steps<QuotationMoves> {
   const texts = new Set(chapters.flatMap(({ before }) => before.documentId ?? []));
   const place = createPlacer(documentId);
-  const moves = listQuotations([...texts]).flatMap((from) => {
+  const rules = { confine: true, refuseAmbiguous: true };
+  const moves = [];
+  for (const from of listQuotations([...texts])) {
+    yield;
     const chapter = chapters.find(
       ({ before }) =>
         before.documentId === from.documentId &&
         (before.charStart ?? 0) <= from.charStart &&
         from.charStart < (before.charEnd ?? 0),
     );
-    const rules = { confine: true, refuseAmbiguous: true };
-    if (!chapter) return [];
+    if (!chapter) continue;
     const locate = (quote: string) => locateQuote(documentId, content, quote, chapter.now, rules);
     const found =
-      locate(from.quote) ?? locate(underNames(changedNamesBetween(from.documentId, documentId), from.quote));
-    return found ? place(from, found) : [];
-  });
-  moveQuotations(moves);
+      locate(from.quote) ?? locate(underNames(yield* compareNames(from.documentId, documentId), from.quote));
+    if (found) moves.push(place(from, found));
+  }
+  return moves;
 }
 
-/** Words that a draft had lost may come back in a later one, and what is quoted from them with them. */
-export function bringBackQuotations(
-  { id: documentId, content }: StoredDocument,
+/** What follows its chapter into a new draft, and what one had lost that comes back in a later one. */
+export function* findQuotations(
+  document: StoredDocument,
+  chapters: readonly RevisedChapter[],
   earlierDrafts: readonly string[],
-): void {
-  const place = createPlacer(documentId);
-  const moves = listQuotations(earlierDrafts).flatMap((from) => {
-    const found = locateQuote(documentId, content, from.quote, null, { refuseAmbiguous: true });
-    return found ? place(from, found) : [];
-  });
-  moveQuotations(moves);
+): Steps<QuotationMoves> {
+  const moves = yield* findInChapters(document, chapters);
+  const moved = new Set(moves.map(({ from }) => from.id));
+  const place = createPlacer(document.id);
+  const broughtBack = [];
+  for (const from of listQuotations(earlierDrafts)) {
+    if (moved.has(from.id)) continue;
+    const found = locateQuote(document.id, document.content, from.quote, null, { refuseAmbiguous: true });
+    if (found) broughtBack.push(place(from, found));
+    yield;
+  }
+  return [...moves, ...broughtBack];
 }
