@@ -1,7 +1,7 @@
 import { convergingFiguresIn, isHiddenInReality, isNarrowed, type RealitySelection } from '../records/variantGroups';
 import type { TimelineToldOrder } from '../types/disclosure/storyAsOf';
 import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/records/variants';
-import type { ParticipantKind, StoryEvent } from '../types/timeline/timeline';
+import type { ParticipantKind, StoryEvent, TimelineLayout } from '../types/timeline/timeline';
 import type { AssembledTimeline } from '../types/timeline/timelineModel';
 import { laneKey } from './layout/arrangement';
 import { whoIsPresent } from './storyEvents';
@@ -41,5 +41,8 @@ export const toldInChapter = ({ ranked }: TimelineToldOrder, chapterId: string):
     .filter(({ position }) => position?.rung === 'chapter' && position.ref === chapterId)
     .map(({ eventId }) => eventId);
 
-export const isToldInStoryOrder = ({ ranked }: TimelineToldOrder): boolean =>
-  ranked.length >= 2 && ranked.every(({ seqIndex }, place) => seqIndex >= (ranked[place - 1]?.seqIndex ?? seqIndex));
+/** `layout` has the places to which the author has dragged events. */
+export function isToldInStoryOrder({ ranked }: TimelineToldOrder, layout: TimelineLayout): boolean {
+  const places = ranked.map(({ eventId, seqIndex }) => layout[eventId] ?? seqIndex);
+  return places.length >= 2 && places.every((place, rank) => place >= (places[rank - 1] ?? place));
+}

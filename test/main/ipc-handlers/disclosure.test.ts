@@ -13,7 +13,11 @@ import { setDisclosure } from '../../../src/main/services/disclosure/disclosures
 import { rollbackMerges } from '../../../src/main/services/identity/identityMerge';
 import { renameSubject } from '../../../src/main/services/identity/rename';
 import { AUDIENCE } from '../../../src/shared/disclosure/assembly';
-import type { DisclosureEventKind, ReaderProfile } from '../../../src/shared/types/disclosure/disclosure';
+import type {
+  DisclosureEventKind,
+  DisclosurePosition,
+  ReaderProfile,
+} from '../../../src/shared/types/disclosure/disclosure';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
 
 const ANNA = 'Anna "the Gull"';
@@ -108,6 +112,22 @@ test('dismissed findings stay dismissed through a rename that turns a pair round
 
   rollbackMerges(runId);
   expect([await found(), dismissedFindingSet('exposure')]).toEqual([before, before]);
+});
+
+test('who is first met in the chapter that tells the two to be one isn’t met too soon', async () => {
+  const link = { kind: 'persona', refA: ANNA, refB: 'Mara' };
+  getDatabase()
+    .insert(schema.entityVariants)
+    .values({ ...link, linkedBy: 'human' })
+    .run();
+  const found = async (position: DisclosurePosition) => {
+    await ask('disclosure:setLinkDisclosure', { ...link, knower: AUDIENCE, eventKind: 'exposed', position });
+    return (await ask('disclosure:exposureAudit')).findings.map(({ kind }) => kind);
+  };
+  const { cutoffs } = await ask('disclosure:cutoffs', 'book');
+  const picked = cutoffs.find(({ chapterId }) => chapterId === 'two')?.position ?? at('one', null);
+  expect(await found(picked)).toEqual([]);
+  expect(await found(at('two', 190))).toEqual(['face-before-link']);
 });
 
 test('what one reader recognizes is not held against what another is told', async () => {

@@ -156,17 +156,21 @@ test('a tie is drawn between two characters and removed again; one that is refus
   await page.getByText('Edited —').waitFor({ state: 'detached' });
 });
 
-test('the chapter picker names only a chapter that is drawn', async () => {
-  const late = heldBack();
+function asOfView(hidden: string[]): GraphAsOfView {
   const none = { visible: [], notYet: [], unplaceable: [] };
   const counts = { visible: 0, notYet: 0, unplaceable: 0 };
+  return { hidden, nodes: none, edges: none, tally: { nodes: counts, edges: counts } } as unknown as GraphAsOfView;
+}
+
+test('the chapter picker names only a chapter that is drawn', async () => {
+  const late = heldBack();
   const { page, canvas, shown } = await openGraph({
     async 'disclosure:graphAsOf'(position) {
       const { number } = position as never as { number: number };
       if (number === 1) await late.until;
       if (number === 3) throw new Error('No arrangement is the working one.');
       const hidden = number === 1 ? [OREN, ILSE, WEIR] : [WEIR];
-      return { hidden, nodes: none, edges: none, tally: { nodes: counts, edges: counts } } as unknown as GraphAsOfView;
+      return asOfView(hidden);
     },
   });
   const chapter = page.locator('#gv-cutoff select');
@@ -179,6 +183,38 @@ test('the chapter picker names only a chapter that is drawn', async () => {
   await chapter.selectOption('c3');
   await shown('No arrangement is the working one.');
   expect(await state()).toEqual(['c2', 'The knowledge graph: 3 nodes']);
+});
+
+test('at a chapter, what the record says and the reader learns only later is marked', async () => {
+  const exposed = (factId: string, ref: string) =>
+    ({
+      factId,
+      eventKind: 'exposed',
+      knower: { kind: 'audience', ref: '' },
+      position: { rung: 'chapter', ref },
+    }) as never;
+  const { page, shown } = await openGraph({
+    'graphview:getWholeGraph': () => ({
+      nodes: [{ ...node(MARA), metadata: { role: 'the murderer', occupation: 'doctor' } }],
+      edges: [],
+      kinds: [],
+    }),
+    'disclosure:graphAsOf': () => asOfView([]),
+    'disclosure:asOf': () => ({ told: [exposed('o', 'c1')], untold: [exposed('r', 'c3')] }) as never,
+    'bible:assembleFacts': () =>
+      ({
+        facts: [
+          { id: 'o', field: 'occupation' },
+          { id: 'r', field: 'role' },
+        ],
+      }) as never,
+  });
+  await page.locator('#gv-cutoff select').selectOption('c1');
+  await page.getByRole('combobox', { name: 'Find a node' }).click();
+  await page.getByRole('option', { name: 'Mara' }).click();
+  await shown('The reader learns this only in Chapter 3');
+  const marked = page.getByRole('definition').filter({ hasText: 'only in' });
+  expect(await marked.count()).toBe(1);
 });
 
 test('connect mode that is switched on during a reload stays on', async () => {

@@ -151,6 +151,7 @@ test('exposure findings are ordered by place, and narrowed to the selection', as
     finding('Nowhere', 'Mara'),
     finding('Late', 'Ned', 10),
     { ...finding('Early', 'Ned', 2), relatedRef: 'Mara' },
+    { ...finding('In the next book', 'Ned', 1), bookNumber: 2 },
   ];
   const audit = await ask(1, 'disclosure:exposureAudit');
   const { page, button } = await open('audits', 'exposure', {
@@ -158,7 +159,7 @@ test('exposure findings are ordered by place, and narrowed to the selection', as
   });
   const titles = () => page.getByRole('article').evaluateAll((cards) => cards.map(({ ariaLabel }) => ariaLabel));
   await page.getByRole('radio', { name: 'By place in the book' }).click();
-  expect(await titles()).toEqual(['Early', 'Late', 'Nowhere']);
+  expect(await titles()).toEqual(['Early', 'Late', 'In the next book', 'Nowhere']);
   await button('Selection only · 2').click();
   expect(await titles()).toEqual(['Early', 'Nowhere']);
 });

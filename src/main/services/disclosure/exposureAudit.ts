@@ -93,9 +93,23 @@ function describe(position: Position, told: ToldOrder): string {
     : `document ${ref} at offset ${offset}`;
 }
 
-function placedAt(position: Position, told: ToldOrder): Pick<ExposureFinding, 'position' | 'chapterNumber'> {
-  const chapterNumber = told.chapterAt(position)?.number;
-  return { ...(position && { position }), ...(chapterNumber !== undefined && { chapterNumber }) };
+function placedAt(
+  position: Position,
+  told: ToldOrder,
+): Pick<ExposureFinding, 'position' | 'chapterNumber' | 'bookNumber'> {
+  const chapter = told.chapterAt(position);
+  return {
+    ...(position && { position }),
+    ...(chapter && { chapterNumber: chapter.number }),
+    ...(chapter && told.bookCount > 1 && { bookNumber: chapter.bookNumber }),
+  };
+}
+
+/** A chapter that the author picks stands for its end, and tells the two to be one somewhere before that. */
+function startOfPicked(link: Position, told: ToldOrder): Position {
+  const chapter = told.chapterAt(link);
+  const isPicked = chapter && link?.offset === chapter.charEnd;
+  return isPicked ? { ...link, offset: chapter.charStart } : link;
 }
 
 function judgePair(
@@ -153,7 +167,7 @@ function judgePairs(told: ToldOrder) {
     return face;
   }
   return links.map((link) =>
-    judgePair(faceOf(link.refA), faceOf(link.refB), positions.get(pairKey(link)) ?? null, told),
+    judgePair(faceOf(link.refA), faceOf(link.refB), startOfPicked(positions.get(pairKey(link)) ?? null, told), told),
   );
 }
 

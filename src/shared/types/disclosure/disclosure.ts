@@ -165,6 +165,8 @@ export interface ExposureFinding {
   relatedRef?: string;
   position?: DisclosurePosition;
   chapterNumber?: number;
+  /** In a series of several books, where each has such a chapter. */
+  bookNumber?: number;
 }
 
 export const PAIR_OUTCOMES = ['linkUnpositioned', 'faceBeforeLink', 'linkTold', 'unordered'] as const;

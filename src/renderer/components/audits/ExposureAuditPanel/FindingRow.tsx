@@ -11,8 +11,10 @@ export type OpenSubject = (kind: 'character' | 'search', ref: string, tab?: stri
 const isPersonaKind = (kind: ExposureFindingKind): boolean =>
   kind === 'link-unpositioned' || kind === 'face-before-link';
 
-function placeOf({ chapterNumber, position }: ExposureFinding): string {
-  if (chapterNumber !== undefined) return `Chapter ${chapterNumber}`;
+function placeOf({ chapterNumber, bookNumber, position }: ExposureFinding): string {
+  if (chapterNumber !== undefined) {
+    return `Chapter ${chapterNumber}${bookNumber === undefined ? '' : ` of book ${bookNumber}`}`;
+  }
   if (!position) return 'No place in the book';
   return position.rung === 'authored' ? 'An authored place' : 'In the text, unplaced';
 }

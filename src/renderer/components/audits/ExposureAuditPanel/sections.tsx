@@ -69,7 +69,10 @@ export function ByPlace({ findings, renderFinding }: Shown) {
       <Group
         caption="In the book"
         empty="Nothing here resolves to a chapter — this corpus has no spine to sort against."
-        findings={placed.sort((one, other) => Number(one.chapterNumber) - Number(other.chapterNumber))}
+        findings={placed.sort(
+          (one, other) =>
+            (one.bookNumber ?? 0) - (other.bookNumber ?? 0) || Number(one.chapterNumber) - Number(other.chapterNumber),
+        )}
         renderFinding={renderFinding}
       />
       {unplaced.length > 0 && (

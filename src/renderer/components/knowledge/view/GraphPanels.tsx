@@ -45,6 +45,7 @@ export function GraphPanels({
       {isInspectorOpen ? (
         <GraphSidePanel
           selection={selection}
+          reader={view.filters.cutoff.reader}
           ties={view.ties}
           finder={<NodeFinder view={view} />}
           nodeEdges={selection?.kind === 'node' && <NodeEdges view={view} nodeId={selection.id} />}

@@ -6,6 +6,7 @@ import { Button } from '../../shared/buttons/Button';
 import { Caption } from '../../shared/layout/Caption';
 import { Note } from '../../shared/status/Note';
 import { MetaList, NodeCard } from './InspectorCards';
+import type { ReaderAtChapter } from './useGraphCutoff';
 import type { TieEditing } from './useTieEditing';
 
 type TieRemoval = Pick<TieEditing, 'removeTie' | 'edgeSentence' | 'writing'>;
@@ -13,6 +14,7 @@ type TieRemoval = Pick<TieEditing, 'removeTie' | 'edgeSentence' | 'writing'>;
 /** The Inspector: what is selected on the canvas, in words. */
 export function GraphSidePanel({
   selection,
+  reader,
   ties,
   finder,
   nodeEdges,
@@ -21,6 +23,7 @@ export function GraphSidePanel({
   onCommitWidth,
 }: {
   selection: GraphSelection;
+  reader: ReaderAtChapter | null;
   ties: TieRemoval;
   /** The keyboard's ways to a node, and from the selected node to its edges. */
   finder: ReactNode;
@@ -52,15 +55,23 @@ export function GraphSidePanel({
       </div>
       <div key={selection?.id} className="min-h-0 grow space-y-4 overflow-y-auto px-3 pb-3">
         {!selection && <Note>Click a relationship to see its type and endpoints, or a node to inspect it.</Note>}
-        {selection?.kind === 'node' && <NodeCard node={selection.node} />}
-        {selection?.kind === 'edge' && <EdgeDetails edge={selection} ties={ties} />}
+        {selection?.kind === 'node' && <NodeCard node={selection.node} reader={reader} />}
+        {selection?.kind === 'edge' && <EdgeDetails edge={selection} reader={reader} ties={ties} />}
         {nodeEdges}
       </div>
     </aside>
   );
 }
 
-function EdgeDetails({ edge, ties }: { edge: EdgeSelection; ties: TieRemoval }) {
+function EdgeDetails({
+  edge,
+  reader,
+  ties,
+}: {
+  edge: EdgeSelection;
+  reader: ReaderAtChapter | null;
+  ties: TieRemoval;
+}) {
   const { relType, metadata, source, target } = edge;
   const isEditable = source.type === 'Character' && target.type === 'Character';
   return (
@@ -84,8 +95,8 @@ function EdgeDetails({ edge, ties }: { edge: EdgeSelection; ties: TieRemoval }) 
           onRemove={() => ties.removeTie(source.label, target.label, relType)}
         />
       )}
-      <NodeCard heading="From" node={source} />
-      <NodeCard heading="To" node={target} />
+      <NodeCard heading="From" node={source} reader={reader} />
+      <NodeCard heading="To" node={target} reader={reader} />
     </>
   );
 }

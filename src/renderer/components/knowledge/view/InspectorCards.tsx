@@ -2,11 +2,15 @@ import { type GraphNodeSummary, VARIANT_GLYPH } from '../../../../shared/knowled
 import type { GraphMetadata, VariantIdentity } from '../../../../shared/types/knowledge/graphView';
 import { Caption } from '../../shared/layout/Caption';
 import { Badge } from '../../shared/status/Chip';
+import { Failure } from '../../shared/status/Failure';
 import { Note } from '../../shared/status/Note';
+import type { ReaderAtChapter } from './useGraphCutoff';
+import { useLaterFields } from './useLaterFields';
 
 const renderValue = (value: GraphMetadata[string]): string => (Array.isArray(value) ? value.join(', ') : String(value));
 
-export function MetaList({ metadata }: { metadata: GraphMetadata }) {
+/** `later` names the fields that the reader learns only afterwards, with where. */
+export function MetaList({ metadata, later }: { metadata: GraphMetadata; later?: ReadonlyMap<string, string> }) {
   const entries = Object.entries(metadata).filter(([, value]) => renderValue(value).trim() !== '');
   if (entries.length === 0) return <Note>No additional metadata.</Note>;
   return (
@@ -15,6 +19,9 @@ export function MetaList({ metadata }: { metadata: GraphMetadata }) {
         <div key={key}>
           <dt className="text-xs text-muted">{key}</dt>
           <dd className="font-serif text-sm wrap-anywhere whitespace-pre-line">{renderValue(value)}</dd>
+          {later?.has(key) && (
+            <dd className="text-xs text-warning-text">{`The reader learns this only in ${later.get(key)}`}</dd>
+          )}
         </div>
       ))}
     </dl>
@@ -36,7 +43,26 @@ function VariantCard({ variant: { label, baseName, siblings } }: { variant: Vari
   );
 }
 
-export function NodeCard({ node, heading }: { node: GraphNodeSummary; heading?: string }) {
+function MetadataAsOf({ node, reader }: { node: GraphNodeSummary; reader: ReaderAtChapter }) {
+  const { fields, failure } = useLaterFields(node, reader);
+  return (
+    <>
+      <Failure sentence={failure} />
+      {fields && <MetaList metadata={node.metadata} later={fields} />}
+    </>
+  );
+}
+
+export function NodeCard({
+  node,
+  heading,
+  reader,
+}: {
+  node: GraphNodeSummary;
+  heading?: string;
+  /** Null while all chapters are shown. */
+  reader: ReaderAtChapter | null;
+}) {
   return (
     <div className={`space-y-2 ${heading ? 'border-t border-border pt-3' : ''}`}>
       {heading && <Caption>{heading}</Caption>}
@@ -45,7 +71,7 @@ export function NodeCard({ node, heading }: { node: GraphNodeSummary; heading?: 
         <Badge>{node.type}</Badge>
       </div>
       {node.variant && <VariantCard variant={node.variant} />}
-      <MetaList metadata={node.metadata} />
+      {reader ? <MetadataAsOf node={node} reader={reader} /> : <MetaList metadata={node.metadata} />}
     </div>
   );
 }

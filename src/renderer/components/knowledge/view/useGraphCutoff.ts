@@ -5,6 +5,9 @@ import { useReaderLens } from '../../disclosure/useReaderLens';
 
 export type GraphCutoff = ReturnType<typeof useGraphCutoff>;
 
+/** A reader who has come as far as a chapter, in the form in which a request names one. */
+export type ReaderAtChapter = NonNullable<GraphCutoff['reader']>;
+
 /**
  * The graph as a reader knows it at the end of a chapter, read again for each new `graph`. The chapter comes with the
  * answer, so that the picker never names one that isn't drawn.
@@ -21,7 +24,8 @@ export function useGraphCutoff(graph: object) {
     async () => {
       if (!offering || !cutoff) return null;
       const view = await taleweft.disclosure.graphAsOf(cutoff.position, undefined, offering.bookId, arrangementId);
-      return { chapterId: cutoff.chapterId, view };
+      const reader = { cutoff: cutoff.position, bookId: offering.bookId, arrangementId };
+      return { chapterId: cutoff.chapterId, view, reader };
     },
     [offering],
     [wanted, graph],
@@ -32,6 +36,7 @@ export function useGraphCutoff(graph: object) {
     lens,
     chapterId: asOf.data?.chapterId ?? null,
     view: asOf.data?.view ?? null,
+    reader: asOf.data?.reader ?? null,
     /** On a long series that takes seconds, in which the picker still names the chapter that is drawn. */
     isReading: asOf.loading && cutoff !== undefined,
     chooseChapter: (chapterId: string | null) => setWanted(chapterId === null ? null : { chapterId }),

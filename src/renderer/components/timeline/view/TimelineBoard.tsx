@@ -4,7 +4,7 @@ import { type LaneOrder, orderLanes, type TimelineOrdering } from '../../../../s
 import { type hiddenByReality, isToldInStoryOrder } from '../../../../shared/timeline/timelineFilters';
 import type { TimelineToldOrder } from '../../../../shared/types/disclosure/storyAsOf';
 import type { VariantRollUp } from '../../../../shared/types/records/variants';
-import type { EventOverride } from '../../../../shared/types/timeline/timeline';
+import type { EventOverride, TimelineLayout } from '../../../../shared/types/timeline/timeline';
 import { Button } from '../../shared/buttons/Button';
 import { Segments } from '../../shared/fields/Segments';
 import { Toolbar } from '../../shared/layout/Toolbar';
@@ -131,7 +131,7 @@ export function TimelineBoard({
         </div>
         <div className="max-h-14 shrink-0 space-y-0.5 overflow-y-auto border-t border-border px-5 py-2 text-xs text-muted @lg:px-8 @2xl:max-h-none">
           <div className="flex flex-wrap justify-between gap-x-4">
-            <Counts eventCount={events.length} hidden={hidden} told={told} ordering={ordering} />
+            <Counts eventCount={events.length} {...{ hidden, told, ordering, layout }} />
             <p>{TIMELINE_GESTURES}</p>
           </div>
           <TimelineLegend
@@ -149,8 +149,14 @@ export function TimelineBoard({
   );
 }
 
-function Counts(props: { eventCount: number; hidden: Hidden; told: ToldOrderLens; ordering: TimelineOrdering }) {
-  const { eventCount, hidden, told, ordering } = props;
+function Counts(props: {
+  eventCount: number;
+  hidden: Hidden;
+  told: ToldOrderLens;
+  ordering: TimelineOrdering;
+  layout: TimelineLayout;
+}) {
+  const { eventCount, hidden, told, ordering, layout } = props;
   const shownOrder = ordering === 'told' ? told.toldOrder : null;
   const unranked = shownOrder?.unranked.length ?? 0;
   return (
@@ -158,7 +164,7 @@ function Counts(props: { eventCount: number; hidden: Hidden; told: ToldOrderLens
       {counted(eventCount, 'event')}
       {told.chapterFilter !== null && ' · filtered to one chapter'}
       {unranked > 0 && ` · ${unranked} with no told position, trailing`}
-      {shownOrder && isToldInStoryOrder(shownOrder) && (
+      {shownOrder && isToldInStoryOrder(shownOrder, layout) && (
         <span title="Every event was derived from a scene in manuscript order, and none has been dragged or given a reveal chapter that contradicts it. Drag a scene, or set a reveal chapter, and the two orders will part.">
           {' · identical to story-time order on this corpus'}
         </span>
