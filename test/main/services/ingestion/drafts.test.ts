@@ -55,7 +55,7 @@ import { runChapterSpineDetection } from '../../../../src/main/services/ingestio
 import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
 import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
-import { settleWaiting } from '../../../../src/main/services/ingestion/reading/settleWaiting';
+import { settleHeld, settleWaiting } from '../../../../src/main/services/ingestion/reading/settleWaiting';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { toRoman } from '../../../../src/shared/common/romanNumerals';
@@ -267,39 +267,41 @@ test('what she has approved of two passages that differ is not asked again becau
   expect(await askedAfter('Storm 2', 'Mill 2', 'Ford')).toEqual(['smith']);
 });
 
+/** A draft that calls the keeper by this name, and all that a reading finds where the lanterns are counted. */
+async function readCount(name: string, lastNumber = 'III', lastChapter = 'Mill') {
+  const extractor = scriptedExtractor(({ text }) => {
+    const [quote] = /Behind the Storm \w+ counted lantern 7 1 times/.exec(text) ?? [];
+    if (!quote) return [];
+    return [
+      item('character', name, { name, occupation: 'keeper' }, [revealed('occupation', quote)]),
+      item('character', 'Ivo', { name: 'Ivo', build: 'tall' }, [revealed('build', quote)]),
+      item('scene', 'The count', { participants: [name], synopsis: `${name} counts.` }, [revealed('synopsis', quote)]),
+    ];
+  });
+  const text = novel('Storm', 'Tower', lastChapter)
+    .replace(/they (?=counted lantern \d )/g, `${name} `)
+    .replace('III.', `${lastNumber}.`);
+  await runIngestionFunnel(
+    { text, book: { title: 'Salt', logline: '' } },
+    { classifier: worthyClassifier(), extractor },
+  );
+}
+
 test.each([
-  { renamed: 'nowhere but in the text', asks: ['Nora', 'The count'] },
+  { renamed: 'nowhere but in the text', asks: ['Nora'] },
   { renamed: 'in the bible first', before: true, asks: [] },
   { renamed: 'in the bible when she sees it', after: true, asks: [] },
   { renamed: 'in the bible first, in a draft whose chapters she has to detect', before: true, number: 'II', asks: [] },
 ])('somebody who has another name throughout, $renamed, brings back nothing else', async (draft) => {
   const { before, after, number, asks } = draft;
-  const book = { title: 'Salt', logline: '' };
   const rename = () => renameSubject('character', 'Mara', 'Nora');
   const waiting = () => listCandidatesByStatus('pending').map(({ title }) => title);
-  async function readWith(name: string, lastNumber = 'III') {
-    const extractor = scriptedExtractor(({ text }) => {
-      const [quote] = /Behind the Storm \w+ counted lantern 7 1 times/.exec(text) ?? [];
-      if (!quote) return [];
-      return [
-        item('character', name, { name, occupation: 'keeper' }, [revealed('occupation', quote)]),
-        item('character', 'Ivo', { name: 'Ivo', build: 'tall' }, [revealed('build', quote)]),
-        item('scene', 'The count', { participants: [name], synopsis: `${name} counts.` }, [
-          revealed('synopsis', quote),
-        ]),
-      ];
-    });
-    const text = novel('Storm', 'Tower', 'Mill')
-      .replace(/they (?=counted lantern \d )/g, `${name} `)
-      .replace('III.', `${lastNumber}.`);
-    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
-  }
-  await readWith('Mara');
+  await readCount('Mara');
   const ids = listCandidatesByStatus('pending').map(({ id }) => id);
   updateCandidateStatusBulk(ids, 'approved');
   await runPromotion(graph);
   if (before) rename();
-  await readWith('Nora', number);
+  await readCount('Nora', number);
   if (number) {
     expect(waiting()).not.toEqual([]);
     await runChapterSpineDetection();
@@ -315,6 +317,27 @@ test.each([
   expect(getPlacedSceneProfile('The count')).toMatchObject({ participants: [name], synopsis: `${name} counts.` });
   const [fact] = listFactsForSubject('character', 'Ivo');
   expect(fact?.evidence.map(({ quote }) => quote)).toEqual(['Behind the Storm Nora counted lantern 7 1 times']);
+});
+
+test('what tells of somebody with a new name comes up again once she has made somebody new of them', async () => {
+  const waiting = () => listCandidatesByStatus('pending');
+  async function promoteAll() {
+    const ids = waiting().map(({ id }) => id);
+    updateCandidateStatusBulk(ids, 'approved');
+    await runPromotion(graph);
+    await settleHeld();
+  }
+  await readCount('Mara');
+  await promoteAll();
+  for (const lastChapter of ['Mill', 'Mill 2']) {
+    await readCount('Nora', 'III', lastChapter);
+    expect(waiting().map(({ title }) => title)).toEqual(['Nora']);
+  }
+  await promoteAll();
+  expect(waiting()).toMatchObject([{ title: 'The count', payload: { participants: ['Nora'] } }]);
+  await promoteAll();
+  expect(getPlacedSceneProfile('The count')).toMatchObject({ synopsis: 'Nora counts.' });
+  expect(waiting()).toEqual([]);
 });
 
 test('whom she has merged, and what she has corrected, is neither asked again nor written twice', async () => {

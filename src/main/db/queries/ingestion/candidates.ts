@@ -213,6 +213,26 @@ const namesakesInDocument = perConnection((series: SeriesDatabase) =>
 export const listNamesakesIn = (documentId: string, candidateType: CandidateType, title: string) =>
   namesakesInDocument(getDatabase()).all({ documentId, candidateType, title }).map(toCandidate);
 
+/** At the end of the reason for a superseded candidate that is to come back once a name is settled. */
+export const UNTIL_NAMED =
+  'You have approved the same under the name of an earlier draft, so this waits until you have said who bears the new one.';
+
+const isHeld = and(eq(candidates.status, 'superseded'), sql`${candidates.rationale} LIKE ${`%${UNTIL_NAMED}`}`);
+
+export const listHeldCandidates = (): IngestionCandidate[] => listWhere(isHeld);
+
+/** Has them judged anew with all that waits. */
+export const reopenHeldCandidates = (documentIds: readonly string[]): number =>
+  updateWhere(and(isHeld, inArray(candidates.documentId, idsIn(documentIds))) as SQL, {
+    status: 'pending',
+    rationale: sql`trim(replace(${candidates.rationale}, ${UNTIL_NAMED}, ''))` as unknown as string,
+  });
+
+export const settleCandidate = (
+  id: string,
+  settled: Pick<IngestionCandidate, 'status' | 'rationale' | 'promotedAt'>,
+): number => updateWhere(hasId(id), settled);
+
 export const listDocumentsWaiting = (): string[] =>
   getDatabase()
     .selectDistinct({ id: candidates.documentId })

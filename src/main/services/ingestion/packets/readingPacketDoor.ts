@@ -25,6 +25,7 @@ import { buildReadingSteer } from '../priors/readingSteer';
 import { readHistoryForApp } from '../readHistory';
 import { takeOverWaiting } from '../reading/draftBefore';
 import { persistExtractions } from '../reading/extraction';
+import { reopenHeld, settleWaiting } from '../reading/settleWaiting';
 import { storedTextSource } from '../storedTexts';
 import {
   fixedTokensOf,
@@ -156,6 +157,7 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
     recordModelUsed(runId, model);
     return inTransaction(() => {
       const answered = extractions.map(({ id }) => id);
+      const wasHeld = reopenHeld(documentId);
       takeOverWaiting(documentId);
       const replaced = deletePendingCandidatesForModels(answered, [model]);
       notePastedAnswers(answered, model);
@@ -163,7 +165,7 @@ function recordReading(answer: PastedAnswer, packet: ReadingPacket, extractions:
       const chunks = packet.passageIds.length;
       setRunCounts(runId, { chunks, chunksSubmitted: answered.length, chunksFailed: 0, candidatesCreated });
       finishRun(runId, 'done');
-      return { runId, candidatesCreated, replaced };
+      return { wasHeld, recorded: { runId, candidatesCreated, replaced } };
     });
   } catch (failure) {
     finishRun(runId, 'failed', messageOf(failure));
@@ -189,5 +191,7 @@ export async function acceptPacketAnswer(answer: PastedAnswer): Promise<Accepted
   const own = passages.filter(({ id }) => packet.passageIds.includes(id));
   if (!answer.isConfirmed && isOfAnotherText(extractions, own)) return { report, isDoubtful: true };
   const chapters = await followFirstAnswer(answer);
-  return { report, chapters, ...recordReading({ ...answer, model }, packet, extractions) };
+  const { wasHeld, recorded } = recordReading({ ...answer, model }, packet, extractions);
+  if (wasHeld) await settleWaiting();
+  return { report, chapters, ...recorded };
 }

@@ -4,6 +4,7 @@ import { skeletonWords } from '../../../../shared/facts/quotes/wordSkeleton';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listSubjectNames } from '../../../db/queries/ingestion/priorSources';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { finishInSlices } from '../../tasks/inSlices';
 import { type ChangedNames, compareNames, underNames } from '../chapters/changedNames';
@@ -36,6 +37,16 @@ export function changedInBible(names: ChangedNames): ChangedNames {
   const isRenamed = ([now, was]: [string, string]): boolean =>
     renamed.some(({ old, latest }) => old.includes(was.toLowerCase()) && latest.includes(now.toLowerCase()));
   return new Map([...names].filter(isRenamed));
+}
+
+/**
+ * With those that only the text has changed, as long as nobody in the bible bears the new name: until the author has said
+ * who that is, the draft is taken at its word.
+ */
+export function withOpenNames(names: ChangedNames, inBible: ChangedNames): ChangedNames {
+  if (names.size === inBible.size) return inBible;
+  const borne = new Set(MERGE_SUBJECT_KINDS.flatMap(listSubjectNames).flatMap(skeletonWords));
+  return new Map([...names].filter(([now]) => inBible.has(now) || !borne.has(now.toLowerCase())));
 }
 
 /** The same for each of many drafts. */

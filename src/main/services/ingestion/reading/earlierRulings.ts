@@ -1,17 +1,18 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
+import { isOneOf } from '../../../../shared/common/unknownValues';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
-import { listDecided } from '../../../db/queries/ingestion/candidates';
+import { listDecided, UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
-import { underNames } from '../chapters/changedNames';
+import { type ChangedNames, underNames } from '../chapters/changedNames';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { currentName, nameReader, underCurrentNames } from '../promotion/currentNames';
 import { type Approved, findSettledFields, isApproved, isSaidIn, type Told } from './approvedBefore';
-import { changedInBible, namesBefore, payloadUnder, sayFormerName } from './earlierNames';
+import { changedInBible, namesBefore, payloadUnder, sayFormerName, withOpenNames } from './earlierNames';
 import { openEarlierTexts } from './earlierTexts';
 import { isSamePayload } from './itemMerge';
 
@@ -20,6 +21,8 @@ const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 type Ruling = Pick<IngestionCandidate, 'status' | 'promotedAt'>;
 type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
+const HELD: Ruling = { status: 'superseded', promotedAt: null };
+
 const isRefused = ({ status }: Ruling): boolean => REFUSALS.includes(status);
 
 function withoutFields<Said extends Pick<Told, 'payload' | 'fields'>>(said: Said, settled: Set<string>): Said {
@@ -27,6 +30,11 @@ function withoutFields<Said extends Pick<Told, 'payload' | 'fields'>>(said: Said
   const payload = Object.fromEntries(Object.entries(said.payload).filter(([field]) => isOpen(field)));
   return { ...said, payload, fields: (said.fields ?? []).filter(({ field }) => isOpen(field)) };
 }
+
+const withReason = <Found extends ExtractedItem>(found: Found, reason: string): Found => ({
+  ...found,
+  rationale: [found.rationale, reason].filter(Boolean).join(' '),
+});
 
 /** The names that the author has merged into each, or that it has replaced. */
 function listFormerNames(): (kind: string, name: string) => string[] {
@@ -42,21 +50,22 @@ function listFormerNames(): (kind: string, name: string) => string[] {
 /**
  * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
  * A refusal stands, also after a rename. What the bible has already, in these words and on these quotations, brings nothing
- * new, even if a draft has lost some of them with a chapter or calls somebody otherwise. But whoever has a new name in the
- * text alone is a question for her. Of two values that she has approved, the bible has the later one.
+ * new, even if a draft has lost some of them with a chapter or calls somebody otherwise. Of two values that she has
+ * approved, the bible has the later one. Whoever has a new name in the text alone is a question for her, and the only one:
+ * what she has approved about them under the old name is held back until she has answered it.
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const names = yield* namesBefore(source.documentId);
   const inBible = changedInBible(names);
+  const withOpen = withOpenNames(names, inBible);
   const nameNow = nameReader(inBible);
   const formerNames = listFormerNames();
   const texts = openEarlierTexts(names);
   const disposition = resolveIngestDisposition(source);
 
   const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
-  /** As the oldest draft would have it, but for whoever has a new name in the text alone. */
-  const titleOf = (one: Named): string => underNames(inBible, toldNow(one).title);
-  const payloadOf = (one: Named) => payloadUnder(inBible, toldNow(one).payload);
+  const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
+  const payloadOf = (called: ChangedNames, one: Named) => payloadUnder(called, toldNow(one).payload);
 
   /** All that she has ruled on under any name of a subject, the last ruling first for each. */
   function listRulings({ candidateType, title, payload }: Named): IngestionCandidate[] {
@@ -75,14 +84,20 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     return last && isRefused(last) ? last : undefined;
   }
 
-  function asApproved(one: IngestionCandidate): Approved {
+  /** Everybody is called as in the oldest draft, but for who asks for a name of their own. */
+  function namesFor(found: Named): ChangedNames {
+    const isNamed = titleUnder(withOpen, found) !== titleUnder(inBible, found);
+    return isNamed && isOneOf(MERGE_SUBJECT_KINDS, found.candidateType) ? inBible : withOpen;
+  }
+
+  function asApproved(called: ChangedNames, one: IngestionCandidate): Approved {
     const { documentId, fieldProvenance: fields } = one;
     const corrections = fields.flatMap(({ field, correctedFrom }) =>
       correctedFrom === undefined ? [] : [[field, correctedFrom]],
     );
-    const before = payloadOf({ ...one, payload: { ...one.payload, ...Object.fromEntries(corrections) } });
+    const before = payloadOf(called, { ...one, payload: { ...one.payload, ...Object.fromEntries(corrections) } });
     const corrected = Object.fromEntries(corrections.map(([field]) => [field, before[field as string]]));
-    return { documentId, fields, payload: payloadOf(one), corrected };
+    return { documentId, fields, payload: payloadOf(called, one), corrected };
   }
 
   /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */
@@ -92,26 +107,29 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const refusal = findRefusal(found, rulings);
     if (refusal) return { item: found, ruling: refusal };
 
+    const called = rulings.length > 0 ? namesFor(found) : inBible;
+    const title = titleUnder(called, found);
     const approved = rulings.filter(
       (one) =>
-        one.promotedAt !== null && titleOf(one) === titleOf(found) && resolveIngestDisposition(one) === disposition,
+        one.promotedAt !== null && titleUnder(called, one) === title && resolveIngestDisposition(one) === disposition,
     );
     const [last] = approved;
-    if (!last) {
-      const rationale = [found.rationale, sayFormerName(found, names)].filter(Boolean).join(' ');
-      return { item: { ...found, rationale }, ruling: null };
-    }
+    if (!last) return { item: withReason(found, sayFormerName(found, names)), ruling: null };
 
     yield* texts.read([source.documentId]);
     const isStillSaid = ({ fieldProvenance }: IngestionCandidate): boolean =>
       fieldProvenance.some((entry) => texts.hold(source.documentId, entry));
     yield* texts.read(approved.filter(isStillSaid).map(({ documentId }) => documentId));
 
-    const before = approved.map(asApproved);
-    const told = { documentId: source.documentId, payload: payloadOf(found), fields: found.fields ?? [] };
+    const before = approved.map((one) => asApproved(called, one));
+    const told = { documentId: source.documentId, payload: payloadOf(called, found), fields: found.fields ?? [] };
     const settled = findSettledFields(told, before, texts);
     const item = withoutFields(found, settled);
     if (!isApproved(withoutFields(told, settled), before, texts)) return { item, ruling: null };
+
+    const dependsOnName =
+      title !== titleUnder(inBible, found) || !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
+    if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: HELD };
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
     const isWritten =
       inBible.size === 0 ||

@@ -30,6 +30,7 @@ import { takeOverWaiting } from './draftBefore';
 import { openEarlierRulings } from './earlierRulings';
 import { mergeItems } from './itemMerge';
 import { type ExtractionPlan, isKnownEmpty, isLost, LOST, planExtraction } from './readingPlan';
+import { reopenHeld, settleWaiting } from './settleWaiting';
 
 /** Has the worthy chunks of a document read, and turns the answers into candidates that wait for the author. */
 
@@ -225,11 +226,18 @@ function answersWithin(all: readonly ChunkExtraction[], { reused }: ExtractionPl
 }
 
 /** The earlier proposals go only as the new ones come, and only those of the chunks that were answered. */
-function replaceReading(documentId: string, plan: ExtractionPlan, all: ChunkExtraction[], options: ExtractionOptions) {
+async function replaceReading(
+  documentId: string,
+  plan: ExtractionPlan,
+  all: ChunkExtraction[],
+  options: ExtractionOptions,
+) {
   const answers = answersWithin(all, plan);
   const idsOf = (some: readonly ChunkExtraction[]) => some.map(({ id }) => id);
   const judge = () => judgeExtractions(documentId, answers, options.runId);
-  return planThenWrite(judge, (judged) => {
+  let wasHeld = false;
+  const persisted = await planThenWrite(judge, (judged) => {
+    wasHeld = reopenHeld(documentId);
     takeOverWaiting(documentId);
     clearEarlierReading(idsOf(answers.filter((answer) => !saysNothing(answer))), options);
     const stored = persistExtractions(documentId, answers, options.runId, judged);
@@ -247,6 +255,8 @@ function replaceReading(documentId: string, plan: ExtractionPlan, all: ChunkExtr
     }
     return stored;
   });
+  if (wasHeld) await settleWaiting();
+  return persisted;
 }
 
 /** A run that only replays calls no model. Its candidates would count as nobody's: reused by all, replaced by none. */

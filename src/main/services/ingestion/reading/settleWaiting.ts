@@ -1,11 +1,14 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import {
   listCandidatesByDocument,
   listDocumentsWaiting,
-  markCandidatePromoted,
-  updateCandidateStatus,
+  listHeldCandidates,
+  reopenHeldCandidates,
+  settleCandidate,
+  UNTIL_NAMED,
 } from '../../../db/queries/ingestion/candidates';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
@@ -17,36 +20,54 @@ function bearsOneOf(names: ChangedNames, { title, payload, fieldProvenance }: In
   return underNames(names, told) !== told;
 }
 
-type Settled = Pick<IngestionCandidate, 'id' | 'status' | 'promotedAt'>;
+/** What she has put back for another look waits for other reasons. */
+const listPendingOf = (documentId: string, names: ChangedNames): IngestionCandidate[] =>
+  listCandidatesByDocument(documentId).filter(
+    (one) => one.status === 'pending' && !one.rationale.endsWith(UNTIL_NAMED) && bearsOneOf(names, one),
+  );
 
-function* findSettled(): Steps<Settled[]> {
+type Settled = Pick<IngestionCandidate, 'id' | 'status' | 'rationale' | 'promotedAt'>;
+
+function* findSettled(waitingIn: readonly string[]): Steps<Settled[]> {
   const settled: Settled[] = [];
-  for (const documentId of listDocumentsWaiting()) {
+  const held = groupBy(listHeldCandidates(), ({ documentId }) => documentId ?? '');
+  for (const documentId of new Set([...waitingIn, ...held.keys()])) {
     const names = yield* namesBefore(documentId);
-    if (names.size === 0) continue;
-    // What she has put back for another look waits for other reasons.
-    const waiting = listCandidatesByDocument(documentId).filter(
-      (one) => one.status === 'pending' && bearsOneOf(names, one),
-    );
-    for (const [runId, ofRun] of groupBy(waiting, (one) => one.runId)) {
+    if (names.size === 0 && !held.has(documentId)) continue;
+    const pending = waitingIn.includes(documentId) ? listPendingOf(documentId, names) : [];
+    for (const [runId, ofRun] of groupBy([...pending, ...(held.get(documentId) ?? [])], (one) => one.runId)) {
       const rulingOn = yield* openEarlierRulings({ documentId, runId });
-      for (const one of ofRun) {
-        const { ruling } = yield* rulingOn({ ...one, fields: one.fieldProvenance });
-        if (ruling) settled.push({ id: one.id, status: ruling.status, promotedAt: ruling.promotedAt });
+      for (const { id, status, ...one } of ofRun) {
+        const rationale = one.rationale.replace(UNTIL_NAMED, '').trim();
+        const { item, ruling } = yield* rulingOn({ ...one, rationale, fields: one.fieldProvenance });
+        const { status: now, promotedAt } = ruling ?? { status: 'pending', promotedAt: null };
+        if (now !== status)
+          settled.push({ id, status: now, promotedAt, rationale: ruling ? item.rationale : rationale });
       }
     }
   }
   return settled;
 }
 
+const settle = (waitingIn: () => string[]): Promise<void> =>
+  planThenWrite(
+    () => findSettled(waitingIn()),
+    (settled) => {
+      const now = new Date().toISOString();
+      for (const { id, promotedAt, ...ruling } of settled)
+        settleCandidate(id, { ...ruling, promotedAt: promotedAt && now });
+    },
+  );
+
 /**
  * Once the author has given somebody the name that a new draft has for them, most of what waits of that draft is what she
  * has ruled on already.
  */
-export const settleWaiting = (): Promise<void> =>
-  planThenWrite(findSettled, (settled) => {
-    for (const { id, status, promotedAt } of settled) {
-      updateCandidateStatus(id, status);
-      if (promotedAt) markCandidatePromoted(id);
-    }
-  });
+export const settleWaiting = (): Promise<void> => settle(listDocumentsWaiting);
+
+/** Once she has made somebody new of a name, what was held back until then comes up for review. */
+export const settleHeld = (): Promise<void> => settle(() => []);
+
+/** To be judged anew with the new answers of a text. Where this says so, `settleWaiting` has to follow. */
+export const reopenHeld = (documentId: string): boolean =>
+  reopenHeldCandidates([documentId, ...listEarlierDrafts(documentId)]) > 0;

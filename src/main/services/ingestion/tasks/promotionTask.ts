@@ -12,6 +12,7 @@ import { finishTask, startTask } from '../../tasks/taskRegistry';
 import { throttledReport } from '../../tasks/throttledReport';
 import { resolveBookContext } from '../bookIdentity';
 import { promotePreflight, runPromotion } from '../promotion';
+import { settleHeld } from '../reading/settleWaiting';
 import type { RunContext } from './runContext';
 
 const log = createLogger('IPC');
@@ -44,6 +45,8 @@ async function promoteAsTask(graph: GraphClient): Promise<PromotionSummary> {
   try {
     const summary = await promotedWrite((onPromoted) => runPromotion(graph, onProgress, onPromoted));
     await checkSearch();
+    // It may have made somebody new of what was only another name until here.
+    await settleHeld();
     const { promoted, skipped, errors, declined } = summary;
     // The sentence names the first few of each, and sends the author here for the rest.
     const yielded = yieldedValues(summary);
