@@ -264,6 +264,50 @@ test.each(['after', 'before', 'between'])(
   },
 );
 
+test('a restored save stays as it was saved when a merge is undone that had found something else there', async () => {
+  const key = { kind: 'prop', ref: 'Key' };
+  await ask('writing:updateProp', 'Key', { owner: 'Wren', currentHolder: 'Mara' });
+  const saveId = (await ask('history:listFor', key)).entries.at(-1)?.id ?? '';
+  await ask('writing:updateProp', 'Key', { owner: 'Mara', currentHolder: '' });
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Mara', 'Wren');
+  await ask('history:restore', { ...key, saveId });
+  await ask('identity:rollbackRun', merged);
+  expect(savedRowOf('prop', 'Key')).toMatchObject({ owner: 'Wren', currentHolder: 'Mara' });
+  expect(listFactsForSubject('prop', 'Key').map(({ assertedValue }) => assertedValue)).toEqual(['Mara', 'Wren']);
+});
+
+test('what was deleted after a merge, and comes back after its undo, names whom it named before both', async () => {
+  const hobb = linksOf('Hobb');
+  await ask('writing:updateProp', 'Key', { owner: 'Mara', associatedCharacters: ['Mara', 'Wren'] });
+  const who = (entityRef: string) => ({ entityKind: 'character', entityRef, role: 'present' }) as const;
+  const { id: eventId } = await ask('timeline:createEvent', {
+    title: 'Ball',
+    seqIndex: 5,
+    participants: [who('Mara'), who('Wren')],
+  });
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Mara', 'Wren');
+  const before = await ask('timeline:getEvent', eventId);
+  await ask('timeline:deleteEvent', eventId);
+  await ask('writing:deleteProp', 'Key');
+  await ask('writing:deleteCharacter', 'Hobb');
+  await ask('identity:rollbackRun', merged);
+  await ask('timeline:undoEdit', { verb: 'delete', eventId, before, after: null });
+  await ask('history:bringBack', { kind: 'prop', ref: 'Key' });
+  await ask('history:bringBack', { kind: 'character', ref: 'Hobb' });
+  expect((await ask('timeline:getEvent', eventId))?.participants).toEqual(
+    expect.arrayContaining([who('Mara'), who('Wren')]),
+  );
+  expect(savedRowOf('prop', 'Key')).toMatchObject({ owner: 'Mara', associatedCharacters: '["Mara","Wren"]' });
+  expect(linksOf('Hobb')).toEqual(hobb);
+});
+
+test('two who were tied are tied again, whichever of them comes back first', async () => {
+  const before = linksOf('Hobb');
+  for (const name of ['Hobb', 'Mara']) await ask('writing:deleteCharacter', name);
+  for (const ref of ['Hobb', 'Mara']) await ask('history:bringBack', { kind: 'character', ref });
+  expect(linksOf('Hobb')).toEqual(before);
+});
+
 test('a disowned record goes back out of canon, and its History goes on', async () => {
   const wren = { kind: 'character', ref: 'Wren' };
   await ask('writing:deleteCharacter', 'Hobb');

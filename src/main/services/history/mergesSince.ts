@@ -1,11 +1,13 @@
 import { type NameChange, rewriteCell } from '../../../shared/identity/nameRewrites';
-import type { MergeSite } from '../../../shared/identity/nameSites';
+import { fieldOfColumn, KIND_OF_NAMING_TABLE, type MergeSite } from '../../../shared/identity/nameSites';
 import type { RecordSave } from '../../../shared/types/facts/history';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../shared/types/identity/identity';
-import type { MergePayload, TableRow } from '../../../shared/types/identity/identityLedger';
-import { entryOfNameAt } from '../../db/queries/history/recordSaves';
+import type { MergePayload, RowOp, TableRow } from '../../../shared/types/identity/identityLedger';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
-import { getLedgerEntry, type LedgerKey, updateLedgerEntry } from '../../db/queries/identity/ledger';
+import { getLedgerEntry, updateLedgerEntry } from '../../db/queries/identity/ledger';
+import { FACTS } from '../../db/queries/identity/namedFacts';
+import { TIES } from '../../db/queries/identity/pairRows';
+import { valuesOf } from '../../db/queries/identity/tableRows';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
 
 /**
@@ -29,34 +31,40 @@ export interface NamesInEntry {
 
 type Step = ReturnType<typeof listMergeCanonicals>[number];
 
-/** Whether a merge took along an entry of History. */
-function hasMoved({ runId, losingRef }: Step, subjectKind: MergeSubjectKind, entryId: string): boolean {
-  const payload: MergePayload = JSON.parse(getLedgerEntry({ runId, subjectKind, losingRef })?.payloadJson ?? '{}');
-  return payload.rowOps.some(({ table, keyBefore }) => table === 'record_saves' && keyBefore.id === entryId);
+/** The merges and renames of a kind since an entry was made, oldest first. */
+function listSince({ savedAt }: RecordSave, kind: MergeSubjectKind): Step[] {
+  // The ledger's stamps are in UTC too, though they don't say so.
+  const stamp = savedAt.replace('T', ' ').replace('Z', '');
+  return listMergeCanonicals(kind).filter(({ createdAt }) => createdAt > stamp);
+}
+
+/** The steps that a name has taken. */
+function wayOf(name: string, steps: readonly Step[]): Step[] {
+  const way: Step[] = [];
+  for (const step of steps) if (step.losingRef === (way.at(-1)?.canonicalRef ?? name)) way.push(step);
+  return way;
+}
+
+/** What the merges and renames since an entry have made of a name in it. */
+export function nameAfterSteps(entry: RecordSave, kind: MergeSubjectKind): (name: string) => string {
+  const since = listSince(entry, kind);
+  return (name) => wayOf(name, since).at(-1)?.canonicalRef ?? name;
 }
 
 /** The steps by which the names in an entry became those of today, oldest first. */
 function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
-  if (names.length === 0) return [];
-  const merges = listMergeCanonicals(kind);
-  function wayFrom(first: Step): [Step, ...Step[]] {
-    const way: [Step, ...Step[]] = [first];
-    for (const merge of merges.slice(merges.indexOf(first) + 1)) {
-      if (merge.losingRef === way.at(-1)?.canonicalRef) way.push(merge);
-    }
-    return way;
-  }
+  const [all, since] = [listMergeCanonicals(kind), listSince(entry, kind)];
   const taken = names.flatMap(([then, now]) => {
-    const ways = merges
-      .filter(({ losingRef }) => losingRef === then)
-      .map(wayFrom)
-      .filter((way) => way.at(-1)?.canonicalRef === now);
-    const bearer = ways.length > 0 ? entryOfNameAt(entry, kind, then) : null;
-    const own = bearer === null ? undefined : ways.find(([first]) => hasMoved(first, kind, bearer));
-    // A name may be back where it was: one record took in another, and then its name.
-    return own ?? (then === now ? [] : (ways.at(-1) ?? []));
+    const way = wayOf(then, since);
+    if (then === now || way.at(-1)?.canonicalRef === now) return way;
+    // How a record stood before its first merge is only written down after it.
+    const first = all.findLastIndex(
+      ({ losingRef }, at) => losingRef === then && wayOf(then, all.slice(at)).at(-1)?.canonicalRef === now,
+    );
+    return first < 0 ? [] : wayOf(then, all.slice(first));
   });
-  return merges.filter((merge) => taken.includes(merge));
+  const places = new Set(taken.map(({ place }) => place));
+  return all.filter(({ place }) => places.has(place));
 }
 
 /**
@@ -65,13 +73,7 @@ function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
  */
 function recordNameAt({ entry, record = '' }: NamesInEntry): (step: Step) => string {
   const kind = MERGE_SUBJECT_KINDS.find((one) => one === entry.subjectKind);
-  const own: Step[] = [];
-  let called = savedNameOf(entry);
-  for (const step of kind ? listMergeCanonicals(kind) : []) {
-    if (!kind || step.losingRef !== called || !hasMoved(step, kind, entry.id)) continue;
-    own.unshift(step);
-    called = step.canonicalRef;
-  }
+  const own = kind ? wayOf(savedNameOf(entry), listSince(entry, kind)).reverse() : [];
   return ({ place }) => {
     let name = record;
     for (const step of own) {
@@ -95,36 +97,65 @@ export function keptName(named: NamesInEntry): string | undefined {
   return names[0] && bearers.get(names[0][1]);
 }
 
-function tellUndo(key: LedgerKey, { rowOps, deletedRows }: Changes): void {
-  const entry = getLedgerEntry(key);
-  if (!entry || rowOps.length + deletedRows.length === 0) return;
-  const payload: MergePayload = JSON.parse(entry.payloadJson);
-  updateLedgerEntry(key, {
-    ...payload,
-    rowOps: [...payload.rowOps, ...rowOps],
-    deletedRows: [...payload.deletedRows, ...deletedRows],
-  });
+interface Retold {
+  /** What the step had found in a place that reads as in the entry again: its undo would bring that back. */
+  isReplaced(change: Pick<RowOp, 'table' | 'keyBefore' | 'keyAfter'> & { column?: string }, record: string): boolean;
+  changesBy(change: NameChange, record: string): Changes;
 }
 
-function followSteps(named: NamesInEntry, changesBy: (change: NameChange, record: string) => Changes): void {
-  const { kind } = named;
+/** Has the undo of each step since an entry know what is back in place of what it knew. */
+function retellSteps(named: NamesInEntry, { isReplaced, changesBy }: Retold): void {
+  const { entry, kind: subjectKind } = named;
   const recordName = recordNameAt(named);
-  for (const step of stepsSince(named)) {
-    const { runId, losingRef: losing, canonicalRef: canonical } = step;
-    tellUndo({ runId, subjectKind: kind, losingRef: losing }, changesBy({ kind, losing, canonical }, recordName(step)));
+  const taken = stepsSince(named).map(({ place }) => place);
+  const since = listSince(entry, subjectKind).map(({ place }) => place);
+  for (const step of listMergeCanonicals(subjectKind)) {
+    const isTaken = taken.includes(step.place);
+    if (!isTaken && !since.includes(step.place)) continue;
+    const { runId, losingRef, canonicalRef: canonical } = step;
+    const [key, record] = [{ runId, subjectKind, losingRef }, recordName(step)];
+    const payloadJson = getLedgerEntry(key)?.payloadJson ?? '{}';
+    if (!isTaken && !payloadJson.includes(JSON.stringify(record))) continue;
+    const payload: MergePayload = JSON.parse(payloadJson);
+    const { rowOps, deletedRows } = isTaken
+      ? changesBy({ kind: subjectKind, losing: losingRef, canonical }, record)
+      : { rowOps: [], deletedRows: [] };
+    const retold = {
+      ...payload,
+      rowOps: [...payload.rowOps.filter((op) => !isReplaced(op, record)), ...rowOps],
+      deletedRows: [
+        ...payload.deletedRows.filter(
+          ({ table, row }) => !isReplaced({ table, keyBefore: row, keyAfter: row }, record),
+        ),
+        ...deletedRows,
+      ],
+    };
+    if (JSON.stringify(retold) !== payloadJson) updateLedgerEntry(key, retold);
   }
 }
 
-/** For a cell of a record that is back, by what it held when it was saved. */
+/** For a cell of a record that is back, by what it held when it was saved, and for the fact that says the same. */
 export function tellMergesOfCell(named: NamesInEntry, site: MergeSite, saved: string): void {
   const { table, column } = site;
+  const stated = { subject_kind: KIND_OF_NAMING_TABLE[table] ?? null, subject_ref: named.record ?? null };
+  const [now = null] = valuesOf(table, column, { name: named.record ?? null });
+  const [id] = valuesOf(FACTS, 'id', { ...stated, field: fieldOfColumn(column), asserted_value: now });
   let cell = saved;
-  followSteps(named, (change, name) => {
-    const key = { name };
-    const [oldValue, newValue] = [cell, rewriteCell(site, cell, change)];
-    cell = newValue;
-    const op = { table, keyBefore: key, keyAfter: key, column, oldValue, newValue };
-    return { rowOps: oldValue === newValue ? [] : [op], deletedRows: [] };
+  retellSteps(named, {
+    isReplaced: (op, name) =>
+      op.table === table
+        ? op.column === column && op.keyAfter.name === name
+        : op.table === FACTS && op.keyAfter.id === id,
+    changesBy(change, name) {
+      const [oldValue, newValue] = [cell, rewriteCell(site, cell, change)];
+      if (oldValue === newValue) return { rowOps: [], deletedRows: [] };
+      cell = newValue;
+      const rewritten = (of: string, key: TableRow, ofColumn: string): RowOp => {
+        return { table: of, keyBefore: key, keyAfter: key, column: ofColumn, oldValue, newValue };
+      };
+      const restated = id === undefined ? [] : [rewritten(FACTS, { id }, 'asserted_value')];
+      return { rowOps: [rewritten(table, { name }, column), ...restated], deletedRows: [] };
+    },
   });
 }
 
@@ -142,7 +173,7 @@ export function tellMergesOfRows(named: NamesInEntry, table: string, rows: reado
   const isSame = (one: TableRow, other: TableRow) =>
     Object.entries(one).every(([column, cell]) => other[column] === cell);
   let standing = [...rows];
-  followSteps(named, ({ losing, canonical }, record) => {
+  const changesBy = ({ losing, canonical }: NameChange, record: string): Changes => {
     const changes: Changes = { rowOps: [], deletedRows: [] };
     standing = standing.map((row) =>
       row.recordColumn ? { ...row, key: { ...row.key, [row.recordColumn]: record } } : row,
@@ -161,5 +192,10 @@ export function tellMergesOfRows(named: NamesInEntry, table: string, rows: reado
       }
     }
     return changes;
+  };
+  retellSteps(named, {
+    isReplaced: (op, record) =>
+      op.table === table && TIES.ends.some((end) => op.keyBefore[end] === record && op.keyAfter[end] === record),
+    changesBy,
   });
 }

@@ -6,7 +6,7 @@ import type { MergeSubjectKind } from '../../../shared/types/identity/identity';
 import { listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { recordExists } from '../../db/queries/history/savedForms';
 import { listMergeCanonicals } from '../../db/queries/map/containmentEdges';
-import { type NameThenAndNow, tellMergesOfCell } from './mergesSince';
+import { type NameThenAndNow, nameAfterSteps, tellMergesOfCell } from './mergesSince';
 
 /** An entry names others as they were called then. Since, a name may have changed, or have passed to somebody else. */
 
@@ -15,8 +15,15 @@ type NameNow = (name: string) => string;
 /** Where nobody has the name any longer, and nobody took it over, it stays as it was saved. */
 export function namesSince(entry: RecordSave, kind: MergeSubjectKind): NameNow {
   const bearers = listRefsByNameAt(entry, kind);
-  const survivors = survivingNames(listMergeCanonicals(kind));
-  return (name) => bearers.get(name) ?? (recordExists(kind, name) ? name : (survivors.get(name) ?? name));
+  const [afterSteps, survivors] = [nameAfterSteps(entry, kind), survivingNames(listMergeCanonicals(kind))];
+  return (name) => {
+    const [bearer, renamed] = [bearers.get(name), afterSteps(name)];
+    // One that was deleted since is meant, and nobody who has its name by now.
+    if (bearer !== undefined && !recordExists(kind, bearer)) return bearer;
+    // What was undone since has given the note of a deletion its names back, so nobody bore them when it was made.
+    if (renamed !== name || (entry.act === 'deleted' && recordExists(kind, name))) return renamed;
+    return bearer ?? (recordExists(kind, name) ? name : (survivors.get(name) ?? name));
+  };
 }
 
 /** The fields of a record that hold the names of others, and of which kind those are. */

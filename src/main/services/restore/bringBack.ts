@@ -9,7 +9,7 @@ import { tieCounterparties } from '../records/characters/characterEdits';
 import { asAct } from '../records/mirroredRecords';
 import { RECREATE_WRITERS } from './recordWriters';
 import { CANON_FIELDS } from './restorableFields';
-import { tellMerges } from './restoredLists';
+import { tellMerges, withTiesOfReturned } from './restoredLists';
 import { changeOf, planFrom, type RestorePlan } from './restorePlan';
 
 /** An entry of the Deleted list: the note that ended its History, and the name that the record had. */
@@ -25,7 +25,7 @@ function deletedNote(kind: HistoryKind, ref: string): RecordSave {
   if (disownedRunOf(kind, name)) {
     throw new Error('A disowned record goes back as proposed, not through Bring it back.');
   }
-  return note;
+  return withTiesOfReturned(note);
 }
 
 const NOT_KEPT: Record<string, { field: string; reason: string }> = {

@@ -7,6 +7,7 @@ import { RETIRED_RELATIONSHIP_TYPES } from '../../../shared/records/vocabularySe
 import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
 import type { CharacterTie, TieDetails } from '../../../shared/types/records/character';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
+import { listNotesOfReturned, listRefsByNameAt } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { TIES } from '../../db/queries/identity/pairRows';
@@ -105,6 +106,24 @@ function savedTies(entry: RecordSave, ref: string, standing: Map<string, Charact
     if (standing.has(tieKey(then))) return { then, now: then };
     return { then, now: { ...saved, from: eitherEndNow(saved.from), to: eitherEndNow(saved.to) } };
   });
+}
+
+/**
+ * A deleted character's note with its ties to those who had been deleted before it. Theirs was the last to hold them, and
+ * they came back without: nobody was there to be tied to.
+ */
+export function withTiesOfReturned(note: RecordSave): RecordSave {
+  if (note.subjectKind !== 'character') return note;
+  const missed = listNotesOfReturned(note).flatMap((other) => {
+    const [own, bearers] = [savedNameOf(other), listRefsByNameAt(other, 'character')];
+    return listOf<CharacterTie>(other.snapshot.relationships).flatMap((tie) => {
+      const isHere = bearers.get(otherEnd(tie, own)) === note.subjectRef;
+      const [from, to] = tie.from === own ? [own, savedNameOf(note)] : [savedNameOf(note), own];
+      return isHere ? [{ ...tie, from, to }] : [];
+    });
+  });
+  const relationships = [...listOf<CharacterTie>(note.snapshot.relationships), ...missed];
+  return { ...note, snapshot: { ...note.snapshot, relationships } };
 }
 
 /** Of ties with characters who have been merged since, the one that the merges would have kept. */

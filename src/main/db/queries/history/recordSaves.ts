@@ -1,7 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { subjectQueueId } from '../../../../shared/facts/subjectQueueId';
 import type { Provenance } from '../../../../shared/types/facts/bible';
-import { PICTURED_KINDS, type RecordSave, type SaveSource } from '../../../../shared/types/facts/history';
+import {
+  PICTURED_KINDS,
+  type RecordSave,
+  type SavedForm,
+  type SaveSource,
+} from '../../../../shared/types/facts/history';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { HOLDS_PICTURES } from '../../tables/checks';
@@ -118,6 +123,11 @@ export const moveRecordSaves = (kind: string, from: string, to: string): number 
     .prepare('UPDATE record_saves SET subject_ref = ? WHERE subject_kind = ? AND subject_ref = ?')
     .run(to, kind, from).changes;
 
+/** For the note of a deletion alone, which has to say what comes back: a merge that it was made after has been undone. */
+export function rewriteSnapshot(id: string, snapshot: SavedForm): void {
+  getRawDatabase().prepare('UPDATE record_saves SET snapshot = ? WHERE id = ?').run(JSON.stringify(snapshot), id);
+}
+
 /** Where every History ends: the place of its newest entry among all entries, by `subjectQueueId`. */
 export function listHistoryEnds(): Map<string, number> {
   const ends = getRawDatabase()
@@ -157,6 +167,21 @@ export const listLatestDeletedNotes = (): RecordSave[] =>
       .all() as StoredSave[]
   ).map(saveOf);
 
+/** The notes of those who were gone when a record was deleted, and who have come back since. */
+export const listNotesOfReturned = ({ id, subjectKind, subjectRef }: RecordSave): RecordSave[] =>
+  (
+    getRawDatabase()
+      .prepare(
+        `SELECT note.* FROM record_saves AS note JOIN record_saves AS deletion ON deletion.id = ?
+         WHERE note.subject_kind = ? AND note.subject_ref <> ? AND note.act = 'deleted' AND note.rowid < deletion.rowid
+           AND (SELECT min(later.rowid) FROM record_saves AS later
+                WHERE later.subject_kind = note.subject_kind AND later.subject_ref = note.subject_ref
+                  AND later.rowid > note.rowid) > deletion.rowid
+         ORDER BY note.rowid`,
+      )
+      .all(id, subjectKind, subjectRef) as StoredSave[]
+  ).map(saveOf);
+
 /** The names that the other records of a kind bore when an entry was made, each with the ref its History has now. */
 export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave, kind: string): Map<string, string> {
   const bearers = getRawDatabase()
@@ -172,18 +197,6 @@ export function listRefsByNameAt({ id, subjectKind, subjectRef }: RecordSave, ki
     .all(kind, kind === subjectKind ? subjectRef : '', id);
   return new Map(bearers as [string, string][]);
 }
-
-/** The newest entry of whoever bore a name when another entry was made. */
-export const entryOfNameAt = ({ id }: RecordSave, kind: string, name: string): string | null =>
-  (getRawDatabase()
-    .prepare(
-      `SELECT id FROM record_saves
-       WHERE subject_kind = ? AND json_extract(snapshot, '$.name') = ?
-         AND rowid < (SELECT rowid FROM record_saves WHERE id = ?)
-       ORDER BY rowid DESC LIMIT 1`,
-    )
-    .pluck()
-    .get(kind, name, id) as string | undefined) ?? null;
 
 /** The name under which the newest entry stands that was saved under this one. */
 export const refOfSavedName = (kind: string, name: string): string | null =>

@@ -57,9 +57,11 @@ const entryOf = (row: TableRow): IdentityMergeEntry => ({
 export function insertLedgerEntry(entry: NewLedgerEntry): void {
   statement(
     `INSERT INTO ${LEDGER}
-       (run_id, subject_kind, losing_ref, canonical_ref, identity_class, rule, decided_by, verdict, payload_json)
+       (run_id, subject_kind, losing_ref, canonical_ref, identity_class, rule, decided_by, verdict, payload_json,
+        created_at)
      VALUES
-       (@run_id, @subject_kind, @losing_ref, @canonical_ref, @identity_class, @rule, @decided_by, @verdict, @payload_json)`,
+       (@run_id, @subject_kind, @losing_ref, @canonical_ref, @identity_class, @rule, @decided_by, @verdict, @payload_json,
+        strftime('%Y-%m-%d %H:%M:%f', 'now'))`,
   ).run(storedFormOf(entry));
 }
 

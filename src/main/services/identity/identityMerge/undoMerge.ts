@@ -17,6 +17,7 @@ import {
 import { renamePlace } from '../../../db/queries/map/placeMoves';
 import { returnSetAside, setAsideDeleted } from '../../history/setAside';
 import type { Decision } from './decisions';
+import { revertDeletedNotes } from './deletedNotes';
 import { changesKey, deletesFact, emptyPayload, emptyResult } from './merge';
 import { moveName } from './nameMoves';
 import { nameTakenRefusal, survivorGoneRefusal } from './undoRefusals';
@@ -130,6 +131,7 @@ export function undoMerge(decision: Decision, result: RollbackResult): void {
   if (refusal) throw refusal;
   // A namesake may have come and gone in the meantime, and what it left behind is none of the returning record's.
   if (profileRow) setAsideDeleted(decision.subjectKind, decision.losingRef);
+  revertDeletedNotes(decision);
   restoreProfiles(decision, result);
   // Facts before the rows that hang on them.
   for (const op of factOps) {

@@ -67,6 +67,11 @@ export function survivorGoneRefusal(decision: Decision): Error | null {
   const moved = payload.rowOps.find(({ table }) => table === 'record_saves');
   const [filedUnder = name] = moved ? valuesOf('record_saves', 'subject_ref', moved.keyAfter) : [];
   const isReplaced = filedUnder !== name;
+  if (isReplaced && hasRow(PROFILE_TABLE[kind], { name: filedUnder })) {
+    const way = payload.seededCanonical ? 'renamed to' : 'merged into';
+    const why = `was ${way} "${name}", which is called "${filedUnder}" now. Give that record its name back first.`;
+    return cannotRollBack(decision, why);
+  }
   if (payload.seededCanonical) {
     const why = `was renamed to "${name}" and deleted since, and another record has that name now.`;
     return isReplaced ? cannotRollBack(decision, why) : null;

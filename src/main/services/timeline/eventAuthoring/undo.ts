@@ -3,8 +3,15 @@ import { variantedKindOf } from '../../../../shared/audits/convergence';
 import { groupBy } from '../../../../shared/common/groupBy';
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
 import { participantKey } from '../../../../shared/timeline/sceneCast';
+import type { RecordSave } from '../../../../shared/types/facts/history';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
-import { isAuthoredEvent, PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import {
+  type EventParticipant,
+  isAuthoredEvent,
+  PARTICIPANT_KINDS,
+  PLACEMENT_OCCURRED_KIND,
+  type StoryEvent,
+} from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
 import { latestRecordSave } from '../../../db/queries/history/recordSaves';
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
@@ -16,13 +23,28 @@ import { assertDatabase } from './guards';
 const sceneOf = ({ occurredKind, occurredRef }: StoryEvent): string | null =>
   occurredKind === PLACEMENT_OCCURRED_KIND ? occurredRef : null;
 
+const textOf = ({ entityKind, entityRef, role }: EventParticipant): string =>
+  `${entityKind}:${entityRef}${role ? ` (${role})` : ''}`;
+
+/** Who was in a deleted event. A merge that was undone since has given the note of the deletion its names back. */
+function castOf({ snapshot }: RecordSave, { participants }: StoryEvent): EventParticipant[] {
+  if (!Array.isArray(snapshot.participants)) return participants;
+  const [texts, known] = [snapshot.participants.map(String), participants.map(textOf)];
+  const renamed = texts.flatMap((text): EventParticipant[] => {
+    const [, stored, entityRef = '', role = null] = /^(\w+):(.*?)(?: \((present|mentioned)\))?$/s.exec(text) ?? [];
+    const entityKind = PARTICIPANT_KINDS.find((kind) => kind === stored);
+    return entityKind && !known.includes(text) ? [{ entityKind, entityRef, role }] : [];
+  });
+  return [...participants.filter((one) => texts.includes(textOf(one))), ...renamed];
+}
+
 /** Brings a deleted event back. Two who were merged since are in it once, until the merge is undone. */
 function recreateEvent(before: StoryEvent): EventWriteResult {
   const scene = sceneOf(before);
   const deletion = latestRecordSave('event', before.id);
   if (!deletion) return createAuthoredEvent({ ...before, scene }, before);
   const nameNow = namesNowReader(deletion);
-  const cast = before.participants.map((then) => {
+  const cast = castOf(deletion, before).map((then) => {
     const kind = variantedKindOf(then.entityKind);
     return { kind, then, now: kind ? { ...then, entityRef: nameNow(kind, then.entityRef) } : then };
   });

@@ -64,14 +64,22 @@ export const countAssertedContainment = (): number => countRows(edges);
 /** Oldest first; `place` also tells the order among the kinds. */
 export const listMergeCanonicals = (
   subjectKind: MergeSubjectKind,
-): { place: number; identityClass: string; runId: string; losingRef: string; canonicalRef: string }[] =>
+): {
+  place: number;
+  runId: string;
+  losingRef: string;
+  canonicalRef: string;
+  identityClass: string;
+  createdAt: string;
+}[] =>
   getDatabase()
     .select({
       place: sql<number>`rowid`,
-      identityClass: identityMerges.identityClass,
       runId: identityMerges.runId,
       losingRef: identityMerges.losingRef,
       canonicalRef: identityMerges.canonicalRef,
+      identityClass: identityMerges.identityClass,
+      createdAt: identityMerges.createdAt,
     })
     .from(identityMerges)
     .where(and(eq(identityMerges.subjectKind, subjectKind), eq(identityMerges.verdict, 'merge')))
