@@ -213,7 +213,10 @@ const namesakesInDocument = perConnection((series: SeriesDatabase) =>
 export const listNamesakesIn = (documentId: string, candidateType: CandidateType, title: string) =>
   namesakesInDocument(getDatabase()).all({ documentId, candidateType, title }).map(toCandidate);
 
-/** At the end of the reason for a superseded candidate that is to come back once a name is settled. */
+/**
+ * At the end of the reason for a superseded candidate that is to come back once a name is settled. Nothing else marks it, also
+ * in stored series: other words would leave it behind for good.
+ */
 export const UNTIL_NAMED =
   'You have approved the same under the name of an earlier draft, so this waits until you have said who bears the new one.';
 
