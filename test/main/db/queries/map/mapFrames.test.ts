@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  assignPlaceToFrame,
   deleteFrame,
   getFrame,
   listPlacesInFrame,
+  listPlacesTakenOff,
   listTerrainFeatures,
   listVesselWaypoints,
   placeIntoFrame,
@@ -35,6 +37,18 @@ test('a local map is deleted with its places, terrain and voyage, and another ke
     [0, 0, 0],
     [1, 1, 1],
   ]);
+});
+
+test('what was taken off a map is forgotten with it, since a country is made anew under the same id', () => {
+  plantPlace('Port');
+  for (const name of ['Moor', 'Vale']) {
+    plantFrame(name, 'region');
+    placeIntoFrame('Port', name, 1, 1);
+  }
+  assignPlaceToFrame('Port', null);
+  deleteFrame('Vale');
+  plantFrame('Vale', 'region');
+  expect(['Moor', 'Vale'].map((id) => listPlacesTakenOff(id).length)).toEqual([1, 0]);
 });
 
 test('a map that leaves another for the globe stays where it was', () => {

@@ -16,7 +16,8 @@ import type {
 import { getDatabase, inTransaction, schema } from '../../../database';
 import { deletePlaces } from '../mapPlaces';
 import { changeFrame, getFrame, listChildFrames, parentChainOf } from './frames';
-import { placesOnDelete } from './importedPlaces';
+import { listPlacesTakenOff, placesOnDelete } from './importedPlaces';
+import { forgetTakenOff } from './memberships';
 import { listVesselWaypoints } from './vesselWaypoints';
 
 /** Moving a local map to another parent, and deleting one. A refusal writes nothing. */
@@ -95,10 +96,12 @@ export function deleteFrame(frameId: string): FrameDeleteSummary {
   }
 
   const { deleted, released } = placesOnDelete(frameId);
+  const takenOff = listPlacesTakenOff(frameId).map(({ id }) => id);
   const vesselWaypointsDeleted = listVesselWaypoints(frameId).length;
   const series = getDatabase();
   const terrainFeaturesDeleted = inTransaction(() => {
     if (deleted.length > 0) deletePlaces(deleted.map(({ id }) => id));
+    forgetTakenOff(frameId, takenOff);
     series.delete(mapPlaceFrames).where(eq(mapPlaceFrames.frameId, frameId)).run();
     series.delete(vesselWaypoints).where(eq(vesselWaypoints.frameId, frameId)).run();
     series.delete(mapFrames).where(eq(mapFrames.id, frameId)).run();

@@ -76,7 +76,8 @@ function noteTakenOff(placeId: string): void {
   getDatabase().update(mapPlaces).set({ offFrames }).where(eq(mapPlaces.id, placeId)).run();
 }
 
-function noteBackOn(frameId: string, placeIds: readonly string[]): void {
+/** When the places are put back on the frame, or it is deleted: a basemap that is made anew has the same id. */
+export function forgetTakenOff(frameId: string, placeIds: readonly string[]): void {
   const offFrames = sql`(SELECT json_group_array(value) FROM json_each(${mapPlaces.offFrames}) WHERE value <> ${frameId})`;
   getDatabase()
     .update(mapPlaces)
@@ -100,7 +101,7 @@ function puttingOn(frameId: string, placeIds: readonly string[], write: () => vo
     return place ? [{ child, placeId: place.id }] : [];
   });
   write();
-  noteBackOn(frameId, placeIds);
+  forgetTakenOff(frameId, placeIds);
   for (const { child, placeId } of carried) {
     const { frameX = null, frameY = null } = getPlaceOnFrame(placeId, frameId) ?? {};
     if (frameX === null || frameY === null || (frameX === child.anchorTx && frameY === child.anchorTy)) continue;

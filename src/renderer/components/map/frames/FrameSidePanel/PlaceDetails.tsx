@@ -45,16 +45,18 @@ export function PlaceDetails(props: DetailsProps) {
           { label: 'Description', value: place.description },
         ]}
       />
-      {placed && <CanonButton {...props} />}
-      {editing && (
-        <ArmedButton
-          small
-          hint="It stays in your story and on the globe, and can be put on another map"
-          onConfirm={() => props.onTakeOff(place)}
-        >
-          {`Remove from ${mapsOf(place.frames)}`}
-        </ArmedButton>
-      )}
+      <div className="flex flex-wrap gap-2 empty:hidden">
+        {placed && <CanonButton {...props} />}
+        {editing && (
+          <ArmedButton
+            small
+            hint="It stays in your story and on the globe, and can be put on another map"
+            onConfirm={() => props.onTakeOff(place)}
+          >
+            {`Remove from ${mapsOf(place.frames)}`}
+          </ArmedButton>
+        )}
+      </div>
       {editing && <RemoveNewLocation placeId={id} name={name} uncertain={uncertain} onRemoved={props.onRemovedNew} />}
       {editing &&
         childKind &&
