@@ -92,13 +92,14 @@ test('a file that gives nothing but warnings leaves the earlier import alone', a
   expect(await ask(1, 'map:placeNames')).toEqual(['Ur']);
 });
 
+const IDENTITY = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
+
 /** Answers what the preview says of it, and then what was done. */
 async function commit(files: Record<string, string>) {
   await ask(1, 'terrain:clearSources');
   await load(files);
-  const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
-  const { removes } = await ask(1, 'terrain:preview', frameId, points);
-  return { removes, ...(await ask(1, 'terrain:commit', frameId, points)) };
+  const { removes } = await ask(1, 'terrain:preview', frameId, IDENTITY);
+  return { removes, ...(await ask(1, 'terrain:commit', frameId, IDENTITY)) };
 }
 
 test('a map comes in parts, and each part replaces only its like', async () => {
@@ -199,12 +200,21 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
 
   await ask(1, 'terrain:clearSources');
   await load(files);
-  const points = [0, 1].map((at) => ({ importX: at, importY: 0, frameX: at, frameY: 0 }));
-  const taken = await ask(1, 'terrain:takeBack', frameId, points);
+  const taken = await ask(1, 'terrain:takeBack', frameId, IDENTITY);
   expect(taken).toEqual({ features: 1, places: 4, kept: ['Eridu', 'Nippur', 'Tor'] });
   expect(listTerrainFeatures(frameId)).toEqual(shapes);
   expect(spots()).toEqual(['Eridu 1', 'Nippur 7', ...before]);
   expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Larsa', 'Nippur', 'Tor', 'Ur', 'Well']);
+});
+
+test('on a country’s map a place stays where she has put it on the globe, through an import and its end', async () => {
+  upsertPlace({ id: 'Suva', name: 'Suva', placeKind: 'settlement', lat: -18.1, lon: 178.4 });
+  ({ frameId } = await ask(1, 'basemap:createCountry', '242'));
+  const before = listPlacesInFrame(frameId);
+  const files = { 'burgs.csv': 'Burg,Longitude,Latitude\nSuva,178,-17\nNadi,177,-18' };
+  expect(await commit(files)).toMatchObject({ placesPreserved: 1, placesCreated: 1 });
+  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toMatchObject({ places: 1, kept: ['Suva'] });
+  expect(listPlacesInFrame(frameId)).toEqual(before);
 });
 
 test('a town keeps the name, kind and terrain that she gave it, and moves with the new version', async () => {

@@ -1,8 +1,11 @@
+import { isPlacedByAuthor } from '../../../../../shared/map/places/placePositions';
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
 import type { MapPlace, PlaceKind, Point } from '../../../../../shared/types/map/map';
 import type { TerrainImportSummary } from '../../../../../shared/types/map/terrain';
 import {
+  getFrame,
+  isExactGlobeFold,
   isImportOwned,
   listPlacesTakenOff,
   listUnusedImports,
@@ -16,10 +19,8 @@ import { derivedIdsOf } from '../../places/deriveMap/placeIds';
 
 const IMPORT_PREFIX = 'import:';
 
-type Place = PlaceInput & Partial<Pick<MapPlace, 'framePositionSource'>>;
-
 export interface PlacePlan {
-  toWrite: Place[];
+  toWrite: PlaceInput[];
   positions: Map<string, Point>;
   /** Of all places that the names stand for. */
   ids: ReadonlySet<string>;
@@ -41,7 +42,7 @@ function bibleNamesOf(alignments: readonly AlignmentProposal[], warnings: string
  * "Old Town" and "old-town" are one place. But an id keeps only a to z and digits, and "Москва" is not "東京": such a
  * name gets an id of its own when the plain one is taken. So does one whose id has passed to another offered name.
  */
-function importIdFor(name: string, byId: ReadonlyMap<string, Place>, offered: ReadonlySet<string>): string {
+function importIdFor(name: string, byId: ReadonlyMap<string, PlaceInput>, offered: ReadonlySet<string>): string {
   const ids = derivedIdsOf(name, IMPORT_PREFIX);
   const holder = byId.get(ids.plain);
   if (!holder) return ids.plain;
@@ -56,6 +57,13 @@ function isRenamed(id: string, name: string): boolean {
   return id !== plain && id !== own;
 }
 
+/** On a basemap, which is a piece of the globe, a place stands where she has put it on the globe. */
+function authorsPlacingTest(frameId: string): (place: MapPlace) => boolean {
+  const isBasemap = isExactGlobeFold(getFrame(frameId));
+  return (place) =>
+    place.framePositionSource === 'manual' || (isBasemap && place.frameId !== null && isPlacedByAuthor(place));
+}
+
 export function planImportedPlaces(
   frameId: string,
   candidates: readonly RegisteredPlace[],
@@ -66,16 +74,17 @@ export function planImportedPlaces(
   const summary = { placesCreated: 0, placesLinked: 0, placesPreserved: 0, warnings };
   const bibleNames = bibleNamesOf(alignments, warnings);
   const stored = listPlaces(frameId);
-  const byId = new Map<string, Place>(stored.map((place) => [place.id, place]));
-  const byName = new Map<string, Place>(stored.map((place) => [place.name, place]));
+  const byId = new Map<string, PlaceInput>(stored.map((place) => [place.id, place]));
+  const byName = new Map<string, PlaceInput>(stored.map((place) => [place.name, place]));
   const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
+  const placedByAuthor = new Set(stored.filter(authorsPlacingTest(frameId)).map(({ id }) => id));
   const takenOff = new Set(listPlacesTakenOff(frameId).map(({ id }) => id));
   const offered = new Set(candidates.map(({ name }) => name));
   const emitted = new Set<string>();
-  const toWrite: Place[] = [];
+  const toWrite: PlaceInput[] = [];
   const positions = new Map<string, Point>();
 
-  function alignedPlace(name: string): Place | undefined {
+  function alignedPlace(name: string): PlaceInput | undefined {
     const bibleName = bibleNames.get(name);
     if (bibleName === undefined) return undefined;
     const place = byName.get(bibleName);
@@ -99,7 +108,7 @@ export function planImportedPlaces(
     const placeKind = before?.placeKind ?? offeredKind;
     const name = before && isRenamed(id, before.name) ? before.name : offeredName;
     if (before?.name === name && before.description === description) return;
-    const place: Place = { positionSource: 'imported', ...before, id, name, placeKind, description };
+    const place: PlaceInput = { positionSource: 'imported', ...before, id, name, placeKind, description };
     if (before) byName.delete(before.name);
     byId.set(id, place);
     byName.set(name, place);
@@ -114,7 +123,7 @@ export function planImportedPlaces(
       warnings.push(`"${name}" stays off this map, since you took it off. “Add to map” brings it back.`);
       continue;
     }
-    const isAuthorPlaced = byId.get(id)?.framePositionSource === 'manual';
+    const isAuthorPlaced = placedByAuthor.has(id);
     const conflict = !isAuthorPlaced && onOtherMaps.has(id) && membershipConflict(id, frameId);
     if (conflict) {
       warnings.push(`"${name}" was not put on this map. ${conflict}`);
