@@ -139,9 +139,9 @@ test('what the reader learns after this chapter is told, and marked, of everybod
 });
 
 test('the name of somebody who comes later, or under another name, is marked', () => {
-  const text = storeText('Salt', 'Mr. Hollis dined. Samuel Crane it was. Lowe came.', 'salt');
+  const text = storeText('Salt', 'Mr. Hollis dined. Samuel Crane it was. Lowe came, the Hound.', 'salt');
   const bookId = createBook({ number: 1, title: 'Salt' }).id;
-  const bounds = [0, 17, 39, 50];
+  const bounds = [0, 17, 39, 61];
   const [first = '', second = ''] = ['One', 'Two', 'Three'].map(
     (title, at) =>
       createChapter({
@@ -164,11 +164,13 @@ test('the name of somebody who comes later, or under another name, is marked', (
   );
   deriveTimeline();
   mergeSubject('character', 'Mr. Hollis', 'Samuel Crane');
+  upsertCharacterProfile({ name: 'Lowe', aliases: ['the Hound'] });
   const brief = (id: string) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
   const mark = '(the reader learns this name only in chapter 2; until then: Mr. Hollis)';
   expect(brief(first)).toContain(`#### Samuel Crane\n_${mark}_\n`);
   expect(brief(first)).toContain(`**Dinner** — Samuel Crane ${mark}\n`);
   expect(brief(first)).toContain('#### Lowe\n_(the reader learns this name only in chapter 3)_\n');
+  expect(brief(first)).toContain('**aliases**: the Hound (the reader learns this name only in chapter 3)\n');
   expect(brief(second)).toContain('#### Samuel Crane\n- **role**');
 });
 

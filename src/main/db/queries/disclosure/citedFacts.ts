@@ -51,7 +51,8 @@ export function listCitationsOf(factIds: readonly string[]): CitedFact[] {
   return factIds.map((id) => ({ id, evidence: citations.get(id) ?? [] }));
 }
 
-interface Mention {
+/** The first place of a text that has it. */
+export interface Mention {
   ref: string;
   documentId: string;
   charStart: number;
@@ -69,6 +70,26 @@ const firstCitations = perConnection((raw: RawDatabase) =>
 /** Where each text is first quoted for each of these subjects. */
 export const listFirstCitations = (kind: string, refs: readonly string[]): Mention[] =>
   firstCitations(getRawDatabase()).all(kind, JSON.stringify(refs));
+
+/** A name of a character, who may have several. */
+export interface NameOf {
+  character: string;
+  name: string;
+}
+
+const quotedNames = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], Mention>(
+    `SELECT asked.value ->> 'name' AS ref, document_id AS documentId, min(char_start) AS charStart
+     FROM json_each(?) AS asked
+     JOIN bible_facts AS fact ON subject_kind = 'character' AND subject_ref = asked.value ->> 'character'
+     JOIN bible_fact_evidence ON fact_id = fact.id AND locator = 'exact' AND instr(quote, asked.value ->> 'name') > 0
+     GROUP BY 1, 2`,
+  ),
+);
+
+/** Where each text first has each name in a quotation about its bearer. */
+export const listQuotedNames = (names: readonly NameOf[]): Mention[] =>
+  quotedNames(getRawDatabase()).all(JSON.stringify(names));
 
 const firstMentions = perConnection((raw: RawDatabase) =>
   raw.prepare<[string], Mention>(

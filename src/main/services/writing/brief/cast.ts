@@ -20,8 +20,9 @@ import { listLocationProfiles } from '../../../db/queries/records/locationProfil
 import { listPropProfiles } from '../../../db/queries/records/propProfiles';
 import { listFactsOf } from '../../../db/queries/writing/briefSources';
 import { refusedOfKind, withoutRefused } from '../../facts/refusedValues';
-import { joinFilled, laterMark } from './briefText/markup';
-import type { LaterNames, LaterTellings } from './laterTellings';
+import { joinFilled, laterMark, laterNameMark } from './briefText/markup';
+import type { LaterNames } from './laterNames';
+import type { LaterTellings } from './laterTellings';
 import type { CastRef } from './priorChapters';
 import { applyTicks, collectedLists } from './ticks';
 
@@ -90,15 +91,20 @@ function castMember(
   profile: Profile,
   facts: readonly CastFact[],
   toldLater: ReadonlyMap<string, string>,
-  namedIn: string | undefined,
+  namedLater: ReadonlyMap<string, string>,
   { summarised, includeInferred }: { summarised: boolean; includeInferred: boolean },
 ): BriefCastMember {
+  function markLater(name: string): string {
+    const namedIn = namedLater.get(name);
+    return namedIn ? `${name} ${laterNameMark(namedIn)}` : name;
+  }
   const isLeftOut = ({ origin }: BriefFact) => origin === 'inferred' && !includeInferred;
   const kept = facts
     .filter((fact) => fact.inCanon && !isLeftOut(fact) && fact.value.trim() !== '')
     .map(({ id, field, value, origin }): BriefFact => ({ field, value, origin, toldIn: toldLater.get(id) }));
   // A guess is also written into the record, from where it would come back without its mark.
-  const withoutGuesses = { ...profile };
+  const withoutGuesses: Profile = { ...profile };
+  if (kind === 'character') withoutGuesses.aliases = toStringArray(profile.aliases).map(markLater);
   for (const { field, value } of facts.filter(isLeftOut)) {
     if (textOf(profile[field]) === value.trim()) withoutGuesses[field] = '';
   }
@@ -114,7 +120,7 @@ function castMember(
   return {
     kind,
     ref,
-    namedIn,
+    namedIn: namedLater.get(ref),
     headline: carried.length === 0 ? headlineFor(kind, withoutGuesses, [...kept, ...fromRecord]) : '',
     facts: carried,
     factsOmitted: kept.length + fromRecord.length - carried.length,
@@ -154,11 +160,19 @@ function* castMembers(
         ),
       );
       const toldLater = later.ofFacts(shown.map((fact) => withFormerValue(fact, profiles[kind].get(fact.ref) ?? {})));
-      const namedLater = kind === 'character' ? later.ofNames(some) : new Map<string, string>();
+      const namedLater =
+        kind === 'character'
+          ? later.ofNames(
+              some.map((member) => ({
+                ...member,
+                aliases: toStringArray(profiles.character.get(member.ref)?.aliases),
+              })),
+            )
+          : new Map<string, string>();
       for (const member of some) {
         const [profile = {}, facts = []] = [profiles[kind].get(member.ref), factsOf.get(member.ref)];
         cast.push(
-          castMember(member, profile, facts, toldLater, namedLater.get(member.ref), {
+          castMember(member, profile, facts, toldLater, namedLater, {
             summarised: !inFull.has(member),
             includeInferred,
           }),

@@ -7,7 +7,8 @@ import {
 import type { BriefCollected, BriefEvent, BriefOptions } from '../../../../shared/types/writing/brief';
 import { listEventsWithChapter } from '../../../db/queries/timeline/storyEvents';
 import { laterNameMark } from './briefText/markup';
-import type { LaterEvent, LaterNames } from './laterTellings';
+import type { LaterNames } from './laterNames';
+import type { LaterEvent } from './laterTellings';
 import { applyTicks, collectedLists } from './ticks';
 
 const toBriefEvent = (
@@ -30,6 +31,7 @@ export function gatherEvents(
   chapterId: string,
   { selection, explicitOnly }: BriefOptions,
   later: { ofEvent: LaterEvent; ofNames: LaterNames },
+  aliasesOf: (kind: 'character', name: string) => readonly string[] | null,
 ) {
   const all = listEventsWithChapter();
   const byId = new Map(all.map((event) => [event.id, event]));
@@ -58,7 +60,9 @@ export function gatherEvents(
     participants.filter(({ entityKind }) => entityKind === 'character'),
   );
   const names = new Set(characters.map(({ entityRef }) => entityRef));
-  const namedLater = later.ofNames(Array.from(names, (ref) => ({ ref, presence: 1 })));
+  const namedLater = later.ofNames(
+    Array.from(names, (ref) => ({ ref, presence: 1, aliases: aliasesOf('character', ref) ?? [] })),
+  );
   function nameOf(name: string): string {
     const namedIn = namedLater.get(name);
     return namedIn ? `${name} ${laterNameMark(namedIn)}` : name;

@@ -32,7 +32,7 @@ import { gatherCast } from './cast';
 import { gatherChosen } from './chosen';
 import { gatherEvents } from './events';
 import { laterTellings } from './laterTellings';
-import { decidedPairsOf, earlierNamesIn, namingRulesFrom, suspectedDuplicates } from './names';
+import { decidedPairsOf, mergedNamesIn, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
 
 function frameFromBible(): BriefFrame | null {
@@ -79,9 +79,9 @@ function* briefSteps(
   );
 
   const decisions = identityDecisions();
-  const later = laterTellings(section?.bookId ?? '', order, slot, earlierNamesIn(decisions));
+  const later = laterTellings(section?.bookId ?? '', order, slot, mergedNamesIn(decisions));
   const cast = yield* gatherCast(cited, options, later);
-  const events = gatherEvents(chapterId, options, later);
+  const events = gatherEvents(chapterId, options, later, cast.aliasesOf);
   const chosen = gatherChosen(options, later.ofFacts);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);

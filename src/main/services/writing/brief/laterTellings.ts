@@ -10,15 +10,10 @@ import { chapterInWords } from '../../../../shared/disclosure/words';
 import type { DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
 import type { ArrangementSlot, ReadingOrder } from '../../../../shared/types/sections/arrangement';
 import { listChapterPlaces } from '../../../db/queries/disclosure/chapterPlaces';
-import {
-  listCitationsOf,
-  listFirstCitations,
-  listFirstMentions,
-  listFormerCitations,
-} from '../../../db/queries/disclosure/citedFacts';
+import { listCitationsOf, listFormerCitations } from '../../../db/queries/disclosure/citedFacts';
 import { listSceneStarts } from '../../../db/queries/disclosure/eventPlaces';
 import { listDisclosuresForFacts } from '../../../db/queries/disclosure/factDisclosures';
-import type { CastRef } from './priorChapters';
+import { type LaterNames, laterNamesIn } from './laterNames';
 
 /**
  * Of some facts, those that the reader learns only after the chapter of the brief, with where: "chapter 11 of book 1". One
@@ -26,24 +21,17 @@ import type { CastRef } from './priorChapters';
  */
 export type LaterTellings = (facts: readonly { id: string; formerValue?: string }[]) => ReadonlyMap<string, string>;
 
-/**
- * The same of the names of characters, and what the book calls them until then: "chapter 11; until then: Mr. Hollis".
- * Whoever is present has been met by this chapter, be it under another name.
- */
-export type LaterNames = (characters: readonly Pick<CastRef, 'ref' | 'presence'>[]) => ReadonlyMap<string, string>;
-
 /** The same of an event, by where its scene is told. */
 export type LaterEvent = (event: EventToPlace) => string | undefined;
 
 /**
- * What stands outside the order is told after all of it. `earlierNames` has those of whoever bears another one in the book
- * at first.
+ * What stands outside the order is told after all of it. `mergedNames` has the other names of characters that were merged.
  */
 export function laterTellings(
   bookId: string,
   { slots, name }: ReadingOrder,
   slot: ArrangementSlot | undefined = slots.at(-1),
-  earlierNames: ReadonlyMap<string, readonly string[]> = new Map(),
+  mergedNames: ReadonlyMap<string, readonly string[]> = new Map(),
 ): { ofFacts: LaterTellings; ofNames: LaterNames; ofEvent: LaterEvent } {
   if (!slot) return { ofFacts: () => new Map(), ofNames: () => new Map(), ofEvent: () => undefined };
   const ordinals = Object.fromEntries(slots.map(({ chapterId, position }) => [chapterId, position]));
@@ -76,20 +64,5 @@ export function laterTellings(
     return later;
   }
 
-  function ofNames(characters: Parameters<LaterNames>[0]): ReturnType<LaterNames> {
-    const renamed = characters.filter(({ ref }) => earlierNames.has(ref));
-    const others = characters.filter(({ ref, presence }) => presence === 0 && !earlierNames.has(ref));
-    const refsOf = (some: typeof renamed) => some.map(({ ref }) => ref);
-    const mentions = [...listFirstMentions(refsOf(renamed)), ...listFirstCitations('character', refsOf(others))];
-    const later = new Map<string, string>();
-    for (const [name, places] of groupBy(mentions, ({ ref }) => ref)) {
-      const first = told.earliest(places.flatMap((place) => told.positionOf(place.documentId, place.charStart) ?? []));
-      const toldIn = first && chapterIfLater(first);
-      if (!toldIn) continue;
-      const until = earlierNames.get(name)?.join(' or ');
-      later.set(name, until ? `${toldIn}; until then: ${until}` : toldIn);
-    }
-    return later;
-  }
-  return { ofFacts, ofNames, ofEvent };
+  return { ofFacts, ofNames: laterNamesIn(told, chapterIfLater, mergedNames), ofEvent };
 }

@@ -15,8 +15,8 @@ const CHOSEN_BY_HAND = ['authored-merge', 'authored-absorb'];
 const isCorrection = ({ identityClass, losingRef, canonicalRef }: IdentityDecision): boolean =>
   !CHOSEN_BY_HAND.includes(identityClass) || classifyPair(losingRef, canonicalRef) !== null;
 
-/** By the names that characters were given in place of one that is nothing like it, those that the book may use before. */
-export function earlierNamesIn(decisions: readonly IdentityDecision[]): Map<string, string[]> {
+/** By the names that merged characters have now, those that were nothing like them. */
+export function mergedNamesIn(decisions: readonly IdentityDecision[]): Map<string, string[]> {
   const merges = decisions.filter(
     (one) => one.verdict === 'merge' && one.subjectKind === 'character' && !isCorrection(one),
   );
@@ -53,6 +53,10 @@ function isPartOf(name: string, whole: string): boolean {
   const [words, ofWhole] = [wordsOf(name), wordsOf(whole)];
   return words.length > 0 && words.every((word) => ofWhole.includes(word));
 }
+
+/** Whether a name says nothing of the other, as a false one does. */
+export const isAnotherName = (name: string, other: string): boolean =>
+  !isPartOf(name, other) && !isPartOf(other, name) && classifyPair(name, other) === null;
 
 /** For each name that corrected others, those that nobody bears now. `aliasesOf` answers null where there is no record. */
 export function namingRulesFrom(

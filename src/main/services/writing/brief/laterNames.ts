@@ -1,0 +1,70 @@
+import { groupBy } from '../../../../shared/common/groupBy';
+import type { ToldOrder } from '../../../../shared/disclosure/toldOrder';
+import type { DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
+import {
+  listFirstCitations,
+  listFirstMentions,
+  listQuotedNames,
+  type Mention,
+  type NameOf,
+} from '../../../db/queries/disclosure/citedFacts';
+import { isAnotherName } from './names';
+import type { CastRef } from './priorChapters';
+
+type NamedCharacter = Pick<CastRef, 'ref' | 'presence'> & { aliases: readonly string[] };
+
+/**
+ * Of the names of some characters, and their other names, those that the reader learns only after the chapter of the brief:
+ * with where, and what the book calls the person until then. "chapter 11; until then: Mr. Hollis".
+ */
+export type LaterNames = (characters: readonly NamedCharacter[]) => ReadonlyMap<string, string>;
+
+/** `chapterIfLater` names the chapter of a place that is told after the brief's. */
+export function laterNamesIn(
+  told: ToldOrder,
+  chapterIfLater: (position: DisclosurePosition) => string | undefined,
+  mergedNames: ReadonlyMap<string, readonly string[]>,
+): LaterNames {
+  /** Where each name is first told: null by now, else the later chapter. */
+  function tellingsOf(mentions: readonly Mention[]): Map<string, string | null> {
+    const tellings = new Map<string, string | null>();
+    for (const [name, places] of groupBy(mentions, ({ ref }) => ref)) {
+      const first = told.earliest(places.flatMap((place) => told.positionOf(place.documentId, place.charStart) ?? []));
+      if (first) tellings.set(name, chapterIfLater(first) ?? null);
+    }
+    return tellings;
+  }
+
+  /** A quotation settles most names. Only for the others the whole text is searched. */
+  function tellingsOfNames(names: readonly NameOf[]): Map<string, string | null> {
+    const quoted = tellingsOf(names.length > 0 ? listQuotedNames(names) : []);
+    const open = new Set(names.map(({ name }) => name).filter((name) => quoted.get(name) !== null));
+    return new Map([...quoted, ...tellingsOf(open.size > 0 ? listFirstMentions([...open]) : [])]);
+  }
+
+  return (characters) => {
+    const named = characters.map(({ ref, presence, aliases }) => {
+      const others = new Set([...(mergedNames.get(ref) ?? []), ...aliases]);
+      return { ref, presence, others: [...others].filter((name) => isAnotherName(name, ref)) };
+    });
+    // Whoever is quoted in the chapters before has been met, and under the only name there is.
+    const newcomers = named.filter(({ presence, others }) => presence === 0 && others.length === 0);
+    const refs = newcomers.map(({ ref }) => ref);
+    const ofSeveral = named.filter(({ others }) => others.length > 0);
+    const tellings = new Map([
+      ...tellingsOf(listFirstCitations('character', refs)),
+      ...tellingsOfNames(
+        ofSeveral.flatMap(({ ref, others }) => [ref, ...others].map((name) => ({ character: ref, name }))),
+      ),
+    ]);
+    const untilThen = new Map(
+      ofSeveral.map(({ ref, others }) => [ref, others.filter((name) => tellings.get(name) === null)]),
+    );
+    const later = new Map<string, string>();
+    for (const [name, toldIn] of tellings) {
+      const until = untilThen.get(name)?.join(' or ');
+      if (toldIn !== null) later.set(name, until ? `${toldIn}; until then: ${until}` : toldIn);
+    }
+    return later;
+  };
+}
