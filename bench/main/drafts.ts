@@ -14,6 +14,7 @@ import { showLongWork } from '../kit/timing';
 
 /** Beyond every switch: the request goes to the open series. */
 const NOW = 99;
+const ONE_ACT = 'the earlier candidates go in the transaction that stores the new ones';
 
 /** A novel in a long series that comes back as a second draft, while half of what was found in the first is in the bible, and the rest waits. */
 export async function measure(): Promise<void> {
@@ -41,11 +42,11 @@ export async function measure(): Promise<void> {
       await ask(NOW, 'series:create', { name: 'New' });
       copyFileSync(longSeries(), long.dbPath);
       await ask(NOW, 'series:switch', long.id);
-      await showLongWork('a first draft', () => ask(NOW, 'ingestion:runFunnel', first, { hand: 'author' }));
+      await showLongWork('a first draft', () => ask(NOW, 'ingestion:runFunnel', first, { hand: 'author' }), ONE_ACT);
       const ids = await ask(NOW, 'ingestion:listCandidateIds', { ...UNFILTERED, status: 'pending' });
       await ask(NOW, 'ingestion:updateStatusBulk', ids.slice(0, ids.length / 2), 'approved');
       await ask(NOW, 'ingestion:promote');
-      await showLongWork('a second one', () => ask(NOW, 'ingestion:runFunnel', second, { hand: 'author' }));
+      await showLongWork('a second one', () => ask(NOW, 'ingestion:runFunnel', second, { hand: 'author' }), ONE_ACT);
     }),
   ).finally(main.close);
 }

@@ -1,4 +1,4 @@
-import { finishAtOnce, type Steps } from '../../../../shared/common/steps';
+import type { Steps } from '../../../../shared/common/steps';
 import { getDocument } from '../../../db/queries/facts/documents';
 import { LEAST_CHARACTERS, SENTENCE_END } from './sharedSentences';
 
@@ -90,6 +90,3 @@ export function* compareNames(documentId: string, otherId: string): Steps<Change
   compared.set(ids, changed);
   return changed;
 }
-
-export const changedNamesBetween = (documentId: string, otherId: string): ChangedNames =>
-  finishAtOnce(compareNames(documentId, otherId));
