@@ -107,6 +107,18 @@ test('a deleted event comes back with the names that everybody has now', async (
   expect((await read(id))?.participants).toEqual([who('Bo')]);
   await ask('identity:rollbackRun', merged);
   expect(await castOf(id)).toEqual(['Ann present', 'Bo present']);
+
+  const before = await read(id);
+  await ask('timeline:updateEvent', id, { participants: [who('Bo')] });
+  const after = await read(id);
+  const renamings = [
+    await ask('writing:renameCharacter', 'Ann', 'Anna'),
+    await ask('writing:renameCharacter', 'Bo', 'Bob'),
+  ];
+  await ask('timeline:undoEdit', { verb: 'edit', eventId: id, before, after });
+  expect(await castOf(id)).toEqual(['Anna present', 'Bob present']);
+  for (const { renamed: run } of renamings) await ask('identity:rollbackRun', run);
+  expect(await castOf(id)).toEqual(['Ann present', 'Bo present']);
 });
 
 test("a deleted event comes back to its place among the author's others in the scene", async () => {

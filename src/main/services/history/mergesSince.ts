@@ -3,6 +3,7 @@ import { fieldOfColumn, KIND_OF_NAMING_TABLE, type MergeSite } from '../../../sh
 import type { RecordSave } from '../../../shared/types/facts/history';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../shared/types/identity/identity';
 import type { MergePayload, RowOp, TableRow } from '../../../shared/types/identity/identityLedger';
+import { listRecordSaves } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { getLedgerEntry, updateLedgerEntry } from '../../db/queries/identity/ledger';
 import { FACTS } from '../../db/queries/identity/namedFacts';
@@ -25,7 +26,7 @@ export interface NamesInEntry {
   entry: RecordSave;
   kind: MergeSubjectKind;
   names: readonly NameThenAndNow[];
-  /** What the record of the entry is called now, where that is part of what is told. */
+  /** What the record of the entry is called now; of an event, its id. */
   record?: string;
 }
 
@@ -51,6 +52,12 @@ export function nameAfterSteps(entry: RecordSave, kind: MergeSubjectKind): (name
   return (name) => wayOf(name, since).at(-1)?.canonicalRef ?? name;
 }
 
+/** Whether an entry keeps how a record stood before something was undone: that has left no step behind. */
+function isFromBeforeUndo({ id, subjectKind, subjectRef }: RecordSave): boolean {
+  const saves = listRecordSaves(subjectKind, subjectRef);
+  return saves[saves.findIndex((save) => save.id === id) + 1]?.act === 'undo';
+}
+
 /** The steps by which the names in an entry became those of today, oldest first. */
 function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
   const [all, since] = [listMergeCanonicals(kind), listSince(entry, kind)];
@@ -61,7 +68,7 @@ function stepsSince({ entry, kind, names }: NamesInEntry): Step[] {
     const first = all.findLastIndex(
       ({ losingRef }, at) => losingRef === then && wayOf(then, all.slice(at)).at(-1)?.canonicalRef === now,
     );
-    return first < 0 ? [] : wayOf(then, all.slice(first));
+    return first < 0 || isFromBeforeUndo(entry) ? [] : wayOf(then, all.slice(first));
   });
   const places = new Set(taken.map(({ place }) => place));
   return all.filter(({ place }) => places.has(place));
@@ -195,7 +202,8 @@ export function tellMergesOfRows(named: NamesInEntry, table: string, rows: reado
   };
   retellSteps(named, {
     isReplaced: (op, record) =>
-      op.table === table && TIES.ends.some((end) => op.keyBefore[end] === record && op.keyAfter[end] === record),
+      op.table === table &&
+      [...TIES.ends, 'event_id'].some((column) => op.keyBefore[column] === record && op.keyAfter[column] === record),
     changesBy,
   });
 }

@@ -7,7 +7,7 @@ import { RETIRED_RELATIONSHIP_TYPES } from '../../../shared/records/vocabularySe
 import type { RecordSave, RestorePreview } from '../../../shared/types/facts/history';
 import type { CharacterTie, TieDetails } from '../../../shared/types/records/character';
 import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/records/image';
-import { listNotesOfReturned, listRefsByNameAt } from '../../db/queries/history/recordSaves';
+import { listNotesOfReturned } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
 import { TIES } from '../../db/queries/identity/pairRows';
@@ -115,9 +115,9 @@ function savedTies(entry: RecordSave, ref: string, standing: Map<string, Charact
 export function withTiesOfReturned(note: RecordSave): RecordSave {
   if (note.subjectKind !== 'character') return note;
   const missed = listNotesOfReturned(note).flatMap((other) => {
-    const [own, bearers] = [savedNameOf(other), listRefsByNameAt(other, 'character')];
+    const [own, nameNow] = [savedNameOf(other), namesSince(other, 'character')];
     return listOf<CharacterTie>(other.snapshot.relationships).flatMap((tie) => {
-      const isHere = bearers.get(otherEnd(tie, own)) === note.subjectRef;
+      const isHere = nameNow(otherEnd(tie, own)) === note.subjectRef;
       const [from, to] = tie.from === own ? [own, savedNameOf(note)] : [savedNameOf(note), own];
       return isHere ? [{ ...tie, from, to }] : [];
     });

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { variantedKindOf } from '../../../../shared/audits/convergence';
-import { groupBy } from '../../../../shared/common/groupBy';
 import { eventDifferences } from '../../../../shared/timeline/eventDifferences';
 import { participantKey } from '../../../../shared/timeline/sceneCast';
 import type { RecordSave } from '../../../../shared/types/facts/history';
+import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { EventEditReceipt, EventWriteResult } from '../../../../shared/types/timeline/eventAuthoring';
 import {
   type EventParticipant,
@@ -13,7 +13,7 @@ import {
   type StoryEvent,
 } from '../../../../shared/types/timeline/timeline';
 import { inTransaction } from '../../../db/database';
-import { latestRecordSave } from '../../../db/queries/history/recordSaves';
+import { latestRecordSave, listRecordSaves } from '../../../db/queries/history/recordSaves';
 import { getEvent, setEventRank } from '../../../db/queries/timeline/storyEvents';
 import { tellMergesOfRows } from '../../history/mergesSince';
 import { namesNowReader } from '../../history/namesNow';
@@ -38,28 +38,58 @@ function castOf({ snapshot }: RecordSave, { participants }: StoryEvent): EventPa
   return [...participants.filter((one) => texts.includes(textOf(one))), ...renamed];
 }
 
-/** Brings a deleted event back. Two who were merged since are in it once, until the merge is undone. */
+interface CastNow {
+  participants: EventParticipant[];
+  /** Tells the merges since of whoever is in the event again. */
+  tellMerges(eventId: string): void;
+}
+
+/** Who was in an event at an entry of its History, as they are called now. Two who were merged since are in it once. */
+function castNow(entry: RecordSave, then: readonly EventParticipant[]): CastNow {
+  const nameNow = namesNowReader(entry);
+  const cast = then.map((one) => {
+    const kind = variantedKindOf(one.entityKind);
+    return { kind, one, now: kind ? { ...one, entityRef: nameNow(kind, one.entityRef) } : one };
+  });
+  return {
+    participants: [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()],
+    tellMerges(eventId) {
+      for (const kind of MERGE_SUBJECT_KINDS) {
+        const some = cast.filter((one) => one.kind === kind);
+        const rows = some.map(({ one: { entityKind, entityRef, role } }) => ({
+          column: 'entity_ref',
+          key: { event_id: eventId, entity_kind: entityKind, entity_ref: entityRef },
+          rest: { id: randomUUID(), role },
+        }));
+        const names = some.map(({ one, now }) => [one.entityRef, now.entityRef] as const);
+        tellMergesOfRows({ entry, kind, names, record: eventId }, 'event_participants', rows);
+      }
+    },
+  };
+}
+
 function recreateEvent(before: StoryEvent): EventWriteResult {
   const scene = sceneOf(before);
   const deletion = latestRecordSave('event', before.id);
   if (!deletion) return createAuthoredEvent({ ...before, scene }, before);
-  const nameNow = namesNowReader(deletion);
-  const cast = castOf(deletion, before).map((then) => {
-    const kind = variantedKindOf(then.entityKind);
-    return { kind, then, now: kind ? { ...then, entityRef: nameNow(kind, then.entityRef) } : then };
-  });
-  const back = { ...before, participants: [...new Map(cast.map(({ now }) => [participantKey(now), now])).values()] };
+  const { participants, tellMerges } = castNow(deletion, castOf(deletion, before));
+  const back = { ...before, participants };
   const result = createAuthoredEvent({ ...back, scene }, back);
-  for (const [kind, some] of groupBy(cast, (one) => one.kind)) {
-    const rows = some.map(({ then: { entityKind, entityRef, role } }) => ({
-      column: 'entity_ref',
-      key: { event_id: before.id, entity_kind: entityKind, entity_ref: entityRef },
-      rest: { id: randomUUID(), role },
-    }));
-    const names = some.map(({ then, now }) => [then.entityRef, now.entityRef] as const);
-    if (kind) tellMergesOfRows({ entry: deletion, kind, names }, 'event_participants', rows);
-  }
+  tellMerges(before.id);
   return result;
+}
+
+/** The entry that an edit has left in the History of its event. An undo may have left one that reads the same, later. */
+function entryOfEdit({ verb, eventId }: EventEditReceipt, after: StoryEvent): RecordSave | undefined {
+  const cast = JSON.stringify(after.participants.map(textOf).sort());
+  const saves = listRecordSaves('event', eventId);
+  if (verb === 'create') return saves.find(({ act }) => act === 'created');
+  return saves.findLast(
+    ({ act, snapshot: { participants } }) =>
+      !['created', 'deleted', 'undo'].includes(act ?? '') &&
+      Array.isArray(participants) &&
+      JSON.stringify(participants.toSorted()) === cast,
+  );
 }
 
 function undoDelete({ eventId, linksRemoved = 0, rank }: EventEditReceipt, before: StoryEvent): EventWriteResult {
@@ -85,7 +115,9 @@ export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
   assertDatabase('undo an edit');
   const { eventId, before, after } = receipt;
   const live = getEvent(eventId);
-  const differences = eventDifferences(live, after);
+  const edit = after && live ? entryOfEdit(receipt, after) : undefined;
+  const expected = after && edit ? { ...after, participants: castNow(edit, after.participants).participants } : after;
+  const differences = eventDifferences(live, expected);
   if (differences.length > 0) {
     throw new Error(
       `Cannot undo: "${after?.title ?? before?.title ?? eventId}" has changed since that edit (${differences.join(', ')}). Undoing now would erase the newer change.`,
@@ -96,6 +128,14 @@ export function undoEventEdit(receipt: EventEditReceipt): EventWriteResult {
   const wasMoved = isAuthoredEvent(eventId) && sceneOf(before) !== sceneOf(live);
   // Where the edit left the date alone, the story clock may have claimed it since.
   const anchorSetBy = before.anchorSetBy === after?.anchorSetBy ? live.anchorSetBy : before.anchorSetBy;
-  const patch = { ...before, scene: wasMoved ? sceneOf(before) : undefined };
-  return updateEvent(eventId, patch, { ...before, anchorSetBy });
+  const { participants, tellMerges } = edit
+    ? castNow(edit, before.participants)
+    : { participants: before.participants };
+  const back = { ...before, participants };
+  const patch = { ...back, scene: wasMoved ? sceneOf(before) : undefined };
+  return inTransaction(() => {
+    const result = updateEvent(eventId, patch, { ...back, anchorSetBy });
+    tellMerges?.(eventId);
+    return result;
+  });
 }
