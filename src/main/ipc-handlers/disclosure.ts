@@ -1,6 +1,6 @@
 import { listDisclosuresForVariantLink } from '../db/queries/disclosure/factDisclosures';
 import { listArrangements } from '../db/queries/sections/arrangements';
-import { resolveAsOf, resolveTwoReadings } from '../services/disclosure/asOf';
+import { laterNameOf, resolveAsOf, resolveTwoReadings } from '../services/disclosure/asOf';
 import { listAsOfCutoffs, orderForRequest, toArrangementListing } from '../services/disclosure/chapterOrder';
 import * as disclosures from '../services/disclosure/disclosures';
 import { assembleExposureAudit } from '../services/disclosure/exposureAudit';
@@ -26,6 +26,11 @@ export function registerDisclosureChannels(): void {
 
   handle('disclosure:asOf', ({ subjectKind, subjectRef, cutoff, options, bookId, arrangementId }) =>
     resolveAsOf(subjectKind, subjectRef, cutoff, { ...options, order: orderForRequest(bookId, arrangementId) }),
+  );
+  handle(
+    'disclosure:laterName',
+    ({ subjectRef, cutoff, bookId, arrangementId }) =>
+      laterNameOf(subjectRef, cutoff, orderForRequest(bookId, arrangementId)) ?? null,
   );
   handle('disclosure:twoReadings', ({ subjectKind, subjectRef, cutoff, bookId, arrangementId }) =>
     resolveTwoReadings(subjectKind, subjectRef, cutoff, orderForRequest(bookId, arrangementId)),

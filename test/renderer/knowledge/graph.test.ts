@@ -201,6 +201,7 @@ test('at a chapter, what the record says and the reader learns only later is mar
     }),
     'disclosure:graphAsOf': () => asOfView([]),
     'disclosure:asOf': () => ({ told: [exposed('o', 'c1')], untold: [exposed('r', 'c3')] }) as never,
+    'disclosure:laterName': () => 'chapter 2; until then: Mr. Hollis',
     'bible:assembleFacts': () =>
       ({
         facts: [
@@ -213,6 +214,7 @@ test('at a chapter, what the record says and the reader learns only later is mar
   await page.getByRole('combobox', { name: 'Find a node' }).click();
   await page.getByRole('option', { name: 'Mara' }).click();
   await shown('The reader learns this only in Chapter 3');
+  await shown('The reader learns this name only in chapter 2; until then: Mr. Hollis');
   const marked = page.getByRole('definition').filter({ hasText: 'only in' });
   expect(await marked.count()).toBe(1);
 });

@@ -1,5 +1,6 @@
 import { countEach } from '../../../shared/common/countEach';
 import { matches, sortAsOf } from '../../../shared/disclosure/assembly';
+import { chapterInWords } from '../../../shared/disclosure/words';
 import type {
   AsOfBucket,
   AsOfOptions,
@@ -12,6 +13,10 @@ import type {
   TwoReadingsView,
 } from '../../../shared/types/disclosure/disclosure';
 import { listDisclosuresForSubject } from '../../db/queries/disclosure/factDisclosures';
+import { getCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
+import { identityDecisions } from '../../db/queries/writing/briefSources';
+import { laterNamesIn } from '../writing/brief/laterNames';
+import { mergedNamesIn } from '../writing/brief/names';
 import { eventsOf, loadToldOrder } from './disclosures';
 
 /** What of a subject has been told by a cut-off, and where an attentive and a casual reader part. */
@@ -28,6 +33,18 @@ export function resolveAsOf(
     cutoff,
     told,
   );
+}
+
+/** Where a reader at the cut-off will learn the character's name, and what the book calls the character until then. */
+export function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
+  const told = loadToldOrder(order);
+  function chapterIfLater(position: DisclosurePosition): string | undefined {
+    const comparison = told.compare(position, cutoff);
+    return comparison.ordered && comparison.result === 1 ? chapterInWords(position.ref, told) : undefined;
+  }
+  const aliases = getCharacterProfile(character)?.aliases ?? [];
+  const laterNames = laterNamesIn(told, chapterIfLater, mergedNamesIn(identityDecisions()));
+  return laterNames([{ ref: character, presence: 1, aliases }]).get(character);
 }
 
 const censusOf = (kind: string, ref: string): ReaderCensus =>

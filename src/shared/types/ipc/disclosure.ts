@@ -46,6 +46,8 @@ export const DISCLOSURE_CHANNELS = {
   'disclosure:arrangements': channel<(bookId: string) => ArrangementListing[]>()(),
 
   'disclosure:asOf': channel<(request: SubjectAsOf & { options?: Filters }) => AsOfView>()(),
+  /** "chapter 11; until then: Mr. Hollis", or null where the reader at the cut-off knows the name. */
+  'disclosure:laterName': channel<(request: Omit<SubjectAsOf, 'subjectKind'>) => string | null>()(),
   'disclosure:twoReadings': channel<(request: SubjectAsOf) => TwoReadingsView>()(),
   'disclosure:timelineAsOf': channel<(cutoff: DisclosurePosition, ...order: InOrder) => TimelineAsOfView>()(),
   'disclosure:timelineToldOrder': channel<(...order: InOrder) => TimelineToldOrder>()(),

@@ -44,10 +44,11 @@ function VariantCard({ variant: { label, baseName, siblings } }: { variant: Vari
 }
 
 function MetadataAsOf({ node, reader }: { node: GraphNodeSummary; reader: ReaderAtChapter }) {
-  const { fields, failure } = useLaterFields(node, reader);
+  const { fields, name, failure } = useLaterFields(node, reader);
   return (
     <>
       <Failure sentence={failure} />
+      {name && <p className="text-xs text-warning-text">{`The reader learns this name only in ${name}`}</p>}
       {fields && <MetaList metadata={node.metadata} later={fields} />}
     </>
   );

@@ -9,21 +9,28 @@ import type { ReaderAtChapter } from './useGraphCutoff';
 interface LaterFields {
   /** Each with where the reader learns it. Null until they are known. */
   fields: ReadonlyMap<string, string> | null;
+  /** Where the reader learns the name; null when that is known already. */
+  name: string | null;
   failure: string | null;
 }
 
-/** The fields of a node that a reader at this chapter doesn't know yet. */
+/** What is said of a node that a reader at this chapter doesn't know yet. */
 export function useLaterFields({ type, label }: GraphNodeSummary, reader: ReaderAtChapter): LaterFields {
   const subjectKind = SUBJECT_OF_NODE_TYPE[type];
-  const view = useRequest(
-    async () => subjectKind && taleweft.disclosure.asOf({ subjectKind, subjectRef: label, ...reader }),
-    [subjectKind, label, reader],
-  );
+  const view = useRequest(async () => {
+    if (!subjectKind) return null;
+    const asked = { subjectRef: label, ...reader };
+    const [asOf, name] = await Promise.all([
+      taleweft.disclosure.asOf({ subjectKind, ...asked }),
+      subjectKind === 'character' ? taleweft.disclosure.laterName(asked) : null,
+    ]);
+    return { ...asOf, name };
+  }, [subjectKind, label, reader]);
   const facts = useSubjectFacts(subjectKind ?? '', subjectKind && label);
   const chapters = useSeriesCutoffs();
-  if (!subjectKind) return { fields: new Map(), failure: null };
+  if (!subjectKind) return { fields: new Map(), name: null, failure: null };
   const failure = view.failure ?? facts.failure ?? chapters.failure;
-  if (!view.data || !facts.data || !chapters.data) return { fields: null, failure };
+  if (!view.data || !facts.data || !chapters.data) return { fields: null, name: null, failure };
 
   const told = new Set(view.data.told.filter(isAudienceExposure).map(({ factId }) => factId));
   const later = view.data.untold.filter((event) => isAudienceExposure(event) && !told.has(event.factId));
@@ -32,5 +39,5 @@ export function useLaterFields({ type, label }: GraphNodeSummary, reader: Reader
   const fields = later.map(
     ({ factId, position }) => [fieldOf.get(factId) ?? '', labelOf.get(position.ref) ?? 'a later chapter'] as const,
   );
-  return { fields: new Map(fields), failure };
+  return { fields: new Map(fields), name: view.data.name, failure };
 }
