@@ -83,7 +83,8 @@ const beginsAlike = (before: readonly DatedScene[], [start]: readonly DatedScene
 function loopAt(runs: readonly DatedScene[][], second: number): DatedScene[][] | null {
   const firstDay = runs[second]?.[0]?.day ?? 0;
   const rounds = [(runs[second - 1] ?? []).filter(({ day }) => day >= firstDay)];
-  for (const run of runs.slice(second)) {
+  for (let at = second; at < runs.length; at += 1) {
+    const run = runs[at] ?? [];
     if (run[0]?.day !== firstDay || !goThroughTheSameDays(rounds.at(-1) ?? [], run)) break;
     rounds.push(run);
   }
