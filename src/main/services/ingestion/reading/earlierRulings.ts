@@ -103,18 +103,19 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   /** Answers what is left of the finding without what is settled, and her ruling if that is nothing new. */
   return function* <Found extends ExtractedItem>(found: Found): Steps<{ item: Found; ruling: Ruling | null }> {
     yield;
+    const asNew = { item: withReason(found, sayFormerName(found, names)), ruling: null };
     const rulings = listRulings(found);
+    if (rulings.length === 0) return asNew;
     const refusal = findRefusal(found, rulings);
     if (refusal) return { item: found, ruling: refusal };
 
-    const called = rulings.length > 0 ? namesFor(found) : inBible;
+    const called = namesFor(found);
     const title = titleUnder(called, found);
-    const approved = rulings.filter(
-      (one) =>
-        one.promotedAt !== null && titleUnder(called, one) === title && resolveIngestDisposition(one) === disposition,
-    );
+    const approved = rulings
+      .filter(({ promotedAt }) => promotedAt !== null)
+      .filter((one) => titleUnder(called, one) === title && resolveIngestDisposition(one) === disposition);
     const [last] = approved;
-    if (!last) return { item: withReason(found, sayFormerName(found, names)), ruling: null };
+    if (!last) return asNew;
 
     yield* texts.read([source.documentId]);
     const isStillSaid = ({ fieldProvenance }: IngestionCandidate): boolean =>

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, type SQL, sql } from 'drizzle-orm';
 import type { MergeSubjectKind } from '../../../../../shared/types/identity/identity';
 import type { ContainmentEdge, ContainmentPair } from '../../../../../shared/types/map/movement';
-import { getDatabase, schema } from '../../../database';
+import { getDatabase, type SeriesDatabase, schema } from '../../../database';
+import { perConnection } from '../../../perConnection';
 import { countRows } from '../../common/countRows';
 import { insertedRow } from '../../common/returnedRows';
 
@@ -61,18 +62,8 @@ export const retractContainmentsOfLocation = (name: string): { removed: number }
 
 export const countAssertedContainment = (): number => countRows(edges);
 
-/** Oldest first; `place` also tells the order among the kinds. */
-export const listMergeCanonicals = (
-  subjectKind: MergeSubjectKind,
-): {
-  place: number;
-  runId: string;
-  losingRef: string;
-  canonicalRef: string;
-  identityClass: string;
-  createdAt: string;
-}[] =>
-  getDatabase()
+const mergesOfKind = perConnection((series: SeriesDatabase) =>
+  series
     .select({
       place: sql<number>`rowid`,
       runId: identityMerges.runId,
@@ -82,6 +73,10 @@ export const listMergeCanonicals = (
       createdAt: identityMerges.createdAt,
     })
     .from(identityMerges)
-    .where(and(eq(identityMerges.subjectKind, subjectKind), eq(identityMerges.verdict, 'merge')))
+    .where(and(eq(identityMerges.subjectKind, sql.placeholder('subjectKind')), eq(identityMerges.verdict, 'merge')))
     .orderBy(sql`rowid`)
-    .all();
+    .prepare(),
+);
+
+/** Oldest first; `place` also tells the order among the kinds. A reading asks for them at every name. */
+export const listMergeCanonicals = (subjectKind: MergeSubjectKind) => mergesOfKind(getDatabase()).all({ subjectKind });
