@@ -9,7 +9,8 @@ import {
 } from '../../src/main/db/queries/records/characters/characterProfiles';
 import { withTemporaryFolder } from '../../src/main/runs/kit/series';
 import { show, within } from '../kit/figures';
-import { COMMON_WORD, longSeries, RARE_WORD } from '../kit/longSeries';
+import { COMMON_WORD, RARE_WORD } from '../kit/longSeries';
+import { longWorld } from '../kit/longWorld';
 import { medianMs } from '../kit/timing';
 
 /** Opening, saving and searching in a long series. */
@@ -17,7 +18,7 @@ export const measure = (): Promise<void> =>
   withTemporaryFolder(async (folder) => {
     const copyTo = (name: string): string => {
       const path = join(folder, name);
-      copyFileSync(longSeries(), path);
+      copyFileSync(longWorld(), path);
       return path;
     };
     const [series, bare] = [copyTo('taleweft.db'), new Database(copyTo('bare.db'))];

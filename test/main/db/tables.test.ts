@@ -3,6 +3,7 @@ import { check } from 'drizzle-orm/sqlite-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closeDatabase, getDatabase, getRawDatabase, schema } from '../../../src/main/db/database';
 import { insertedRow } from '../../../src/main/db/queries/common/returnedRows';
+import { SCENE_QUOTED_AT } from '../../../src/main/db/queries/timeline/sceneProfiles';
 import { seriesTables } from '../../../src/main/db/schema';
 import { createTableStatement, prose, table } from '../../../src/main/db/tables/table';
 import { openEmptySeries } from '../emptySeries';
@@ -72,6 +73,17 @@ test('a deleted fact takes its passages along', () => {
   insert('bible_fact_evidence', { id: 'gone too', fact_id: 'gone' });
   getRawDatabase().prepare(`DELETE FROM bible_facts WHERE id = 'gone'`).run();
   expect(getRawDatabase().prepare(`SELECT id FROM bible_fact_evidence WHERE id = 'gone too'`).get()).toBeUndefined();
+});
+
+test('the quotations of a scene are found by its facts, not among those of a whole book', () => {
+  const steps = getRawDatabase()
+    .prepare(
+      `EXPLAIN QUERY PLAN ${getDatabase().select({ at: SCENE_QUOTED_AT }).from(schema.sceneProfiles).toSQL().sql}`,
+    )
+    .all();
+  expect(steps).toContainEqual(
+    expect.objectContaining({ detail: 'SEARCH quote USING INDEX idx_bible_fact_evidence_fact (fact_id=?)' }),
+  );
 });
 
 test('a check that stands with no column is refused, not dropped', () => {

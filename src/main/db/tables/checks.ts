@@ -17,5 +17,8 @@ export const HOLDS_PICTURES = `instr(snapshot, '"images":[{') > 0`;
 /** What a person took out of canon. The author's own words stand: in somebody else's world they were never in it. */
 export const REFUSED = `in_canon = 0 AND canon_set_by IS NOT NULL AND origin <> 'authored'`;
 
+/** Evidence that can be found in its text by its words. */
+export const QUOTES_WORDS = `quote <> ''`;
+
 /** Evidence that quotes no passage. */
 export const CITES_NOTHING = `locator IN (${quoted(NON_CITATION_LOCATORS)})`;

@@ -13,6 +13,7 @@ import {
   BIBLE_SUBJECT_KIND_CHECK,
   CITES_NOTHING,
   EVIDENCE_LOCATOR_CHECK,
+  QUOTES_WORDS,
   REFUSED,
   UNWRITTEN_SOURCE_CHECK,
 } from './checks';
@@ -61,8 +62,9 @@ export const bibleFactEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_bible_fact_evidence_fact').on(self.factId),
-    // A new draft asks for all that is quoted from the one before.
-    index('idx_bible_fact_evidence_document').on(self.documentId),
+    // A new draft asks for all that is quoted from the one before. Without the condition, SQLite would also look up the
+    // quotations of one fact here, among those of a whole book.
+    index('idx_bible_fact_evidence_document').on(self.documentId).where(sql.raw(QUOTES_WORDS)),
     index('idx_bible_fact_evidence_uncited').on(self.factId).where(sql.raw(CITES_NOTHING)),
   ],
 );

@@ -3,7 +3,13 @@ import { index, integer, text, unique } from 'drizzle-orm/sqlite-core';
 import { CITATION_VERDICTS } from '../../../shared/facts/citationReview';
 import { BIBLE_ACTORS, BIBLE_SUBJECT_KINDS, FACT_CONFIDENCES, FACT_ORIGINS } from '../../../shared/types/facts/bible';
 import { SAVE_SOURCES } from '../../../shared/types/facts/history';
-import { BIBLE_SUBJECT_KIND_CHECK, CITATION_VERDICT_CHECK, EVIDENCE_LOCATOR_CHECK, HOLDS_PICTURES } from './checks';
+import {
+  BIBLE_SUBJECT_KIND_CHECK,
+  CITATION_VERDICT_CHECK,
+  EVIDENCE_LOCATOR_CHECK,
+  HOLDS_PICTURES,
+  QUOTES_WORDS,
+} from './checks';
 import { quotation } from './quotation';
 import {
   belongsTo,
@@ -112,7 +118,7 @@ export const supersededRecordEvidence = table(
   (self) => [
     oneOf(self.locator, EVIDENCE_LOCATOR_CHECK),
     index('idx_superseded_record_evidence_record').on(self.recordId),
-    index('idx_superseded_record_evidence_document').on(self.documentId),
+    index('idx_superseded_record_evidence_document').on(self.documentId).where(sql.raw(QUOTES_WORDS)),
   ],
 );
 

@@ -1,9 +1,10 @@
-import { and, inArray, isNotNull, ne, sql } from 'drizzle-orm';
+import { and, inArray, isNotNull, sql } from 'drizzle-orm';
 import { isVerbatim } from '../../../../shared/facts/evidence';
 import { EVIDENCE_LOCATORS, type Provenance } from '../../../../shared/types/facts/bible';
 import type { QuoteSpan } from '../../../../shared/types/facts/citation';
 import { getDatabase, getRawDatabase, type RawDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
+import { QUOTES_WORDS } from '../../tables/checks';
 import { idsIn } from '../common/idLists';
 import { recordFactChanges } from './bibleFacts';
 
@@ -37,7 +38,7 @@ function quotationsIn(
       and(
         inArray(documentId, idsIn(documentIds)),
         inArray(locator, EVIDENCE_LOCATORS.filter(isVerbatim)),
-        ne(quote, ''),
+        sql.raw(QUOTES_WORDS),
         isNotNull(charStart),
       ),
     )
