@@ -8,6 +8,7 @@ import {
   switchDatabase,
 } from '../../../../src/main/db/database';
 import { setFactCanonical, setFactRatified } from '../../../../src/main/db/queries/facts/bibleFacts';
+import { setReplacedBy } from '../../../../src/main/db/queries/facts/documents';
 import { SUBJECT_ROWS } from '../../../../src/main/db/queries/facts/subjectRows';
 import { getCandidate, updateCandidateStatus } from '../../../../src/main/db/queries/ingestion/candidates';
 import {
@@ -175,6 +176,21 @@ describe('in one series', () => {
     expect(await tell('clerk', 'He was a clerk')).toEqual(['He was a clerk']);
   });
 
+  test('a list keeps what she and other packets put there, and loses what only an earlier draft told', async () => {
+    await createCharacter(graph, { name: 'Mara', aliases: ['Hers'] });
+    const first = seedSource('Draft one', 'Mara, or Em, or Captain.');
+    for (const aliases of [['Em'], ['Captain']]) {
+      first.propose('character', 'Mara', { aliases });
+      await runPromotion(graph);
+    }
+    expect(getCharacterProfile('Mara')?.aliases).toEqual(['Hers', 'Em', 'Captain']);
+    const second = seedSource('Draft two', 'Mara, or Em.');
+    setReplacedBy([first.documentId], second.documentId);
+    second.propose('character', 'Mara', { aliases: ['Em'] });
+    await runPromotion(graph);
+    expect(getCharacterProfile('Mara')?.aliases).toEqual(['Hers', 'Em']);
+  });
+
   test('a value that she refused stays refused for the record that took over the name, until the merge is undone', async () => {
     const scene = 'Vane was a lodger. Marsh was a clerk.';
     const lodger = revealed('occupation', 'Vane was a lodger');
@@ -291,7 +307,7 @@ describe('in one series', () => {
     propose('prop', 'Топор', { owner: 'РАСКОЛЬНИКОВ' });
     propose('secret', 'The axe', { keeper: 'РАСКОЛЬНИКОВ' });
     propose('skill', 'Debate', { character: 'РАСКОЛЬНИКОВ', skill: 'Debate' }, inferred('level'));
-    propose('scene', 'The visit', { participants: ['РАСКОЛЬНИКОВ', 'СТАРУХА'] });
+    propose('scene', 'The visit', { participants: ['РАСКОЛЬНИКОВ'] });
     await runPromotion(graph);
     propose('character', 'Раскольников', { occupation: 'student' });
     propose('character', 'Алёна Ивановна', { occupation: 'pawnbroker' });

@@ -1,11 +1,13 @@
 import { decodeList } from '../../../../shared/common/storedValues';
-import { isEmptyValue } from '../../../../shared/common/unknownValues';
+import { asList, isEmptyValue } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, fieldNames } from '../../../../shared/facts/bibleFields';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ProposedConflict } from '../../../../shared/types/ingestion/promotion';
 import { listAuthoredFields, listSettledFields } from '../../../db/queries/facts/bibleFacts';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { SUBJECT_ROWS, type SubjectRow } from '../../../db/queries/facts/subjectRows';
 import { listRefusedBeforeMerge } from '../../../db/queries/identity/ledger';
+import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { dispositionMayOverwriteCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
 import { FACT_COLS, type Payload, SET_COLS } from './adapter';
 
@@ -48,6 +50,22 @@ export function authorHeldFields(
   return new Set([...shown, ...refused].map(({ field }) => field));
 }
 
+/** A list grows with every passage. Only what an earlier draft told, and this one doesn't, has gone from the story. */
+function joinedLists(
+  kind: CataloguedKind,
+  ref: string,
+  field: string,
+  live: unknown[],
+  told: unknown[],
+  source: Source,
+) {
+  const drafts = source.documentId ? listEarlierDrafts(source.documentId) : [];
+  const toldBefore = (drafts.length > 0 ? listDecided(kind, ref) : [])
+    .filter(({ promotedAt, documentId }) => promotedAt && documentId && drafts.includes(documentId))
+    .flatMap(({ payload }) => asList(payload[field]));
+  return [...new Set([...live.filter((entry) => !toldBefore.includes(entry)), ...told])];
+}
+
 export function enrichFields(
   candidate: Source,
   subjectKind: CataloguedKind,
@@ -64,7 +82,9 @@ export function enrichFields(
   for (const [field, proposed] of Object.entries(presentFields(payload, cols))) {
     const live = lists.includes(field) ? decodeList(row?.[field]) : row?.[field];
     const isProtected = mayOverwrite ? held.has(field) : !isEmptyValue(live);
-    if (!isProtected || JSON.stringify(live) === JSON.stringify(proposed)) fields[field] = proposed;
+    if (!isProtected && Array.isArray(live) && Array.isArray(proposed)) {
+      fields[field] = joinedLists(subjectKind, subjectRef, field, live, proposed, candidate);
+    } else if (!isProtected || JSON.stringify(live) === JSON.stringify(proposed)) fields[field] = proposed;
     else {
       const values = { canonValue: serializeForReport(live), proposedValue: serializeForReport(proposed) };
       conflicts.push({ subjectKind, subjectRef, field, ...values });
