@@ -56,6 +56,11 @@ test.each([
     pasted: `{"P1": [${JSON.stringify(finding('Анна'))}], "P2": []}`,
     read: { P1: 'Анна', P2: '' },
   },
+  {
+    reply: 'a list of answers',
+    pasted: `[${[ANNA, NOBODY, ZOE].map((answer, at) => answer.replace('{', `{"passage": "P${at + 1}",`))}]`,
+    read: ALL,
+  },
   { reply: 'a correction', pasted: `{"P1": ${ZOE}}\nSorry, that was wrong:\n{"P1": ${ANNA}}`, read: { P1: 'Анна' } },
   { reply: 'the whole conversation', pasted: `${PACKET_TEXT}\n\n{"P1": ${ANNA}}`, read: { P1: 'Анна' } },
 ])('out of $reply comes every answer that is whole', ({ pasted, read }) => {
@@ -74,6 +79,7 @@ test('a packet that was pasted back is no answer, and a single passage needs no 
 test.each([
   { quotes: ['— Анна, — сказал он', 'вошла в комнату'], isOther: false },
   { quotes: ['Анна … сказал он…'], isOther: false },
+  { quotes: ['Она вошла в комн'], isOther: false },
   { quotes: ['Вошла', 'she came in', 'said he', 'a cold room', 'at last', 'the door'], isOther: true },
   { quotes: [], isOther: false },
 ])('an answer that quotes $quotes is of another text: $isOther', ({ quotes, isOther }) => {

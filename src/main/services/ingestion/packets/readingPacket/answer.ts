@@ -9,8 +9,11 @@ import { PACKET_CLOSING } from './text';
 
 /** Reads the reply that the author has pasted. */
 
-/** The label of a passage, and where its answer begins: `"P3": {`, or a code block beneath a line "P3". */
-const LABEL = /(?<![\p{L}\p{N}])(P\d+)[^\p{L}\p{N}{[]*(?:json[^\p{L}\p{N}{[]*)?[{[]/gu;
+/**
+ * The label of a passage, and where its answer begins: `"P3": {`, a code block beneath a line "P3", or
+ * `"passage": "P3", "items": [` in a list of answers.
+ */
+const LABEL = /(?<![\p{L}\p{N}])(P\d+)[^\p{L}\p{N}{[]*(?:(?:json|items)[^\p{L}\p{N}{[]*)?[{[]/gu;
 const STRING = /"[^"\\]*(?:\\.[^"\\]*)*"/.source;
 const STRING_OR_BRACKET = new RegExp(`${STRING}|[{}[\\]]`, 'gs');
 const STRING_OR_SLIP = new RegExp(`${STRING}|,(?=\\s*[}\\]])|\\s+`, 'gs');
@@ -122,12 +125,14 @@ export function readAnswer(
 /** Of the quotations in an answer, the share that its own text must hold: a short one is found in any. */
 const LEAST_QUOTED = 0.2;
 
-/** Labels begin at P1 in every text, so its quotations alone tell where an answer belongs. */
+/** Labels begin at P1 in every text, so its quotations alone tell where an answer belongs. Some end within a word. */
 export function isOfAnotherText(extractions: readonly ChunkExtraction[], passages: readonly Passage[]): boolean {
   const quotes = extractions.flatMap(({ items }) =>
     items.flatMap(({ fields = [] }) => fields.flatMap(({ quote }) => quote ?? [])),
   );
   const words = skeletonText(passages.map(({ text }) => text).join('\n'));
-  const found = quotes.filter((quote) => piecesOf(quote).every((piece) => words.includes(skeletonText(piece))));
+  const found = quotes.filter((quote) =>
+    piecesOf(quote).every((piece) => words.includes(skeletonText(piece).trimEnd())),
+  );
   return found.length < quotes.length * LEAST_QUOTED;
 }
