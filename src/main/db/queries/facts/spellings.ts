@@ -1,6 +1,5 @@
 import { spellingForm } from '../../../../shared/identity/names';
 import type { BibleSubjectKind } from '../../../../shared/types/facts/bible';
-import type { MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 
@@ -13,12 +12,12 @@ interface Place {
   name: string;
 }
 
-function spellingsIn(table: string, { column = 'name', where = 'true' } = {}) {
+function spellingsIn(table: string, column = 'name') {
   // An arc is renamed in its place. Every other name comes in at the end of its table.
   const growsAtEnd = table !== 'story_arcs';
   const ofSeries = perConnection((raw: RawDatabase): SpellingsOf => {
     const readFrom = raw.prepare(
-      `SELECT rowid AS place, ${column} AS name FROM ${table} WHERE rowid >= ? AND ${where} ORDER BY rowid`,
+      `SELECT rowid AS place, ${column} AS name FROM ${table} WHERE rowid >= ? ORDER BY rowid`,
     );
     const known = new Map<string, string[]>();
     let last: Place | undefined;
@@ -31,7 +30,8 @@ function spellingsIn(table: string, { column = 'name', where = 'true' } = {}) {
       }
       for (const each of added) {
         const form = spellingForm(each.name);
-        known.set(form, [...(known.get(form) ?? []), each.name]);
+        const alike = known.get(form) ?? [];
+        if (!alike.includes(each.name)) known.set(form, [...alike, each.name]);
         last = each;
       }
       return known.get(spellingForm(name)) ?? [];
@@ -50,20 +50,14 @@ const IN_BIBLE: { [Kind in BibleSubjectKind]?: SpellingsOf } = {
   lexicon: spellingsIn('lexicon_terms'),
   role: spellingsIn('roles'),
   reference: spellingsIn('reference_notes'),
-  setup_payoff: spellingsIn('setup_payoffs', { column: 'setup' }),
+  setup_payoff: spellingsIn('setup_payoffs', 'setup'),
 };
 
 /** The names of records that are written like this one. A record may be gone since. */
 export const listSpellings = (kind: BibleSubjectKind, name: string): readonly string[] => IN_BIBLE[kind]?.(name) ?? [];
 
-const formerOf = (kind: MergeSubjectKind): SpellingsOf =>
-  spellingsIn('identity_merges', { column: 'losing_ref', where: `verdict = 'merge' AND subject_kind = '${kind}'` });
+/** The names written like this one on which she has decided, of any kind. */
+export const listDecidedSpellings = spellingsIn('identity_merges', 'losing_ref');
 
-const FORMER: Record<MergeSubjectKind, SpellingsOf> = {
-  character: formerOf('character'),
-  location: formerOf('location'),
-  prop: formerOf('prop'),
-};
-
-/** The names written like this one that were merged or replaced. The decision may be undone since. */
-export const listFormerSpellings = (kind: MergeSubjectKind, name: string): readonly string[] => FORMER[kind](name);
+/** The titles written like this one under which a reading has found something, of any type. */
+export const listTitleSpellings = spellingsIn('ingestion_candidates', 'title');

@@ -11,8 +11,9 @@ import type { CandidateStatus } from '../../../../shared/types/ingestion/ingesti
 import { getDatabase, inTransaction, type SeriesDatabase, schema } from '../../database';
 import { perConnection } from '../../perConnection';
 import { countRows } from '../common/countRows';
-import { idsIn } from '../common/idLists';
+import { idsGiven, idsIn } from '../common/idLists';
 import { preparedInsert } from '../common/preparedWrites';
+import { listTitleSpellings } from '../facts/spellings';
 
 /** What waits between a reading and the bible. Nothing here is searched, and nothing here changes a record or a fact. */
 
@@ -251,7 +252,7 @@ const decidedOfTitle = perConnection((series: SeriesDatabase) =>
     .where(
       and(
         eq(candidates.candidateType, sql.placeholder('candidateType')),
-        eq(candidates.title, sql.placeholder('title')),
+        inArray(candidates.title, idsGiven),
         inArray(candidates.status, ['approved', 'rejected', 'likely-unrelated']),
       ),
     )
@@ -259,9 +260,11 @@ const decidedOfTitle = perConnection((series: SeriesDatabase) =>
     .prepare(),
 );
 
-/** What the author has ruled on under a title, the last ruling first. */
-export const listDecided = (candidateType: CandidateType, title: string): IngestionCandidate[] =>
-  decidedOfTitle(getDatabase()).all({ candidateType, title }).map(toCandidate);
+/** What the author has ruled on under a title, however that is spelled, the last ruling first. */
+export function listDecided(candidateType: CandidateType, title: string): IngestionCandidate[] {
+  const ids = JSON.stringify([title, ...listTitleSpellings(title)]);
+  return decidedOfTitle(getDatabase()).all({ candidateType, ids }).map(toCandidate);
+}
 
 export const countDecidedCandidates = (documentId: string): number =>
   countRows(candidates, and(eq(candidates.documentId, documentId), not(isPending)));

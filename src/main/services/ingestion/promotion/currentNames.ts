@@ -4,7 +4,7 @@ import { CARRIED_SITES, fieldOfColumn, KIND_OF_NAMING_TABLE, SITES } from '../..
 import { partedTest } from '../../../../shared/identity/partedNames';
 import { MERGE_SUBJECT_KINDS, type MergeSubjectKind } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import { listFormerSpellings, listSpellings } from '../../../db/queries/facts/spellings';
+import { listDecidedSpellings, listSpellings } from '../../../db/queries/facts/spellings';
 import { listRejections } from '../../../db/queries/identity/ledger';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
@@ -64,12 +64,12 @@ const successorsOf = (kind: MergeSubjectKind, formerNames: readonly string[]): s
 /** Whoever bears the name is meant, then whom she has made of its bearer, then whoever is only spelled otherwise. */
 export function currentName(kinds: readonly MergeSubjectKind[], name: string): string {
   if (name === '' || hasRecord(kinds, name)) return name;
-  const former = kinds.map((kind) => ({ kind, names: listFormerSpellings(kind, name) }));
-  const [successor] = former.flatMap(({ kind, names }) => successorsOf(kind, names.includes(name) ? [name] : []));
+  const decided = listDecidedSpellings(name);
+  const [successor] = kinds.flatMap((kind) => successorsOf(kind, decided.includes(name) ? [name] : []));
   return (
     successor ??
     recordSpelledLike(kinds, name) ??
-    onlyOne(former.flatMap(({ kind, names }) => successorsOf(kind, spelledLike(kind, name, names)))) ??
+    onlyOne(kinds.flatMap((kind) => successorsOf(kind, spelledLike(kind, name, decided)))) ??
     name
   );
 }
