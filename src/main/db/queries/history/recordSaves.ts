@@ -167,16 +167,18 @@ export const listLatestDeletedNotes = (): RecordSave[] =>
       .all() as StoredSave[]
   ).map(saveOf);
 
-/** The notes of those who were gone when a record was deleted, and who have come back since. */
+/** The notes of those who were gone when a record was deleted, and who have been brought back since. */
 export const listNotesOfReturned = ({ id, subjectKind, subjectRef }: RecordSave): RecordSave[] =>
   (
     getRawDatabase()
       .prepare(
-        `SELECT note.* FROM record_saves AS note JOIN record_saves AS deletion ON deletion.id = ?
-         WHERE note.subject_kind = ? AND note.subject_ref <> ? AND note.act = 'deleted' AND note.rowid < deletion.rowid
-           AND (SELECT min(later.rowid) FROM record_saves AS later
-                WHERE later.subject_kind = note.subject_kind AND later.subject_ref = note.subject_ref
-                  AND later.rowid > note.rowid) > deletion.rowid
+        `SELECT note.* FROM record_saves AS note
+         JOIN record_saves AS deletion ON deletion.id = ? AND note.rowid < deletion.rowid
+         JOIN record_saves AS return ON return.source = 'restored' AND return.rowid > deletion.rowid
+           AND return.rowid = (SELECT min(later.rowid) FROM record_saves AS later
+                               WHERE later.subject_kind = note.subject_kind AND later.subject_ref = note.subject_ref
+                                 AND later.rowid > note.rowid)
+         WHERE note.subject_kind = ? AND note.subject_ref <> ? AND note.act = 'deleted'
          ORDER BY note.rowid`,
       )
       .all(id, subjectKind, subjectRef) as StoredSave[]
