@@ -326,6 +326,14 @@ const linksOf = (ref: string) => {
 };
 const NO_LINKS = { skills: [], relationships: [], realities: [], faces: [] };
 
+test('a record comes back while one to whom it was tied is disowned', async () => {
+  await ask('writing:deleteCharacter', 'Hobb');
+  await ask('writing:disownSubject', 'character', { disown: 'Mara', reason: 'a ship' });
+  const hobb = { kind: 'character', ref: 'Hobb' };
+  expect((await ask('history:bringBackPreview', hobb)).skippedTies).toHaveLength(1);
+  expect(await ask('history:bringBack', hobb)).toBe('Hobb');
+});
+
 test('a disowned record whose name was used again waits for the name, then returns with all that was its own', async () => {
   const ties = [{ from: 'Hobb', to: 'Wren', type: 'KNOWS', since: 'autumn' }];
   await ask('writing:updateCharacter', 'Wren', {}, { addSkills: [{ name: 'song', level: 'fair' }], addTies: ties });

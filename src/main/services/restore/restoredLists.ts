@@ -10,7 +10,6 @@ import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/
 import { listNotesOfReturned } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
-import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import { TIES } from '../../db/queries/identity/pairRows';
 import { hasRow } from '../../db/queries/identity/tableRows';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
@@ -71,9 +70,7 @@ const tieText = ({ from, to, type }: CharacterTie): string => `${from} ${typeInW
 
 function whyNotTied(tie: CharacterTie, ref: string): string | null {
   const other = tie.from === ref ? tie.to : tie.from;
-  // A disowned one keeps its ties, and may be put back.
-  if (other !== ref && !characterRefExists(other) && !disownedRunOf('character', other))
-    return `"${other}" is no longer a character.`;
+  if (other !== ref && !characterRefExists(other)) return `"${other}" is no longer a character.`;
   return relationshipTypeExists(tie.type) ? null : `"${tie.type}" is no longer a relationship type.`;
 }
 
