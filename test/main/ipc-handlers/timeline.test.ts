@@ -121,6 +121,19 @@ test('a deleted event comes back with the names that everybody has now', async (
   expect(await castOf(id)).toEqual(['Ann present', 'Bo present']);
 });
 
+test('an undone edit brings back whom it took out, also when somebody in the scene has taken that name since', async () => {
+  for (const name of ['Ivo', 'Oda']) await ask('writing:createCharacter', { name });
+  const who = (entityRef: string) => ({ entityKind: 'character', entityRef, role: 'present' }) as const;
+  const { id: eventId } = await ask('timeline:createEvent', { title: 'Ball', seqIndex: 5, participants: [who('Ivo')] });
+  const before = await read(eventId);
+  await ask('timeline:updateEvent', eventId, { participants: [who('Oda')] });
+  const after = await read(eventId);
+  const { absorbed } = await ask('writing:absorbSubject', 'character', { keep: 'Ivo', absorb: 'Oda', name: 'Oda' });
+  await ask('timeline:undoEdit', { verb: 'edit', eventId, before, after });
+  await ask('identity:rollbackRun', absorbed);
+  expect((await read(eventId))?.participants).toEqual([who('Ivo')]);
+});
+
 test("a deleted event comes back to its place among the author's others in the scene", async () => {
   const make = (title: string) => ask('timeline:createEvent', { title, seqIndex: 10, scene: 'Dawn' });
   const [first] = [await make('First'), await make('Second')];

@@ -79,16 +79,14 @@ function recreateEvent(before: StoryEvent): EventWriteResult {
   return result;
 }
 
-/** The entry that an edit has left in the History of its event. An undo may have left one that reads the same, later. */
+/** The entry that an edit has left in the History of its event. A merge or an undo may have left a later one like it. */
 function entryOfEdit({ verb, eventId }: EventEditReceipt, after: StoryEvent): RecordSave | undefined {
   const cast = JSON.stringify(after.participants.map(textOf).sort());
   const saves = listRecordSaves('event', eventId);
   if (verb === 'create') return saves.find(({ act }) => act === 'created');
   return saves.findLast(
     ({ act, snapshot: { participants } }) =>
-      !['created', 'deleted', 'undo'].includes(act ?? '') &&
-      Array.isArray(participants) &&
-      JSON.stringify(participants.toSorted()) === cast,
+      act === 'edited' && Array.isArray(participants) && JSON.stringify(participants.toSorted()) === cast,
   );
 }
 
