@@ -1,3 +1,4 @@
+import { inListOrder } from '../../shared/common/collator';
 import { type BriefSelectionRef, withTicksMoved } from '../../shared/records/briefSelection';
 import type { ListedRecords, ListKind } from '../../shared/records/knowledgeSidebar';
 import type { MergeSubjectKind } from '../../shared/types/identity/identity';
@@ -50,11 +51,36 @@ type ArgsOf<Method extends keyof Writing> = Parameters<Writing[Method]>;
 
 const listKindOf = (kind: MergeSubjectKind): ListKind => (kind === 'character' || kind === 'location' ? kind : 'prop');
 
+/** An editor's Save stores a new name first. When that was all, an update would wait for the graph to say nothing new. */
+const saysOnlyName = (name: string, data: object, ...others: unknown[]): boolean =>
+  Object.entries(data).every(([field, value]) => field === 'name' && value === name) &&
+  'name' in data &&
+  others.every((other) => other === undefined);
+
+/**
+ * Makes the list of one kind as it is after a record has got another name or was joined with one; null while the old name
+ * is still there. A long series has megabytes of characters, so only the one that lives on is read.
+ */
+async function listOnceStored(kind: ListKind, from: readonly string[], to: string | null) {
+  const gone = from.filter((name) => name !== to);
+  if (kind !== 'character' || to === null) {
+    const list = (await READERS[LIST_FIELD[kind]]()) as { name: string }[];
+    return list.some(({ name }) => gone.includes(name)) ? null : () => list;
+  }
+  const [kept, ...left] = await Promise.all([to, ...gone].map((name) => taleweft.writing.getCharacter(name)));
+  if (!kept || left.some((record) => record !== null)) return null;
+  return ({ characters }: BibleLists) => {
+    const others = characters.filter(({ name }) => name !== to && !gone.includes(name));
+    const place = others.findIndex((other) => inListOrder(kept, other) < 0);
+    return others.toSpliced(place < 0 ? others.length : place, 0, kept);
+  };
+}
+
 /**
  * Each action sends one write and then reads back what it changed: what the page shows is always what was
  * stored, never a guess made ahead of the answer. A failure of either request reaches the caller.
  */
-export function recordWrites(set: SetState) {
+export function recordWrites(set: SetState, readAllAgain: () => Promise<void>) {
   /** `ticksOf` names the records that the write removed or renamed, and the name under which they live on. */
   async function write<Answer>(
     kind: ListKind | 'seriesBible',
@@ -76,8 +102,8 @@ export function recordWrites(set: SetState) {
 
   /**
    * For a write that gives a record another name, or joins two. It is stored as it arrives but answers only when the graph
-   * has followed, which takes seconds in a long series. Requests are answered in their order: what is read behind it holds
-   * the change already, and a refusal comes first.
+   * has followed, which takes seconds in a long series. Its own list shows it as soon as it is stored; the other lists hold
+   * names too, as that of who is present in a scene, and follow after the answer.
    */
   async function writeNames(
     kind: ListKind,
@@ -87,10 +113,17 @@ export function recordWrites(set: SetState) {
   ): Promise<void> {
     const sameSeries = noteSeries();
     const answer = send(taleweft.writing);
-    // The other lists hold names too, as that of who is present in a scene.
-    const lists = readBibleLists();
-    const stored = await Promise.race([answer.then(() => lists), lists]);
-    if (sameSeries()) set(({ selection }) => ({ ...stored, selection: withTicksMoved(selection, kind, from, to) }));
+    const hasFollowed = answer.catch(() => undefined);
+    // Where the old name is still there, the write may have been refused: then the answer fails.
+    const list = (await listOnceStored(kind, from, to)) ?? (await answer.then(() => listOnceStored(kind, from, to)));
+    if (!sameSeries()) return;
+    set((state) => ({
+      ...(list && { [LIST_FIELD[kind]]: list(state) }),
+      selection: withTicksMoved(state.selection, kind, from, to),
+    }));
+    void hasFollowed.then(async () => {
+      if (sameSeries()) await readAllAgain();
+    });
   }
 
   /** The action that takes and answers what the channel does. */
@@ -117,6 +150,7 @@ export function recordWrites(set: SetState) {
     createCharacter: passOn('character', 'createCharacter'),
     /** A long series has megabytes of characters, and a Save changes one of them: only that one is read back. */
     async updateCharacter(...args: ArgsOf<'updateCharacter'>): Promise<void> {
+      if (saysOnlyName(...args)) return;
       const [[name], sameSeries] = [args, noteSeries()];
       await taleweft.writing.updateCharacter(...args);
       const stored = await taleweft.writing.getCharacter(name);
@@ -136,14 +170,18 @@ export function recordWrites(set: SetState) {
     createCharacterVariant: passOn('character', 'createCharacterVariant'),
 
     createLocation: passOn('location', 'createLocation'),
-    updateLocation: passOn('location', 'updateLocation'),
+    updateLocation: async (...args: ArgsOf<'updateLocation'>): Promise<void> => {
+      if (!saysOnlyName(...args)) await write('location', (writing) => writing.updateLocation(...args));
+    },
     renameLocation: rename('location', 'renameLocation'),
     deleteLocation: remove('location', 'deleteLocation'),
     createLocationVariant: passOn('location', 'createLocationVariant'),
     promoteMapPlaces: (names: string[]) => write('location', () => taleweft.map.promoteToBible(names)),
 
     createProp: passOn('prop', 'createProp'),
-    updateProp: passOn('prop', 'updateProp'),
+    updateProp: async (...args: ArgsOf<'updateProp'>): Promise<void> => {
+      if (!saysOnlyName(...args)) await write('prop', (writing) => writing.updateProp(...args));
+    },
     renameProp: rename('prop', 'renameProp'),
     mergeProp: rename('prop', 'mergeProp'),
     deleteProp: remove('prop', 'deleteProp'),

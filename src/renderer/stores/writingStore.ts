@@ -60,7 +60,7 @@ export const useWritingStore = create<WritingState>((set, get) => {
 
   return {
     ...emptySeries(),
-    ...recordWrites(set),
+    ...recordWrites(set, () => get().loadWorldData()),
     ...conversationActions(set, get),
     neo4jState: 'disconnected',
     setNeo4jState: (neo4jState) => set({ neo4jState }),
