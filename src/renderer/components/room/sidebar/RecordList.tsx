@@ -18,9 +18,13 @@ import { Note } from '../../shared/status/Note';
 import type { RoomActions } from '../roomActions';
 import { CharacterCard, CharacterDetails } from './CharacterCard';
 import { LIST_ROWS } from './listRows';
+import { WhenInSight } from './WhenInSight';
 
 /** A longer list scrolls in a box of its own, so that the lists below it stay within reach. */
 const MOST_ROWS_UNBOXED = 20;
+/** With a detail of two lines. */
+const ROW_REM = 4.5;
+const ROWS_IN_BOX = 7;
 
 interface ListProps<Kind extends ListKind> {
   kind: Kind;
@@ -29,7 +33,16 @@ interface ListProps<Kind extends ListKind> {
 }
 
 /** The rows of one list that the search keeps. A row opens its editor; a character's unfolds instead. */
-export function RecordList({ kind, rows, actions }: ListProps<ListKind>) {
+export function RecordList(list: ListProps<ListKind>) {
+  // One letter of a search opens all lists at once, and most of them lie below the window's edge.
+  return (
+    <WhenInSight rem={ROW_REM * Math.min(list.rows.length, ROWS_IN_BOX)}>
+      <ListOfKind {...list} />
+    </WhenInSight>
+  );
+}
+
+function ListOfKind({ kind, rows, actions }: ListProps<ListKind>) {
   if (kind === 'character') return <CharacterList kind={kind} rows={rows as CharacterRecord[]} actions={actions} />;
   if (kind === 'draft') return <DraftList kind={kind} rows={rows as KnowledgeDraft[]} actions={actions} />;
   return <TickedList<ListKind> kind={kind} rows={rows} actions={actions} />;
@@ -134,6 +147,7 @@ function TickedList<Kind extends ListKind>({
         height={rows.length > MOST_ROWS_UNBOXED ? 'tall' : 'rows'}
         rows={rows}
         rowKey={refOf}
+        rowRem={ROW_REM}
         ticks={{ of: ticks, labelOf: (row) => `Include ${textsOf(row)[0]} in the brief` }}
         onOpen={editorOf && ((row) => openEditor(editorOf(row)))}
         renderRow={(row) => {

@@ -32,9 +32,9 @@ const LOOKS = {
 
 const HEIGHTS = {
   /** As tall as its rows: it scrolls with the page or pane that it stands in. */
-  rows: '',
-  short: 'max-h-48 overflow-y-auto',
-  tall: 'max-h-[min(28rem,60dvh)] overflow-y-auto',
+  rows: { look: '', rem: 0 },
+  short: { look: 'max-h-48 overflow-y-auto', rem: 12 },
+  tall: { look: 'max-h-[min(28rem,60dvh)] overflow-y-auto', rem: 28 },
 };
 
 /** These have their own use for the arrow keys. */
@@ -82,7 +82,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     () => (visited ? placeAfterChange(visited.keys, visited.index, keys) : Math.max(0, keys.indexOf(chosen ?? ''))),
     [visited, keys, chosen],
   );
-  const view = useRowsInView(list, keys, current, props.rowRem);
+  const view = useRowsInView(list, keys, current, props.rowRem, HEIGHTS[height].rem);
   const focus = useRowFocus(list, current, view.reveal);
 
   const followed = props.followsChosen ? keys.indexOf(chosen ?? '') : -1;
@@ -128,7 +128,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   }
 
   return (
-    <div className={HEIGHTS[height]} style={{ overflowAnchor: view.style?.overflowAnchor }}>
+    <div className={HEIGHTS[height].look} style={{ overflowAnchor: view.style?.overflowAnchor }}>
       <ul
         ref={list}
         aria-label={label}

@@ -66,6 +66,8 @@ export function useRowsInView(
   keys: readonly string[],
   current: number,
   rowRem = GUESSED_ROW_REM,
+  /** The height of the list's own box, so that its first drawing has the right rows. 0 when it has none. */
+  boxRem = 0,
 ): RowsInView {
   // A tall row costs as much to draw as several usual ones.
   const usualRows = rowRem / GUESSED_ROW_REM;
@@ -84,6 +86,7 @@ export function useRowsInView(
     getScrollElement: () => scroller,
     getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
     estimateSize: () => guessedHeight,
+    initialRect: { width: 0, height: boxRem * pxPerRem() },
     overscan: hasScrolled ? Math.ceil(ROWS_BEYOND_THE_EDGE / usualRows) : 0,
     scrollMargin: listTop,
   });
