@@ -56,7 +56,7 @@ function showProgress(text) {
 async function measureAll(words) {
   installPackages();
   installBrowser();
-  buildWhenStale();
+  await buildWhenStale();
   const names = readdirSync(join(root, 'bench'), { recursive: true })
     .filter((path) => path.endsWith('.ts'))
     .map((path) => path.slice(0, -'.ts'.length).replaceAll(sep, '/'))

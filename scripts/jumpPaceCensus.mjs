@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { buildWhenStale, installPackages, root } from './setup.mjs';
 
 installPackages();
-buildWhenStale();
+await buildWhenStale();
 const { status } = spawnSync(process.execPath, [join(root, 'out/main/index.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
   env: { ...process.env, KELMO_JUMP_PACE_CENSUS: '1' },

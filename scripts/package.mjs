@@ -13,5 +13,5 @@ if (process.platform !== 'linux' || !hasProgram('dpkg-shlibdeps')) {
   process.exit(1);
 }
 installPackages();
-build();
+await build();
 console.log(`Built ${buildDeb(join(root, 'dist'))}`);

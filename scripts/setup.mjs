@@ -1,5 +1,5 @@
 // Sets up whatever a fresh checkout lacks. It runs before any package is installed, so it uses Node.js alone.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import {
   existsSync,
   readdirSync,
@@ -28,6 +28,27 @@ export function run(program, args, why, options = {}) {
   if (status === 0) return;
   console.error(`${why} failed${error ? `: ${error.message}` : '.'}`);
   process.exit(status ?? 1);
+}
+
+function runQuietly({ program, args, why, options = {} }) {
+  return new Promise((done) => {
+    const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], ...options });
+    const printed = [];
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => printed.push(text));
+    child.on('error', ({ message }) => done(`${why} failed: ${message}`));
+    child.on('close', (status) => {
+      process.stdout.write(Buffer.concat(printed));
+      done(status === 0 ? null : `${why} failed.`);
+    });
+  });
+}
+
+/** Runs several side by side, and prints what each has said when it is done. */
+export async function runTogether(jobs) {
+  const failures = (await Promise.all(jobs.map(runQuietly))).filter((failure) => failure !== null);
+  if (failures.length === 0) return;
+  console.error(failures.join('\n'));
+  process.exit(1);
 }
 
 export const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
@@ -103,19 +124,25 @@ export function installKeychain() {
 const PARTS = ['main', 'preload', 'renderer', 'probe'];
 
 /** Builds `out/` when a source is newer than the last build. */
-export function buildWhenStale() {
+export async function buildWhenStale() {
   const sources = ['src', 'desktop', 'probe', 'package.json', 'vite.config.ts'].map((name) => newestChange(at(name)));
-  if (changedAt(at('out/.built')) <= Math.max(...sources)) build();
+  if (changedAt(at('out/.built')) <= Math.max(...sources)) await build();
 }
 
 /** Builds beside `out/` and then takes its place, so that a running program never meets half a build. */
-export function build() {
+export async function build() {
   const began = new Date();
   const next = `out.${process.pid}`;
-  for (const part of PARTS) {
-    const args = ['build', '--mode', part, '--outDir', at(next, part), '--logLevel', 'warn'];
-    run(process.execPath, [at('node_modules/vite/bin/vite.js'), ...args], `Building ${part}`);
-  }
+  await runTogether(
+    PARTS.map((part) => {
+      const args = ['build', '--mode', part, '--outDir', at(next, part), '--logLevel', 'warn'];
+      return {
+        program: process.execPath,
+        args: [at('node_modules/vite/bin/vite.js'), ...args],
+        why: `Building ${part}`,
+      };
+    }),
+  );
   writeFileSync(at(next, '.built'), `${began.toISOString()}\n`);
   utimesSync(at(next, '.built'), began, began);
   const last = `out.${process.pid}.last`;

@@ -4,7 +4,7 @@ import { ALLOCATOR, buildWhenStale, installBrowser, installPackages, root } from
 
 installPackages();
 installBrowser();
-buildWhenStale();
+await buildWhenStale();
 const program = spawn(process.execPath, [join(root, 'out/main/index.js'), ...process.argv.slice(2)], {
   stdio: 'inherit',
   env: { ...ALLOCATOR, ...process.env },

@@ -38,6 +38,6 @@ installPackages();
 installBrowser();
 installKeychain();
 if (words.length === 0) run(npm, ['run', '--silent', 'lint'], 'Checking types and lint', npmOptions);
-if (needBuild(files)) buildWhenStale();
+if (needBuild(files)) await buildWhenStale();
 runTests();
 if (words.length > 0) console.log('Types and lint were not checked. `npm run lint` does that, and so does `npm test`.');
