@@ -1,4 +1,5 @@
 import { counted } from '../common/counted';
+import { parseStoredTime } from '../common/storedTime';
 import type { Provenance } from '../types/facts/bible';
 import type { RecordSave, SaveSource } from '../types/facts/history';
 import { camelLabel, fieldLabel, type Words, wordFor } from './fieldLabels';
@@ -111,9 +112,9 @@ export function savedAsName(kind: string, entry: Pick<RecordSave, 'snapshot'>, c
 
 const DATE_AND_TIME = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'medium' });
 
-export function formatWhen(iso: string): string {
-  const time = Date.parse(iso);
-  return Number.isNaN(time) ? iso : DATE_AND_TIME.format(time);
+export function formatWhen(stored: string): string {
+  const time = parseStoredTime(stored).getTime();
+  return Number.isNaN(time) ? stored : DATE_AND_TIME.format(time);
 }
 
 export const newestFirst = <Entry>(entries: readonly Entry[]): Entry[] => [...entries].reverse();

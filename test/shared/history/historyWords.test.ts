@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { sortDeleted } from '../../../src/shared/history/deletedRecords';
 import {
   factActText,
@@ -54,6 +54,12 @@ test.each([
   ['draft', { name: 'One', filename: 'one.md' }, 'one.md'],
   ['series_bible', { name: 'Salt' }, null],
 ])('a %s saved as %j', (kind, snapshot, name) => expect(savedAsName(kind, { snapshot }, 'Mara')).toBe(name));
+
+test('a time that the database wrote is shown as the same moment', () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  expect(formatWhen('2026-12-27 20:53:10')).toBe(formatWhen('2026-12-27T20:53:10Z'));
+  vi.unstubAllEnvs();
+});
 
 test('a time that is none is shown as it came', () => expect(formatWhen('some day')).toBe('some day'));
 

@@ -1,3 +1,4 @@
+import { formatWhen } from '../../../../shared/history/historyWords';
 import { shownValue } from '../../../../shared/history/savedValues';
 import type { RetconLedgerRow } from '../../../../shared/types/facts/superseded';
 import { Absent, ValueText } from '../../history/Value';
@@ -34,7 +35,7 @@ export function LedgerRow({ row }: { row: RetconLedgerRow }) {
             {`${evidenceCount} cited`}
           </Badge>
         )}
-        <span className="ml-auto tabular-nums">{`${row.supersededAt} · by ${row.supersededBy}`}</span>
+        <span className="ml-auto tabular-nums">{`${formatWhen(row.supersededAt)} · by ${row.supersededBy}`}</span>
       </RowHead>
       <div className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] gap-x-4">
         <ValueCell tone="was" value={inOneText(row, row.supersededValue)} />
