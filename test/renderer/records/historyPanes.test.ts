@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { storeText } from '../../../src/main/runs/kit/citedText';
+import type { RecordSave } from '../../../src/shared/types/facts/history';
 import { CHANNELS, type ChannelName } from '../../../src/shared/types/ipc';
 import { ask, askFirstSeries as main, openHandlerContext } from '../../main/ipc-handlers/handlerContext';
 import { type Answers, closeBrowser, openPage } from '../kit';
@@ -63,6 +64,25 @@ test('the History covers the editor without costing its typing, and restores a s
   await press('Restore this field');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await stored('Quay')).toMatchObject({ mood: 'calm' });
+});
+
+test('one of a thousand saves opens, and the way back leads to its row', async () => {
+  await main('writing:createLocation', { name: 'Ferry', mood: 'calm' });
+  await main('writing:updateLocation', 'Ferry', { mood: 'grim' });
+  const { page, press, tab } = await openRoom('Ferry', {
+    'history:listFor': async (record) => {
+      const history = await main('history:listFor', record);
+      const save = history.entries[0] as RecordSave;
+      return { ...history, entries: Array.from({ length: 1000 }, (_, at) => ({ ...save, id: `${at}` })) };
+    },
+  });
+  await press('History');
+  const saves = page.getByRole('list', { name: 'Saves and notes' });
+  const third = saves.getByRole('button').nth(2);
+  await third.click();
+  await tab('As it stood');
+  await press('← All entries');
+  await third.waitFor();
 });
 
 test('a deleted record is never restored onto the one that has its name now, and comes back', async () => {

@@ -1,4 +1,4 @@
-import { useVirtualizer, type VirtualItem } from '@tanstack/react-virtual';
+import { measureElement, useVirtualizer, type VirtualItem } from '@tanstack/react-virtual';
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { pxPerRem } from '../../../appearance';
 
@@ -37,8 +37,10 @@ function useScroller(list: RefObject<HTMLElement | null>, enabled: boolean) {
   const [listTop, setListTop] = useState(0);
 
   const locate = useCallback(() => {
-    const found = enabled && list.current && scrollerOf(list.current);
-    if (!found || !list.current) return;
+    // One that was hidden, by a tab or a fold, comes back as it was left.
+    if (!list.current?.checkVisibility()) return;
+    const found = enabled && scrollerOf(list.current);
+    if (!found) return;
     setScroller(found);
     const below = list.current.getBoundingClientRect().top - found.getBoundingClientRect().top + found.scrollTop;
     // Millions of pixels down, the browser's figures waver by less than this.
@@ -87,6 +89,11 @@ export function useRowsInView(
     getItemKey: useCallback((index: number) => keys[index] ?? index, [keys]),
     estimateSize: () => guessedHeight,
     initialRect: { width: 0, height: boxRem * pxPerRem() },
+    // A hidden row has no height. Believed, that would leave room for one more row, without end.
+    measureElement: (row, entry, all) =>
+      row.checkVisibility()
+        ? measureElement(row, entry, all)
+        : (all.measurementsCache[all.indexFromElement(row)]?.size ?? guessedHeight),
     overscan: hasScrolled ? Math.ceil(ROWS_BEYOND_THE_EDGE / usualRows) : 0,
     scrollMargin: listTop,
   });
