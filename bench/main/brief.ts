@@ -17,6 +17,9 @@ export const measure = (): Promise<void> =>
     copyFileSync(longSeries(), series);
     initDatabase(series);
     const raw = getRawDatabase();
+    // Their names are looked for in the ten texts.
+    raw.exec(`UPDATE character_profiles
+      SET aliases = json_array('the Hound of ' || name, 'Old ' || substr(name, 2, 3) || 'zz')`);
     const chapter = (number: number) => raw.prepare('SELECT id FROM chapters WHERE number = ?').pluck().get(number);
     const brief = (options: Partial<BriefOptions>, number = 30) =>
       previewBrief(chapter(number) as string, null, { ...DEFAULT_BRIEF_OPTIONS, ...options });
@@ -24,6 +27,7 @@ export const measure = (): Promise<void> =>
 
     const readBible = () =>
       ['character_profiles', 'location_profiles', 'bible_facts'].map((of) => raw.prepare(`SELECT * FROM ${of}`).all());
+    await showLongWork('the first brief, which looks for the names', () => brief({ castDepth: 'book' }));
     show(
       within(1000, 'a brief over everything so far'),
       await time({ castDepth: 'book' }),

@@ -29,8 +29,8 @@ export function registerDisclosureChannels(): void {
   );
   handle(
     'disclosure:laterName',
-    ({ subjectRef, cutoff, bookId, arrangementId }) =>
-      laterNameOf(subjectRef, cutoff, orderForRequest(bookId, arrangementId)) ?? null,
+    async ({ subjectRef, cutoff, bookId, arrangementId }) =>
+      (await laterNameOf(subjectRef, cutoff, orderForRequest(bookId, arrangementId))) ?? null,
   );
   handle('disclosure:twoReadings', ({ subjectKind, subjectRef, cutoff, bookId, arrangementId }) =>
     resolveTwoReadings(subjectKind, subjectRef, cutoff, orderForRequest(bookId, arrangementId)),

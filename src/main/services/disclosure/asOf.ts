@@ -15,6 +15,7 @@ import type {
 import { listDisclosuresForSubject } from '../../db/queries/disclosure/factDisclosures';
 import { getCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
 import { identityDecisions } from '../../db/queries/writing/briefSources';
+import { finishInSlices } from '../tasks/inSlices';
 import { laterNamesIn } from '../writing/brief/laterNames';
 import { mergedNamesIn } from '../writing/brief/names';
 import { eventsOf, loadToldOrder } from './disclosures';
@@ -36,7 +37,7 @@ export function resolveAsOf(
 }
 
 /** Where a reader at the cut-off will learn the character's name, and what the book calls the character until then. */
-export function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
+export async function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
   const told = loadToldOrder(order);
   function chapterIfLater(position: DisclosurePosition): string | undefined {
     const comparison = told.compare(position, cutoff);
@@ -44,7 +45,8 @@ export function laterNameOf(character: string, cutoff: DisclosurePosition, order
   }
   const aliases = getCharacterProfile(character)?.aliases ?? [];
   const laterNames = laterNamesIn(told, chapterIfLater, mergedNamesIn(identityDecisions()));
-  return laterNames([{ ref: character, presence: 1, aliases }]).get(character);
+  const later = await finishInSlices(laterNames([{ ref: character, presence: 1, aliases }]));
+  return later.get(character);
 }
 
 const censusOf = (kind: string, ref: string): ReaderCensus =>

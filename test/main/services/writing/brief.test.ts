@@ -139,7 +139,7 @@ test('what the reader learns after this chapter is told, and marked, of everybod
   expect(cast(last), 'a scene without a synopsis').toContain('\n- **The find**\n');
 });
 
-test('the name of somebody who comes later, or under another name, is marked', () => {
+test('the name of somebody who comes later, or under another name, is marked', async () => {
   const text = storeText('Salt', 'Mr. Hollis dined. Samuel Crane it was. Lowe came, the Hound.', 'salt');
   const bookId = createBook({ number: 1, title: 'Salt' }).id;
   const bounds = [0, 17, 39, 61];
@@ -174,7 +174,7 @@ test('the name of somebody who comes later, or under another name, is marked', (
   expect(brief(first)).toContain('**aliases**: the Hound (the reader learns this name only in chapter 3)\n');
   expect(brief(second)).toContain('#### Samuel Crane\n- **role**');
   const nameAt = (ref: string, offset: number) => laterNameOf('Samuel Crane', { rung: 'chapter', ref, offset });
-  expect([nameAt(first, 17), nameAt(second, 39)]).toEqual(['chapter 2; until then: Mr. Hollis', undefined]);
+  expect([await nameAt(first, 17), await nameAt(second, 39)]).toEqual(['chapter 2; until then: Mr. Hollis', undefined]);
 });
 
 test('a variant without a place in the order is briefed from where its chapter stands', () => {

@@ -1,5 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import type { Steps } from '../../../../shared/common/steps';
 import type { CitedFact } from '../../../../shared/disclosure/assembly';
+import { findNames } from '../../../../shared/disclosure/namesInText';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { CITES_NOTHING } from '../../tables/checks';
@@ -71,36 +73,36 @@ const firstCitations = perConnection((raw: RawDatabase) =>
 export const listFirstCitations = (kind: string, refs: readonly string[]): Mention[] =>
   firstCitations(getRawDatabase()).all(kind, JSON.stringify(refs));
 
-/** A name of a character, who may have several. */
-export interface NameOf {
-  character: string;
-  name: string;
+const chapterTexts = perConnection((raw: RawDatabase) =>
+  raw.prepare<[], string>('SELECT DISTINCT document_id FROM chapters WHERE document_id IS NOT NULL').pluck(),
+);
+const contentOf = perConnection((raw: RawDatabase) =>
+  raw.prepare<[string], string | null>('SELECT content FROM documents WHERE id = ?').pluck(),
+);
+
+/** By text and name; null where the text doesn't have it. A stored text never changes. */
+const knownMentions = perConnection((_: RawDatabase) => new Map<string, Map<string, number | null>>());
+
+/** Where each chapter's text first has each of these names. A text is read once for all that weren't asked for before. */
+export function* listFirstMentions(names: readonly string[]): Steps<Mention[]> {
+  const mentions: Mention[] = [];
+  if (names.length === 0) return mentions;
+  for (const documentId of chapterTexts(getRawDatabase()).all()) {
+    const known = knownMentions(getRawDatabase()).get(documentId) ?? new Map<string, number | null>();
+    knownMentions(getRawDatabase()).set(documentId, known);
+    const unknown = names.filter((name) => !known.has(name));
+    if (unknown.length > 0) {
+      const found = yield* findNames(contentOf(getRawDatabase()).get(documentId) ?? '', unknown);
+      for (const name of unknown) known.set(name, found.get(name) ?? null);
+    }
+    for (const ref of names) {
+      const charStart = known.get(ref) ?? null;
+      if (charStart !== null) mentions.push({ ref, documentId, charStart });
+    }
+    yield;
+  }
+  return mentions;
 }
-
-const quotedNames = perConnection((raw: RawDatabase) =>
-  raw.prepare<[string], Mention>(
-    `SELECT asked.value ->> 'name' AS ref, document_id AS documentId, min(char_start) AS charStart
-     FROM json_each(?) AS asked
-     JOIN bible_facts AS fact ON subject_kind = 'character' AND subject_ref = asked.value ->> 'character'
-     JOIN bible_fact_evidence ON fact_id = fact.id AND locator = 'exact' AND instr(quote, asked.value ->> 'name') > 0
-     GROUP BY 1, 2`,
-  ),
-);
-
-/** Where each text first has each name in a quotation about its bearer. */
-export const listQuotedNames = (names: readonly NameOf[]): Mention[] =>
-  quotedNames(getRawDatabase()).all(JSON.stringify(names));
-
-const firstMentions = perConnection((raw: RawDatabase) =>
-  raw.prepare<[string], Mention>(
-    `SELECT name.value AS ref, documents.id AS documentId, instr(content, name.value) - 1 AS charStart
-     FROM json_each(?) AS name JOIN documents ON instr(content, name.value) > 0`,
-  ),
-);
-
-/** Where each text first has each of these names. It searches the whole of every text. */
-export const listFirstMentions = (names: readonly string[]): Mention[] =>
-  firstMentions(getRawDatabase()).all(JSON.stringify(names));
 
 const formerCitations = perConnection((raw: RawDatabase) =>
   raw.prepare<[string, string], Omit<Citation, 'subjectRef' | 'id'>>(

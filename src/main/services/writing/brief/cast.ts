@@ -143,6 +143,11 @@ function* castMembers(
   }));
   const ranked = ofKinds.flatMap(({ members }) => members).sort((one, other) => other.presence - one.presence);
   const inFull = new Set(ranked.slice(0, BRIEF_CAST_FULL_CAP));
+  const namedLater = yield* later.ofNames(
+    refs
+      .filter(({ kind }) => kind === 'character')
+      .map((member) => ({ ...member, aliases: toStringArray(profiles.character.get(member.ref)?.aliases) })),
+  );
   const cast: BriefCastMember[] = [];
   for (const { kind, members } of ofKinds) {
     const refused = refusedOfKind(kind);
@@ -160,19 +165,10 @@ function* castMembers(
         ),
       );
       const toldLater = later.ofFacts(shown.map((fact) => withFormerValue(fact, profiles[kind].get(fact.ref) ?? {})));
-      const namedLater =
-        kind === 'character'
-          ? later.ofNames(
-              some.map((member) => ({
-                ...member,
-                aliases: toStringArray(profiles.character.get(member.ref)?.aliases),
-              })),
-            )
-          : new Map<string, string>();
       for (const member of some) {
         const [profile = {}, facts = []] = [profiles[kind].get(member.ref), factsOf.get(member.ref)];
         cast.push(
-          castMember(member, profile, facts, toldLater, namedLater, {
+          castMember(member, profile, facts, toldLater, kind === 'character' ? namedLater : new Map(), {
             summarised: !inFull.has(member),
             includeInferred,
           }),

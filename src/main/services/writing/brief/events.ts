@@ -27,7 +27,7 @@ const toBriefEvent = (
 });
 
 /** The chapter's events, or the ticked ones. What the author has placed and not confirmed is never carried. */
-export function gatherEvents(
+export function* gatherEvents(
   chapterId: string,
   { selection, explicitOnly }: BriefOptions,
   later: { ofEvent: LaterEvent; ofNames: LaterNames },
@@ -60,7 +60,7 @@ export function gatherEvents(
     participants.filter(({ entityKind }) => entityKind === 'character'),
   );
   const names = new Set(characters.map(({ entityRef }) => entityRef));
-  const namedLater = later.ofNames(
+  const namedLater = yield* later.ofNames(
     Array.from(names, (ref) => ({ ref, presence: 1, aliases: aliasesOf('character', ref) ?? [] })),
   );
   function nameOf(name: string): string {

@@ -81,7 +81,7 @@ function* briefSteps(
   const decisions = identityDecisions();
   const later = laterTellings(section?.bookId ?? '', order, slot, mergedNamesIn(decisions));
   const cast = yield* gatherCast(cited, options, later);
-  const events = gatherEvents(chapterId, options, later, cast.aliasesOf);
+  const events = yield* gatherEvents(chapterId, options, later, cast.aliasesOf);
   const chosen = gatherChosen(options, later.ofFacts);
   yield;
   const { threads, total } = openThreads(BRIEF_THREAD_CAP);

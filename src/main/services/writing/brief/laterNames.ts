@@ -1,13 +1,9 @@
 import { groupBy } from '../../../../shared/common/groupBy';
+import { inGroupsOf } from '../../../../shared/common/inGroupsOf';
+import type { Steps } from '../../../../shared/common/steps';
 import type { ToldOrder } from '../../../../shared/disclosure/toldOrder';
 import type { DisclosurePosition } from '../../../../shared/types/disclosure/disclosure';
-import {
-  listFirstCitations,
-  listFirstMentions,
-  listQuotedNames,
-  type Mention,
-  type NameOf,
-} from '../../../db/queries/disclosure/citedFacts';
+import { listFirstCitations, listFirstMentions, type Mention } from '../../../db/queries/disclosure/citedFacts';
 import { isAnotherName } from './names';
 import type { CastRef } from './priorChapters';
 
@@ -17,7 +13,9 @@ type NamedCharacter = Pick<CastRef, 'ref' | 'presence'> & { aliases: readonly st
  * Of the names of some characters, and their other names, those that the reader learns only after the chapter of the brief:
  * with where, and what the book calls the person until then. "chapter 11; until then: Mr. Hollis".
  */
-export type LaterNames = (characters: readonly NamedCharacter[]) => ReadonlyMap<string, string>;
+export type LaterNames = (characters: readonly NamedCharacter[]) => Steps<ReadonlyMap<string, string>>;
+
+const NAMES_A_STEP = 200;
 
 /** `chapterIfLater` names the chapter of a place that is told after the brief's. */
 export function laterNamesIn(
@@ -26,36 +24,34 @@ export function laterNamesIn(
   mergedNames: ReadonlyMap<string, readonly string[]>,
 ): LaterNames {
   /** Where each name is first told: null by now, else the later chapter. */
-  function tellingsOf(mentions: readonly Mention[]): Map<string, string | null> {
+  function* tellingsOf(mentions: readonly Mention[]): Steps<Map<string, string | null>> {
     const tellings = new Map<string, string | null>();
-    for (const [name, places] of groupBy(mentions, ({ ref }) => ref)) {
-      const first = told.earliest(places.flatMap((place) => told.positionOf(place.documentId, place.charStart) ?? []));
-      if (first) tellings.set(name, chapterIfLater(first) ?? null);
+    for (const some of inGroupsOf([...groupBy(mentions, ({ ref }) => ref)], NAMES_A_STEP)) {
+      for (const [name, places] of some) {
+        const first = told.earliest(
+          places.flatMap((place) => told.positionOf(place.documentId, place.charStart) ?? []),
+        );
+        if (first) tellings.set(name, chapterIfLater(first) ?? null);
+      }
+      yield;
     }
     return tellings;
   }
 
-  /** A quotation settles most names. Only for the others the whole text is searched. */
-  function tellingsOfNames(names: readonly NameOf[]): Map<string, string | null> {
-    const quoted = tellingsOf(names.length > 0 ? listQuotedNames(names) : []);
-    const open = new Set(names.map(({ name }) => name).filter((name) => quoted.get(name) !== null));
-    return new Map([...quoted, ...tellingsOf(open.size > 0 ? listFirstMentions([...open]) : [])]);
-  }
-
-  return (characters) => {
+  return function* laterNames(characters) {
     const named = characters.map(({ ref, presence, aliases }) => {
       const others = new Set([...(mergedNames.get(ref) ?? []), ...aliases]);
       return { ref, presence, others: [...others].filter((name) => isAnotherName(name, ref)) };
     });
+    yield;
     // Whoever is quoted in the chapters before has been met, and under the only name there is.
     const newcomers = named.filter(({ presence, others }) => presence === 0 && others.length === 0);
     const refs = newcomers.map(({ ref }) => ref);
     const ofSeveral = named.filter(({ others }) => others.length > 0);
+    const names = new Set(ofSeveral.flatMap(({ ref, others }) => [ref, ...others]));
     const tellings = new Map([
-      ...tellingsOf(listFirstCitations('character', refs)),
-      ...tellingsOfNames(
-        ofSeveral.flatMap(({ ref, others }) => [ref, ...others].map((name) => ({ character: ref, name }))),
-      ),
+      ...(yield* tellingsOf(listFirstCitations('character', refs))),
+      ...(yield* tellingsOf(yield* listFirstMentions([...names]))),
     ]);
     const untilThen = new Map(
       ofSeveral.map(({ ref, others }) => [ref, others.filter((name) => tellings.get(name) === null)]),

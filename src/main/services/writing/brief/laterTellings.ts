@@ -24,6 +24,11 @@ export type LaterTellings = (facts: readonly { id: string; formerValue?: string 
 /** The same of an event, by where its scene is told. */
 export type LaterEvent = (event: EventToPlace) => string | undefined;
 
+function* noLaterNames(): ReturnType<LaterNames> {
+  yield;
+  return new Map();
+}
+
 /**
  * What stands outside the order is told after all of it. `mergedNames` has the other names of characters that were merged.
  */
@@ -33,7 +38,7 @@ export function laterTellings(
   slot: ArrangementSlot | undefined = slots.at(-1),
   mergedNames: ReadonlyMap<string, readonly string[]> = new Map(),
 ): { ofFacts: LaterTellings; ofNames: LaterNames; ofEvent: LaterEvent } {
-  if (!slot) return { ofFacts: () => new Map(), ofNames: () => new Map(), ofEvent: () => undefined };
+  if (!slot) return { ofFacts: () => new Map(), ofNames: noLaterNames, ofEvent: () => undefined };
   const ordinals = Object.fromEntries(slots.map(({ chapterId, position }) => [chapterId, position]));
   const told = createToldOrder(listChapterPlaces(), { bookId, ordinals, name });
   const end = { rung: 'chapter', ref: slot.chapterId, offset: Number.MAX_SAFE_INTEGER } as const;

@@ -1,0 +1,64 @@
+import { codePointAt, indexCodePoints } from '../common/codePoints';
+import type { Steps } from '../common/steps';
+import { spellingForm } from '../identity/names';
+
+/** A letter without a case is a word: scripts that have such letters may put no blank between two words. */
+const WORD = /\p{Lo}|[\p{Lu}\p{Ll}\p{Lt}\p{Lm}\p{M}\p{N}]+/gu;
+
+/** The names that go on alike after their first words. */
+interface Branch {
+  next: Map<string, Branch>;
+  ending: { name: string; form: string }[];
+}
+
+const newBranch = (): Branch => ({ next: new Map(), ending: [] });
+
+function branchesOf(names: Iterable<string>): Branch {
+  const root = newBranch();
+  for (const name of names) {
+    const words = [...name.matchAll(WORD)];
+    const [first, last] = [words[0], words.at(-1)];
+    if (!first || !last) continue;
+    const form = spellingForm(name.slice(first.index, last.index + last[0].length));
+    // "The Hound" begins a sentence in which the hound comes.
+    const spellings = new Set([first[0], first[0].charAt(0).toUpperCase() + first[0].slice(1)]);
+    for (const spelling of spellings) {
+      let branch = root;
+      for (const word of [spelling, ...words.slice(1).map(([word]) => word)]) {
+        const next = branch.next.get(word) ?? newBranch();
+        branch.next.set(word, next);
+        branch = next;
+      }
+      branch.ending.push({ name, form });
+    }
+  }
+  return root;
+}
+
+const WORDS_A_STEP = 5_000;
+
+/** Where a text first has each of these names as whole words, in code points. It reads the text once for all of them. */
+export function* findNames(text: string, names: Iterable<string>): Steps<Map<string, number>> {
+  const root = branchesOf(names);
+  const indexed = indexCodePoints(text);
+  const found = new Map<string, number>();
+  let begun: { start: number; branch: Branch }[] = [];
+  let read = 0;
+  for (const { 0: word, index } of text.matchAll(WORD)) {
+    read += 1;
+    if (read % WORDS_A_STEP === 0) yield;
+    if (begun.length === 0 && !root.next.has(word)) continue;
+    begun = [...begun, { start: index, branch: root }].flatMap(({ start, branch }) => {
+      const next = branch.next.get(word);
+      return next ? { start, branch: next } : [];
+    });
+    for (const { start, branch } of begun) {
+      for (const { name, form } of branch.ending) {
+        // Other signs may part the same words: "with Mary, Anne and Tom" has no Mary Anne.
+        if (found.has(name) || spellingForm(text.slice(start, index + word.length)) !== form) continue;
+        found.set(name, codePointAt(indexed, start));
+      }
+    }
+  }
+  return found;
+}
