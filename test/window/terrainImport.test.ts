@@ -54,6 +54,7 @@ test('an import writes the layers that are ticked and the control points that we
   await page.getByText('Assigned 0 · positioned 0 · unpositioned 0').waitFor();
 
   await button('Take back…').click();
+  await page.getByText('3 terrain features and 0 places will leave this frame.').waitFor();
   await button('Take back').click();
   await page.getByText('Took 3 terrain features and 0 places off this frame.').waitFor();
   expect(await button('Commit import').isDisabled()).toBe(true);

@@ -8,6 +8,7 @@ import { alignImportedNames } from '../services/map/terrain/paidAlignments';
 import {
   commitTerrainImport,
   previewTerrainImport,
+  previewTerrainTakeBack,
   seedFrameMembershipFromContainment,
   takeBackTerrainImport,
 } from '../services/map/terrain/terrainImport';
@@ -88,6 +89,13 @@ export function registerTerrainChannels(): void {
       ({ featuresReplaced }) => featuresReplaced,
       '',
     ).catch(namingRefusal);
+  });
+  handle('terrain:previewTakeBack', (frameId, controlPoints, alignments) => {
+    const { layers, options } = loadedSources();
+    const points = checked(controlPoints);
+    return pinToSeries()(() =>
+      previewTerrainTakeBack(frameId, layers, points, DEFAULT_PROFILE, { ...options, alignments }),
+    );
   });
   handleSeriesWrite('terrain:takeBack', (frameId, controlPoints, alignments) => {
     const { layers, options } = loadedSources();

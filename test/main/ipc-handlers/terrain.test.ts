@@ -200,8 +200,9 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
 
   await ask(1, 'terrain:clearSources');
   await load(files);
-  const taken = await ask(1, 'terrain:takeBack', frameId, IDENTITY);
-  expect(taken).toEqual({ features: 1, places: 4, kept: ['Eridu', 'Nippur', 'Tor'] });
+  const forecast = await ask(1, 'terrain:previewTakeBack', frameId, IDENTITY);
+  expect(forecast).toEqual({ features: 1, places: 4, kept: ['Eridu', 'Nippur', 'Tor'] });
+  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toEqual(forecast);
   expect(listTerrainFeatures(frameId)).toEqual(shapes);
   expect(spots()).toEqual(['Eridu 1', 'Nippur 7', ...before]);
   expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Larsa', 'Nippur', 'Tor', 'Ur', 'Well']);

@@ -35,11 +35,27 @@ function removalForecast({ features, places }: TerrainImportPreview['removes']):
   return sentences.filter(Boolean).join(' ') || null;
 }
 
-function describeTakenBack({ features, places, kept }: TerrainTakenBack): string {
+const listTaken = ({ features, places }: TerrainTakenBack): string =>
+  `${countedGrouped(features, 'terrain feature')} and ${countedGrouped(places, 'place')}`;
+
+function describeTakenBack(taken: TerrainTakenBack): string {
+  const { features, places, kept } = taken;
   if (features + places + kept.length === 0) return 'These files have brought nothing to this frame.';
-  const taken = `Took ${countedGrouped(features, 'terrain feature')} and ${countedGrouped(places, 'place')} off this frame.`;
-  if (kept.length === 0) return taken;
-  return `${taken} Kept, since you placed them or your story uses them: ${listNames(kept)}.`;
+  const sentence =
+    features + places > 0 ? `Took ${listTaken(taken)} off this frame.` : 'Nothing was taken off this frame.';
+  if (kept.length === 0) return sentence;
+  return `${sentence} Kept, since you placed them or your story uses them: ${listNames(kept)}.`;
+}
+
+function takeBackForecast(taken: TerrainTakenBack): string {
+  const staying =
+    taken.kept.length > 0 && `These stay, since you placed them or your story uses them: ${listNames(taken.kept)}.`;
+  const sentences = [
+    `${listTaken(taken)} will leave this frame.`,
+    staying,
+    'What the import had replaced returns when you import that again.',
+  ];
+  return sentences.filter(Boolean).join(' ');
 }
 
 export function CommitStep({ plan }: { plan: ImportPlan }) {
@@ -48,7 +64,7 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
   const [asked, setAsked] = useState(revision);
   const [written, setWritten] = useState<number | null>(null);
   const [isAsking, setIsAsking] = useState(false);
-  const [isTakingBack, setIsTakingBack] = useState(false);
+  const [forecast, setForecast] = useState<{ revision: number; taken: TerrainTakenBack } | null>(null);
   const [takenBack, setTakenBack] = useState<TerrainTakenBack | null>(null);
   const summary = commits.at(-1);
   const alignments = proposals?.filter(({ importName }) => checked.has(importName)) ?? [];
@@ -60,9 +76,15 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
     setCommits((earlier) => [...earlier, answer]);
     setWritten(revision);
   }, explainRefusal);
+  const askToTakeBack = useAction(async () => {
+    setTakenBack(null);
+    const taken = await taleweft.terrain.previewTakeBack(frameId, validControlPoints, alignments);
+    if (taken.features + taken.places > 0) setForecast({ revision, taken });
+    else setTakenBack(taken);
+  });
   const takeBack = useAction(async () => {
     setTakenBack(await taleweft.terrain.takeBack(frameId, validControlPoints, alignments));
-    setIsTakingBack(false);
+    setForecast(null);
     setCommits([]);
     setWritten(null);
     // It told what a commit would replace.
@@ -76,14 +98,14 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
       <StepAction>
         <Button
           tone={preview ? 'primary' : 'plain'}
-          disabled={!preview || takeBack.busy}
+          disabled={!preview || askToTakeBack.busy || takeBack.busy}
           busy={commit.busy && 'Committing…'}
           onClick={() => (removal ? setIsAsking(true) : commit.run())}
         >
           {summary ? 'Commit again' : 'Commit import'}
         </Button>
         {preview && (
-          <Button disabled={commit.busy} onClick={() => setIsTakingBack(true)}>
+          <Button disabled={commit.busy} busy={askToTakeBack.busy && 'Looking…'} onClick={() => askToTakeBack.run()}>
             Take back…
           </Button>
         )}
@@ -93,7 +115,7 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         {preview && <Note>“Take back…” removes what an import of these files has brought to this frame.</Note>}
         {alignments.length > 0 && <Note>{counted(alignments.length, 'alignment decision')} will be applied.</Note>}
       </StepAction>
-      <Failure sentence={asked === revision ? commit.failure : null} />
+      <Failure sentence={(asked === revision ? commit.failure : null) ?? askToTakeBack.failure} />
       <ConfirmDialog
         open={isAsking && removal !== null}
         onOpenChange={setIsAsking}
@@ -103,10 +125,11 @@ export function CommitStep({ plan }: { plan: ImportPlan }) {
         onConfirm={() => commit.run()}
       />
       <ConfirmDialog
-        open={isTakingBack}
-        onOpenChange={setIsTakingBack}
+        // The frame or the files may have been changed while it was looked up.
+        open={forecast?.revision === revision}
+        onOpenChange={() => setForecast(null)}
         title="Take back what these files brought?"
-        description="Their shapes and places leave this frame. Whatever you have placed yourself stays, and so does a place that your story uses. What the import had replaced returns when you import that again."
+        description={forecast ? takeBackForecast(forecast.taken) : ''}
         confirmLabel="Take back"
         loading={takeBack.busy}
         failure={takeBack.failure}

@@ -27,6 +27,9 @@ export const TERRAIN_CHANNELS = {
     channel<
       (frameId: string, controlPoints: ControlPoint[], alignments?: AlignmentProposal[]) => TerrainImportSummary
     >()(),
+  /** What `takeBack` would answer now. */
+  'terrain:previewTakeBack':
+    channel<(frameId: string, controlPoints: ControlPoint[], alignments?: AlignmentProposal[]) => TerrainTakenBack>()(),
   'terrain:takeBack': channel<
     (frameId: string, controlPoints: ControlPoint[], alignments?: AlignmentProposal[]) => TerrainTakenBack
   >()({ write: 'series' }),

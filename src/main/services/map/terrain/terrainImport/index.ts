@@ -1,4 +1,4 @@
 export { commitTerrainImport } from './commit';
 export { previewTerrainImport } from './preview';
 export { seedFrameMembershipFromContainment } from './seedMembership';
-export { takeBackTerrainImport } from './takeBack';
+export { previewTerrainTakeBack, takeBackTerrainImport } from './takeBack';

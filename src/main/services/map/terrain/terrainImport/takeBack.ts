@@ -23,18 +23,17 @@ import { planImportedPlaces } from './planImportedPlaces';
 import { IMPORT_FEATURE_SOURCE, idPrefixesOf } from './replacement';
 import { requireFrame } from './requireFrame';
 
-/** To be run in one transaction. */
-function takeOff(
+type TakeBackOptions = ImportOptions & { alignments?: readonly AlignmentProposal[] };
+
+/** Nothing here writes. */
+function planTakeBack(
   frameId: string,
   idPrefixes: readonly string[],
   offered: readonly RegisteredPlace[],
   alignments: readonly AlignmentProposal[],
-): TerrainTakenBack {
+) {
   requireFrame('takeBackTerrainImport', frameId);
   const brought = { kinds: [], idPrefixes };
-  const features = countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, brought);
-  replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
-
   const { ids, positions } = planImportedPlaces(frameId, offered, undefined, alignments);
   const members = listPlacesInFrame(frameId);
   const withMaps = nestingPlaceIds(frameId, members);
@@ -47,13 +46,36 @@ function takeOff(
   });
   const made = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter(({ id }) => ids.has(id));
   const gone = new Set([...linked, ...made].map(({ id }) => id));
-  takePlacesOffFrame(frameId, [...gone]);
-  deletePlaces(made.filter((place) => !isOfOthers(place)).map(({ id }) => id));
-  return {
-    features,
+  const summary: TerrainTakenBack = {
+    features: countTerrainFeatures(frameId, IMPORT_FEATURE_SOURCE, brought),
     places: gone.size,
     kept: members.filter(({ id }) => ids.has(id) && !gone.has(id)).map(({ name }) => name),
   };
+  return { brought, gone: [...gone], deleted: made.filter((place) => !isOfOthers(place)), summary };
+}
+
+/** Reads the loaded files, and answers how to work out from the series of that moment what would be taken back. */
+async function takeBackPlanner(
+  frameId: string,
+  layers: readonly GeoJsonLayerInput[],
+  controlPoints: readonly ControlPoint[],
+  profile: string,
+  opts: TakeBackOptions,
+) {
+  const { places } = await registerSources(layers, controlPoints, profile, opts);
+  return () => planTakeBack(frameId, idPrefixesOf(frameId, layers, opts), places, opts.alignments ?? []);
+}
+
+/** What `takeBackTerrainImport` would take, and leave. It waits: the caller pins it. */
+export async function previewTerrainTakeBack(
+  frameId: string,
+  layers: readonly GeoJsonLayerInput[],
+  controlPoints: readonly ControlPoint[],
+  profile = DEFAULT_PROFILE,
+  opts: TakeBackOptions = {},
+): Promise<TerrainTakenBack> {
+  const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
+  return plan().summary;
 }
 
 /**
@@ -65,11 +87,16 @@ export async function takeBackTerrainImport(
   layers: readonly GeoJsonLayerInput[],
   controlPoints: readonly ControlPoint[],
   profile = DEFAULT_PROFILE,
-  opts: ImportOptions & { alignments?: readonly AlignmentProposal[] } = {},
+  opts: TakeBackOptions = {},
 ): Promise<TerrainTakenBack> {
-  const { places } = await registerSources(layers, controlPoints, profile, opts);
-  const idPrefixes = idPrefixesOf(frameId, layers, opts);
-  const taken = withLocationSearchBehind(() => takeOff(frameId, idPrefixes, places, opts.alignments ?? []));
+  const plan = await takeBackPlanner(frameId, layers, controlPoints, profile, opts);
+  const taken = withLocationSearchBehind(() => {
+    const { brought, gone, deleted, summary } = plan();
+    replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
+    takePlacesOffFrame(frameId, gone);
+    deletePlaces(deleted.map(({ id }) => id));
+    return summary;
+  });
   await catchUpLocationSearch();
   return taken;
 }
