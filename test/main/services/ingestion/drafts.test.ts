@@ -48,6 +48,7 @@ import {
   setVariantLinkDisclosure,
 } from '../../../../src/main/services/disclosure/disclosures';
 import { archiveFact } from '../../../../src/main/services/facts/replacedValues';
+import { deletedWrite } from '../../../../src/main/services/history/savedWrites';
 import { mergeSubject } from '../../../../src/main/services/identity/mergeSubject';
 import { renameSubject } from '../../../../src/main/services/identity/rename';
 import { rollbackChapterSpine } from '../../../../src/main/services/ingestion/chapters/chapterSpine';
@@ -56,6 +57,7 @@ import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/
 import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
 import { settleHeld, settleWaiting } from '../../../../src/main/services/ingestion/reading/settleWaiting';
+import { deleteCharacterRows } from '../../../../src/main/services/records/characters/characters';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
 import { toRoman } from '../../../../src/shared/common/romanNumerals';
@@ -219,6 +221,38 @@ test('somebody whom she has approved is not asked about again because a chapter 
   expect(await askedAfter('Storm', 'Tower', 'Mill', 'Ford 2')).toEqual([]);
   expect(await askedAfter('Storm', 'Tower', 'Mill 2', 'Ford 2')).toEqual(['baker']);
   expect(await askedAfter('Storm', 'Tower', 'Mill', 'Ford 3')).toEqual(['miller']);
+});
+
+test('what she has approved of somebody is no question again, whatever words a later draft quotes for it', async () => {
+  const book = { title: 'Salt', logline: '' };
+  const proof = () =>
+    listFactsForSubject('character', 'Mara').flatMap(({ evidence }) => evidence.map((one) => one.quote));
+  async function readMara(text: string, occupation = 'keeper') {
+    const extractor = scriptedExtractor((passage) => {
+      const [quote] = /Behind the Storm they counted \w+ 7 \d times/.exec(passage.text) ?? [];
+      return quote ? [item('character', 'Mara', { name: 'Mara', occupation }, [revealed('occupation', quote)])] : [];
+    });
+    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+    return { asked: listCandidatesByStatus('pending').map(({ id }) => id), requests: extractor.seen.length };
+  }
+  const draft = (number: number) => novel(`Storm ${number}`, 'Tower', 'Mill');
+  updateCandidateStatusBulk((await readMara(draft(1))).asked, 'approved');
+  for (const number of [2, 3]) {
+    expect((await readMara(draft(number))).asked).toEqual([]);
+    expect(await runPromotion(graph)).toMatchObject({ promoted: 1 });
+    expect(proof()).toEqual([`Behind the Storm they counted lantern 7 ${number} times`]);
+  }
+  expect(await readMara(draft(3))).toEqual({ asked: [], requests: 0 });
+
+  const namesake = await readMara(draft(3).replaceAll('lantern', 'barrel'));
+  const changed = await readMara(draft(4), 'smith');
+  expect([namesake.asked.length, changed.asked.length]).toEqual([1, 2]);
+  updateCandidateStatusBulk(changed.asked, 'rejected');
+  expect((await readMara(draft(5), 'smith')).asked).toEqual([]);
+  await deletedWrite('character', 'Mara', () => deleteCharacterRows(graph, 'Mara'));
+  expect((await readMara(draft(6))).asked).toEqual([]);
+  await runPromotion(graph);
+  expect(listCharacterProfiles()).toEqual([]);
 });
 
 test('a scene that she has refused stays refused when somebody in it has another name', async () => {

@@ -59,21 +59,18 @@ export function findSettledFields(found: Told, approved: readonly Approved[], te
 }
 
 /**
- * Whether she has approved all of it, on these quotations. What a draft still says as she approved it gains nothing from
- * other words that the text had then, too.
+ * What it quotes otherwise than she has approved. What a draft still says as she approved it gains nothing from other words
+ * that the text had then, too, and a passage nothing from a second quotation.
  */
-export function isApproved(found: Told, approved: readonly Approved[], texts: EarlierTexts): boolean {
-  const payloads = approved.map(({ payload }) => payload);
+export function findNewQuotations(found: Told, approved: readonly Approved[], texts: EarlierTexts) {
   const proofs = new Set(approved.flatMap(({ fields }) => fields).map(texts.proofOf));
-  const elsewhere = approved.filter(({ documentId }) => documentId !== found.documentId);
   const wasThere = (entry: FieldProvenanceEntry): boolean =>
-    elsewhere.some(
-      (one) =>
-        quotesOf(entry.field, one).some((other) => texts.hold(found.documentId, other)) &&
-        texts.hold(one.documentId, entry),
-    );
-  return (
-    isSaidIn(payloads, found.payload) &&
-    found.fields.every((entry) => proofs.has(texts.proofOf(entry)) || wasThere(entry))
-  );
+    approved.some((one) => {
+      const isSameText = one.documentId === found.documentId;
+      const isStillSaid = quotesOf(entry.field, one).some(
+        (other) => (!isSameText || other.sourceChunkId === entry.sourceChunkId) && texts.hold(found.documentId, other),
+      );
+      return isStillSaid && (isSameText || texts.hold(one.documentId, entry));
+    });
+  return found.fields.filter((entry) => !proofs.has(texts.proofOf(entry)) && !wasThere(entry));
 }

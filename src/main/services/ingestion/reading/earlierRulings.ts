@@ -6,19 +6,24 @@ import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity'
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
+import { isCited } from '../../../db/queries/facts/factEvidence';
 import { listDecided, UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
+import { findOtherDrafts } from '../chapters/revisions';
 import { resolveIngestDisposition } from '../ingestDisposition';
 import { currentName, nameReader, underCurrentNames } from '../promotion/currentNames';
-import { type Approved, findSettledFields, isApproved, isSaidIn, type Told } from './approvedBefore';
+import { type Approved, findNewQuotations, findSettledFields, isSaidIn, type Told } from './approvedBefore';
 import { changedInBible, namesBefore, payloadUnder, sayFormerName, withOpenNames } from './earlierNames';
 import { openEarlierTexts } from './earlierTexts';
 import { isSamePayload } from './itemMerge';
 
 const REFUSALS: readonly CandidateStatus[] = ['rejected', 'likely-unrelated'];
 
-type Ruling = Pick<IngestionCandidate, 'status' | 'promotedAt'>;
+interface Ruling extends Pick<IngestionCandidate, 'status' | 'promotedAt'> {
+  /** Those that wait for their promotion and say the same: they would only be promoted twice. */
+  replaces?: string[];
+}
 type Named = Pick<ExtractedItem, 'candidateType' | 'title' | 'payload'>;
 
 const HELD: Ruling = { status: 'superseded', promotedAt: null };
@@ -49,9 +54,8 @@ function listFormerNames(): (kind: string, name: string) => string[] {
 
 /**
  * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
- * A refusal stands, also after a rename. What the bible has already, in these words and on these quotations, brings nothing
- * new, even if a draft has lost some of them with a chapter or calls somebody otherwise. Of two values that she has
- * approved, the bible has the later one. Whoever has a new name in the text alone is a question for her, and the only one:
+ * A refusal stands, also after a rename. What she has approved of a book is no question in its later drafts, whatever words
+ * of theirs are quoted for it and whatever they call somebody. Of two values that she has approved, the bible has the later one. Whoever has a new name in the text alone is a question for her, and the only one:
  * what she has approved about them under the old name is held back until she has answered it.
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
@@ -62,6 +66,13 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   const formerNames = listFormerNames();
   const texts = openEarlierTexts(names);
   const disposition = resolveIngestDisposition(source);
+
+  let drafts: (string | null)[] | undefined;
+  /** In another book, somebody of whom the same is said may only share the name. */
+  function* ofThisBook<One extends Pick<Told, 'documentId'>>(approved: readonly One[]): Steps<One[]> {
+    drafts ??= [source.documentId, ...(yield* findOtherDrafts(source.documentId ?? ''))];
+    return approved.filter(({ documentId }) => drafts?.includes(documentId));
+  }
 
   const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
   const titleUnder = (called: ChangedNames, one: Named): string => underNames(called, toldNow(one).title);
@@ -112,7 +123,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const called = namesFor(found);
     const title = titleUnder(called, found);
     const approved = rulings
-      .filter(({ promotedAt }) => promotedAt !== null)
+      .filter(({ status }) => status === 'approved')
       .filter((one) => titleUnder(called, one) === title && resolveIngestDisposition(one) === disposition);
     const [last] = approved;
     if (!last) return asNew;
@@ -126,7 +137,15 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     const told = { documentId: source.documentId, payload: payloadOf(called, found), fields: found.fields ?? [] };
     const settled = findSettledFields(told, before, texts);
     const item = withoutFields(found, settled);
-    if (!isApproved(withoutFields(told, settled), before, texts)) return { item, ruling: null };
+    const left = withoutFields(told, settled);
+    const newQuotations = findNewQuotations(left, before, texts);
+    const isSaidBy = (some: readonly Approved[]): boolean =>
+      isSaidIn(
+        some.map(({ payload }) => payload),
+        left.payload,
+      );
+    const isApproved = isSaidBy(before) && (newQuotations.length === 0 || isSaidBy(yield* ofThisBook(before)));
+    if (!isApproved) return { item, ruling: null };
 
     const dependsOnName =
       title !== titleUnder(inBible, found) || !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
@@ -138,6 +157,13 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
         approved.map((one) => toldNow(one).payload),
         toldNow(item).payload,
       );
-    return { item, ruling: isWritten ? last : { ...last, promotedAt: null } };
+    // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
+    const isProvedAnew =
+      newQuotations.some((entry) => texts.hold(source.documentId, entry)) && isCited(approved.map(({ id }) => id));
+    const { status } = last;
+    const promotedAt = isWritten && !isProvedAnew ? last.promotedAt : null;
+    const waiting = approved.filter((one) => one.promotedAt === null && isSamePayload(one.payload, item.payload));
+    const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
+    return { item, ruling: { status, promotedAt, replaces } };
   };
 }

@@ -14,6 +14,7 @@ import {
   deletePendingCandidatesByChunks,
   deletePendingCandidatesForModels,
   insertCandidate,
+  updateCandidateStatusBulk,
 } from '../../../db/queries/ingestion/candidates';
 import {
   bankChunkExtraction,
@@ -84,6 +85,7 @@ export function persistExtractions(
       const source = { documentId, sourceChunkId, fieldProvenance, runId };
       // It is stored all the same: a candidate shows that its passage was read.
       insertCandidate({ ...found, ...source, status: ruling?.status, promotedAt: ruling?.promotedAt && now });
+      if (ruling?.replaces?.length) updateCandidateStatusBulk(ruling.replaces, 'superseded');
     }
   });
   const ruledBefore = merged.filter(({ ruling }) => ruling).length;
