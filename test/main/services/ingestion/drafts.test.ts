@@ -454,6 +454,19 @@ test('another novel has a book of its own, whatever its chapters are called, and
   expect(listBooks().map(({ title }) => title)).toEqual(['salt', 'salt']);
 });
 
+test('collected works have a book of their own, and leave each novel in them to its own drafts', async () => {
+  const [flood, ember] = [
+    ['Storm', 'Tower', 'Mill'],
+    ['Ford', 'Ledger', 'Well', 'Inn'],
+  ];
+  const works = [novel(...flood), novel(...ember), novel(...flood, ...ember, 'Quay', 'Bridge')];
+  const revised = [novel('Storm 2', 'Tower', 'Mill'), works[1], novel(...flood, ...ember, 'Quay 2', 'Bridge')];
+  for (const text of works) await read(text);
+  expect(exported()).toEqual(works.map((text) => `${text}\n`));
+  for (const text of revised) await read(text ?? '');
+  expect(exported()).toEqual(revised.map((text) => `${text}\n`));
+});
+
 test('what she made of a chapter stays with it in every draft', async () => {
   await read(novel('Storm', 'Tower', 'Mill', 'Ford', 'Ledger'));
   setSectionIntent(idOf('Storm'), 'They quarrel.');

@@ -2,6 +2,7 @@ import type { Steps } from '../../../../shared/common/steps';
 import type { StoredDocument } from '../../../../shared/types/ingestion/document';
 import { resolveAuthorship } from '../../../db/queries/facts/authorship';
 import { getDocument, listDocumentHeads } from '../../../db/queries/facts/documents';
+import { listChaptersForDocument } from '../../../db/queries/sections/chapterSpans';
 import { bodyOf } from './chapterDetection';
 import { countShared, readSentences, sentencesOf } from './sharedSentences';
 
@@ -43,6 +44,41 @@ function withOtherDrafts(ids: readonly string[], heads: readonly DocumentHead[])
   return family;
 }
 
+const isMostOf = (shared: number, { size }: ReadonlySet<string>): boolean => shared * 2 >= size;
+
+/** The book that shows a text, or the latest draft of it. */
+function bookOf(id: string, heads: readonly DocumentHead[]): string | undefined {
+  const latest = withOtherDrafts([id], heads);
+  const shown = heads.filter((head) => latest.has(head.id) && head.replacedBy === null);
+  return shown.flatMap((head) => listChaptersForDocument(head.id))[0]?.bookId;
+}
+
+/**
+ * A text is a draft of one book at most: its own, or the one that it is most like. Where it tells most of another novel too,
+ * these are collected works, and no draft of any novel in them.
+ */
+function* keepOneBook(documentId: string, drafts: readonly string[], heads: readonly DocumentHead[]): Steps<string[]> {
+  const books = new Map(drafts.map((id) => [id, bookOf(id, heads)]));
+  const keep = (kept?: string): string[] => drafts.filter((id) => [undefined, kept].includes(books.get(id)));
+  const own = bookOf(documentId, heads);
+  if (own) return keep(own);
+  if (new Set([...books.values()].filter(Boolean)).size < 2) return [...drafts];
+
+  const sentences = yield* readSentences(bodyOf(getDocument(documentId)?.content ?? ''));
+  const texts = [];
+  for (const id of drafts) {
+    const others = yield* readSentences(bodyOf(getDocument(id)?.content ?? ''));
+    const shared = countShared(sentences, others);
+    texts.push({ book: books.get(id), others, shared, likeness: shared / (sentences.size + others.size) });
+  }
+  const [likest, ...rest] = texts.filter(({ book }) => book).sort((a, b) => b.likeness - a.likeness);
+  const tellsAnother = rest.some(
+    ({ book, others, shared }) =>
+      likest && book !== likest.book && isMostOf(shared, others) && !sharesMuch(likest.others, others),
+  );
+  return tellsAnother ? [] : keep(likest?.book);
+}
+
 /** The drafts, earlier and later, of what a stored text tells; by id, and without itself. */
 export function* findOtherDrafts(documentId: string): Steps<string[]> {
   const document = getDocument(documentId);
@@ -63,7 +99,7 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
     }
     if (compared.get(texts)) drafts.push(id);
   }
-  const family = withOtherDrafts(drafts, heads);
+  const family = withOtherDrafts(yield* keepOneBook(documentId, drafts, heads), heads);
   family.delete(documentId);
   return [...family];
 }
@@ -71,5 +107,5 @@ export function* findOtherDrafts(documentId: string): Steps<string[]> {
 /** Whether a text has most of what another says, and is no part of it. */
 export function tellsMostOf(documentId: string, otherId: string): boolean {
   const [sentences, others] = [documentId, otherId].map((id) => sentencesOf(bodyOf(getDocument(id)?.content ?? '')));
-  return !!sentences && !!others && countShared(sentences, others) * 2 >= others.size;
+  return !!sentences && !!others && isMostOf(countShared(sentences, others), others);
 }

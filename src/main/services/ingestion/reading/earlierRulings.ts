@@ -55,8 +55,9 @@ function listFormerNames(): (kind: string, name: string) => string[] {
 /**
  * Tells what the author has made of the same finding before, and needn't be asked again; to be opened once for a reading.
  * A refusal stands, also after a rename. What she has approved of a book is no question in its later drafts, whatever words
- * of theirs are quoted for it and whatever they call somebody. Of two values that she has approved, the bible has the later one. Whoever has a new name in the text alone is a question for her, and the only one:
- * what she has approved about them under the old name is held back until she has answered it.
+ * of theirs are quoted for it and whatever they call somebody. Of two values that she has approved, the bible has the later
+ * one. Whoever has a new name in the text alone is a question for her, and the only one: what she has approved about them
+ * under the old name is held back until she has answered it.
  */
 export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | 'documentId'>) {
   const names = yield* namesBefore(source.documentId);
