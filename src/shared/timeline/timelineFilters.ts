@@ -1,5 +1,5 @@
 import { convergingFiguresIn, isHiddenInReality, isNarrowed, type RealitySelection } from '../records/variantGroups';
-import type { TimelineToldOrder } from '../types/disclosure/storyAsOf';
+import type { TimelineAsOfView, TimelineToldOrder } from '../types/disclosure/storyAsOf';
 import type { ConvergingFigure, VariantGroup, VariantRollUp } from '../types/records/variants';
 import type { ParticipantKind, StoryEvent, TimelineLayout } from '../types/timeline/timeline';
 import type { AssembledTimeline } from '../types/timeline/timelineModel';
@@ -23,6 +23,14 @@ export function hiddenByReality(
     eventIds: new Set(events.map(({ id }) => id).filter((id) => isHiddenInReality(id, scenes, selection))),
     trackKeys: new Set(lanes.map(laneKey)),
   };
+}
+
+/** The lanes of those who come only in scenes that the reader has yet to meet. */
+export function lanesToldLater(tracks: AssembledTimeline['tracks'], { untold }: TimelineAsOfView): string[] {
+  const later = new Set(untold.map(({ eventId }) => eventId));
+  return tracks
+    .filter(({ appearances }) => appearances.length > 0 && appearances.every(({ eventId }) => later.has(eventId)))
+    .map(laneKey);
 }
 
 export function figuresConvergingAt(event: StoryEvent, rollUp: VariantRollUp): ConvergingFigure[] {

@@ -39,7 +39,7 @@ const TOLD: TimelineToldOrder = {
   rung: 'chapter',
 };
 const asOf = (told: number) =>
-  ({ unordered: [], tally: { told, untold: 0, unordered: 0 } }) as unknown as TimelineAsOfView;
+  ({ unordered: [], untold: [], tally: { told, untold: 0, unordered: 0 } }) as unknown as TimelineAsOfView;
 const assembled = (events: StoryEvent[]) => ({
   events,
   tracks: [],
@@ -98,6 +98,24 @@ test('a chapter that could not be read is not claimed, and can be tried again', 
   await chapter.selectOption('Ashore');
   await page.getByText('0 shown · 0 of 1 told by here').waitFor();
   expect(await page.getByText('The book is locked.').count()).toBe(0);
+});
+
+test('as of a chapter, nobody has a lane who comes only later', async () => {
+  const lane = (entityRef: string, ...eventIds: string[]) => ({
+    entityKind: 'character' as const,
+    entityRef,
+    appearances: eventIds.map((eventId) => ({ eventId, seqIndex: 10, role: 'present' as const })),
+  });
+  const tracks = [lane('Julian', 'later'), lane('Mara', QUAY.id, 'later'), lane('Ivo')];
+  const { page } = await openTimeline({
+    'timeline:assemble': () => ({ ...assembled([QUAY, { ...QUAY, id: 'later' }]), tracks }),
+    'disclosure:timelineAsOf': () => ({ ...asOf(1), untold: [{ eventId: 'later', title: '', seqIndex: 20 } as never] }),
+  });
+  const counts = page.getByRole('status').filter({ hasText: '2 events' });
+  await counts.waitFor();
+  expect(await counts.innerText()).not.toContain('filtered out');
+  await page.getByRole('main').getByLabel('Chapter', { exact: true }).selectOption('At sea');
+  await counts.getByText('1 lane filtered out').waitFor();
 });
 
 test('a chapter that is chosen before the told order is read still leads to its first event', async () => {

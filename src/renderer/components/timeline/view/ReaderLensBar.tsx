@@ -29,6 +29,7 @@ export function ReaderLensBar({
   const { lens, toldOrder, asOfView, chapterFilter, notice } = told;
   const { books, bookId, offering } = lens;
   const cutoffs = offering?.cutoffs ?? [];
+  const bookTitle = books?.find(({ id }) => id === bookId)?.title;
   const shownIn = (chapterId: string): string[] =>
     toldOrder ? toldInChapter(toldOrder, chapterId).filter((id) => !hiddenIds.has(id)) : [];
 
@@ -60,7 +61,7 @@ export function ReaderLensBar({
         onSelect={lens.chooseArrangement}
       />
       {cutoffs.length > 0 && (
-        <div className="max-w-56" title={`Chapters come from “${books?.find(({ id }) => id === bookId)?.title}”`}>
+        <div className="max-w-56" title={`Chapters come from “${bookTitle}”`}>
           <Choice
             label="Chapter"
             hideLabel
@@ -77,7 +78,10 @@ export function ReaderLensBar({
       {asOfView && (
         <p className={`grow text-sm leading-4 text-muted tabular-nums ${hasLimits ? '' : 'basis-32'}`}>
           {chapterFilter !== null && `${shownIn(chapterFilter).length} shown · `}
-          <span className="inline-block">{`${asOfView.tally.told} of ${eventCount} told by here`}</span>
+          <span
+            className="inline-block"
+            title={chapterFilter === null ? `By the end of “${bookTitle}”` : undefined}
+          >{`${asOfView.tally.told} of ${eventCount} told by here`}</span>
           {asOfView.tally.unordered > 0 && (
             <>
               {' · '}

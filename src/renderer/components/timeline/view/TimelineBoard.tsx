@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import { type LaneOrder, orderLanes, type TimelineOrdering } from '../../../../shared/timeline/layout/arrangement';
-import { type hiddenByReality, isToldInStoryOrder } from '../../../../shared/timeline/timelineFilters';
+import { type hiddenByReality, isToldInStoryOrder, lanesToldLater } from '../../../../shared/timeline/timelineFilters';
 import type { TimelineToldOrder } from '../../../../shared/types/disclosure/storyAsOf';
 import type { VariantRollUp } from '../../../../shared/types/records/variants';
 import type { EventOverride, TimelineLayout } from '../../../../shared/types/timeline/timeline';
@@ -75,7 +75,12 @@ export function TimelineBoard({
   const toggle = (panel: typeof floating) => setFloating(floating === panel ? null : panel);
   const close = () => setFloating(null);
   const tracks = useMemo(() => orderLanes(data.tracks, laneOrder), [data.tracks, laneOrder]);
-  const unplaceable = told.asOfView?.unordered ?? [];
+  const { asOfView, chapterFilter } = told;
+  const unplaceable = asOfView?.unordered ?? [];
+  const hiddenTrackKeys = useMemo(() => {
+    const later = asOfView && chapterFilter !== null ? lanesToldLater(data.tracks, asOfView) : [];
+    return new Set([...hidden.trackKeys, ...later]);
+  }, [asOfView, chapterFilter, data.tracks, hidden.trackKeys]);
 
   return (
     <>
@@ -123,7 +128,7 @@ export function TimelineBoard({
             toldRank={told.toldRank}
             filteredOutEventIds={told.filteredOutEventIds}
             hiddenEventIds={hidden.eventIds}
-            hiddenTrackKeys={hidden.trackKeys}
+            hiddenTrackKeys={hiddenTrackKeys}
             selectedId={selection.selected?.id ?? null}
             focus={selection.focus}
             onSelect={(event) => selection.select(event?.id ?? null)}
@@ -131,7 +136,11 @@ export function TimelineBoard({
         </div>
         <div className="max-h-14 shrink-0 space-y-0.5 overflow-y-auto border-t border-border px-5 py-2 text-xs text-muted @lg:px-8 @2xl:max-h-none">
           <div className="flex flex-wrap justify-between gap-x-4">
-            <Counts eventCount={events.length} {...{ hidden, told, ordering, layout }} />
+            <Counts
+              eventCount={events.length}
+              hiddenLanes={hiddenTrackKeys.size}
+              {...{ hidden, told, ordering, layout }}
+            />
             <p>{TIMELINE_GESTURES}</p>
           </div>
           <TimelineLegend
@@ -151,12 +160,13 @@ export function TimelineBoard({
 
 function Counts(props: {
   eventCount: number;
+  hiddenLanes: number;
   hidden: Hidden;
   told: ToldOrderLens;
   ordering: TimelineOrdering;
   layout: TimelineLayout;
 }) {
-  const { eventCount, hidden, told, ordering, layout } = props;
+  const { eventCount, hiddenLanes, hidden, told, ordering, layout } = props;
   const shownOrder = ordering === 'told' ? told.toldOrder : null;
   const unranked = shownOrder?.unranked.length ?? 0;
   return (
@@ -170,7 +180,7 @@ function Counts(props: {
         </span>
       )}
       {hidden.eventIds.size > 0 && ` · ${hidden.eventIds.size} in another reality`}
-      {hidden.trackKeys.size > 0 && ` · ${counted(hidden.trackKeys.size, 'lane')} filtered out`}
+      {hiddenLanes > 0 && ` · ${counted(hiddenLanes, 'lane')} filtered out`}
     </p>
   );
 }
