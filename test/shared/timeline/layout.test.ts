@@ -17,6 +17,7 @@ import {
   scrollTopShowing,
   spanAround,
   spanShowing,
+  spanWithEvents,
   type Viewport,
   xOf,
 } from '../../../src/shared/timeline/layout/viewport';
@@ -149,4 +150,12 @@ test('a focus keeps the zoom and the lanes in view, unless the event could not b
   expect(xOf(view, 36) - xOf(view, 35)).toBeGreaterThan(10);
   expect(scrollTopShowing(view, long, ['character:scene 900'])).toBe(899 * LANE_H);
   expect(scrollTopShowing(view, long, ['character:scene 900', 'character:scene 3'])).toBe(0);
+});
+
+test.each<{ drawn: Viewport['span']; kept: Viewport['span'] }>([
+  { drawn: [-4, 2], kept: [-4, 2] },
+  { drawn: [-20, -10], kept: [-9, 1] },
+  { drawn: [30, 34], kept: [9, 13] },
+])('a pan to $drawn stops at $kept, where there is still an event to see', ({ drawn, kept }) => {
+  expect(spanWithEvents(drawn, arrangeTimeline(STORY))).toEqual(kept);
 });

@@ -67,6 +67,13 @@ export function spanAround({ span: [from, to], width }: Viewport, arrangement: A
 export const spanShowing = (view: Viewport, arrangement: Arrangement, pos: number): Span =>
   pos >= view.span[0] && pos <= view.span[1] ? view.span : spanAround(view, arrangement, pos);
 
+/** The span itself, or as near to it as still has the first or the last event at its edge. */
+export function spanWithEvents([from, to]: Span, arrangement: Arrangement): Span {
+  const [first, last] = tickSpan(arrangement);
+  const back = Math.min(0, last - from) + Math.max(0, first - to);
+  return back === 0 ? [from, to] : [from + back, to + back];
+}
+
 /** The scroll offset that shows one of these lanes: the present one if it does. */
 export function scrollTopShowing(view: Viewport, arrangement: Arrangement, keys: readonly string[]): number {
   const isWanted = (track: TimelineTrack) => keys.includes(laneKey(track));

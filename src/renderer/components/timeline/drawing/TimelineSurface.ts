@@ -13,6 +13,7 @@ import {
   scrollTopShowing,
   spanAround,
   spanShowing,
+  spanWithEvents,
   surfaceHeightOf,
   type Viewport,
   xOf,
@@ -193,11 +194,13 @@ export class TimelineSurface {
       .filter((event) => (event.type === 'wheel' ? event.ctrlKey || event.metaKey : !event.button))
       .wheelDelta(({ deltaY, deltaMode }) => -deltaY * (WHEEL_UNITS[deltaMode] ?? 1) * CTRL_WHEEL_ZOOM_BOOST)
       .on('zoom', ({ transform }: D3ZoomEvent<HTMLCanvasElement, unknown>) => {
-        const { wholeSpan, textScale } = this.scene;
+        const { arrangement, wholeSpan, textScale } = this.scene;
         const whole = { ...this.view, span: wholeSpan };
         const at = (x: number) => positionAt(whole, transform.invertX(x * textScale) / textScale);
-        this.span = [at(MARGIN.left), at(whole.width - MARGIN.right)];
-        this.repaint();
+        const wanted: Span = [at(MARGIN.left), at(whole.width - MARGIN.right)];
+        this.span = spanWithEvents(wanted, arrangement);
+        if (this.span[0] === wanted[0]) this.repaint();
+        else this.fit();
       });
     select(this.canvas).call(this.zoomer);
     // At the limit the zoom lets the wheel go, and the browser would enlarge the whole page.
