@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import { isOneOf } from '../../../../shared/common/unknownValues';
+import { spellingForm } from '../../../../shared/identity/names';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
@@ -122,10 +123,12 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     if (refusal) return { item: found, ruling: refusal };
 
     const called = namesFor(found);
-    const title = titleUnder(called, found);
+    const title = spellingForm(titleUnder(called, found));
     const approved = rulings
       .filter(({ status }) => status === 'approved')
-      .filter((one) => titleUnder(called, one) === title && resolveIngestDisposition(one) === disposition);
+      .filter(
+        (one) => spellingForm(titleUnder(called, one)) === title && resolveIngestDisposition(one) === disposition,
+      );
     const [last] = approved;
     if (!last) return asNew;
 
@@ -149,7 +152,8 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
     if (!isApproved) return { item, ruling: null };
 
     const dependsOnName =
-      title !== titleUnder(inBible, found) || !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
+      title !== spellingForm(titleUnder(inBible, found)) ||
+      !isSamePayload(payloadOf(called, item), payloadOf(inBible, item));
     if (dependsOnName) return { item: withReason(item, UNTIL_NAMED), ruling: HELD };
     // The bible's own sentences still have the old name, and are written anew with the next promotion.
     const isWritten =

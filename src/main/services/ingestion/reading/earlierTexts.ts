@@ -8,7 +8,8 @@ import { type ChangedNames, underNames } from '../chapters/changedNames';
 export function openEarlierTexts(names: ChangedNames) {
   const texts = new Map<string | null, string>();
   const answers = new Map<string, boolean>();
-  const wordsOf = (text = ''): string => skeletonText(underNames(names, text));
+  // A model may quote a book that has ё without it.
+  const wordsOf = (text = ''): string => skeletonText(underNames(names, text)).replaceAll('ё', 'е');
 
   return {
     /** To be done before anything is looked for in these. A book takes a tenth of a second. */

@@ -1,5 +1,6 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import { asText, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { spellingForm } from '../../../../shared/identity/names';
 import type {
   CandidateType,
   ExtractedItem,
@@ -29,8 +30,7 @@ interface ValueConflict {
   discarded: string;
 }
 
-const normalised = (value: unknown): string =>
-  asText(value).normalize().trim().toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ');
+const normalised = (value: unknown): string => spellingForm(asText(value));
 const isPassage = ({ candidateType }: Identified): boolean => PASSAGE_TYPES.includes(candidateType);
 
 /** What joins two things is identified by its ends; direction and type tell one tie from another. */
