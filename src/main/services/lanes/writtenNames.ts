@@ -24,8 +24,12 @@ const LINE_CONTROLS = /[\t-\r]+/g;
 /** Not the joiners, which belong to the spelling of Persian and Hindi. */
 const UNSEEN = /[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
 
-/** Without the marks that nobody sees, and that keep a name from being found again. */
-export const writtenName = (name: string): string => name.replace(LINE_CONTROLS, ' ').replace(UNSEEN, '').trim();
+/** A name that stands in quotation marks as a whole: “Emma”, «Эмма». */
+const QUOTED = /^["“”„«»]\s*([^"“”„«»]+?)\s*["“”„«»]$/;
+
+/** Without quotation marks around it and marks that nobody sees, which keep a name from being found again. */
+export const writtenName = (name: string): string =>
+  name.replace(LINE_CONTROLS, ' ').replace(UNSEEN, '').trim().replace(QUOTED, '$1');
 
 function writtenValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(writtenValue);

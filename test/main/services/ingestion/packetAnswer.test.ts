@@ -50,6 +50,11 @@ test.each([
     pasted: WHOLE.replaceAll('  ', '\u00a0\u00a0').replaceAll('in the passage', 'in\nthe passage'),
     read: ALL,
   },
+  {
+    reply: 'backslashes too many',
+    pasted: WHOLE.replaceAll('_', '\\_').replaceAll('[', '\\[').replace('Zoé', "“Zo\\'é”"),
+    read: { ...ALL, P3: "Zo'é" },
+  },
   { reply: 'a slip in one passage', pasted: WHOLE.replace('named in', 'named "Anna" in'), read: { P2: '', P3: 'Zoé' } },
   {
     reply: 'lists alone',

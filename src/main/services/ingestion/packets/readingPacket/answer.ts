@@ -16,7 +16,9 @@ import { PACKET_CLOSING } from './text';
 const LABEL = /(?<![\p{L}\p{N}])(P\d+)[^\p{L}\p{N}{[]*(?:(?:json|items)[^\p{L}\p{N}{[]*)?[{[]/gu;
 const STRING = /"[^"\\]*(?:\\.[^"\\]*)*"/.source;
 const STRING_OR_BRACKET = new RegExp(`${STRING}|[{}[\\]]`, 'gs');
-const STRING_OR_SLIP = new RegExp(`${STRING}|,(?=\\s*[}\\]])|\\s+`, 'gs');
+const STRING_OR_SLIP = new RegExp(`${STRING}|,(?=[\\s\\\\]*[}\\]])|[\\s\\\\]+`, 'gs');
+/** What JSON knows, or a backslash that means nothing there: `candidate\_type`, `L\'été`. */
+const ESCAPE = /\\(["\\/bfnrt]|u[\da-fA-F]{4})|\\/g;
 
 /** The list or object that a text begins with; null where the text breaks off within it. */
 function openingValue(text: string): string | null {
@@ -29,12 +31,20 @@ function openingValue(text: string): string | null {
   return null;
 }
 
-/** Forgives a comma before a bracket, a line break in a quotation and a chat window's own blanks; never a word. */
+const readableString = (token: string): string =>
+  token
+    .replace(ESCAPE, (found, known) => (known ? found : ''))
+    .replace(/\p{Cc}/gu, (mark) => JSON.stringify(mark).slice(1, -1));
+
+/**
+ * Forgives a comma before a bracket, a line break in a quotation, and the blanks and backslashes of a chat window; never a
+ * word.
+ */
 const parseReply = (json: string): unknown =>
   parseJson(
     json.replace(STRING_OR_SLIP, (token) => {
       if (token === ',') return '';
-      return token.startsWith('"') ? token.replace(/\p{Cc}/gu, (mark) => JSON.stringify(mark).slice(1, -1)) : ' ';
+      return token.startsWith('"') ? readableString(token) : ' ';
     }),
   );
 
