@@ -1,7 +1,7 @@
 import { groupBy } from '../common/groupBy';
 import { FOUND_CLASSES, type FoundClass, type IdentityGroup, type PhoneticSettings } from '../types/identity/identity';
 import { hasFewerOfSameTokens, isClauseShaped, normalizeName, stripParenthetical, tokens, wordsOf } from './names';
-import { PHONETIC_STANDARD, phoneticTokenDiff } from './phonetics';
+import { LEAST_STEM, PHONETIC_STANDARD, phoneticTokenDiff, shortTitle } from './phonetics';
 
 /** Which names might mean one subject. */
 
@@ -56,7 +56,8 @@ function indexBy(names: Forms[], keysOf: (name: Forms) => string[]): Map<string,
 function forLikelyPairs(names: Forms[], { minPrefix }: PhoneticSettings, visit: (a: Forms, b: Forms) => void): void {
   const withOneWordCut = ({ tokens }: Forms) =>
     tokens.map((cut, at) => [...tokens.slice(0, at), `${cut.slice(0, minPrefix)}*`, ...tokens.slice(at + 1)].join(' '));
-  const alike = indexBy(names, (name) => [`(${name.stripped}`, ...withOneWordCut(name)]);
+  const withAllWordsCut = ({ tokens }: Forms) => tokens.map((word) => shortTitle(word).slice(0, LEAST_STEM)).join('*');
+  const alike = indexBy(names, (name) => [`(${name.stripped}`, withAllWordsCut(name), ...withOneWordCut(name)]);
   alike.delete('(');
   for (const bucket of alike.values()) {
     for (const [at, one] of bucket.entries()) for (const other of bucket.slice(at + 1)) visit(one.name, other.name);

@@ -29,6 +29,28 @@ function isWithinEdits(a: string, b: string, edits: number, i = 0, j = 0): boole
   );
 }
 
+/** How a text shortens what it calls people by. */
+const SHORT_TITLES = new Map([
+  ['monsieur', 'm'],
+  ['madame', 'mme'],
+  ['mademoiselle', 'mlle'],
+  ['mister', 'mr'],
+  ['doctor', 'dr'],
+  ['docteur', 'dr'],
+]);
+/** What a Russian or Ukrainian name ends with in one case or another. */
+const CASE_ENDING = /^[аеиіїєоуыэюяйьмгх]{0,3}$/;
+export const LEAST_STEM = 3;
+
+export const shortTitle = (word: string): string => SHORT_TITLES.get(word) ?? word;
+
+/** Whether these are one word: "madame" and "mme", "Ивановна" and "Ивановне". */
+function isSameWord(a: string, b = ''): boolean {
+  if (shortTitle(a) === shortTitle(b)) return true;
+  const stem = sharedPrefix(a, b);
+  return stem >= LEAST_STEM && CASE_ENDING.test(a.slice(stem)) && CASE_ENDING.test(b.slice(stem));
+}
+
 export function phoneticTokenDiff(
   a: readonly string[],
   b: readonly string[],
@@ -38,6 +60,7 @@ export function phoneticTokenDiff(
   const at = a.findIndex((token, place) => token !== b[place]);
   const [from, to] = [a[at], b[at]];
   if (from === undefined || to === undefined) return null;
+  if (a.every((token, place) => isSameWord(token, b[place]))) return { from, to };
   if (a.some((token, place) => place > at && token !== b[place])) return null;
   const isClose =
     Math.max(from.length, to.length) >= minTokenLen &&
@@ -46,7 +69,7 @@ export function phoneticTokenDiff(
   return isClose ? { from, to } : null;
 }
 
-/** The two words, when the names differ in one word only and that could be a misspelling. */
+/** The first words in which two names differ, when they are one name in another case, or one of them is misspelt. */
 export const phoneticDiff = (a: string, b: string, settings = PHONETIC_STANDARD): PhoneticTokenDiff | null =>
   phoneticTokenDiff(tokens(a), tokens(b), settings);
 
