@@ -338,6 +338,10 @@ describe('in one series', () => {
     expect(listCharacterRelationships()).toMatchObject([{ fromRef: 'Раскольников', toRef: 'Алена Ивановна' }]);
     const visit = { setting: 'Сенная', participants: ['Раскольников', 'Алена Ивановна'] };
     expect(getPlacedSceneProfile('The visit')).toMatchObject(visit);
+
+    propose('character', 'РАСКОЛЬНИКОВ', { occupation: 'STUDENT', role: 'HERO' });
+    await runPromotion(graph);
+    expect(getCharacterProfile('Раскольников')).toMatchObject({ occupation: 'student', role: 'HERO' });
   });
 
   test('a spelling never undoes what she has decided of two names', async () => {

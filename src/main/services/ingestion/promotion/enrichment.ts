@@ -1,6 +1,7 @@
 import { decodeList } from '../../../../shared/common/storedValues';
-import { asList, isEmptyValue } from '../../../../shared/common/unknownValues';
+import { asList, asText, isEmptyValue } from '../../../../shared/common/unknownValues';
 import { BIBLE_FIELDS, type CataloguedKind, fieldNames } from '../../../../shared/facts/bibleFields';
+import { spellingForm } from '../../../../shared/identity/names';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ProposedConflict } from '../../../../shared/types/ingestion/promotion';
 import { listAuthoredFields, listSettledFields } from '../../../db/queries/facts/bibleFacts';
@@ -10,6 +11,7 @@ import { listRefusedBeforeMerge } from '../../../db/queries/identity/ledger';
 import { listDecided } from '../../../db/queries/ingestion/candidates';
 import { dispositionMayOverwriteCanon, isAuthorsOwn, resolveIngestDisposition } from '../ingestDisposition';
 import { FACT_COLS, type Payload, SET_COLS } from './adapter';
+import { isInCapitals } from './writtenNames';
 
 /**
  * What a reading may write onto a subject that the bible holds. No reading writes over the author's own words, and
@@ -22,6 +24,16 @@ export const storedRowOf = (kind: CataloguedKind, ref: string): SubjectRow | und
 
 export const presentFields = (payload: Payload, cols: readonly string[]): Payload =>
   Object.fromEntries(cols.flatMap((field) => (isEmptyValue(payload[field]) ? [] : [[field, payload[field]]])));
+
+/** What the bible says already is not written over by the same words in capitals. */
+export const withoutNewCapitals = (payload: Payload, row: SubjectRow | undefined): Payload =>
+  Object.fromEntries(
+    Object.entries(payload).map(([field, value]) => {
+      const live = row?.[field];
+      const isSame = isInCapitals(asText(value)) && spellingForm(asText(value)) === spellingForm(asText(live));
+      return [field, isSame ? live : value];
+    }),
+  );
 
 const serializeForReport = (value: unknown): string => (Array.isArray(value) ? value.join(', ') : String(value ?? ''));
 

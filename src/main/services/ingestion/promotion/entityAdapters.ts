@@ -25,7 +25,7 @@ import {
   persistedStrings,
   requireCandidateName,
 } from './adapter';
-import { enrichFields, mayCreateSubject, storedRowOf } from './enrichment';
+import { enrichFields, mayCreateSubject, storedRowOf, withoutNewCapitals } from './enrichment';
 import { decideCharacterRoute } from './ingestRouting';
 
 /** Subjects that go by a name: a known one is enriched, a new one made. The row says which it is, never the graph. */
@@ -42,11 +42,12 @@ function createOrEnrich(
   { kind, create, update }: EntityWriter,
   graph: GraphClient,
   candidate: IngestionCandidate,
-  data: Named,
+  told: Named,
 ): PromotedSubject | PromotionDecline {
-  const { name } = data;
-  const subject = { subjectKind: kind, subjectRef: name, values: persistedStrings(data, kind) };
+  const { name } = told;
   const before = storedRowOf(kind, name);
+  const data = { ...withoutNewCapitals(told, before), name };
+  const subject = { subjectKind: kind, subjectRef: name, values: persistedStrings(data, kind) };
   if (before) {
     const { fields, conflicts } = enrichFields(candidate, kind, name, data);
     update(graph, name, fields, 'tool');

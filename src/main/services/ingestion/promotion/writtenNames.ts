@@ -9,7 +9,7 @@ interface SearchedText {
   form: string;
 }
 
-const isInCapitals = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
+export const isInCapitals = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 
 const isPartOfWord = (letter = ''): boolean => /[\p{L}\p{M}\p{N}]/u.test(letter);
 
