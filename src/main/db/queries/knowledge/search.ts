@@ -74,8 +74,11 @@ interface Group {
 }
 
 const BEST_FIRST = 'rank';
+const PEOPLE_FIRST = `entity_type <> 'character_profile', length(title), title`;
 const anywhere = (expression: string): string => expression;
 const inTitle = (expression: string): string => `{title} : (${expression})`;
+/** Also finds "Emma Bovary" for "emma bov". */
+const beginsTitle = (expression: string): string => inTitle(expression.replace(/"[^"]+"/g, '$&*'));
 const RECORDS = `entity_type NOT IN ('prose', 'draft', 'dialog', 'superseded')`;
 
 /**
@@ -83,8 +86,13 @@ const RECORDS = `entity_type NOT IN ('prose', 'draft', 'dialog', 'superseded')`;
  * character often would hide the character.
  */
 const GROUPS: readonly Group[] = [
-  { match: inTitle, types: RECORDS, order: `entity_type <> 'character_profile', length(title), title` },
-  { match: (expression) => `(${expression}) NOT ${inTitle(expression)}`, types: RECORDS, order: BEST_FIRST },
+  { match: inTitle, types: RECORDS, order: PEOPLE_FIRST },
+  {
+    match: (expression) => `${beginsTitle(expression)} NOT ${inTitle(expression)}`,
+    types: RECORDS,
+    order: PEOPLE_FIRST,
+  },
+  { match: (expression) => `(${expression}) NOT ${beginsTitle(expression)}`, types: RECORDS, order: BEST_FIRST },
   // A passage's title is its manuscript's: "Grey" would find all of "The Grey Eyes".
   { match: (expression) => `{body} : (${expression})`, types: `entity_type = 'prose'`, order: BEST_FIRST },
   { match: anywhere, types: `entity_type IN ('draft', 'dialog')`, order: BEST_FIRST },

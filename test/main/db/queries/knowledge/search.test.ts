@@ -96,9 +96,11 @@ test.each([
   ['"Петр Петрович"', 'Пётр Петрович'],
   ['coeur simple', 'Un cœur simple'],
   ['SŒUR', 'soeur'],
+  ['bov emm', 'Emma Bovary'],
+  ['семен мар', 'Семён Мармеладов'],
 ])('%s finds "%s"', (typed, name) => {
   insert('reference_notes', { name, content: '' });
-  insert('reference_notes', { name: 'Another', content: name });
+  insert('reference_notes', { name: 'Another', content: `${name}, ${typed}` });
   insert('reference_notes', { name: 'Ель, cor, sur', content: '' });
   expect(found(typed)).toEqual([name, 'Another']);
 });
