@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { isProviderRefusal, runOutcomeBanner } from '../../../shared/ai/runOutcome';
+import { noteSeries } from '../../stores/seriesScope';
 import type { Tone } from '../shared/tones';
 
 /** The one line of news of the review page. Each action replaces it. */
@@ -11,13 +12,37 @@ export interface Banner {
   withdraw(text: string): void;
 }
 
+type Line = Banner['line'];
+
+/** The banner in view. A run may fail on a later visit than the one that began it. */
+let shown: ((line: Line) => void) | null = null;
+/** A failure that came while there was none. What fails before its task begins is told nowhere else. */
+let missed: { line: Line; isOfOpenSeries(): boolean } | null = null;
+
 export function useBanner(): Banner {
-  const [line, setLine] = useState<Banner['line']>(null);
+  const [line, setLine] = useState<Line>(null);
+  const [isOfOpenSeries] = useState(noteSeries);
+
+  useEffect(() => {
+    shown = setLine;
+    if (missed?.isOfOpenSeries()) setLine(missed.line);
+    missed = null;
+    return () => {
+      shown = null;
+    };
+  }, []);
+
+  function sayFailure(verb: string, problem: unknown): void {
+    const tone = isProviderRefusal(problem) ? 'warning' : 'danger';
+    const failure: Line = { text: runOutcomeBanner(verb, problem), tone };
+    if (shown === setLine || (shown && isOfOpenSeries())) shown(failure);
+    else missed = { line: failure, isOfOpenSeries };
+  }
+
   return {
     line,
     say: (text, tone = 'info') => setLine({ text, tone }),
-    sayFailure: (verb, problem) =>
-      setLine({ text: runOutcomeBanner(verb, problem), tone: isProviderRefusal(problem) ? 'warning' : 'danger' }),
+    sayFailure,
     withdraw: (text) => setLine((last) => (last?.text === text ? null : last)),
   };
 }
