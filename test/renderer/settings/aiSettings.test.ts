@@ -102,10 +102,13 @@ test('a retired model stays selectable, and its successor is stored for that job
 });
 
 test('a key that cannot be saved stays in its box, and a removal that fails keeps its question', async () => {
-  const locked = () => Promise.reject(new Error('The keychain is locked.'));
+  const password = heldBack();
+  const locked = () => password.until.then(() => Promise.reject(new Error('The keychain is locked.')));
   const { page, button, shows } = await openSettings('google', { 'apiKey:save': locked, 'apiKey:delete': locked });
   await page.getByLabel('Key for Gemini').fill('AIza-1');
   await page.keyboard.press('Enter');
+  await button('Saving…').waitFor();
+  password.arrive();
   await shows('The keychain is locked.');
   expect(await page.getByLabel('Key for Gemini').inputValue()).toBe('AIza-1');
   await button('Remove').click();

@@ -28,6 +28,7 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
   const [result, setResult] = useState<KeyTestResult | null>(null);
   const [health, setHealth] = useState<HealthCheckResult | null>(null);
   const [confirming, setConfirming] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
   const { run, busy, failure, setFailure } = useAction(async (act: () => Promise<KeyTestResult>) => {
     setResult(null);
     setResult(await act());
@@ -46,7 +47,9 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
     return answer;
   }
   async function save(): Promise<KeyTestResult> {
-    await taleweft.apiKey.save(provider, typedKey);
+    // The computer may ask for its keyring's password first.
+    setIsSaving(true);
+    await taleweft.apiKey.save(provider, typedKey).finally(() => setIsSaving(false));
     setTypedKey('');
     return { ok: true, detail: 'Saved. Use "Check this key" to confirm it works.' };
   }
@@ -80,7 +83,12 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
               />
             }
           >
-            <Button tone={canSave ? 'primary' : 'plain'} disabled={!canSave} onClick={() => run(save)}>
+            <Button
+              tone={canSave ? 'primary' : 'plain'}
+              busy={isSaving && 'Saving…'}
+              disabled={!canSave && !isSaving}
+              onClick={() => run(save)}
+            >
               Save
             </Button>
           </Toolbar>
@@ -89,8 +97,8 @@ export function ProviderCard({ status, onDone }: { status: KeyStatus; onDone(): 
           <Button
             small
             hint="Free — spends nothing"
-            busy={busy && 'Checking…'}
-            disabled={needsKey && source === 'none'}
+            busy={busy && !isSaving && 'Checking…'}
+            disabled={isSaving || (needsKey && source === 'none')}
             onClick={() => run(check)}
           >
             {needsKey ? 'Check this key (free)' : 'Check the connection (free)'}
