@@ -47,7 +47,6 @@ export function SectionView({
   // A scene that a model wrote for the chapter. Other variants are copies of it, and would say everything twice.
   const isScene = section.branchReason !== '' && section.documentId !== null && body.trim() !== '';
   const shownTitle = inBook ? numberedTitle(number, title) : title;
-  const opensWithTitle = body.trimStart().toLowerCase().startsWith(shownTitle.toLowerCase());
   const [isSpawning, setSpawning] = useState(false);
   const prose = useRef<ProseHandle>(null);
   // The editor takes the place of the spawn panel too, and of a reason typed there.
@@ -117,7 +116,7 @@ export function SectionView({
       {body === '' ? (
         <p className="text-muted">{`Nothing written yet. Choose Edit to start this ${noun}.`}</p>
       ) : (
-        <Prose ref={prose} text={body} heading={opensWithTitle ? shownTitle : title} startAt={startAt} />
+        <Prose ref={prose} text={body} number={number} title={title} startAt={startAt} />
       )}
     </Sheet>
   );

@@ -1,5 +1,6 @@
 import { memo, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { hasParagraphInEachLine } from '../../../../shared/sections/paragraphLines';
+import { countHeadingParagraphs } from '../../../../shared/sections/printedHeading';
 import { joinWrappedLines } from './joinWrappedLines';
 import { asTyped, lineTop, type Place, placeOn, scrolledAround, scrollToPlace } from './readingPlace';
 
@@ -32,10 +33,10 @@ function paragraphsOf(text: string): Paragraph[] {
 /** Paragraphs are drawn in blocks: the browser passes over one that is out of sight, so that a long text opens at once. */
 const PARAGRAPHS_A_BLOCK = 40;
 
-function blocksOf(text: string, heading: string): Paragraph[][] {
+function blocksOf(text: string, number: number, title: string): Paragraph[][] {
   const all = paragraphsOf(text);
-  const isPrinted = all[0]?.text.trim().toLowerCase() === heading.trim().toLowerCase();
-  const paragraphs = isPrinted ? all.slice(1) : all;
+  const opening = all.slice(0, 2).map((paragraph) => paragraph.text);
+  const paragraphs = title === '' ? all : all.slice(countHeadingParagraphs(opening, number, title));
   const blocks = Math.ceil(paragraphs.length / PARAGRAPHS_A_BLOCK);
   return Array.from({ length: blocks }, (_, index) =>
     paragraphs.slice(index * PARAGRAPHS_A_BLOCK, (index + 1) * PARAGRAPHS_A_BLOCK),
@@ -83,13 +84,15 @@ export interface ProseHandle {
 export const Prose = memo(
   ({
     text,
-    heading = '',
+    number = 0,
+    title = '',
     startAt,
     ref,
   }: {
     text: string;
-    /** It stands above the text, and isn't printed again as its first line. */
-    heading?: string;
+    /** A chapter's number and title stand above the text, and aren't printed again as its first lines. */
+    number?: number;
+    title?: string;
     startAt?: Place | null;
     ref?: Ref<ProseHandle>;
   }) => {
@@ -101,7 +104,7 @@ export const Prose = memo(
 
     return (
       <div ref={prose} className={`max-w-(--prose-measure) ${READING_FACE}`}>
-        {blocksOf(joinWrappedLines(asTyped(text)), heading).map((block) => (
+        {blocksOf(joinWrappedLines(asTyped(text)), number, title).map((block) => (
           <div key={block[0]?.start} className="[contain-intrinsic-size:auto_120rem] [content-visibility:auto]">
             {block.map(({ start, text: paragraph, isSpaced }) => (
               <p key={start} data-start={start} dir="auto" className={isSpaced ? 'pb-[1lh]' : undefined}>
