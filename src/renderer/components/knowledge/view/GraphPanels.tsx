@@ -14,8 +14,8 @@ import { GraphSidePanel } from './GraphSidePanel';
 import type { GraphViewState } from './useGraphView';
 
 /**
- * The Inspector and the audit, at the right of the canvas: side by side, or in little room one above the other and
- * `children` beneath.
+ * The Inspector and the audit, at the right of the canvas: side by side, or in little room one above the other. `children`
+ * then stand in the Inspector, after whatever is selected.
  */
 export function GraphPanels({
   view,
@@ -34,9 +34,7 @@ export function GraphPanels({
   const { selection } = view;
   const availablePx = (): number => view.container.current?.clientWidth ?? Number.NaN;
   const isStacked = isTight && isInspectorOpen;
-  const columns = isStacked
-    ? 'flex-col *:w-full! [&>aside+aside]:max-h-[40%] [&>aside+aside]:border-t'
-    : '*:min-w-0 [&>aside]:shrink';
+  const columns = isStacked ? 'flex-col *:w-full! *:last:max-h-[40%] *:last:border-t' : '*:min-w-0 [&>aside]:shrink';
   return (
     <div
       style={isStacked ? panelWidthStyle('graphInspector') : undefined}
@@ -52,7 +50,9 @@ export function GraphPanels({
           onCollapse={() => setInspectorOpen(false)}
           availablePx={availablePx}
           onCommitWidth={keepWidthOf('graphInspector')}
-        />
+        >
+          {isStacked && children}
+        </GraphSidePanel>
       ) : (
         <div className="shrink-0 border-l border-border bg-surface px-0.5 py-3">
           <Button
@@ -74,11 +74,6 @@ export function GraphPanels({
         availablePx={availablePx}
         onCommitWidth={isStacked ? undefined : keepWidthOf('graphAudit')}
       />
-      {isStacked && (
-        <div className="space-y-0.5 border-t border-l border-border bg-surface px-3 py-1.5 text-xs text-muted">
-          {children}
-        </div>
-      )}
     </div>
   );
 }

@@ -21,6 +21,7 @@ export function GraphSidePanel({
   onCollapse,
   availablePx,
   onCommitWidth,
+  children,
 }: {
   selection: GraphSelection;
   reader: ReaderAtChapter | null;
@@ -31,6 +32,7 @@ export function GraphSidePanel({
   onCollapse(): void;
   availablePx(): number;
   onCommitWidth(rem: number): void;
+  children: ReactNode;
 }) {
   return (
     <aside
@@ -58,6 +60,7 @@ export function GraphSidePanel({
         {selection?.kind === 'node' && <NodeCard node={selection.node} reader={reader} />}
         {selection?.kind === 'edge' && <EdgeDetails edge={selection} reader={reader} ties={ties} />}
         {nodeEdges}
+        {children && <div className="space-y-1 border-t border-border pt-3 text-xs text-muted">{children}</div>}
       </div>
     </aside>
   );
