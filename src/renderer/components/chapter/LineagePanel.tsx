@@ -95,7 +95,7 @@ function LineageText({ row: { title, number, inBook, depth, branchReason, diverg
           </span>
         )}
       </span>
-      <span className="shrink-0 tabular-nums">{sizeOf(divergence.wordsAfter)}</span>
+      <span className="min-w-7 shrink-0 text-right tabular-nums">{sizeOf(divergence.wordsAfter)}</span>
     </span>
   );
 }

@@ -27,7 +27,7 @@ export function Section({
   return (
     <section aria-labelledby={id} className={isInner ? 'space-y-2' : 'space-y-3'}>
       <header className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
-        <div className="min-w-0 grow basis-32">
+        <div className="min-w-0 grow basis-40">
           <Heading
             id={id}
             className={`font-semibold wrap-anywhere text-text-strong ${named ? 'font-serif' : ''} ${isInner ? 'text-base' : 'text-xl'}`}
