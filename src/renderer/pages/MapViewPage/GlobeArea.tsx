@@ -32,6 +32,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
   const narrow = widthRem < ROOM_FOR_BOX_REM ? 'narrow' : null;
   const cramped = view.rightTab === TIMELINE_TAB ? 'timeline' : narrow;
   const [top, setTop] = useState<HTMLElement | null>(null);
+  const [bottom, setBottom] = useState<HTMLElement | null>(null);
   const openGround = useOpenGround(view.editing, ({ placeId, reason }) =>
     view.attempt(async () => {
       if (reason) view.setNotice({ kind: 'refused', message: reason });
@@ -49,7 +50,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
   useGlobe(container, {
     places,
     relations,
-    fitAround: { top },
+    fitAround: { top, bottom },
     showBasemap: drawing.showBasemap,
     selectedId: view.selectedId,
     onSelect: view.setSelectedId,
@@ -88,6 +89,7 @@ export function GlobeArea(jobs: Jobs<HintJobs | 'movers' | 'writes' | 'placement
           <UnplacedBox
             key={String(cramped)}
             cramped={cramped}
+            lineRef={setBottom}
             places={places}
             unplaced={map.unplaced}
             demandByPlaceId={demandByPlaceId}

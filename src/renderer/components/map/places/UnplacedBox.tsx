@@ -1,4 +1,4 @@
-import { type DragEvent, type ReactNode, useMemo, useState } from 'react';
+import { type DragEvent, type ReactNode, type Ref, useMemo, useState } from 'react';
 import { counted } from '../../../../shared/common/counted';
 import {
   UNPLACED_BOX_VISIBLE,
@@ -43,6 +43,8 @@ interface BoxProps {
    * only. Read once: give it a `key` that changes with it.
    */
   cramped?: 'timeline' | 'narrow' | null;
+  /** Gets the line that stands there instead of a box when it is cramped and nothing waits: the globe leaves it room. */
+  lineRef?: Ref<HTMLDivElement>;
   /** From the bottom edge of the globe's area. */
   bottomPx?: number;
 }
@@ -56,6 +58,7 @@ export function UnplacedBox(props: BoxProps) {
     pinnedPlaceId,
     missed,
     cramped = null,
+    lineRef,
     bottomPx = DEFAULT_BOTTOM_PX,
   } = props;
   const [collapsed, setCollapsed] = useRememberedFlag(
@@ -86,6 +89,13 @@ export function UnplacedBox(props: BoxProps) {
     setPutAwayPin(pinnedPlaceId);
   }
 
+  if (contents.total === 0 && cramped) {
+    return (
+      <div ref={lineRef} className="absolute inset-x-3 bottom-1 text-balance">
+        {sentence}
+      </div>
+    );
+  }
   if (contents.total === 0) {
     return (
       <Corner bottomPx={bottomPx} look="mr-3 max-w-72 px-3 py-2">
