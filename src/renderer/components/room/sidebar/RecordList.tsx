@@ -85,7 +85,7 @@ function DraftList(list: ListProps<'draft'>) {
         renderRow: ({ filename, version, stage }) => (
           <RowText
             title={filename}
-            aside={
+            detail={
               <>
                 {`v${version} `}
                 {stage && <Badge>{stage}</Badge>}

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { logWhenLabel } from '../../../../shared/support/logWords';
 import type { ConversationMessage } from '../../../../shared/types/writing/chat';
 import { senderOf } from '../../../../shared/writing/conversation';
 import { ChooseProviderAction } from '../../shared/ChooseProviderAction';
@@ -12,7 +13,7 @@ export const MessageBubble = memo(({ message }: { message: ConversationMessage }
     <article className={`w-fit max-w-[85%] space-y-2 rounded-md border px-3 py-2 ${side}`}>
       <p className="flex flex-wrap gap-x-2 text-xs text-muted">
         <span className="font-medium">{senderOf(message)}</span>
-        <time dateTime={timestamp}>{new Date(timestamp).toLocaleTimeString()}</time>
+        <time dateTime={timestamp}>{logWhenLabel(timestamp, Date.now())}</time>
       </p>
       {content !== '' && <p className="font-serif wrap-anywhere whitespace-pre-wrap text-text-strong">{content}</p>}
       {toolCalls.map((toolCall) => (
