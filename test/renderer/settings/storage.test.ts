@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { RETENTION_DEFAULTS, type SeriesCensus } from '../../../src/shared/types/upkeep/storage';
-import { type Answers, closeBrowser, openPage } from '../kit';
+import { type Answers, closeBrowser, heldBack, openPage } from '../kit';
 import { emptyShelf, seriesNamed, standIn } from '../standIn';
 
 afterAll(closeBrowser);
@@ -66,6 +66,18 @@ test('stray files go only after a yes, and a reclaim that lost rows says so', as
 
   await page.getByRole('button', { name: 'Compact' }).click();
   await page.getByText('✗ Changed. (chapters 3→2)').waitFor();
+  await page.close();
+});
+
+test('while a file is rewritten, the other pages say what they wait for', async () => {
+  const rewriting = heldBack();
+  const page = await openStorage({}, { 'storage:compact': () => rewriting.until.then(() => Promise.reject('Full.')) });
+  await page.getByRole('button', { name: 'Compact' }).click();
+  await page.getByRole('button', { name: 'Dashboard' }).click();
+  const reason = page.getByText('Working on the file of “Salt”.');
+  await reason.waitFor();
+  rewriting.arrive();
+  await reason.waitFor({ state: 'detached' });
   await page.close();
 });
 

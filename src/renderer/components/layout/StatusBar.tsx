@@ -1,5 +1,6 @@
 import { useRequest } from '../../hooks/useRequest';
 import { type AssistantState, useConnectionStore } from '../../stores/connectionStore';
+import { useFileWork } from '../../stores/fileWork';
 import { useWritingStore } from '../../stores/writingStore';
 import { StateDot } from '../shared/status/StateDot';
 import type { Tone } from '../shared/tones';
@@ -24,6 +25,7 @@ export function StatusBar() {
   const connection = useConnectionStore(({ state }) => state.claude);
   const isWriting = useWritingStore((store) => store.isWriting);
   const assistant = isWriting ? 'thinking' : connection;
+  const rewritten = useFileWork(({ stories }) => stories[0]);
   const { data: identity } = useRequest(() => taleweft.appIdentity(), []);
   return (
     <footer className="flex min-h-7 shrink-0 flex-wrap items-center justify-between gap-x-6 border-t border-border px-8 text-xs text-muted">
@@ -31,6 +33,10 @@ export function StatusBar() {
         <StateDot {...ASSISTANT_DOT[assistant]} />
         {`Assistant: ${assistant}`}
       </span>
+      {/* Until then a page only says that it is loading. */}
+      {rewritten !== undefined && (
+        <span role="status">{`Working on the file of “${rewritten}”. Its pages answer when that is done.`}</span>
+      )}
       {identity && (
         <span title={`Taleweft ${identity.version} · data root: ${identity.dataRoot}`}>
           {`Taleweft ${identity.version} `}

@@ -3,6 +3,7 @@ import { parseStoredTime } from '../../../../shared/common/storedTime';
 import type { MaintenanceResult, SeriesCensus } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { useAction } from '../../../hooks/useAction';
+import { duringFileWork } from '../../../stores/fileWork';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
 import { Fold } from '../../shared/layout/Fold';
@@ -36,7 +37,7 @@ export function SeriesStorageCard({ census, onChanged }: { census: SeriesCensus;
   const [result, setResult] = useState<MaintenanceResult | null>(null);
   const { run, busy, failure } = useAction(async (reclaim: (id: string) => Promise<MaintenanceResult>) => {
     setResult(null);
-    setResult(await reclaim(seriesId));
+    setResult(await duringFileWork(census.name, () => reclaim(seriesId)));
     onChanged();
   });
   const freeBytes = classes.find(({ cls }) => cls === 'free')?.bytes ?? 0;
