@@ -69,7 +69,7 @@ test('stray files go only after a yes, and a reclaim that lost rows says so', as
   await page.close();
 });
 
-test('while a file is rewritten, the other pages say what they wait for', async () => {
+test('while a file is rewritten, the other pages say what they wait for, and its end is told on the way back', async () => {
   const rewriting = heldBack();
   const page = await openStorage({}, { 'storage:compact': () => rewriting.until.then(() => Promise.reject('Full.')) });
   await page.getByRole('button', { name: 'Compact' }).click();
@@ -78,6 +78,8 @@ test('while a file is rewritten, the other pages say what they wait for', async 
   await reason.waitFor();
   rewriting.arrive();
   await reason.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByText('Full.').waitFor();
   await page.close();
 });
 

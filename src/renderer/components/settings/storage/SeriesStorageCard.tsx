@@ -1,9 +1,8 @@
-import { useState } from 'react';
 import { parseStoredTime } from '../../../../shared/common/storedTime';
 import type { MaintenanceResult, SeriesCensus } from '../../../../shared/types/upkeep/storage';
 import { mb } from '../../../../shared/upkeep/sizes';
 import { useAction } from '../../../hooks/useAction';
-import { duringFileWork } from '../../../stores/fileWork';
+import { useFileWork, workOnFile } from '../../../stores/fileWork';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
 import { Fold } from '../../shared/layout/Fold';
@@ -34,10 +33,9 @@ function outcomeOf({ detail, rowCountMismatches }: MaintenanceResult): string {
 /** What one series takes on the disk, what each part would cost to lose, and the ways to win space without a loss. */
 export function SeriesStorageCard({ census, onChanged }: { census: SeriesCensus; onChanged(): void }) {
   const { seriesId, exists, error, walBytes, classes, unclassified, strayFiles } = census;
-  const [result, setResult] = useState<MaintenanceResult | null>(null);
-  const { run, busy, failure } = useAction(async (reclaim: (id: string) => Promise<MaintenanceResult>) => {
-    setResult(null);
-    setResult(await duringFileWork(census.name, () => reclaim(seriesId)));
+  const outcome = useFileWork(({ outcomes }) => outcomes[seriesId]);
+  const { run, busy } = useAction(async (reclaim: (id: string) => Promise<MaintenanceResult>) => {
+    await workOnFile(census, reclaim);
     onChanged();
   });
   const freeBytes = classes.find(({ cls }) => cls === 'free')?.bytes ?? 0;
@@ -85,8 +83,8 @@ export function SeriesStorageCard({ census, onChanged }: { census: SeriesCensus;
             </Button>
           </Toolbar>
         )}
-        {result && <ResultLine ok={result.rowCountsMatch}>{outcomeOf(result)}</ResultLine>}
-        <Failure sentence={failure} />
+        {outcome && 'detail' in outcome && <ResultLine ok={outcome.rowCountsMatch}>{outcomeOf(outcome)}</ResultLine>}
+        <Failure sentence={outcome && 'failure' in outcome ? outcome.failure : null} />
       </Stack>
     </Card>
   );
