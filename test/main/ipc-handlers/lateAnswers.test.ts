@@ -1,14 +1,17 @@
 import { rmSync, utimesSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { secretStoreOf } from '../../../desktop';
+import { setSealedKey } from '../../../src/main/db/queries/ai/credentials';
 import { insertCandidate, listAllCandidates } from '../../../src/main/db/queries/ingestion/candidates';
 import { openRun, setRunCounts } from '../../../src/main/db/queries/ingestion/ingestionRuns';
 import { listSentBatches } from '../../../src/main/db/queries/ingestion/sentBatches';
 import { getCharacterProfile } from '../../../src/main/db/queries/records/characters/characterProfiles';
 import { upsertSeriesBible } from '../../../src/main/db/queries/records/seriesBible';
 import { CLERK, DETECTIVE, LANDLADY, seedBible } from '../../../src/main/runs/ingestion/inference/inferenceFixture';
-import type { SeenRequest } from '../../../src/main/runs/kit/standIn';
+import { type SeenRequest, STAND_IN_KEYS } from '../../../src/main/runs/kit/standIn';
 import { setIngestProvider } from '../../../src/main/services/ai/apiKey';
+import { setInstallation } from '../../../src/main/services/app/installation';
 import { listTasks } from '../../../src/main/services/tasks/taskRegistry';
 import type { TaskRecord } from '../../../src/shared/types/app/task';
 import { TIERS } from '../services/lanes/standInProviders';
@@ -183,6 +186,22 @@ test('answers behind a refused key wait for another, and keep the text from bein
   expect([listSentBatches(), standIn.batches[1]]).toMatchObject([[], { cancelled: true }]);
   standIn.reset();
   expect(await read()).toMatchObject({ extraction: { candidatesCreated: PEOPLE } });
+});
+
+test('a keyring that stays locked is asked once, and the answers come after she has unlocked it for something else', async () => {
+  setIngestProvider('anthropic');
+  await closeDuring(read, 2);
+  vi.stubEnv('ANTHROPIC_API_KEY', '');
+  setSealedKey('anthropic', Buffer.from('sealed'));
+  const unlock = vi.fn(async () => undefined);
+  const open = vi.fn((): string | null => null);
+  const secrets = { ...secretStoreOf(null), unlock, open, isLocked: () => true };
+  setInstallation({ userDataFolder: main.folder, isPackaged: false, secrets });
+  await restart();
+  await expect.poll(() => open.mock.calls.length).toBeGreaterThan(5);
+  expect(unlock).toHaveBeenCalledOnce();
+  open.mockReturnValue(STAND_IN_KEYS.anthropic);
+  expect(await ended()).toMatchObject({ state: 'done', outcome: { count: PEOPLE } });
 });
 
 test('of the runs that were broken off, only those stay open that may still be at it', async () => {

@@ -14,13 +14,12 @@ export interface RowReaders<Value> {
   google(result: GeminiBatchResult): Value;
 }
 
-/** Waits for the batch to end. */
+/** Waits for the batch to end. Whoever calls it has unlocked the key. */
 export async function fetchAnswers<Value>(
   { provider, model, batchId: id }: Sent,
   lane: Pick<BatchJob, 'label' | 'progress' | 'narration'>,
   read: RowReaders<Value>,
 ): Promise<Value[]> {
-  await unlockKeyOf(provider);
   const key = requireApiKey(provider);
   const job = { ...lane, model, id };
   if (provider === 'google') return (await fetchBatch(geminiBatches(key, job), job)).map(read.google);

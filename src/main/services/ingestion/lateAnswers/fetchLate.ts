@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/common/unknownValues';
 import { deleteSentBatch, type SentBatch } from '../../../db/queries/ingestion/sentBatches';
+import { unlockKeyOf } from '../../ai/apiKey';
 import { pauseLonger } from '../../ai/batchPolling';
 import { type BatchJob, goneBatch, isBatchGone, lostBatch, unconfirmedBatch } from '../../ai/batchRun';
 import type { LaneProgress } from '../../ai/laneProgress';
@@ -19,6 +20,8 @@ export async function fetchLate<Value>(
 ): Promise<Value[]> {
   const { signal, onProgress } = lane.progress;
   if (!batchId) throw lostBatch(unconfirmedBatch(lane.label));
+  // Not with every try: a keyring that she leaves locked would ask for its password each minute.
+  await unlockKeyOf(provider);
   while (Date.now() - Date.parse(sentAt) < RESULTS_KEPT_MS) {
     try {
       return await fetchAnswers({ provider, model, batchId }, lane, read);
