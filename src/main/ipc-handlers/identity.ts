@@ -7,14 +7,14 @@ import { notedWrite } from '../services/history/notedWrites';
 import { absorbSubjectInApp, previewAbsorb } from '../services/identity/absorb';
 import { disownSubjectInApp, previewDisown } from '../services/identity/disown';
 import { applyDecision } from '../services/identity/identityDecision';
-import { listIdentityDecisions, rollbackMerges } from '../services/identity/identityMerge';
+import { listIdentityDecisions } from '../services/identity/identityMerge';
 import { assembleIdentityQueue } from '../services/identity/identityQueue';
 import { mergeSubjectInApp } from '../services/identity/mergeSubject';
 import { nameNow } from '../services/identity/nameNow';
 import { countTriage, listRecordNames, listTriage, listUnrowedRefs } from '../services/identity/nameTriage';
 import { promoteAliasInApp } from '../services/identity/promoteAlias';
 import { renameCharacterSaved, renameSaved } from '../services/identity/rename';
-import { settleWaiting } from '../services/ingestion/reading/settleWaiting';
+import { settleWaiting, undoIdentityRun } from '../services/ingestion/reading/settleWaiting';
 import { rebuildGraphReplacingAll } from '../services/series/GraphRebuilder';
 import { getHandlerContext, handle, handleSeriesWrite } from './frame';
 
@@ -64,7 +64,7 @@ export function registerIdentityChannels(): void {
   handleSeriesWrite('identity:rollbackRun', ({ runId, losingRef }) => {
     // Without a run, every decision that was ever made would be undone.
     if (!runId) throw new Error('Nothing was undone: no decision was named.');
-    return withRebuild(notedWrite('undo', () => rollbackMerges(runId, losingRef)));
+    return answerOf(notedWrite('undo', () => undoIdentityRun(runId, losingRef)));
   });
 
   handle('identity:nameNow', nameNow);

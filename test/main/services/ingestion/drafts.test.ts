@@ -56,7 +56,11 @@ import { runChapterSpineDetection } from '../../../../src/main/services/ingestio
 import { computeIngestPreflight, ingestSpendAmount } from '../../../../src/main/services/ingestion/preflight';
 import { runPromotion } from '../../../../src/main/services/ingestion/promotion';
 import { type FunnelInput, runIngestionFunnel } from '../../../../src/main/services/ingestion/reading/funnel';
-import { settleHeld, settleWaiting } from '../../../../src/main/services/ingestion/reading/settleWaiting';
+import {
+  settleHeld,
+  settleWaiting,
+  undoIdentityRun,
+} from '../../../../src/main/services/ingestion/reading/settleWaiting';
 import { deleteCharacterRows } from '../../../../src/main/services/records/characters/characters';
 import { renderArrangement } from '../../../../src/main/services/sections/manuscript';
 import { sliceByCodepoint } from '../../../../src/shared/common/codePoints';
@@ -351,6 +355,31 @@ test.each([
   expect(getPlacedSceneProfile('The count')).toMatchObject({ participants: [name], synopsis: `${name} counts.` });
   const [fact] = listFactsForSubject('character', 'Ivo');
   expect(fact?.evidence.map(({ quote }) => quote)).toEqual(['Behind the Storm Nora counted lantern 7 1 times']);
+});
+
+test('whoever has a new name in a draft is a question again once the rename that answered it is undone', async () => {
+  const waiting = () => listCandidatesByStatus('pending').map(({ id, title }) => ({ id, title }));
+  await readCount('Mara');
+  updateCandidateStatusBulk(
+    waiting().map(({ id }) => id),
+    'approved',
+  );
+  await runPromotion(graph);
+  await readCount('Nora');
+  const asked = waiting();
+  const { runId } = renameSubject('character', 'Mara', 'Nora');
+  await settleWaiting();
+  expect(waiting()).toEqual([]);
+  undoIdentityRun(runId);
+  await settleWaiting();
+  expect(waiting()).toEqual(asked);
+  updateCandidateStatusBulk(
+    asked.map(({ id }) => id),
+    'approved',
+  );
+  await runPromotion(graph);
+  await settleHeld();
+  expect(waiting()).toMatchObject([{ title: 'The count' }]);
 });
 
 test('what tells of somebody with a new name comes up again once she has made somebody new of them', async () => {

@@ -9,14 +9,15 @@ const { bibleFactEvidence, bibleFacts, ingestionCandidates } = schema;
 export const getFactEvidence = (id: string): FactEvidence | null =>
   getDatabase().select().from(bibleFactEvidence).where(eq(bibleFactEvidence.id, id)).get() ?? null;
 
-/** Whether a fact still stands on what one of these candidates quotes. */
-export const isCited = (candidateIds: readonly string[]): boolean =>
-  getDatabase()
-    .select({ id: bibleFactEvidence.id })
-    .from(bibleFactEvidence)
-    .where(inArray(bibleFactEvidence.candidateId, idsIn(candidateIds)))
-    .limit(1)
-    .get() !== undefined;
+/** The candidates that a fact quotes. */
+export const listCitedCandidates = (): Set<string | null> =>
+  new Set(
+    getDatabase()
+      .selectDistinct({ id: bibleFactEvidence.candidateId })
+      .from(bibleFactEvidence)
+      .all()
+      .map(({ id }) => id),
+  );
 
 /** Where a fact's passage came from; no run when no candidate brought it, or one from before runs were kept. */
 export interface EvidenceSource {

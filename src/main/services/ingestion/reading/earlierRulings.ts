@@ -7,7 +7,7 @@ import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity'
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
-import { isCited } from '../../../db/queries/facts/factEvidence';
+import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
 import { listDecided, UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
@@ -74,6 +74,12 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   function* ofThisBook<One extends Pick<Told, 'documentId'>>(approved: readonly One[]): Steps<One[]> {
     drafts ??= [source.documentId, ...(yield* findOtherDrafts(source.documentId ?? ''))];
     return approved.filter(({ documentId }) => drafts?.includes(documentId));
+  }
+
+  let cited: ReturnType<typeof listCitedCandidates> | undefined;
+  function isInBible(approved: readonly IngestionCandidate[]): boolean {
+    cited ??= listCitedCandidates();
+    return approved.some(({ id }) => cited?.has(id));
   }
 
   const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
@@ -163,8 +169,7 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
         toldNow(item).payload,
       );
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isProvedAnew =
-      newQuotations.some((entry) => texts.hold(source.documentId, entry)) && isCited(approved.map(({ id }) => id));
+    const isProvedAnew = newQuotations.some((entry) => texts.hold(source.documentId, entry)) && isInBible(approved);
     const { status } = last;
     const promotedAt = isWritten && !isProvedAnew ? last.promotedAt : null;
     const waiting = approved.filter((one) => one.promotedAt === null && isSamePayload(one.payload, item.payload));

@@ -1,17 +1,23 @@
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
+import type { MergeSubjectKind, RollbackResult } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import { listEarlierDrafts } from '../../../db/queries/facts/documents';
+import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
+import { listLedgerEntries } from '../../../db/queries/identity/ledger';
 import {
   listCandidatesByDocument,
+  listDecided,
   listDocumentsWaiting,
   listHeldCandidates,
   reopenHeldCandidates,
   settleCandidate,
   UNTIL_NAMED,
 } from '../../../db/queries/ingestion/candidates';
+import { rollbackMerges } from '../../identity/identityMerge';
 import { planThenWrite } from '../../tasks/readInSlices';
 import { type ChangedNames, underNames } from '../chapters/changedNames';
+import { storedRowOf } from '../promotion/enrichment';
 import { namesBefore } from './earlierNames';
 import { openEarlierRulings } from './earlierRulings';
 
@@ -67,6 +73,29 @@ export const settleWaiting = (): Promise<void> => settle(listDocumentsWaiting);
 
 /** Once she has made somebody new of a name, what was held back until then comes up for review. */
 export const settleHeld = (): Promise<void> => settle(() => []);
+
+/** What no fact quotes was settled by the name alone, in the texts that have it. */
+function reopenUnnamed(kind: MergeSubjectKind, name: string): void {
+  if (storedRowOf(kind, name)) return;
+  const cited = listCitedCandidates();
+  const texts = new Set(listDecided(kind, name).flatMap(({ documentId }) => documentId ?? []));
+  for (const { id, status, title, payload, rationale } of [...texts].flatMap(listCandidatesByDocument)) {
+    const isSettled = status === 'approved' && !cited.has(id);
+    if (isSettled && JSON.stringify([title, payload]).includes(name))
+      settleCandidate(id, { status: 'pending', promotedAt: null, rationale });
+  }
+}
+
+/**
+ * Where a rename is undone, nobody bears the name that had settled what a draft tells of them, and who that is becomes a
+ * question again. `settleWaiting` has to follow.
+ */
+export function undoIdentityRun(runId: string, losingRef?: string | null): RollbackResult {
+  const merges = listLedgerEntries(runId, losingRef).filter(({ verdict }) => verdict === 'merge');
+  const result = rollbackMerges(runId, losingRef);
+  for (const { subjectKind, canonicalRef } of merges) reopenUnnamed(subjectKind, canonicalRef);
+  return result;
+}
 
 /** To be judged anew with the new answers of a text. Where this says so, `settleWaiting` has to follow. */
 export const reopenHeld = (documentId: string): boolean =>
