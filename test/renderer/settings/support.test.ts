@@ -103,17 +103,23 @@ test('a run that read only a part says so, and a log that is gone is told', asyn
 
 test('a run tells what still waits of it, and nothing once all is ruled on, whatever waits from an earlier one', async () => {
   const listing = { rows: [], page: 0, selectable: 0, counts: { pending: 4 }, types: [], awaitingPromotion: 0 };
-  let waiting = 1;
+  let [waiting, candidatesCreated] = [1, 23];
   const { page, shows } = await openWith({
-    'ingestion:listRuns': () => [run({ state: 'done', candidatesCreated: 23, chunksFailed: 0 })],
-    'ingestion:listCandidates': (filter) => ({ ...listing, matching: filter?.reading === 'b' ? waiting : 4 }),
+    'ingestion:listRuns': () => [run({ state: 'done', candidatesCreated, chunksFailed: 0 })],
+    'ingestion:listCandidates': (filter) => ({
+      ...listing,
+      matching: filter?.reading === 'b' && filter.status ? waiting : 4,
+    }),
   });
   await shows('Your story bible is ready — 1 thing to review');
   await shows('You have been through the rest.');
   waiting = 0;
-  await page.reload();
-  await shows('In-process graph (LadybugDB)');
-  expect(await page.getByText('Your story bible is ready').count()).toBe(0);
+  // Of a draft that says nothing new, all is ruled on from the start.
+  for (candidatesCreated of [23, 0]) {
+    await page.reload();
+    await shows('In-process graph (LadybugDB)');
+    expect(await page.getByText('Your story bible is ready').count()).toBe(0);
+  }
 });
 
 test('a long log opens at its last line, and one that has gone meanwhile is not called empty', async () => {

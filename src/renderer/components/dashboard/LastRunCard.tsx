@@ -26,14 +26,18 @@ export const useLastRun = () =>
     const run = runs.find(({ id, kind, isAwaited }) => kind === 'ingest' && !isAwaited && !underWay.has(id));
     if (!run) return null;
     const waiting = await countWaiting(run).catch(() => run.candidatesCreated);
-    const wasReadWhole = run.state === 'done' && run.candidatesCreated > 0 && !run.chunksFailed;
-    return wasReadWhole && waiting === 0 ? null : { run, waiting };
+    const isSettled = run.state === 'done' && !run.chunksFailed && waiting === 0;
+    return isSettled && (await hasFoundAnything(run)) ? null : { run, waiting };
   }, []);
 
 async function countWaiting({ id, candidatesCreated }: IngestionRun): Promise<number> {
   const { matching, awaitingPromotion } = await taleweft.ingestion.listCandidates({ status: 'pending', reading: id });
   return Math.min(matching + awaitingPromotion, candidatesCreated);
 }
+
+/** A new draft may say nothing but what she has ruled on before, and none of that is a thing to review. */
+const hasFoundAnything = async ({ id, candidatesCreated }: IngestionRun): Promise<boolean> =>
+  candidatesCreated > 0 || (await taleweft.ingestion.listCandidates({ reading: id })).matching > 0;
 
 /** In the words that told of it when it ended. */
 function narrateRun({ run, waiting }: LastRun): TaskNarration {
