@@ -259,6 +259,26 @@ test('what she has approved of somebody is no question again, whatever words a l
   expect(listCharacterProfiles()).toEqual([]);
 });
 
+test('a fact cites what a draft still says when the words that she has seen are gone', async () => {
+  const book = { title: 'Salt', logline: '' };
+  const drafts = [
+    { text: novel('Storm', 'Mill'), quote: 'Behind the Storm they counted lantern 7 1 times' },
+    { text: novel('Storm', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times' },
+    { text: novel('Storm 2', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times' },
+  ];
+  for (const { text, quote } of drafts) {
+    const found = item('character', 'Mara', { name: 'Mara', role: 'keeper' }, [revealed('role', quote)]);
+    const extractor = scriptedExtractor((passage) => (passage.text.includes(quote) ? [found] : []));
+    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+    const ids = listCandidatesByStatus('pending').map(({ id }) => id);
+    expect(ids).toHaveLength(text === drafts[0]?.text ? 1 : 0);
+    updateCandidateStatusBulk(ids, 'approved');
+    await runPromotion(graph);
+    const [fact] = listFactsForSubject('character', 'Mara');
+    expect(fact?.evidence.map((one) => getDocument(one.documentId ?? '')?.content)).toEqual([text]);
+  }
+});
+
 test('a scene that she has refused stays refused when somebody in it has another name', async () => {
   const book = { title: 'Salt', logline: '' };
   async function readScene(participant: string) {

@@ -5,7 +5,7 @@ import { spellingForm } from '../../../../shared/identity/names';
 import { survivingNames } from '../../../../shared/identity/survivingNames';
 import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity';
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
-import type { ExtractedItem } from '../../../../shared/types/ingestion/extraction';
+import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
 import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
 import { listDecided, UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
@@ -77,9 +77,15 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   }
 
   let cited: ReturnType<typeof listCitedCandidates> | undefined;
-  function isInBible(approved: readonly IngestionCandidate[]): boolean {
+  /** Whether facts would gain by what the text says. A list has none, and nor has what she has deleted since. */
+  function provesAnew({ fields, payload }: Told, unseen: readonly unknown[], approved: readonly IngestionCandidate[]) {
     cited ??= listCitedCandidates();
-    return approved.some(({ id }) => cited?.has(id));
+    const quoted = approved.flatMap(({ id, fieldProvenance }) => (cited?.has(id) ? fieldProvenance : []));
+    const isHere = (entry: FieldProvenanceEntry): boolean => texts.hold(source.documentId, entry);
+    const isProved = ({ field }: FieldProvenanceEntry): boolean =>
+      quoted.some((entry) => entry.field === field && isHere(entry));
+    const ofFacts = quoted.length > 0 ? fields.filter(({ field }) => !Array.isArray(payload[field])) : [];
+    return ofFacts.some((entry) => isHere(entry) && (unseen.includes(entry) || !isProved(entry)));
   }
 
   const toldNow = (one: Named): Named => underCurrentNames(one, nameNow);
@@ -169,9 +175,9 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
         toldNow(item).payload,
       );
     // With the next promotion, the facts cite what the text says now. What she has deleted since stays deleted.
-    const isProvedAnew = newQuotations.some((entry) => texts.hold(source.documentId, entry)) && isInBible(approved);
+    const isComplete = isWritten && !provesAnew(left, newQuotations, approved);
     const { status } = last;
-    const promotedAt = isWritten && !isProvedAnew ? last.promotedAt : null;
+    const promotedAt = isComplete ? last.promotedAt : null;
     const waiting = approved.filter((one) => one.promotedAt === null && isSamePayload(one.payload, item.payload));
     const replaces = waiting.length > 0 ? (yield* ofThisBook(waiting)).map(({ id }) => id) : [];
     return { item, ruling: { status, promotedAt, replaces } };
