@@ -1,6 +1,6 @@
 import { listDisclosuresForVariantLink } from '../db/queries/disclosure/factDisclosures';
 import { listArrangements } from '../db/queries/sections/arrangements';
-import { laterNameOf, resolveAsOf, resolveTwoReadings } from '../services/disclosure/asOf';
+import { laterNameOf, listKnownNames, resolveAsOf, resolveTwoReadings } from '../services/disclosure/asOf';
 import { listAsOfCutoffs, orderForRequest, toArrangementListing } from '../services/disclosure/chapterOrder';
 import * as disclosures from '../services/disclosure/disclosures';
 import { assembleExposureAudit } from '../services/disclosure/exposureAudit';
@@ -31,6 +31,9 @@ export function registerDisclosureChannels(): void {
     'disclosure:laterName',
     async ({ subjectRef, cutoff, bookId, arrangementId }) =>
       (await laterNameOf(subjectRef, cutoff, orderForRequest(bookId, arrangementId))) ?? null,
+  );
+  handle('disclosure:knownNames', (cutoff, bookId, arrangementId) =>
+    listKnownNames(cutoff, orderForRequest(bookId, arrangementId)),
   );
   handle('disclosure:twoReadings', ({ subjectKind, subjectRef, cutoff, bookId, arrangementId }) =>
     resolveTwoReadings(subjectKind, subjectRef, cutoff, orderForRequest(bookId, arrangementId)),

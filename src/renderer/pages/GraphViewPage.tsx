@@ -86,7 +86,11 @@ function LoadedGraph({ data, source }: { data: GraphData; source: GraphSource })
         <div ref={room} className="flex min-h-[18rem] grow basis-0">
           <GraphStage view={view} isReading={source.busy}>
             {isUnplaceableOpen && filters.cutoff.view && (
-              <UnplaceablePanel view={filters.cutoff.view} onClose={() => setUnplaceableOpen(false)} />
+              <UnplaceablePanel
+                view={filters.cutoff.view}
+                knownNames={filters.cutoff.knownNames}
+                onClose={() => setUnplaceableOpen(false)}
+              />
             )}
             {isRealityOpen && (
               <RealityPanel rollUp={data.rollUp} sections={sections} onClose={() => setRealityOpen(false)} />

@@ -83,6 +83,7 @@ function LoadedTimeline({ data, store }: { data: TimelineData; store: TimelineSt
             <TimelineSidePanel
               {...{ data, selection, writes }}
               hiddenIds={hidden.eventIds}
+              knownNames={told.knownNames}
               onSetReveal={store.setReveal}
             />
           </aside>

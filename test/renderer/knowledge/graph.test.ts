@@ -38,6 +38,7 @@ async function openGraph(more: Answers = {}) {
       'rel:listKinshipTerms': () => [],
       'writing:getCharacter': () => null,
       'disclosure:arrangements': () => [],
+      'disclosure:knownNames': () => ({}),
       'disclosure:cutoffs': (bookId) => ({
         bookId: bookId ?? '',
         refusal: null,

@@ -67,6 +67,7 @@ async function openTimeline(more: Answers): ReturnType<typeof openPage> {
         'disclosure:cutoffs': (bookId) => ({ bookId, cutoffs: CUTOFFS, refusal: null, skipped: 0, skippedReason: '' }),
         'disclosure:timelineToldOrder': () => TOLD,
         'disclosure:timelineAsOf': () => asOf(1),
+        'disclosure:knownNames': () => ({}),
         ...more,
       },
     ),

@@ -13,10 +13,10 @@ import type {
   TwoReadingsView,
 } from '../../../shared/types/disclosure/disclosure';
 import { listDisclosuresForSubject } from '../../db/queries/disclosure/factDisclosures';
-import { getCharacterProfile } from '../../db/queries/records/characters/characterProfiles';
+import { getCharacterProfile, listCharacterProfiles } from '../../db/queries/records/characters/characterProfiles';
 import { identityDecisions } from '../../db/queries/writing/briefSources';
 import { finishInSlices } from '../tasks/inSlices';
-import { laterNamesIn } from '../writing/brief/laterNames';
+import { findLaterNamesIn, laterNamesIn } from '../writing/brief/laterNames';
 import { mergedNamesIn } from '../writing/brief/names';
 import { eventsOf, loadToldOrder } from './disclosures';
 
@@ -36,17 +36,35 @@ export function resolveAsOf(
   );
 }
 
-/** Where a reader at the cut-off will learn the character's name, and what the book calls the character until then. */
-export async function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
+function namesAfter(cutoff: DisclosurePosition, order?: ChapterOrder | null): Parameters<typeof laterNamesIn> {
   const told = loadToldOrder(order);
   function chapterIfLater(position: DisclosurePosition): string | undefined {
     const comparison = told.compare(position, cutoff);
     return comparison.ordered && comparison.result === 1 ? chapterInWords(position.ref, told) : undefined;
   }
+  return [told, chapterIfLater, mergedNamesIn(identityDecisions())];
+}
+
+/** Where a reader at the cut-off will learn the character's name, and what the book calls the character until then. */
+export async function laterNameOf(character: string, cutoff: DisclosurePosition, order?: ChapterOrder | null) {
   const aliases = getCharacterProfile(character)?.aliases ?? [];
-  const laterNames = laterNamesIn(told, chapterIfLater, mergedNamesIn(identityDecisions()));
+  const laterNames = laterNamesIn(...namesAfter(cutoff, order));
   const later = await finishInSlices(laterNames([{ ref: character, presence: 1, aliases }]));
   return later.get(character);
+}
+
+/** What a reader at the cut-off calls the characters whose name comes later, by that name. */
+export async function listKnownNames(
+  cutoff: DisclosurePosition,
+  order?: ChapterOrder | null,
+): Promise<Record<string, string>> {
+  const characters = listCharacterProfiles().map(({ name, aliases }) => ({ ref: name, presence: 1, aliases }));
+  const later = await finishInSlices(findLaterNamesIn(...namesAfter(cutoff, order))(characters));
+  const known = characters.flatMap(({ ref }) => {
+    const name = later.get(ref)?.untilThen;
+    return name ? [[ref, name] as const] : [];
+  });
+  return Object.fromEntries(known);
 }
 
 const censusOf = (kind: string, ref: string): ReaderCensus =>

@@ -11,6 +11,7 @@ import { Note } from '../shared/status/Note';
 import { AuditFrame } from './frame/AuditFrame';
 import { FindingCard } from './frame/FindingCard';
 import { FindingsByReality } from './frame/FindingGroups';
+import { WholeStoryNote } from './WholeStoryNote';
 
 const KIND = 'graph';
 const PANEL = 'graphAudit';
@@ -24,6 +25,7 @@ const KIND_LABEL: Record<StructuralFindingKind, string> = {
 /** The column beside the graph that lists its structural gaps. The audit is null while the page reads it. */
 export function GraphAuditPanel({
   audit,
+  isBesideChapter = false,
   onFocus,
   narrow = false,
   onToggleNarrow,
@@ -31,6 +33,8 @@ export function GraphAuditPanel({
   onCommitWidth,
 }: {
   audit: StructuralAudit | null;
+  /** The drawing shows the story as of a chapter. */
+  isBesideChapter?: boolean;
   onFocus(nodeId: string): void;
   narrow?: boolean;
   onToggleNarrow?: (() => void) | undefined;
@@ -66,6 +70,7 @@ export function GraphAuditPanel({
         <AuditFrame title="Audit" aside={aside} board={board} findingKind={KIND}>
           {!audit && <Note>Running structural checks…</Note>}
           {audit && live.length === 0 && <Note tone="success">No structural gaps found ✓</Note>}
+          {isBesideChapter && live.length > 0 && <WholeStoryNote />}
           <FindingsByReality
             findings={live}
             labels={KIND_LABEL}

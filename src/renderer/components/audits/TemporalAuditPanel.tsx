@@ -7,6 +7,7 @@ import { Note } from '../shared/status/Note';
 import { AuditFrame } from './frame/AuditFrame';
 import { FindingCard } from './frame/FindingCard';
 import { FindingsByReality } from './frame/FindingGroups';
+import { WholeStoryNote } from './WholeStoryNote';
 
 const KIND = 'temporal';
 
@@ -26,10 +27,13 @@ const nothingOutstanding = (setAside: number): string =>
 export function TemporalAuditPanel({
   audit,
   board,
+  isBesideChapter = false,
   onFocus,
 }: {
   audit: TemporalAudit | null;
   board: FindingDismissals;
+  /** The drawing shows the story as of a chapter. */
+  isBesideChapter?: boolean;
   onFocus(eventId: string): void;
 }) {
   const live = liveFindings(audit?.findings, board.dismissedIds);
@@ -43,6 +47,7 @@ export function TemporalAuditPanel({
     >
       {!audit && <Note>Running temporal checks…</Note>}
       {audit && live.length === 0 && <Note tone="success">{nothingOutstanding(setAside)}</Note>}
+      {isBesideChapter && live.length > 0 && <WholeStoryNote />}
       <FindingsByReality
         findings={live}
         labels={KIND_LABEL}

@@ -22,6 +22,7 @@ interface Marked {
 
 export interface SceneNode extends Marked {
   node: GraphViewNode;
+  label: string;
   /** The very point that the positions hold: a drag moves it, for this scene and the next. */
   at: Point;
   /** Its width at zoom 1. */
@@ -50,12 +51,14 @@ export interface SceneMarks {
   highlight: Highlight | null;
   pickedId: string | null;
   readings: ReadonlyMap<string, WeightReading>;
+  /** What the reader calls characters whose name comes later, by that name. */
+  knownNames?: Readonly<Record<string, string>>;
 }
 
 const prominence = ({ highlighted, faded, picked }: SceneNode): number => Number(highlighted || picked) - Number(faded);
 
 export function buildScene(elements: GraphElements, positions: Positions, marks: SceneMarks): GraphScene {
-  const { highlight, pickedId, readings } = marks;
+  const { highlight, pickedId, readings, knownNames = {} } = marks;
   const marked = (id: string): Marked => ({
     highlighted: highlight?.highlighted.has(id) ?? false,
     faded: highlight !== null && !highlight.lit.has(id),
@@ -68,7 +71,8 @@ export function buildScene(elements: GraphElements, positions: Positions, marks:
     const factor = weightSizeFactor(readings.get(node.id)?.score ?? null);
     const sizePx = picked ? NODE_PICK_PX : nodeBasePx(node.type) * factor;
     const maxPx = NODE_MAX_SCREEN_PX * (isRanked && !picked ? factor / WEIGHT_SIZE_MAX_FACTOR : 1);
-    if (at) nodes.set(node.id, { node, at, sizePx, maxPx, picked, ...marked(node.id) });
+    const label = (node.type === 'Character' && knownNames[node.label]) || node.label;
+    if (at) nodes.set(node.id, { node, label, at, sizePx, maxPx, picked, ...marked(node.id) });
   }
 
   const edges: SceneEdge[] = [];

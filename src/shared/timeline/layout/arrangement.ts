@@ -65,6 +65,8 @@ const WIDEST_FAN = 1.75;
 export const laneKey = ({ entityKind, entityRef }: Pick<TimelineTrack, 'entityKind' | 'entityRef'>): string =>
   `${entityKind}:${entityRef}`;
 
+export const laneNameOf = ({ knownName, entityRef }: TimelineTrack): string => knownName ?? entityRef;
+
 export function orderLanes(tracks: readonly TimelineTrack[], order: LaneOrder): readonly TimelineTrack[] {
   const arrival = ({ appearances }: TimelineTrack) => appearances[0]?.seqIndex ?? Number.MAX_VALUE;
   return order === 'type' ? tracks : tracks.toSorted((a, b) => arrival(a) - arrival(b));

@@ -1,6 +1,15 @@
 import { countLeading } from '../../common/binarySearch';
 import type { TimelineTrack } from '../../types/timeline/timelineModel';
-import { type Arrangement, dotsOf, laneKey, type Mark, type Span, type Tick, tickSpan } from './arrangement';
+import {
+  type Arrangement,
+  dotsOf,
+  laneKey,
+  laneNameOf,
+  type Mark,
+  type Span,
+  type Tick,
+  tickSpan,
+} from './arrangement';
 
 /** The part of the timeline that is in view, and what lies under the pointer. Lengths are pixels at text scale 1. */
 
@@ -138,7 +147,8 @@ function nearest<Item>(items: readonly Item[], distanceOf: (item: Item) => numbe
 /** The whole of a name that is drawn cut short. */
 export function laneNameAt(view: Viewport, arrangement: Arrangement, x: number, y: number): string | undefined {
   if (x >= MARGIN.left - OVERHANG || y < LANES_Y0) return undefined;
-  return arrangement.lanes[Math.floor((y + view.scrollTop - LANES_Y0) / LANE_H)]?.entityRef;
+  const lane = arrangement.lanes[Math.floor((y + view.scrollTop - LANES_Y0) / LANE_H)];
+  return lane && laneNameOf(lane);
 }
 
 export function hitTest(view: Viewport, arrangement: Arrangement, x: number, y: number): Hit | null {
@@ -162,5 +172,5 @@ export function hitTest(view: Viewport, arrangement: Arrangement, x: number, y: 
   const dot = lane && nearest(dotsOf(arrangement, lane.track), ({ pos }) => distanceTo(pos, lane.y));
   if (!lane || !dot) return null;
   const carried = dot.carrier === null ? '' : `\nNot named in this event — carried by ${dot.carrier}`;
-  return { part: 'dot', mark: dot.mark, tooltip: `${lane.track.entityRef} — ${dot.mark.event.title}${carried}` };
+  return { part: 'dot', mark: dot.mark, tooltip: `${laneNameOf(lane.track)} — ${dot.mark.event.title}${carried}` };
 }

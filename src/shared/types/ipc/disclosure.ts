@@ -48,6 +48,8 @@ export const DISCLOSURE_CHANNELS = {
   'disclosure:asOf': channel<(request: SubjectAsOf & { options?: Filters }) => AsOfView>()(),
   /** "chapter 11; until then: Mr. Hollis", or null where the reader at the cut-off knows the name. */
   'disclosure:laterName': channel<(request: Omit<SubjectAsOf, 'subjectKind'>) => string | null>()(),
+  /** What a reader at the cut-off calls the characters whose name comes later, by that name. */
+  'disclosure:knownNames': channel<(cutoff: DisclosurePosition, ...order: InOrder) => Record<string, string>>()(),
   'disclosure:twoReadings': channel<(request: SubjectAsOf) => TwoReadingsView>()(),
   'disclosure:timelineAsOf': channel<(cutoff: DisclosurePosition, ...order: InOrder) => TimelineAsOfView>()(),
   'disclosure:timelineToldOrder': channel<(...order: InOrder) => TimelineToldOrder>()(),

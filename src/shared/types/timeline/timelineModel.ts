@@ -15,6 +15,8 @@ export interface TrackAppearance {
 export interface TimelineTrack {
   entityKind: ParticipantKind;
   entityRef: string;
+  /** What the reader calls a character whose name comes later. */
+  knownName?: string | undefined;
   appearances: TrackAppearance[];
 }
 

@@ -9,20 +9,27 @@ import type { CastRef } from './priorChapters';
 
 type NamedCharacter = Pick<CastRef, 'ref' | 'presence'> & { aliases: readonly string[] };
 
-/**
- * Of the names of some characters, and their other names, those that the reader learns only after the chapter of the brief:
- * with where, and what the book calls the person until then. "chapter 11; until then: Mr. Hollis".
- */
+interface LaterName {
+  /** "chapter 11" */
+  toldIn: string;
+  /** What the book calls the person until then: "Mr. Hollis", or nothing. */
+  untilThen: string;
+}
+
+/** Of the names of some characters, and their other names, those that the reader learns only after the chapter of the brief. */
+type FindLaterNames = (characters: readonly NamedCharacter[]) => Steps<ReadonlyMap<string, LaterName>>;
+
+/** The same in words: "chapter 11; until then: Mr. Hollis". */
 export type LaterNames = (characters: readonly NamedCharacter[]) => Steps<ReadonlyMap<string, string>>;
 
 const NAMES_A_STEP = 200;
 
 /** `chapterIfLater` names the chapter of a place that is told after the brief's. */
-export function laterNamesIn(
+export function findLaterNamesIn(
   told: ToldOrder,
   chapterIfLater: (position: DisclosurePosition) => string | undefined,
   mergedNames: ReadonlyMap<string, readonly string[]>,
-): LaterNames {
+): FindLaterNames {
   /** Where each name is first told: null by now, else the later chapter. */
   function* tellingsOf(mentions: readonly Mention[]): Steps<Map<string, string | null>> {
     const tellings = new Map<string, string | null>();
@@ -56,11 +63,23 @@ export function laterNamesIn(
     const untilThen = new Map(
       ofSeveral.map(({ ref, others }) => [ref, others.filter((name) => tellings.get(name) === null)]),
     );
-    const later = new Map<string, string>();
+    const later = new Map<string, LaterName>();
     for (const [name, toldIn] of tellings) {
-      const until = untilThen.get(name)?.join(' or ');
-      if (toldIn !== null) later.set(name, until ? `${toldIn}; until then: ${until}` : toldIn);
+      if (toldIn !== null) later.set(name, { toldIn, untilThen: untilThen.get(name)?.join(' or ') ?? '' });
     }
     return later;
+  };
+}
+
+export function laterNamesIn(...context: Parameters<typeof findLaterNamesIn>): LaterNames {
+  const findLaterNames = findLaterNamesIn(...context);
+  return function* inWords(characters) {
+    const later = yield* findLaterNames(characters);
+    return new Map(
+      Array.from(later, ([name, { toldIn, untilThen }]) => [
+        name,
+        untilThen ? `${toldIn}; until then: ${untilThen}` : toldIn,
+      ]),
+    );
   };
 }

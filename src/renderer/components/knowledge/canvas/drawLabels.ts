@@ -84,7 +84,7 @@ function drawText({ context }: Surface, { lines, box }: Label, fontPx: number, c
 /** What a name could be: in wide lines, in narrow ones or cut to one; below its node, above or beside it. */
 function choicesOf(surface: Surface, node: SceneNode, fontPx: number): Choice[] {
   const { context, viewport } = surface;
-  const { label } = node.node;
+  const { label } = node;
   const { x, y } = toScreen(node.at, viewport);
   const widthPx = LABEL_WRAP_SCREEN_PX * viewport.textScale;
   const forms = [wrap(context, label, widthPx), wrap(context, label, widthPx / 2)];

@@ -68,6 +68,7 @@ export function GraphPanels({
       )}
       <GraphAuditPanel
         audit={view.data.audit}
+        isBesideChapter={view.filters.cutoff.chapterId !== null}
         onFocus={view.focusNode}
         narrow={isAuditNarrow && !isStacked}
         onToggleNarrow={isStacked ? undefined : () => setAuditNarrow(!isAuditNarrow)}
@@ -80,12 +81,13 @@ export function GraphPanels({
 
 function NodeFinder({ view }: { view: GraphViewState }) {
   const { nodes } = view.filters.passing;
+  const { nameOf } = view;
   const options = useMemo(
     () =>
       nodes
-        .map(({ id, name, type }) => ({ value: id, label: name, group: TYPE_PLURALS[type] }))
+        .map((node) => ({ value: node.id, label: nameOf(node), group: TYPE_PLURALS[node.type] }))
         .sort((one, other) => inNameOrder(one.group, other.group) || inNameOrder(one.label, other.label)),
-    [nodes],
+    [nodes, nameOf],
   );
   return (
     <SearchChoice
@@ -114,12 +116,15 @@ function NodeEdges({ view, nodeId }: { view: GraphViewState; nodeId: string }) {
           look="plain"
           rows={rows}
           rowKey={({ id }) => id}
-          renderRow={({ source, target, relType }) => (
-            <RowText
-              title={view.nodeById.get(source === nodeId ? target : source)?.name ?? ''}
-              detail={source === nodeId ? `${typeInWords(relType)} →` : `← ${typeInWords(relType)}`}
-            />
-          )}
+          renderRow={({ source, target, relType }) => {
+            const other = view.nodeById.get(source === nodeId ? target : source);
+            return (
+              <RowText
+                title={other ? view.nameOf(other) : ''}
+                detail={source === nodeId ? `${typeInWords(relType)} →` : `← ${typeInWords(relType)}`}
+              />
+            );
+          }}
           onOpen={view.selectEdge}
         />
       </div>

@@ -22,7 +22,7 @@ export function HoverCard({ hovered: { node, at }, view }: { hovered: HoveredNod
       style={{ ...across, ...down }}
       className="pointer-events-none absolute z-raised max-w-[18rem] rounded-sm border border-border bg-surface-raised px-3 py-2 text-sm text-muted shadow-raised"
     >
-      <p className="font-serif text-base wrap-anywhere text-text-strong">{node.name}</p>
+      <p className="font-serif text-base wrap-anywhere text-text-strong">{view.nameOf(node)}</p>
       <p>{node.type}</p>
       <p className="text-text">
         {ties.connecting ? ties.pickHint(node) : `${counted(edges.length, 'relationship')} in this view`}

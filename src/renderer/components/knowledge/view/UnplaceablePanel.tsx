@@ -6,20 +6,28 @@ import { FloatingPanel } from '../../shared/layout/FloatingPanel';
 import { VirtualList } from '../../shared/lists/VirtualList';
 import { Note } from '../../shared/status/Note';
 
-const nameOf = (nodeId: string): string => splitNodeId(nodeId).key;
-
 /** What a cut-off hides because it has no place in the told order, and why. */
-export function UnplaceablePanel({ view, onClose }: { view: GraphAsOfView; onClose(): void }) {
-  const rows = useMemo(
-    () => [
-      ...view.nodes.unplaceable,
-      ...view.edges.unplaceable.map((edge) => ({
-        ...edge,
-        label: `${nameOf(edge.source)} —${edge.relType}→ ${nameOf(edge.target)}`,
-      })),
-    ],
-    [view],
-  );
+export function UnplaceablePanel({
+  view,
+  knownNames = {},
+  onClose,
+}: {
+  view: GraphAsOfView;
+  /** What the reader calls characters whose name comes later. */
+  knownNames?: Readonly<Record<string, string>> | undefined;
+  onClose(): void;
+}) {
+  const rows = useMemo(() => {
+    function nameOf(nodeId: string): string {
+      const { type, key } = splitNodeId(nodeId);
+      return (type === 'Character' && knownNames[key]) || key;
+    }
+    const ties = view.edges.unplaceable.map((edge) => ({
+      ...edge,
+      label: `${nameOf(edge.source)} —${edge.relType}→ ${nameOf(edge.target)}`,
+    }));
+    return [...view.nodes.unplaceable, ...ties];
+  }, [view, knownNames]);
   if (rows.length === 0) return null;
   return (
     <FloatingPanel title={`${rows.length} cannot be placed`} corner="bottom-left" onClose={onClose}>

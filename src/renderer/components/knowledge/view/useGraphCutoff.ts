@@ -23,9 +23,12 @@ export function useGraphCutoff(graph: object) {
   const asOf = useRequest(
     async () => {
       if (!offering || !cutoff) return null;
-      const view = await taleweft.disclosure.graphAsOf(cutoff.position, undefined, offering.bookId, arrangementId);
+      const [view, knownNames] = await Promise.all([
+        taleweft.disclosure.graphAsOf(cutoff.position, undefined, offering.bookId, arrangementId),
+        taleweft.disclosure.knownNames(cutoff.position, offering.bookId, arrangementId),
+      ]);
       const reader = { cutoff: cutoff.position, bookId: offering.bookId, arrangementId };
-      return { chapterId: cutoff.chapterId, view, reader };
+      return { chapterId: cutoff.chapterId, view, knownNames, reader };
     },
     [offering],
     [wanted, graph],
@@ -36,6 +39,7 @@ export function useGraphCutoff(graph: object) {
     lens,
     chapterId: asOf.data?.chapterId ?? null,
     view: asOf.data?.view ?? null,
+    knownNames: asOf.data?.knownNames,
     reader: asOf.data?.reader ?? null,
     /** On a long series that takes seconds, in which the picker still names the chapter that is drawn. */
     isReading: asOf.loading && cutoff !== undefined,

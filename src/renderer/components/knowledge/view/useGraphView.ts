@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { unwrapIpcMessage } from '../../../../shared/ai/runOutcome';
 import { type WeightBasis, weighCharacters } from '../../../../shared/knowledge/characterWeight';
 import {
@@ -45,14 +45,24 @@ export function useGraphView(data: GraphData, source: GraphSource) {
   const positions = usePlacement(graph, arrangement, commit);
 
   const { passing, onDemand } = filters;
+  const { knownNames } = filters.cutoff;
   const { justStored } = ties;
   const pickedId = ties.first?.id ?? null;
   const scene = useMemo(() => {
     const demanded = passing.edges.filter((edge) => !onDemand || isDemanded(edge, selection));
     const drawn = [...new Set([...demanded, ...edges.filter(({ id }) => justStored.includes(id))])];
-    const marks = { highlight: highlightOf(drawn, selection), pickedId, readings };
+    const marks = { highlight: highlightOf(drawn, selection), pickedId, readings, knownNames };
     return buildScene({ nodes: passing.nodes, edges: drawn }, positions ?? new Map(), marks);
-  }, [passing, onDemand, edges, justStored, positions, selection, pickedId, readings]);
+  }, [passing, onDemand, edges, justStored, positions, selection, pickedId, readings, knownNames]);
+
+  /** In words. As of a chapter that doesn't know it yet, the name says so. */
+  const nameOf = useCallback(
+    ({ type, label, name }: GraphViewNode): string => {
+      const knownName = type === 'Character' && knownNames?.[label];
+      return knownName ? `${knownName} (later: ${name})` : name;
+    },
+    [knownNames],
+  );
 
   const tapNode = ties.connecting ? ties.pick : selectNode;
   const { canvas, crowded } = useGraphCanvas(container, {
@@ -105,6 +115,7 @@ export function useGraphView(data: GraphData, source: GraphSource) {
     filters,
     ties,
     nodeById,
+    nameOf,
     selection,
     selectEdge,
     fit,

@@ -1,5 +1,12 @@
 import { groupBy } from '../../../../shared/common/groupBy';
-import { type Arrangement, dotsOf, laneKey, type Mark, tickSpan } from '../../../../shared/timeline/layout/arrangement';
+import {
+  type Arrangement,
+  dotsOf,
+  laneKey,
+  laneNameOf,
+  type Mark,
+  tickSpan,
+} from '../../../../shared/timeline/layout/arrangement';
 import {
   AXIS_Y,
   EVENT_ROW_Y,
@@ -75,7 +82,7 @@ function paintAxis(pen: Pen, { view, arrangement, palette, fonts }: Picture): vo
 
 function paintLaneName(pen: Pen, { selected, palette, fonts }: Picture, track: TimelineTrack, y: number, lit: boolean) {
   pen.font = fontOf(13, fonts.serif);
-  const name = fitted(pen, track.entityRef, MARGIN.left - OVERHANG - NAME_X - 4);
+  const name = fitted(pen, laneNameOf(track), MARGIN.left - OVERHANG - NAME_X - 4);
   const unlit = selected ? palette.labelMuted : palette.label;
   text(pen, name, NAME_X, y + 5, fontOf(13, fonts.serif), lit ? palette.labelStrong : unlit);
 }

@@ -1,6 +1,10 @@
 import { laneKey } from '../../../../shared/timeline/layout/arrangement';
 import type { SceneOption } from '../../../../shared/timeline/storyEvents';
-import { PLACEMENT_OCCURRED_KIND, type StoryEvent } from '../../../../shared/types/timeline/timeline';
+import {
+  type EventParticipant,
+  PLACEMENT_OCCURRED_KIND,
+  type StoryEvent,
+} from '../../../../shared/types/timeline/timeline';
 import { Caption } from '../../shared/layout/Caption';
 import { Stack } from '../../shared/layout/Stack';
 import { Badge } from '../../shared/status/Chip';
@@ -50,7 +54,16 @@ export function EventDetails({
   );
 }
 
-export function EventParticipants({ event: { participants } }: { event: StoryEvent }) {
+export function EventParticipants({
+  event: { participants },
+  knownNames = {},
+}: {
+  event: StoryEvent;
+  /** As of a chapter, what the reader calls characters whose name comes later. */
+  knownNames?: Readonly<Record<string, string>> | undefined;
+}) {
+  const untilThen = ({ entityKind, entityRef }: EventParticipant) =>
+    entityKind === 'character' ? knownNames[entityRef] : undefined;
   return (
     <Stack>
       <Caption>{`Present (${participants.length})`}</Caption>
@@ -62,6 +75,7 @@ export function EventParticipants({ event: { participants } }: { event: StoryEve
             <span className="min-w-0 wrap-anywhere text-muted">
               <span className="font-serif text-text-strong">{participant.entityRef}</span>
               {participant.role && ` — ${participant.role}`}
+              {untilThen(participant) && ` — the reader knows only “${untilThen(participant)}” so far`}
             </span>
           </li>
         ))}

@@ -34,7 +34,7 @@ function VariantLinks({ audit: { linkCount, groupCount, orphans } }: { audit: Ev
 export function LowerTabs({
   data,
   store,
-  told: { lens, request },
+  told: { lens, request, chapterFilter },
   selection: { selected, selectAndFocus },
 }: {
   data: TimelineData;
@@ -80,7 +80,12 @@ export function LowerTabs({
   const temporal = (
     <>
       <Failure sentence={temporalAudit.failure} onRetry={temporalAudit.reload} />
-      <TemporalAuditPanel audit={temporalAudit.data} board={temporalBoard} onFocus={selectAndFocus} />
+      <TemporalAuditPanel
+        audit={temporalAudit.data}
+        board={temporalBoard}
+        isBesideChapter={chapterFilter !== null}
+        onFocus={selectAndFocus}
+      />
       <VariantLinks audit={data.variantAudit} />
     </>
   );

@@ -74,8 +74,14 @@ export function TimelineBoard({
   const [floating, setFloating] = useState<'reality' | 'unplaceable' | null>(null);
   const toggle = (panel: typeof floating) => setFloating(floating === panel ? null : panel);
   const close = () => setFloating(null);
-  const tracks = useMemo(() => orderLanes(data.tracks, laneOrder), [data.tracks, laneOrder]);
-  const { asOfView, chapterFilter } = told;
+  const { asOfView, chapterFilter, knownNames } = told;
+  const tracks = useMemo(() => {
+    const ordered = orderLanes(data.tracks, laneOrder);
+    if (!knownNames) return ordered;
+    return ordered.map((track) =>
+      track.entityKind === 'character' ? { ...track, knownName: knownNames[track.entityRef] } : track,
+    );
+  }, [data.tracks, laneOrder, knownNames]);
   const unplaceable = asOfView?.unordered ?? [];
   const hiddenTrackKeys = useMemo(() => {
     const later = asOfView && chapterFilter !== null ? lanesToldLater(data.tracks, asOfView) : [];

@@ -12,6 +12,7 @@ import { TimelineEventSearch } from './TimelineEventSearch';
 import type { TimelineData } from './useTimelineData';
 import type { TimelineSelection } from './useTimelineSelection';
 import type { TimelineWrites } from './useTimelineWrites';
+import type { ToldOrderLens } from './useToldOrder';
 
 const POSITION_STEP = 10;
 
@@ -19,6 +20,7 @@ const POSITION_STEP = 10;
 export function TimelineSidePanel({
   data,
   hiddenIds,
+  knownNames,
   selection,
   writes,
   onSetReveal,
@@ -26,6 +28,7 @@ export function TimelineSidePanel({
   data: TimelineData;
   /** The events of another reality, which the search leaves out. */
   hiddenIds: ReadonlySet<string>;
+  knownNames: ToldOrderLens['knownNames'];
   selection: TimelineSelection;
   writes: TimelineWrites;
   onSetReveal(eventId: string, chapter: number | null): void;
@@ -90,7 +93,7 @@ export function TimelineSidePanel({
             current={revealChapterOf(selected, data.reveal)}
             onSetReveal={onSetReveal}
           />
-          <EventParticipants event={selected} />
+          <EventParticipants event={selected} knownNames={knownNames} />
           <EventActions event={selected} data={data} selection={selection} writes={writes} />
         </div>
       ) : (

@@ -32,8 +32,11 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
     async () => {
       const cutoff = wantedCutoff ?? offering?.cutoffs.at(-1);
       if (!cutoff || !request?.ask) return null;
-      const view = await taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId);
-      return { view, chapterId: wantedCutoff?.chapterId ?? null };
+      const [view, knownNames] = await Promise.all([
+        taleweft.disclosure.timelineAsOf(cutoff.position, bookId, request.arrangementId),
+        wantedCutoff && taleweft.disclosure.knownNames(cutoff.position, bookId, request.arrangementId),
+      ]);
+      return { view, knownNames, chapterId: wantedCutoff?.chapterId ?? null };
     },
     [offering],
     [wanted, events, revealsStored],
@@ -57,6 +60,8 @@ export function useToldOrder(events: readonly StoryEvent[], revealsStored: numbe
     chapterFilter,
     filteredOutEventIds,
     asOfView: asOf.data?.view ?? null,
+    /** As of a chapter, what the reader calls characters whose name comes later. */
+    knownNames: asOf.data?.knownNames,
     /** What the list of chapters shows: it goes back when a chapter couldn't be read. */
     pickedChapter: asOf.loading ? (wantedCutoff?.chapterId ?? null) : chapterFilter,
     notice: request?.ask === false ? request.notice : (lens.failure ?? asOf.failure ?? told.failure),
