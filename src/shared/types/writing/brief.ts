@@ -200,6 +200,8 @@ export interface BriefNotCarried {
 export interface OpenThread {
   setup: string;
   introduced: string;
+  /** Where it is told only after this chapter. */
+  payoff?: string;
 }
 
 export interface NamingRule {

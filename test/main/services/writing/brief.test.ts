@@ -179,6 +179,21 @@ test('the name of somebody who comes later, or under another name, is marked', a
   expect([await known(first, 17), await known(second, 39)]).toEqual([{ 'Samuel Crane': 'Mr. Hollis' }, {}]);
 });
 
+test('a thread is open until the chapter that pays it off, and says how it will be', () => {
+  const text = storeText('Salt', 'A key hung there. It fitted the box.', 'salt');
+  const place = { bookId: createBook({ number: 1, title: 'Salt' }).id, documentId: text.id };
+  const { id: first } = createChapter({ ...place, number: 1, title: 'One', charStart: 0, charEnd: 17 });
+  const { id: last } = createChapter({ ...place, number: 2, title: 'Two', charStart: 17, charEnd: 36 });
+  storeSetupPayoff({ setup: 'The key', introduced: 'On a hook.', payoff: 'It opens the box.' });
+  const told = { subjectKind: 'setup_payoff', subjectRef: 'The key', origin: 'revealed', confidence: 'high' } as const;
+  upsertFact({ ...told, field: 'introduced', assertedValue: 'On a hook.', evidence: [text.cite('key hung')] });
+  upsertFact({ ...told, field: 'payoff', assertedValue: 'It opens the box.', evidence: [text.cite('fitted')] });
+  const brief = (id: string) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
+  const mark = '(the reader learns this only in chapter 2)';
+  expect(brief(first)).toContain(`- The key (On a hook.) — pays off: It opens the box. ${mark}\n`);
+  expect(brief(last)).toContain('No unresolved setups have been recorded.');
+});
+
 test('a variant without a place in the order is briefed from where its chapter stands', () => {
   const bookId = createBook({ number: 1, title: 'Salt' }).id;
   const [, second] = ['Ashore', 'At sea', 'Home'].map(

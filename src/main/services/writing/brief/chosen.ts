@@ -54,8 +54,11 @@ const BODIES: Record<BriefChosenKind, () => Chosen[]> = {
 
 const SUBJECT_KIND: Partial<Record<BriefChosenKind, BibleSubjectKind>> = { arc: 'story_arc', secret: 'secret' };
 
-function markerFor(kind: BriefChosenKind, names: readonly string[], laterAmong: LaterTellings) {
-  const subjectKind = SUBJECT_KIND[kind];
+export function markerFor(
+  subjectKind: BibleSubjectKind | undefined,
+  names: readonly string[],
+  laterAmong: LaterTellings,
+): (name: string) => Mark {
   const facts = subjectKind && names.length > 0 ? listFactsOf(subjectKind, names) : [];
   const toldLater = laterAmong(facts.map(({ id }) => ({ id })));
   return (name: string): Mark =>
@@ -71,7 +74,7 @@ export function gatherChosen(options: BriefOptions, laterAmong: LaterTellings) {
   const kinds = BRIEF_CHOSEN_KINDS.map((kind) => {
     const bodies = new Map(BODIES[kind]());
     const { carried, notice } = applyTicks(kind, [], options, bodies);
-    const markOf = markerFor(kind, carried, laterAmong);
+    const markOf = markerFor(SUBJECT_KIND[kind], carried, laterAmong);
     return {
       rows: carried.map((name): BriefChosenRow => ({ kind, name, body: bodies.get(name)?.(markOf(name)) ?? '' })),
       notices: notice ? [{ ...notice, beyondDerived: 0 }] : [],

@@ -29,9 +29,9 @@ import { withoutRefused } from '../../facts/refusedValues';
 import { finishInSlices } from '../../tasks/inSlices';
 import { assembleBrief } from './briefText';
 import { gatherCast } from './cast';
-import { gatherChosen } from './chosen';
+import { gatherChosen, markerFor } from './chosen';
 import { gatherEvents } from './events';
-import { laterTellings } from './laterTellings';
+import { type LaterTellings, laterTellings } from './laterTellings';
 import { decidedPairsOf, mergedNamesIn, namingRulesFrom, suspectedDuplicates } from './names';
 import { readPriorChapters } from './priorChapters';
 
@@ -43,11 +43,24 @@ function frameFromBible(): BriefFrame | null {
   return { seriesTitle: title, logline, synopsis, genre, tone, centralTheme, worldRules };
 }
 
-function openThreads(limit: number): { threads: OpenThread[]; total: number } {
-  const open = withoutRefused('setup_payoff', listSetupPayoffs(), ({ setup }) => setup)
-    .filter(({ payoff }) => payoff.trim() === '')
+/** What is still to be paid off after this chapter, though a later one may have done so. */
+function openThreads(limit: number, laterAmong: LaterTellings): { threads: OpenThread[]; total: number } {
+  const setups = withoutRefused('setup_payoff', listSetupPayoffs(), ({ setup }) => setup);
+  const markOf = markerFor(
+    'setup_payoff',
+    setups.map(({ setup }) => setup),
+    laterAmong,
+  );
+  const open = setups
+    .flatMap(({ setup, introduced, payoff }): OpenThread[] => {
+      const marked = markOf(setup);
+      const thread = { setup, introduced: marked('introduced', introduced) };
+      if (payoff.trim() === '') return [thread];
+      const markedPayoff = marked('payoff', payoff);
+      return markedPayoff === payoff ? [] : [{ ...thread, payoff: markedPayoff }];
+    })
     .sort((one, other) => inNameOrder(one.setup, other.setup));
-  return { threads: open.slice(0, limit).map(({ setup, introduced }) => ({ setup, introduced })), total: open.length };
+  return { threads: open.slice(0, limit), total: open.length };
 }
 
 /** Where a chapter stands in an order. A variant that has no place of its own stands where its family does. */
@@ -84,7 +97,7 @@ function* briefSteps(
   const events = yield* gatherEvents(chapterId, options, later, cast.aliasesOf);
   const chosen = gatherChosen(options, later.ofFacts);
   yield;
-  const { threads, total } = openThreads(BRIEF_THREAD_CAP);
+  const { threads, total } = openThreads(BRIEF_THREAD_CAP, later.ofFacts);
 
   const input: BriefInput = {
     bookTitle: (section && getBook(section.bookId))?.title ?? 'Untitled book',

@@ -163,7 +163,10 @@ export function chosenBlock(rows: BriefChosenRow[], format: BriefFormat): BriefB
 export function threadsBlock(threads: OpenThread[], total: number, format: BriefFormat): BriefBlock {
   if (total === 0) return emptyBlock('threads', 'No unresolved setups have been recorded.', format);
   const lead = 'Set up and not yet paid off. The brief cannot say which chapter each one belongs to.';
-  const lines = threads.map(({ setup, introduced }) => `${setup.trim()}${ifFilled(' (', introduced, ')')}`);
+  const lines = threads.map(
+    ({ setup, introduced, payoff = '' }) =>
+      `${setup.trim()}${ifFilled(' (', introduced, ')')}${ifFilled(' — pays off: ', payoff)}`,
+  );
   const { text, rows } = listBlock('threads', lead, lines, format);
   const omitted = Math.max(0, total - rows);
   const more = emphasis(`…and ${omitted} more open threads, not included here.`, format);
