@@ -6,14 +6,15 @@ import { spellingForm } from '../identity/names';
 const WORD = /\p{Lo}|[\p{Lu}\p{Ll}\p{Lt}\p{Lm}\p{M}\p{N}]+/gu;
 
 /** The names that go on alike after their first words. */
-interface Branch {
+export interface Branch {
   next: Map<string, Branch>;
   ending: { name: string; form: string }[];
 }
 
 const newBranch = (): Branch => ({ next: new Map(), ending: [] });
 
-function branchesOf(names: Iterable<string>): Branch {
+/** Names in the form in which a text is searched for them. Make it once for many texts. */
+export function branchesOf(names: Iterable<string>): Branch {
   const root = newBranch();
   for (const name of names) {
     const words = [...name.matchAll(WORD)];
@@ -37,9 +38,8 @@ function branchesOf(names: Iterable<string>): Branch {
 
 const WORDS_A_STEP = 5_000;
 
-/** Where a text first has each of these names as whole words, in code points. It reads the text once for all of them. */
-export function* findNames(text: string, names: Iterable<string>): Steps<Map<string, number>> {
-  const root = branchesOf(names);
+/** Where a text first has each name as whole words, in code points. It reads the text once for all of them. */
+export function* findNames(text: string, root: Branch): Steps<Map<string, number>> {
   const indexed = indexCodePoints(text);
   const found = new Map<string, number>();
   let begun: { start: number; branch: Branch }[] = [];

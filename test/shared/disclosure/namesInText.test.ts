@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { finishAtOnce } from '../../../src/shared/common/steps';
-import { findNames } from '../../../src/shared/disclosure/namesInText';
+import { branchesOf, findNames } from '../../../src/shared/disclosure/namesInText';
 
 test.each([
   { text: 'From Lowestoft came Lowe.', name: 'Lowe', at: 20 },
@@ -11,5 +11,5 @@ test.each([
   { text: 'It will rain.', name: 'Will', at: undefined },
   { text: '昨日、田中さんが来た。', name: '田中', at: 3 },
 ])('"$name" in "$text"', ({ text, name, at }) => {
-  expect(finishAtOnce(findNames(text, ['the Hound of Ulm', name])).get(name)).toBe(at);
+  expect(finishAtOnce(findNames(text, branchesOf(['the Hound of Ulm', name]))).get(name)).toBe(at);
 });

@@ -15,7 +15,11 @@ import { upsertSecretProfile } from '../../../../src/main/db/queries/records/sec
 import { storeSetupPayoff } from '../../../../src/main/db/queries/records/setupPayoffs';
 import { createBook } from '../../../../src/main/db/queries/sections/books';
 import { createChapter } from '../../../../src/main/db/queries/sections/chapters';
-import { createAuthoredSection, updateSectionBody } from '../../../../src/main/db/queries/sections/sections';
+import {
+  createAuthoredSection,
+  reorderSections,
+  updateSectionBody,
+} from '../../../../src/main/db/queries/sections/sections';
 import { upsertSceneProfile } from '../../../../src/main/db/queries/timeline/sceneProfiles';
 import { storeText } from '../../../../src/main/runs/kit/citedText';
 import { laterNameOf, listKnownNames } from '../../../../src/main/services/disclosure/asOf';
@@ -177,6 +181,29 @@ test('the name of somebody who comes later, or under another name, is marked', a
   expect([await nameAt(first, 17), await nameAt(second, 39)]).toEqual(['chapter 2; until then: Mr. Hollis', undefined]);
   const known = (ref: string, offset: number) => listKnownNames({ rung: 'chapter', ref, offset });
   expect([await known(first, 17), await known(second, 39)]).toEqual([{ 'Samuel Crane': 'Mr. Hollis' }, {}]);
+});
+
+test('a name is learned in the first chapter of the order that has it, wherever that stands in the text', () => {
+  const text = storeText('Salt', 'A bell. Lowe baked. Lowe fled.', 'salt');
+  const bookId = createBook({ number: 1, title: 'Salt' }).id;
+  const [bell = '', baked = '', fled = ''] = [0, 8, 20].map(
+    (charStart, at) =>
+      createChapter({
+        bookId,
+        number: at + 1,
+        title: `${at}`,
+        documentId: text.id,
+        charStart,
+        charEnd: [8, 20, 30][at],
+      }).id,
+  );
+  upsertCharacterProfile({ name: 'Lowe' });
+  const fact = { subjectKind: 'character', subjectRef: 'Lowe', origin: 'revealed', confidence: 'high' } as const;
+  upsertFact({ ...fact, field: 'occupation', assertedValue: 'baker', evidence: [text.cite('baked')] });
+  const brief = (id: string) => assembleBriefFor(id, null, DEFAULT_BRIEF_OPTIONS).text;
+  expect(brief(bell)).toContain('#### Lowe\n_(the reader learns this name only in chapter 2)_\n');
+  reorderSections(bookId, [bell, fled, baked]);
+  expect(brief(fled)).toContain('#### Lowe\n- **occupation**: baker _(the reader learns this only in chapter 3)_\n');
 });
 
 test('a thread is open until the chapter that pays it off, and says how it will be', () => {

@@ -1,7 +1,8 @@
+import { type IndexedText, indexCodePoints, sliceByCodepoint } from '../../../../shared/common/codePoints';
 import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import type { CitedFact } from '../../../../shared/disclosure/assembly';
-import { findNames } from '../../../../shared/disclosure/namesInText';
+import { branchesOf, findNames } from '../../../../shared/disclosure/namesInText';
 import { getRawDatabase, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { CITES_NOTHING } from '../../tables/checks';
@@ -73,33 +74,53 @@ const firstCitations = perConnection((raw: RawDatabase) =>
 export const listFirstCitations = (kind: string, refs: readonly string[]): Mention[] =>
   firstCitations(getRawDatabase()).all(kind, JSON.stringify(refs));
 
-const chapterTexts = perConnection((raw: RawDatabase) =>
-  raw.prepare<[], string>('SELECT DISTINCT document_id FROM chapters WHERE document_id IS NOT NULL').pluck(),
+interface ChapterSpan {
+  documentId: string;
+  charStart: number;
+  charEnd: number;
+}
+
+const chapterSpans = perConnection((raw: RawDatabase) =>
+  raw.prepare<[], ChapterSpan>(
+    `SELECT document_id AS documentId, char_start AS charStart, char_end AS charEnd FROM chapters
+     WHERE document_id IS NOT NULL AND char_start IS NOT NULL AND char_end IS NOT NULL`,
+  ),
 );
 const contentOf = perConnection((raw: RawDatabase) =>
   raw.prepare<[string], string | null>('SELECT content FROM documents WHERE id = ?').pluck(),
 );
 
-/** By text and name; null where the text doesn't have it. A stored text never changes. */
-const knownMentions = perConnection((_: RawDatabase) => new Map<string, Map<string, number | null>>());
+/** By chapter, the names that were looked for in it, and where it first has those that it has. A stored text never changes. */
+const knownMentions = perConnection(
+  (_: RawDatabase) => new Map<string, { searched: Set<string>; found: Map<string, number> }>(),
+);
 
-/** Where each chapter's text first has each of these names. A text is read once for all that weren't asked for before. */
-export function* listFirstMentions(names: readonly string[]): Steps<Mention[]> {
+/** Where each chapter first has each of these names. It is read once for all that weren't asked for before. */
+export function* listFirstMentions(names: ReadonlySet<string>): Steps<Mention[]> {
   const mentions: Mention[] = [];
-  if (names.length === 0) return mentions;
-  for (const documentId of chapterTexts(getRawDatabase()).all()) {
-    const known = knownMentions(getRawDatabase()).get(documentId) ?? new Map<string, number | null>();
-    knownMentions(getRawDatabase()).set(documentId, known);
-    const unknown = names.filter((name) => !known.has(name));
-    if (unknown.length > 0) {
-      const found = yield* findNames(contentOf(getRawDatabase()).get(documentId) ?? '', unknown);
-      for (const name of unknown) known.set(name, found.get(name) ?? null);
+  if (names.size === 0) return mentions;
+  let ofAll: ReturnType<typeof branchesOf> | undefined;
+  function branchesFor(unknown: readonly string[]) {
+    if (unknown.length < names.size) return branchesOf(unknown);
+    ofAll ??= branchesOf(names);
+    return ofAll;
+  }
+  for (const [documentId, chapters] of groupBy(chapterSpans(getRawDatabase()).all(), (span) => span.documentId)) {
+    let text: IndexedText | undefined;
+    for (const { charStart, charEnd } of chapters) {
+      const chapter = `${documentId} ${charStart} ${charEnd}`;
+      const known = knownMentions(getRawDatabase()).get(chapter) ?? { searched: new Set(), found: new Map() };
+      knownMentions(getRawDatabase()).set(chapter, known);
+      const unknown = [...names].filter((name) => !known.searched.has(name));
+      if (unknown.length > 0) {
+        text ??= indexCodePoints(contentOf(getRawDatabase()).get(documentId) ?? '');
+        const found = yield* findNames(sliceByCodepoint(text, charStart, charEnd), branchesFor(unknown));
+        for (const [name, at] of found) known.found.set(name, charStart + at);
+        for (const name of unknown) known.searched.add(name);
+      }
+      for (const [ref, at] of known.found) if (names.has(ref)) mentions.push({ ref, documentId, charStart: at });
+      yield;
     }
-    for (const ref of names) {
-      const charStart = known.get(ref) ?? null;
-      if (charStart !== null) mentions.push({ ref, documentId, charStart });
-    }
-    yield;
   }
   return mentions;
 }

@@ -55,10 +55,10 @@ export function findLaterNamesIn(
     const newcomers = named.filter(({ presence, others }) => presence === 0 && others.length === 0);
     const refs = newcomers.map(({ ref }) => ref);
     const ofSeveral = named.filter(({ others }) => others.length > 0);
-    const names = new Set(ofSeveral.flatMap(({ ref, others }) => [ref, ...others]));
-    const tellings = new Map([
-      ...(yield* tellingsOf(listFirstCitations('character', refs))),
-      ...(yield* tellingsOf(yield* listFirstMentions([...names]))),
+    const names = new Set([...refs, ...ofSeveral.flatMap(({ ref, others }) => [ref, ...others])]);
+    const tellings = yield* tellingsOf([
+      ...listFirstCitations('character', refs),
+      ...(yield* listFirstMentions(names)),
     ]);
     const untilThen = new Map(
       ofSeveral.map(({ ref, others }) => [ref, others.filter((name) => tellings.get(name) === null)]),
