@@ -44,7 +44,7 @@ function registerLocalMaps(): void {
     const { deleted, released } = frames.placesOnDelete(frameId);
     return { deleted: deleted.length, released: released.length };
   });
-  handle('frame:delete', (frameId) => frames.deleteFrame(frameId));
+  handle('frame:delete', (frameId) => registration.deleteFrameFromTree(frameId));
   handle('map:setFrameKind', ({ id, frameKind }) => frames.setFrameKind(id, frameKind));
 
   handle('frame:framelessPlaces', (frameId) => frames.listFramelessPlaces(frameId));

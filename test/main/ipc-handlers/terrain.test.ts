@@ -11,6 +11,7 @@ import {
   setPlaceFramePosition,
 } from '../../../src/main/db/queries/map/mapFrames';
 import {
+  listPlaces,
   setPlacePosition,
   setPlaceRegisteredPosition,
   setRelations,
@@ -208,14 +209,47 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
   expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Larsa', 'Nippur', 'Tor', 'Ur', 'Well']);
 });
 
-test('on a country’s map a place stays where she has put it on the globe, through an import and its end', async () => {
+test('on a country’s map a place stays where it lies on the globe, through an import and its end', async () => {
   upsertPlace({ id: 'Suva', name: 'Suva', placeKind: 'settlement', lat: -18.1, lon: 178.4 });
+  upsertPlace({ id: 'Ba', name: 'Ba', placeKind: 'settlement', lat: -17.6, lon: 177.7, positionSource: 'derived' });
   ({ frameId } = await ask(1, 'basemap:createCountry', '242'));
   const before = listPlacesInFrame(frameId);
-  const files = { 'burgs.csv': 'Burg,Longitude,Latitude\nSuva,178,-17\nNadi,177,-18' };
-  expect(await commit(files)).toMatchObject({ placesPreserved: 1, placesCreated: 1 });
-  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toMatchObject({ places: 1, kept: ['Suva'] });
+  const files = { 'burgs.csv': 'Burg,Longitude,Latitude\nSuva,178,-17\nBa,178,-17\nNadi,177,-18' };
+  expect(await commit(files)).toMatchObject({ placesPreserved: 2, placesCreated: 1 });
+  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toMatchObject({ places: 1, kept: ['Ba', 'Suva'] });
   expect(listPlacesInFrame(frameId)).toEqual(before);
+});
+
+test('what an import had moved on the globe is back there once that is taken back, or its map deleted', async () => {
+  const onGlobe = () =>
+    listPlaces().map(({ name, lat, lon }) => `${name} ${lat && Math.round(lat)},${lon && Math.round(lon)}`);
+  for (const name of ['Hill', 'The Keep']) upsertPlace({ id: name, name, placeKind: 'landmark' });
+  const hers = { 'burgs.csv': `${burgs('Ur')}\nKish,30,40\nHill,5,6` };
+  await commit(hers);
+  setPlacePosition('import:place:ur', 12, 21);
+  await ask(1, 'frame:applyGlobeRegistration', frameId);
+  const before = onGlobe();
+
+  // The towns of the whole map slip into the plan of one of them.
+  const root = frameId;
+  const at = { parentFrameId: root, anchorTx: 1, anchorTy: 2 };
+  frameId = (await ask(1, 'frame:createChild', { ...at, name: 'Streets', frameKind: 'town' })).id;
+  await ask(1, 'frame:setChildAnchor', { frameId, anchorScale: 0.1, anchorRotationDeg: 0 });
+  for (const end of ['terrain:takeBack', 'frame:delete'] as const) {
+    await commit(hers);
+    expect(onGlobe()).not.toEqual(before);
+    await (end === 'frame:delete' ? ask(1, end, frameId) : ask(1, end, frameId, IDENTITY));
+    expect(onGlobe(), end).toEqual(before);
+  }
+
+  // Another world has a Hill, too, and a castle that she took for her Keep.
+  frameId = root;
+  await commit({ 'burgs.csv': 'Burg,Longitude,Latitude\nHill,7,7\nCastle,9,9' });
+  await ask(1, 'terrain:commit', frameId, IDENTITY, [{ importName: 'Castle', bibleName: 'The Keep' }]);
+  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toMatchObject({ places: 2, kept: [] });
+  expect(listPlacesInFrame(frameId).map(({ name }) => name)).toEqual(['Ur']);
+  await commit(hers);
+  expect(onGlobe()).toEqual(before);
 });
 
 test('a town keeps the name, kind and terrain that she gave it, and moves with the new version', async () => {

@@ -23,9 +23,11 @@ import type {
   GlobeRegistrationSummary,
   RegistrationForecast,
 } from '../../../../shared/types/map/frames';
-import type { FrameAnchor, MapFrame, MapPlace, Point } from '../../../../shared/types/map/map';
+import type { FrameAnchor, FrameDeleteSummary, MapFrame, MapPlace, Point } from '../../../../shared/types/map/map';
 import { inTransaction } from '../../../db/database';
 import {
+  deleteFrame,
+  getFrame,
   isExactGlobeFold,
   isGeographicFrame,
   listAllVesselWaypoints,
@@ -194,7 +196,7 @@ export function followOnGlobe(frameId: string): () => string[] {
   const root = resolveRoot(frameId);
   if (!isLaidOnGlobe(root, isExactGlobeFold(root))) return () => [];
   /** Of a place on several frames of the tree the one that is reached last decides, as in a registration. */
-  const membersByPlace = () => new Map(buildModel(frameId).members.map((member) => [member.place.id, member]));
+  const membersByPlace = () => new Map(buildModel(root.id).members.map((member) => [member.place.id, member]));
   const before = membersByPlace();
   return () => {
     const after = [...membersByPlace().values()];
@@ -211,6 +213,29 @@ export function followOnGlobe(frameId: string): () => string[] {
     return [...warnings, ...staying];
   };
 }
+
+/** The places of the frame's tree that lie on the globe only because a registration has put them there from this tree. */
+export function listRegisteredFrom(frameId: string): Set<string> {
+  const { root, members } = buildModel(frameId);
+  const isHere = ({ place, point }: Member): boolean => {
+    const [lon, lat] = applyAnchor(root, point);
+    return (
+      classify(place) === 'refresh' &&
+      Math.abs(Number(place.lat) - lat) < 1e-6 &&
+      Math.abs(Number(place.lon) - wrapLon(lon)) < 1e-6
+    );
+  };
+  return new Set(members.filter(isHere).map(({ place }) => place.id));
+}
+
+/** A place that also stands on a map around the deleted one returns to its spot there, on the globe too. */
+export const deleteFrameFromTree = (frameId: string): FrameDeleteSummary =>
+  inTransaction(() => {
+    const follow = getFrame(frameId)?.parentFrameId ? followOnGlobe(frameId) : null;
+    const summary = deleteFrame(frameId);
+    if (summary.deleted) follow?.();
+    return summary;
+  });
 
 export function applyFrameGlobeRegistration(frameId: string): GlobeRegistrationSummary {
   const { root, members, pairs } = buildModel(frameId);

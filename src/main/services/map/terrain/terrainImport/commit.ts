@@ -49,11 +49,11 @@ function writeImport(
   for (const place of toWrite) upsertPlace(place);
   const follow = followOnGlobe(frameId);
   putPlacesOnFrame(frameId, positions);
-  summary.warnings.push(...follow());
   takePlacesOffFrame(
     frameId,
     gone.map(({ id }) => id),
   );
+  summary.warnings.push(...follow());
   const isOfOthers = otherFramesTest(frameId);
   deletePlaces(gone.filter((place) => !isOfOthers(place)).map(({ id }) => id));
   return summary;

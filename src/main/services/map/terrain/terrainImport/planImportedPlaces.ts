@@ -1,4 +1,4 @@
-import { isPlacedByAuthor } from '../../../../../shared/map/places/placePositions';
+import { isPositioned } from '../../../../../shared/map/places/placePositions';
 import type { RegisteredPlace } from '../../../../../shared/map/terrain/importRegistration';
 import type { AlignmentProposal } from '../../../../../shared/types/ai/lanes';
 import type { MapPlace, PlaceKind, Point } from '../../../../../shared/types/map/map';
@@ -57,11 +57,11 @@ function isRenamed(id: string, name: string): boolean {
   return id !== plain && id !== own;
 }
 
-/** On a basemap, which is a piece of the globe, a place stands where she has put it on the globe. */
-function authorsPlacingTest(frameId: string): (place: MapPlace) => boolean {
+/** On a basemap, which is a piece of the globe, a place stands where it lies on the globe. */
+function stayingTest(frameId: string): (place: MapPlace) => boolean {
   const isBasemap = isExactGlobeFold(getFrame(frameId));
   return (place) =>
-    place.framePositionSource === 'manual' || (isBasemap && place.frameId !== null && isPlacedByAuthor(place));
+    place.framePositionSource === 'manual' || (isBasemap && place.frameId !== null && isPositioned(place));
 }
 
 export function planImportedPlaces(
@@ -77,7 +77,7 @@ export function planImportedPlaces(
   const byId = new Map<string, PlaceInput>(stored.map((place) => [place.id, place]));
   const byName = new Map<string, PlaceInput>(stored.map((place) => [place.name, place]));
   const onOtherMaps = new Set(stored.filter(standsElsewhere).map(({ id }) => id));
-  const placedByAuthor = new Set(stored.filter(authorsPlacingTest(frameId)).map(({ id }) => id));
+  const placedByAuthor = new Set(stored.filter(stayingTest(frameId)).map(({ id }) => id));
   const takenOff = new Set(listPlacesTakenOff(frameId).map(({ id }) => id));
   const offered = new Set(candidates.map(({ name }) => name));
   const emitted = new Set<string>();

@@ -15,8 +15,9 @@ import {
   replaceTerrainFeaturesBySource,
   takePlacesOffFrame,
 } from '../../../../db/queries/map/mapFrames';
-import { deletePlaces } from '../../../../db/queries/map/mapPlaces';
+import { clearPlacePosition, deletePlaces, getPlace, upsertPlace } from '../../../../db/queries/map/mapPlaces';
 import { withLocationSearchBehind } from '../../../../db/queries/map/placeSearchIndex';
+import { followOnGlobe, listRegisteredFrom } from '../../frames/frameGlobeRegistration';
 import { catchUpLocationSearch } from '../../places/locationSearch';
 import { registerSources } from './commit';
 import { planImportedPlaces } from './planImportedPlaces';
@@ -38,11 +39,15 @@ function planTakeBack(
   const members = listPlacesInFrame(frameId);
   const withMaps = nestingPlaceIds(frameId, members);
   const isOfOthers = otherFramesTest(frameId);
+  const names = new Set(members.map(({ name }) => name));
+  // A name that was aligned to another place is on this frame only as a spot, once the alignment is forgotten.
+  const alignedSpots = new Set(offered.flatMap(({ name, at }) => (names.has(name) ? [] : at.join())));
   // The story's own places and those of other maps were only put here. One at another point was moved since.
   const linked = members.filter((place) => {
-    const [x, y] = positions.get(place.id) ?? [];
+    const spot = `${place.frameX},${place.frameY}`;
+    const isAligned = !ids.has(place.id) && place.framePositionSource === null && alignedSpots.has(spot);
     const isOwn = isImportOwned(place) && !isOfOthers(place);
-    return !isOwn && !withMaps.has(place.id) && x !== undefined && x === place.frameX && y === place.frameY;
+    return !isOwn && !withMaps.has(place.id) && (isAligned || positions.get(place.id)?.join() === spot);
   });
   const made = listUnusedImports(frameId, listPlacesTakenOff(frameId)).filter(({ id }) => ids.has(id));
   const gone = new Set([...linked, ...made].map(({ id }) => id));
@@ -93,8 +98,17 @@ export async function takeBackTerrainImport(
   const taken = withLocationSearchBehind(() => {
     const { brought, gone, deleted, summary } = plan();
     replaceTerrainFeaturesBySource(frameId, IMPORT_FEATURE_SOURCE, [], brought);
+    const registered = listRegisteredFrom(frameId);
+    const follow = followOnGlobe(frameId);
     takePlacesOffFrame(frameId, gone);
+    follow();
     deletePlaces(deleted.map(({ id }) => id));
+    // The map had put it on the globe as well, and does so anew when it is imported there again.
+    for (const place of gone.flatMap((id) => (registered.has(id) ? (getPlace(id) ?? []) : []))) {
+      if (place.frames.length > 0) continue;
+      clearPlacePosition(place.id);
+      upsertPlace({ ...place, lat: null, lon: null, uncertain: false, positionSource: 'imported' });
+    }
     return summary;
   });
   await catchUpLocationSearch();
