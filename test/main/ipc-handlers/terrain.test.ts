@@ -209,6 +209,14 @@ test('an import is taken back from a map of hers, and leaves there what isn’t 
   expect(await ask(1, 'map:placeNames')).toEqual(['Eridu', 'Hill', 'Larsa', 'Nippur', 'Tor', 'Ur', 'Well']);
 });
 
+test('a town goes with its import once the location that she had made of it is deleted', async () => {
+  const files = { 'burgs.csv': `${burgs('Opis')}\nGirsu,3,4` };
+  await commit(files);
+  for (const name of ['Opis', 'Girsu']) await ask(1, 'writing:createLocation', { name, description: 'A ford.' });
+  await ask(1, 'writing:deleteLocation', 'Opis');
+  expect(await ask(1, 'terrain:takeBack', frameId, IDENTITY)).toMatchObject({ places: 1, kept: ['Girsu'] });
+});
+
 test('on a country’s map a place stays where it lies on the globe, through an import and its end', async () => {
   upsertPlace({ id: 'Suva', name: 'Suva', placeKind: 'settlement', lat: -18.1, lon: 178.4 });
   upsertPlace({ id: 'Ba', name: 'Ba', placeKind: 'settlement', lat: -17.6, lon: 177.7, positionSource: 'derived' });

@@ -16,10 +16,13 @@ import { listPlacesInFrame, listTakenOff } from './memberships';
 
 export const isImportOwned = ({ id }: Pick<MapPlace, 'id'>): boolean => id.startsWith(IMPORTED_PLACE_PREFIX);
 
-/** Where a location's name stands alone in its column. A dismissed finding is about the map, and not the story. */
+/** A dismissed finding is about the map, and not the story. The rest outlives a record that was deleted. */
+const NO_USE = ['finding_dismissals', 'record_saves', 'superseded_records', 'bible_facts', 'entity_images'];
+
+/** Where a location's name stands alone in its column. */
 const NAMING_SITES = [...SITES, ...CARRIED_SITES].flatMap((site) => {
   const where = kindFilterOf(site, 'location');
-  return where && site.shape === 'scalar' && site.table !== 'finding_dismissals' ? [{ ...site, where }] : [];
+  return where && site.shape === 'scalar' && !NO_USE.includes(site.table) ? [{ ...site, where }] : [];
 });
 
 function listNamesInUse(besidesFrame: string): Set<string> {
