@@ -270,6 +270,10 @@ test('a town keeps the name, kind and terrain that she gave it, and moves with t
     { name: 'Kish', terrain: 'marsh' },
     { name: 'Ur of the Reeds', placeKind: 'landmark', frameX: 3, frameY: 4 },
   ]);
+  // A file of landmarks doesn't replace the town that she has made one.
+  const tower = { geometry: { type: 'Point', coordinates: [5, 6] }, properties: { name: 'Tower', type: 'towers' } };
+  const { removes } = await commit({ 'markers.json': JSON.stringify({ features: [tower] }) });
+  expect(removes.places).toEqual([]);
 });
 
 test('a town that moves with a new version, or is new in it, does so on the globe too once the map lies there', async () => {

@@ -26,6 +26,8 @@ export const mapPlaces = table(
     terrain: prose(),
     /** The local maps that the author took it off. An import leaves it off them. */
     offFrames: list(),
+    /** The author has chosen its kind. */
+    isOwnKind: flag().notNull().default(false),
   },
   (self) => [oneOf(self.placeKind, quoted(PLACE_KINDS)), oneOf(self.positionSource, quoted(POSITION_SOURCES))],
 );

@@ -201,7 +201,8 @@ export function setPlacePosition(id: string, lat: number, lon: number): MapPlace
   return changePlace(id, { lat, lon, positionSource: 'manual', uncertain: true });
 }
 
-export const setPlaceKind = (id: string, placeKind: PlaceKind): MapPlace | null => changePlace(id, { placeKind });
+export const setPlaceKind = (id: string, placeKind: PlaceKind): MapPlace | null =>
+  changePlace(id, { placeKind, isOwnKind: true });
 export const setPlaceTerrain = (id: string, terrain: string): MapPlace | null =>
   changePlace(id, { terrain: terrain.trim() });
 export const setPlaceCanon = (id: string, canon: boolean): MapPlace | null => changePlace(id, { uncertain: !canon });

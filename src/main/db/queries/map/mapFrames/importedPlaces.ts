@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm';
 import { CARRIED_SITES, kindFilterOf, SITES } from '../../../../../shared/identity/nameSites';
 import { findNestingPlace } from '../../../../../shared/map/frames/nestingPlace';
 import { norm } from '../../../../../shared/map/movement/presenceLadder';
@@ -46,6 +47,17 @@ const isAuthorsOwn = (place: MapPlace): boolean =>
   place.frames.some(({ framePositionSource }) => framePositionSource === 'manual') ||
   (isPositioned(place) && !(place.positionSource === 'registered' && place.uncertain));
 
+/** The places of which the author has chosen the kind. */
+const listOwnKinds = (): Set<string> =>
+  new Set(
+    getDatabase()
+      .select({ id: schema.mapPlaces.id })
+      .from(schema.mapPlaces)
+      .where(eq(schema.mapPlaces.isOwnKind, true))
+      .all()
+      .map(({ id }) => id),
+  );
+
 /** The places of a frame in which other maps lie. */
 export const nestingPlaceIds = (frameId: string, places: readonly MapPlace[]): Set<string | undefined> =>
   new Set(listChildFrames(frameId).map((child) => findNestingPlace(child, places)?.id));
@@ -57,7 +69,9 @@ export const nestingPlaceIds = (frameId: string, places: readonly MapPlace[]): S
 export function listUnusedImports(frameId: string, besides: readonly MapPlace[] = []): MapPlace[] {
   const places = [...listPlacesInFrame(frameId), ...besides];
   const withMaps = nestingPlaceIds(frameId, places);
-  const untouched = places.filter((place) => isImportOwned(place) && !isAuthorsOwn(place) && !withMaps.has(place.id));
+  const ownKinds = listOwnKinds();
+  const isKept = (place: MapPlace): boolean => isAuthorsOwn(place) || withMaps.has(place.id) || ownKinds.has(place.id);
+  const untouched = places.filter((place) => isImportOwned(place) && !isKept(place));
   if (untouched.length === 0) return [];
   const names = listNamesInUse(frameId);
   const { vesselWaypoints } = schema;
