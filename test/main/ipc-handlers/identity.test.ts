@@ -326,12 +326,15 @@ const linksOf = (ref: string) => {
 };
 const NO_LINKS = { skills: [], relationships: [], realities: [], faces: [] };
 
-test('a record comes back while one to whom it was tied is disowned', async () => {
+test('a record comes back while one to whom it was tied is disowned, and is tied again once that one is back', async () => {
+  const before = linksOf('Hobb');
   await ask('writing:deleteCharacter', 'Hobb');
   await ask('writing:disownSubject', 'character', { disown: 'Mara', reason: 'a ship' });
   const hobb = { kind: 'character', ref: 'Hobb' };
   expect((await ask('history:bringBackPreview', hobb)).skippedTies).toHaveLength(1);
   expect(await ask('history:bringBack', hobb)).toBe('Hobb');
+  await ask('history:putBackProposed', { kind: 'character', ref: 'Mara' });
+  expect(linksOf('Hobb')).toEqual(before);
 });
 
 test('a disowned record whose name was used again waits for the name, then returns with all that was its own', async () => {

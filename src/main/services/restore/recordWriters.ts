@@ -1,5 +1,6 @@
 import { serializeFieldValue } from '../../../shared/facts/fieldValues';
 import type { HistoryKind } from '../../../shared/types/facts/history';
+import { upsertCharacterRelationship } from '../../db/queries/records/characters/characterRelationships';
 import type { GraphClient } from '../graph/GraphClient';
 import { savedWrite } from '../history/savedWrites';
 import { applyImageSave } from '../pictures/recordPictures';
@@ -22,7 +23,7 @@ import type { RestorePlan } from './restorePlan';
 
 /** The writers of each kind that a restore goes through, so that what it does is saved as any Save is. */
 
-type Planned = Pick<RestorePlan, 'data' | 'edits' | 'images'>;
+type Planned = Pick<RestorePlan, 'data' | 'edits' | 'waitingTies' | 'images'>;
 type RecordWriter = (graph: GraphClient, ref: string, planned: Planned) => Promise<void>;
 type RowsWriter = (graph: GraphClient, ref: string, planned: Planned) => void;
 
@@ -50,10 +51,11 @@ export const RESTORE_WRITERS: Record<HistoryKind, RecordWriter> = {
 
 /** Makes a deleted record again, as a step of an act; there is none of the kinds that aren't here. */
 export const RECREATE_WRITERS: Partial<Record<HistoryKind, RowsWriter>> = {
-  character(graph, name, { data, edits, images }) {
+  character(graph, name, { data, edits, waitingTies = [], images }) {
     recreateCharacterRows(graph, { ...data, name });
     // The author says nothing new: what is known of the ties and skills was left where it is.
     applyCharacterListsRows(graph, name, edits, 'tool');
+    for (const { from, to, type, ...details } of waitingTies) upsertCharacterRelationship(from, to, type, details);
     applyImageSave('character', name, images);
   },
   location(graph, name, { data, images }) {

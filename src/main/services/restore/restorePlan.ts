@@ -18,6 +18,8 @@ export interface RestorePlan {
   data: Record<string, unknown>;
   /** The skills and ties of a character that go and come. */
   edits: CharacterListEdits;
+  /** Ties to disowned characters, who have kept theirs: they show once such a one is put back. */
+  waitingTies?: CharacterTie[];
   /** Only where the folder of the pictures is known. */
   images?: ImageSave;
   preview: RestorePreview;
@@ -78,6 +80,7 @@ export function planFrom(
       ...('skills' in target && skillChanges(listOf(now.skills), listOf(snapshot.skills))),
       ...(ties && tieChanges(tiesNow, ties.restored)),
     },
+    waitingTies: ties?.waiting,
     images: pictures && mediaRoot !== undefined ? { edits: { items: pictures.items }, root: mediaRoot } : undefined,
     preview: {
       changes: keys

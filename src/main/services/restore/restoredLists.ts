@@ -10,6 +10,7 @@ import type { EntityImage, ImageEdits, SavedImage } from '../../../shared/types/
 import { listNotesOfReturned } from '../../db/queries/history/recordSaves';
 import { savedNameOf } from '../../db/queries/history/savedChanges';
 import { tieKey } from '../../db/queries/history/savedForms';
+import { disownedRunOf } from '../../db/queries/identity/disownedNames';
 import { TIES } from '../../db/queries/identity/pairRows';
 import { hasRow } from '../../db/queries/identity/tableRows';
 import { characterRefExists } from '../../db/queries/records/characters/characterRefs';
@@ -138,15 +139,17 @@ export function restorableTies(entry: RecordSave, ref: string, current: Characte
   const standing = byKey(current);
   const restored: CharacterTie[] = [];
   const skipped: RestorePreview['skippedTies'] = [];
+  const waiting: CharacterTie[] = [];
   for (const tie of savedTiesNow(entry, savedTies(entry, ref, standing), ref)) {
     const now = standing.get(tieKey(tie));
     const reason = standsAsSaved(tie, now) ? null : whyNotTied(tie, ref);
     if (reason) skipped.push({ tie: tieText(tie), reason });
+    if (reason && !now && disownedRunOf('character', otherEnd(tie, ref))) waiting.push(tie);
     // One that stands stays, even if it could no longer be made.
     const kept = reason ? now : tie;
     if (kept) restored.push(kept);
   }
-  return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped };
+  return { restored: restored.sort((one, other) => inNameOrder(tieKey(one), tieKey(other))), skipped, waiting };
 }
 
 const tieRowKey = ({ from, to, type }: CharacterTie) => ({ from_ref: from, to_ref: to, rel_type: type });
