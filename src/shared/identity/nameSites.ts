@@ -25,6 +25,8 @@ export interface MergeSite {
   kindValue?: Partial<Record<MergeSubjectKind, string>>;
   /** The rest of the unique key, where the kept name may have such a row already. */
   uniqueWith?: readonly string[];
+  /** What tells the row when its record was deleted and brought back: it has another id since. */
+  knownBy?: readonly string[];
   note: string;
 }
 
@@ -54,7 +56,7 @@ export const LAYOUT_PREFIX: Record<MergeSubjectKind, string> = {
   prop: propId(''),
 };
 
-type Rows = Pick<MergeSite, 'kinds' | 'kindColumn' | 'kindValue' | 'uniqueWith'>;
+type Rows = Pick<MergeSite, 'kinds' | 'kindColumn' | 'kindValue' | 'uniqueWith' | 'knownBy'>;
 
 function site(place: `${string}.${string}`, shape: SiteShape, rows: Rows, note: string): MergeSite {
   const [table = '', column = ''] = place.split('.');
@@ -118,7 +120,7 @@ export const SITES: readonly MergeSite[] = [
   pinned({ prop: 'prop_function' }, "a prop's pinned function"),
   pinned({ prop: 'prop_symbolism' }, "a prop's pinned symbolism"),
   site('graph_layout.node_id', 'prefixed', ANY, 'where nodes stand in the graph'),
-  site('entity_images.ref', 'scalar', byKind('kind'), 'pictures'),
+  site('entity_images.ref', 'scalar', { ...byKind('kind'), knownBy: ['kind', 'file_name'] }, 'pictures'),
 ];
 
 const KNOWERS = byKind('knower_kind', { character: 'character' });

@@ -1,9 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { currentDatabasePath } from '../../../src/main/db/database';
 import { listFactsForSubject, upsertFact } from '../../../src/main/db/queries/facts/bibleFacts';
 import { savedRowOf } from '../../../src/main/db/queries/history/savedForms';
 import { insertRow } from '../../../src/main/db/queries/identity/tableRows';
+import { savedImagesOf } from '../../../src/main/db/queries/pictures/entityImages';
 import { upsertLocationContainment } from '../../../src/main/db/queries/records/locationContainments';
 import { changesSince, snapshotSeries } from '../../../src/main/runs/identity/seriesRows';
+import { paintPicture } from '../../../src/main/runs/kit/pictures';
+import { mediaRootFor } from '../../../src/main/services/pictures/mediaStore';
+import { addEntityImage } from '../../../src/main/services/pictures/recordPictures';
 import { getCharacters } from '../../../src/main/services/records/characters/characters';
 import type { AbsorbRequest, DisownRequest, IdentityDecision } from '../../../src/shared/types/identity/identityActs';
 import { askFirstSeries as ask, openHandlerContext } from './handlerContext';
@@ -335,6 +340,18 @@ test('a record comes back while one to whom it was tied is disowned, and is tied
   expect(await ask('history:bringBack', hobb)).toBe('Hobb');
   await ask('history:putBackProposed', { kind: 'character', ref: 'Mara' });
   expect(linksOf('Hobb')).toEqual(before);
+});
+
+test('a merge gives the pictures back also when they were deleted with the kept record and came back with it', async () => {
+  const sourcePath = await paintPicture(context.folder, 8);
+  const picture = { kind: 'character', ref: 'Hobb', sourcePath, addedBy: 'human' } as const;
+  await addEntityImage(picture, mediaRootFor(currentDatabasePath()));
+  const { merged } = await ask('writing:mergeSubject', 'character', 'Hobb', 'Mara');
+  await ask('writing:deleteCharacter', 'Mara');
+  await ask('history:bringBack', { kind: 'character', ref: 'Mara' });
+  expect(savedImagesOf('character', 'Mara')).toHaveLength(1);
+  await ask('identity:rollbackRun', merged);
+  expect([savedImagesOf('character', 'Mara'), savedImagesOf('character', 'Hobb').length]).toEqual([[], 1]);
 });
 
 test('a disowned record whose name was used again waits for the name, then returns with all that was its own', async () => {

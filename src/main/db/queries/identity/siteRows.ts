@@ -37,10 +37,11 @@ export function readingPicker({ kind, losing }: NameChange): PickReading {
 }
 
 /** What tells the rows of a site apart. Its unique columns come before an id, which an edit may replace. */
-function keyColumnsOf({ column, shape, kindColumn, uniqueWith }: MergeSite, columns: string[]): string[] {
+function keyColumnsOf({ column, shape, kindColumn, uniqueWith, knownBy = [] }: MergeSite, columns: string[]): string[] {
   if (uniqueWith) return [...uniqueWith, kindColumn ?? column, column].filter((key) => columns.includes(key));
   if (shape === 'prefixed') return [column];
-  return ['id', 'name', 'source_event_id', 'chapter_number'].filter((key) => columns.includes(key)).slice(0, 1);
+  const [own] = ['id', 'name', 'source_event_id', 'chapter_number'].filter((key) => columns.includes(key));
+  return own === undefined ? [] : [own, ...knownBy];
 }
 
 /** A first sieve, which the exact rule follows. In JSON a name may stand with escapes, so any escape passes. */

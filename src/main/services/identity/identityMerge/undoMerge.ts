@@ -2,7 +2,7 @@ import { parseJsonArray } from '../../../../shared/identity/fieldContest';
 import { revertCell, revertKeys } from '../../../../shared/identity/nameRewrites';
 import { fieldOfColumn, PROFILE_TABLE } from '../../../../shared/identity/nameSites';
 import type { RollbackResult } from '../../../../shared/types/identity/identity';
-import type { DeletedRowRecord, FactOp, RowOp } from '../../../../shared/types/identity/identityLedger';
+import type { DeletedRowRecord, FactOp, RowOp, TableRow } from '../../../../shared/types/identity/identityLedger';
 import { disownedRunOf } from '../../../db/queries/identity/disownedNames';
 import { EVIDENCE, FACTS } from '../../../db/queries/identity/namedFacts';
 import {
@@ -81,17 +81,26 @@ function isOrphan({ table, row: { fact_id, event_id } }: DeletedRowRecord): bool
 const leadsToDeleted = ({ recordedEnds = [] }: DeletedRowRecord, { subjectKind: kind }: Decision): boolean =>
   recordedEnds.some((name) => !hasRow(PROFILE_TABLE[kind], { name }) && !disownedRunOf(kind, name));
 
+/** A row that went with its record, and came back with it, is told by what else its key holds. */
+function keyNow({ table, column, keyAfter: key, newValue }: RowOp): TableRow {
+  const { id, ...rest } = key;
+  if (id === undefined || Object.keys(rest).length === 0 || hasRow(table, { id })) return key;
+  const [returned = null] = valuesOf(table, 'id', { ...rest, [column]: newValue });
+  return { id: returned };
+}
+
 function revertRowOp(op: RowOp, { losingRef: losing, canonicalRef: canonical }: Decision): boolean {
   const { table, keyBefore, keyAfter, column } = op;
   if (changesKey(op)) {
     return !isOrphan({ table, row: keyBefore }) && updateRowsIfFree(table, keyAfter, keyBefore) > 0;
   }
-  const [cell] = valuesOf(table, column, keyAfter);
+  const key = keyNow(op);
+  const [cell] = valuesOf(table, column, key);
   if (typeof cell !== 'string') return false;
   // Whom the author took out of a list doesn't come back under the old name.
   const canRevert = cell === op.newValue || parseJsonArray(cell)?.includes(canonical);
   const reverted = canRevert ? revertCell(cell, op) : revertKeys(cell, op.oldValue, { losing, canonical });
-  return (canRevert || reverted !== cell) && updateRowsIfFree(table, keyAfter, { [column]: reverted }) > 0;
+  return (canRevert || reverted !== cell) && updateRowsIfFree(table, key, { [column]: reverted }) > 0;
 }
 
 /** The last one first: one row may have been rewritten twice. */
