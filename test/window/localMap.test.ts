@@ -133,7 +133,7 @@ test('an author maps a country, nests a town in it, sails a vessel and plays the
 
   await choose('Find a place on this map', 'Nadi');
   await button('Remove from this map').click();
-  await button('Sure?').click();
+  await button('Its position here is lost. Sure?').click();
   await page.getByText('Removed Nadi from this map. It stays in your story.').waitFor();
   expect((await stored('Nadi'))?.frames).toEqual([]);
 

@@ -101,7 +101,7 @@ export function ChapterPage() {
           open
           onOpenChange={() => setDoomed(null)}
           title={`Delete this ${noun}`}
-          description={deleteQuestion(doomed, lineage) + numberLeft}
+          description={`${deleteQuestion(doomed, lineage)}${numberLeft} This cannot be undone.`}
           onConfirm={async () => {
             await changes.remove(doomed, () => chapter.forget(doomed.id));
             setDoomed(null);

@@ -46,6 +46,7 @@ test('a table is corrected cell by cell, and comes back as it arrived', async ()
   await see('The original stays captured');
   await expect.poll(cells).toEqual(['Petrel', '12', '', 'Gannet', '9', 'fast | wet']);
   await press('Revert');
+  await press('Your changes are lost. Revert?');
   await expect.poll(cells).toEqual(['Petrel', '12', 'Gannet', '9']);
 });
 

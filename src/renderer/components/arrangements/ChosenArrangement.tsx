@@ -128,7 +128,7 @@ export function ChosenArrangement({
           open
           onOpenChange={() => setDoomed(null)}
           title="Delete this arrangement"
-          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${SECTION_NOUN.toLowerCase()} stays in the book.`}
+          description={`Delete “${doomed.name}”? Only the order is deleted. Every ${SECTION_NOUN.toLowerCase()} stays in the book. This cannot be undone.`}
           onConfirm={async () => {
             await changes.remove(doomed);
             setDoomed(null);

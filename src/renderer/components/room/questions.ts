@@ -44,7 +44,7 @@ export function deleteQuestion(kind: DeletableKind, name: string): Question {
 
 export const cancelPlanningQuestion = (chapterId: string): Question => ({
   title: 'Cancel Chapter Creation',
-  description: 'This will delete the planning chapter and all conversation history. Continue?',
+  description: 'This will delete the planning chapter and all conversation history. Continue? This cannot be undone.',
   async action() {
     await useWritingStore.getState().cancelChapterCreation(chapterId);
     useProductionStore.getState().bumpSections();

@@ -3,6 +3,7 @@ import { type GfmTable, parseGfmTable, serializeGfmTable } from '../../../../sha
 import type { DocumentTableListing } from '../../../../shared/types/ingestion/documentTable';
 import { useAction } from '../../../hooks/useAction';
 import type { CardDraft } from '../../../hooks/useCardDraft';
+import { ArmedButton } from '../../shared/buttons/ArmedButton';
 import { Button } from '../../shared/buttons/Button';
 import { Card } from '../../shared/layout/Card';
 import { Grid } from '../../shared/lists/Grid';
@@ -51,7 +52,7 @@ export function TableCard({
       <Button small disabled={save.busy} onClick={() => drafts.end(id)}>
         Cancel
       </Button>
-      {/* Its own key, or the focus would stay on it when it becomes "Revert", which asks nothing. */}
+      {/* Its own key, or the focus would stay on it when it becomes "Revert". */}
       <Button key="save" small tone="primary" busy={save.busy && 'Saving…'} onClick={() => save.run(draft)}>
         Save
       </Button>
@@ -62,9 +63,9 @@ export function TableCard({
         Edit
       </Button>
       {edited && (
-        <Button small onClick={() => revert.run()}>
+        <ArmedButton small tone="plain" question="Your changes are lost. Revert?" onConfirm={() => revert.run()}>
           Revert
-        </Button>
+        </ArmedButton>
       )}
     </>
   );

@@ -51,6 +51,7 @@ export function PlaceDetails(props: DetailsProps) {
           <ArmedButton
             small
             hint="It stays in your story and on the globe, and can be put on another map"
+            question={placed ? 'Its position here is lost. Sure?' : undefined}
             onConfirm={() => props.onTakeOff(place)}
           >
             {`Remove from ${mapsOf(place.frames)}`}

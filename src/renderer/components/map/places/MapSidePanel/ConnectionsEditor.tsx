@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { TraversalEdge } from '../../../../../shared/types/map/map';
+import { ArmedButton } from '../../../shared/buttons/ArmedButton';
 import { Button } from '../../../shared/buttons/Button';
 import { Field } from '../../../shared/fields/Field';
 import { Code, Note } from '../../../shared/status/Note';
@@ -80,14 +81,14 @@ function ConnectionItem({
           {'↔ '}
           <Counterpart name={otherName} place={places.find(({ name }) => name === otherName)} onInspect={onInspect} />
         </p>
-        <Button
+        <ArmedButton
           small
-          tone="quietDanger"
-          aria-label={`Remove the connection to ${otherName}`}
-          onClick={() => onDisconnect(otherName)}
+          hint={`Remove the connection to ${otherName}`}
+          question="No way back. Remove?"
+          onConfirm={() => onDisconnect(otherName)}
         >
           remove
-        </Button>
+        </ArmedButton>
       </div>
       {(connectionKind || note) && <Note>{[connectionKind, note].filter(Boolean).join(' · ')}</Note>}
     </>
