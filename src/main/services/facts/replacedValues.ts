@@ -26,6 +26,9 @@ export function archiveFact(
 const isProved = ({ origin, evidence, context }: SupersededRecord): boolean =>
   origin !== 'revealed' || [...evidence, ...context].some(({ locator }) => supportsFactPersistence(locator));
 
+const isExplained = ({ reasoning, evidence, context }: SupersededRecord): boolean =>
+  Boolean(reasoning) || evidence.length + context.length > 0;
+
 /** Values that a restore has put back are known again from where they were before an edit replaced them. */
 export function returnToSources(kind: BibleSubjectKind, ref: string, restoredFields: readonly string[]): void {
   const facts = listFactsForSubject(kind, ref).filter(
@@ -34,14 +37,15 @@ export function returnToSources(kind: BibleSubjectKind, ref: string, restoredFie
   if (facts.length === 0) return;
   const { records } = assembleSupersededFor(kind, ref);
   for (const fact of facts) {
-    const archived = records.find(
+    const same = records.filter(
       (record) =>
         record.field === fact.field &&
         record.supersededValue === fact.assertedValue &&
         record.origin !== null &&
-        record.origin !== 'authored' &&
         isProved(record),
     );
+    // Her own word may have had quotations too, or a reason.
+    const archived = same.find(({ origin }) => origin !== 'authored') ?? same.find(isExplained);
     if (archived) returnToSource(fact, archived);
   }
 }

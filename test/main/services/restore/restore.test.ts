@@ -202,19 +202,21 @@ test('what is quoted for a tie outlives a restore and a delete', async () => {
 });
 
 test('a value that is restored has its quotations and its confirmation again', async () => {
-  const first = { age: '40', build: 'tall', fatalFlaw: 'lies', occupation: 'pilot' };
+  const first = { age: '40', build: 'tall', fatalFlaw: 'lies', moralCode: 'kind', occupation: 'pilot' };
   const text = storeText('Port', Object.values(first).join(), 'port');
   await savedWrite('character', 'Mara', () => createCharacterRows(graph, { name: 'Mara', ...first }));
-  const said = { subjectKind: 'character', subjectRef: 'Mara', origin: 'revealed', confidence: 'medium' } as const;
-  const [age] = Object.entries(first).map(([field, value]) =>
-    upsertFact({ ...said, field, assertedValue: value, evidence: [text.cite(value)] }),
-  );
+  const said = { subjectKind: 'character', subjectRef: 'Mara', confidence: 'medium' } as const;
+  const [age] = Object.entries(first).map(([field, value]) => {
+    const origin = field === 'moralCode' ? 'authored' : 'revealed';
+    return upsertFact({ ...said, origin, field, assertedValue: value, evidence: [text.cite(value)] });
+  });
   setFactRatified(age?.id ?? '', true, 'human');
   const proofs = () =>
     listFactsForSubject('character', 'Mara').map(({ field, origin, ratified, evidence }) => {
       return [field, origin, ratified, evidence.map(({ quote }) => quote)];
     });
-  await saveCharacterEdits(graph, 'Mara', { occupation: 'smuggler', age: '41', build: 'short', fatalFlaw: 'pride' });
+  const second = { occupation: 'smuggler', age: '41', build: 'short', fatalFlaw: 'pride', moralCode: 'hard' };
+  await saveCharacterEdits(graph, 'Mara', second);
   expect(proofs()).toEqual(Object.keys(first).map((field) => [field, 'authored', true, []]));
   // The passage proved to be one that a tool was merely reading.
   getRawDatabase().exec("UPDATE superseded_record_evidence SET locator = 'context' WHERE quote = 'tall'");
@@ -225,6 +227,7 @@ test('a value that is restored has its quotations and its confirmation again', a
     ['age', 'revealed', true, ['40']],
     ['build', 'authored', true, []],
     ['fatalFlaw', 'authored', true, ['lies']],
+    ['moralCode', 'authored', true, ['kind']],
     ['occupation', 'revealed', false, ['pilot']],
   ]);
 });

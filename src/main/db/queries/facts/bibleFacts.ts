@@ -268,7 +268,7 @@ export function upsertFact(input: FactInput, by: Provenance = byOrigin(input.ori
 export function returnToSource(fact: BibleFact, archived: SupersededRecord): void {
   const raw = getRawDatabase();
   const { confidence, reasoning, inCanon, evidence, context, supersededBy } = archived;
-  const origin = supersededBy === 'human' ? archived.origin : null;
+  const origin = supersededBy === 'human' && archived.origin !== 'authored' ? archived.origin : null;
   recordFactChanges(byActor('human', 'restored'), [fact.id], () => {
     getDatabase()
       .update(bibleFacts)
