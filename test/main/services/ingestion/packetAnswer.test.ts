@@ -75,6 +75,11 @@ test.each([
   expect(report).toMatchObject({ readable: true, missing: PACKET.labels.filter((label) => !(label in read)) });
 });
 
+test('an answer whose quotation marks another program has changed is refused with its reason', () => {
+  const { extractions, report } = readAnswer(WHOLE.replace(/"([^"]*)"/g, '“$1”'), PACKET);
+  expect([extractions, report.problem]).toEqual([[], expect.stringContaining('curly quotation marks')]);
+});
+
 test('a packet that was pasted back is no answer, and a single passage needs no label', () => {
   expect(readAnswer(PACKET_TEXT, PACKET).report.readable).toBe(false);
   expect(readAnswer(ANNA, PACKET).report.readable).toBe(false);

@@ -79,14 +79,20 @@ function findOnlyAnswer(pasted: string, [label, another]: readonly string[]): Re
   return answer && label && !another ? { [label]: answer } : null;
 }
 
+/** A word processor or a notes app has changed every quotation mark. Nobody can tell any longer where a value ends. */
+const CURLED = /[“”„«»]P\d+[“”„«»]\s*:/;
+
+function whyUnreadable(pasted: string): string {
+  if (pasted.trim() === '') return 'Nothing was pasted.';
+  return CURLED.test(pasted)
+    ? 'This answer has curly quotation marks where JSON needs straight ones. Nothing was changed. Copy the reply again in your AI app and paste it here at once, without another program in between.'
+    : 'No JSON answer was found in what you pasted. Nothing was changed. Paste the whole reply, or ask your AI again for the JSON object only.';
+}
+
 function unreadable(pasted: string): PacketAnswerReport {
-  const problem =
-    pasted.trim() === ''
-      ? 'Nothing was pasted.'
-      : 'No JSON answer was found in what you pasted. Nothing was changed. Paste the whole reply, or ask your AI again for the JSON object only.';
   return {
     readable: false,
-    problem,
+    problem: whyUnreadable(pasted),
     passagesRead: 0,
     itemsFound: 0,
     missing: [],
