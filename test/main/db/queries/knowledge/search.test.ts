@@ -105,6 +105,13 @@ test.each([
   expect(found(typed)).toEqual([name, 'Another']);
 });
 
+test('whoever was merged is found under the earlier name', () => {
+  for (const name of ['Emma Bovary', 'Homais']) insert('character_profiles', { name });
+  const merge = { subject_kind: 'character', canonical_ref: 'Emma Bovary', verdict: 'merge' };
+  insert('identity_merges', { run_id: 'r', rule: '', losing_ref: 'Mme Bovary', identity_class: 'near-name', ...merge });
+  expect([found('mme bovary'), found('mme homais')]).toEqual([['Emma Bovary'], []]);
+});
+
 test("the author's own guillemets mark no find", () => {
   insert('reference_notes', { name: 'Letter', content: '«Пора», — сказал он. «Анна ждёт», пишет он.' });
   const [hit] = searchAll('анна');
