@@ -11,6 +11,8 @@ const MOST_LINES = 3;
 const GAP_PX = 5;
 const ARROWHEAD_PX = 7;
 const FADED_NAME_OPACITY = 0.3;
+/** Only in the second does a name know of those below it, and later ones give way to names that have moved since. */
+const ROUNDS = 5;
 /** Of the width at which a name wraps. */
 const SHORT_NAME_SHARE = 0.5;
 const LONGEST_WORD_SHARE = 1.25;
@@ -105,11 +107,12 @@ function choicesOf(surface: Surface, node: SceneNode, fontPx: number): Choice[] 
   );
 }
 
+const costBeside = ({ box, cost }: Choice, taken: readonly Box[]): number =>
+  taken.reduce((sum, other) => sum + overlap(box, other), cost);
+
 /** The first of those that cover least. */
 function bestOf(choices: readonly Choice[], taken: readonly Box[]): Label {
-  const costs = choices.map(({ box, cost }) =>
-    Math.round(taken.reduce((sum, other) => sum + overlap(box, other), cost)),
-  );
+  const costs = choices.map((choice) => Math.round(costBeside(choice, taken)));
   return choices[costs.indexOf(Math.min(...costs))] as Label;
 }
 
@@ -146,13 +149,13 @@ export function drawNames(
     .toSorted((one, other) => one.at.y - other.at.y || one.at.x - other.at.x)
     .map((node) => {
       context.font = fontOf(node);
-      return { node, among: choicesOf(surface, node, fontPx) };
+      const among = choicesOf(surface, node, fontPx);
+      return { node, among: among.map((choice) => ({ ...choice, cost: costBeside(choice, taken) })) };
     });
   const labels = new Map<SceneNode, Label>();
-  // Twice: only in the second round does a name know of those below it.
-  for (const { node, among } of [...choices, ...choices]) {
+  for (const { node, among } of Array.from({ length: ROUNDS }, () => choices).flat()) {
     labels.delete(node);
-    labels.set(node, bestOf(among, [...taken, ...[...labels.values()].map(withGap)]));
+    labels.set(node, bestOf(among, [...labels.values()].map(withGap)));
   }
   // All chips first, so that none covers a letter of another name.
   for (const [node, { box }] of labels) if (!node.faded) drawChip(surface, box);
