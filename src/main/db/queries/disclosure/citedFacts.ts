@@ -3,7 +3,7 @@ import { groupBy } from '../../../../shared/common/groupBy';
 import type { Steps } from '../../../../shared/common/steps';
 import type { CitedFact } from '../../../../shared/disclosure/assembly';
 import { branchesOf, findNames } from '../../../../shared/disclosure/namesInText';
-import { getRawDatabase, type RawDatabase } from '../../database';
+import { getRawDatabase, isIsolatable, type RawDatabase } from '../../database';
 import { perConnection } from '../../perConnection';
 import { CITES_NOTHING } from '../../tables/checks';
 
@@ -90,10 +90,16 @@ const contentOf = perConnection((raw: RawDatabase) =>
   raw.prepare<[string], string | null>('SELECT content FROM documents WHERE id = ?').pluck(),
 );
 
-/** By chapter, the names that were looked for in it, and where it first has those that it has. A stored text never changes. */
-const knownMentions = perConnection(
-  (_: RawDatabase) => new Map<string, { searched: Set<string>; found: Map<string, number> }>(),
-);
+/** By chapter, the names that were looked for in it, and where it first has those that it has. */
+type KnownMentions = Map<string, { searched: Set<string>; found: Map<string, number> }>;
+
+const mentionsInFile = new Map<string, KnownMentions>();
+/** Kept, since a stored text never changes. A task has a connection of its own, and finds what the page's brief looked for. */
+const knownMentions = perConnection(({ name: file }: RawDatabase): KnownMentions => {
+  const known = (isIsolatable(file) && mentionsInFile.get(file)) || new Map();
+  if (isIsolatable(file)) mentionsInFile.set(file, known);
+  return known;
+});
 
 /** Where each chapter first has each of these names. It is read once for all that weren't asked for before. */
 export function* listFirstMentions(names: ReadonlySet<string>): Steps<Mention[]> {
