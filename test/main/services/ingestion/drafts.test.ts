@@ -259,24 +259,27 @@ test('what she has approved of somebody is no question again, whatever words a l
   expect(listCharacterProfiles()).toEqual([]);
 });
 
-test('a fact cites what a draft still says when the words that she has seen are gone', async () => {
+test('a fact cites what a draft still says when the words that she has seen are gone, and the last book promoted', async () => {
   const book = { title: 'Salt', logline: '' };
-  const drafts = [
-    { text: novel('Storm', 'Mill'), quote: 'Behind the Storm they counted lantern 7 1 times' },
-    { text: novel('Storm', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times' },
-    { text: novel('Storm 2', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times' },
+  const texts = [
+    { text: novel('Storm', 'Mill'), quote: 'Behind the Storm they counted lantern 7 1 times', asks: 1 },
+    { text: novel('Storm', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times', asks: 0 },
+    { text: novel('Storm 2', 'Mill 2'), quote: 'Behind the Storm they counted lantern 20 1 times', asks: 0 },
+    { text: novel('Inn', 'Well'), quote: 'Behind the Inn they counted lantern 7 1 times', asks: 1 },
   ];
-  for (const { text, quote } of drafts) {
+  async function readAndPromote({ text, quote, asks }: (typeof texts)[number]) {
     const found = item('character', 'Mara', { name: 'Mara', role: 'keeper' }, [revealed('role', quote)]);
     const extractor = scriptedExtractor((passage) => (passage.text.includes(quote) ? [found] : []));
-    await runIngestionFunnel({ text, book }, { classifier: worthyClassifier(), extractor });
+    await runIngestionFunnel({ text, book, force: true }, { classifier: worthyClassifier(), extractor });
     const ids = listCandidatesByStatus('pending').map(({ id }) => id);
-    expect(ids).toHaveLength(text === drafts[0]?.text ? 1 : 0);
+    expect(ids).toHaveLength(asks);
     updateCandidateStatusBulk(ids, 'approved');
     await runPromotion(graph);
     const [fact] = listFactsForSubject('character', 'Mara');
-    expect(fact?.evidence.map((one) => getDocument(one.documentId ?? '')?.content)).toEqual([text]);
+    return fact?.evidence.map((one) => getDocument(one.documentId ?? '')?.content);
   }
+  for (const each of texts) expect(await readAndPromote(each)).toEqual([each.text]);
+  for (const each of texts.slice(2, 3)) expect(await readAndPromote(each)).toEqual([texts[3]?.text]);
 });
 
 test('a scene that she has refused stays refused when somebody in it has another name', async () => {

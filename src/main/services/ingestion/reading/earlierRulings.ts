@@ -7,6 +7,7 @@ import { MERGE_SUBJECT_KINDS } from '../../../../shared/types/identity/identity'
 import type { IngestionCandidate } from '../../../../shared/types/ingestion/candidate';
 import type { ExtractedItem, FieldProvenanceEntry } from '../../../../shared/types/ingestion/extraction';
 import type { CandidateStatus } from '../../../../shared/types/ingestion/ingestion';
+import { listEarlierDrafts } from '../../../db/queries/facts/documents';
 import { listCitedCandidates } from '../../../db/queries/facts/factEvidence';
 import { listDecided, UNTIL_NAMED } from '../../../db/queries/ingestion/candidates';
 import { listMergeCanonicals } from '../../../db/queries/map/containmentEdges';
@@ -77,10 +78,16 @@ export function* openEarlierRulings(source: Pick<IngestionCandidate, 'runId' | '
   }
 
   let cited: ReturnType<typeof listCitedCandidates> | undefined;
-  /** Whether facts would gain by what the text says. A list has none, and nor has what she has deleted since. */
+  const readBefore = source.documentId ? [source.documentId, ...listEarlierDrafts(source.documentId)] : [];
+  /**
+   * Whether facts that cite this text, or a draft before it, would gain by what it says now. Those that a later book has
+   * taken over stay with that, or each reading would take them back. A list has no fact, and nor has what she has deleted.
+   */
   function provesAnew({ fields, payload }: Told, unseen: readonly unknown[], approved: readonly IngestionCandidate[]) {
     cited ??= listCitedCandidates();
-    const quoted = approved.flatMap(({ id, fieldProvenance }) => (cited?.has(id) ? fieldProvenance : []));
+    const quoted = approved
+      .filter(({ id, documentId }) => cited?.has(id) && readBefore.includes(documentId ?? ''))
+      .flatMap(({ fieldProvenance }) => fieldProvenance);
     const isHere = (entry: FieldProvenanceEntry): boolean => texts.hold(source.documentId, entry);
     const isProved = ({ field }: FieldProvenanceEntry): boolean =>
       quoted.some((entry) => entry.field === field && isHere(entry));
